@@ -1,0 +1,255 @@
+/**
+ * The real-time channel's events, as the console and its back-end stand-in agree on them. Plain types:
+ * both sides hand `ServerToClientEvents` and `ClientToServerEvents` to their typed sockets.
+ */
+
+/** Presented when the socket opens; the server takes the session from `apiToken`. */
+export interface ChannelHandshake {
+  apiToken: string;
+  idreg: number;
+  idAbstractRole: number;
+}
+
+export type ChannelRow = { idreg: number } & Record<string, unknown>;
+
+/** Rows that changed on the server. A negative `idreg` marks a deleted row whose key is the absolute value. */
+export interface RowAction<Row = ChannelRow> {
+  action: string;
+  entity: string;
+  data: Row | Row[];
+  notifications?: NotifiedUser[];
+}
+
+export interface NotificationType {
+  idreg?: number;
+  idLocalize: number;
+  description: string;
+  interpolateParams?: unknown;
+  localize: { idreg?: number; path: string; key: string };
+}
+
+export interface NotificationRecord {
+  idreg: number;
+  idNotificationType: number;
+  /** JSON text on the wire. */
+  data: string | Record<string, unknown> | null;
+  created: string;
+  idServicio?: number | null;
+  idPrestacion?: number | null;
+  idProveedor?: number | null;
+  idConductor?: number | null;
+  notificationType?: NotificationType;
+}
+
+export interface Notified {
+  idreg: number;
+  idNotification: number;
+  action: string;
+  mandatory: boolean | 0 | 1;
+  /** 1 informative, 2 may be acted upon, 3 must be acted upon. */
+  needToSolve: 1 | 2 | 3;
+  idAttended: number | null;
+  attended: string | null;
+  notification: NotificationRecord;
+}
+
+/** One notification as delivered to one user. */
+export interface NotifiedUser {
+  idreg: number;
+  idUser: number;
+  idNotified: number;
+  title?: string;
+  notified: Notified;
+}
+
+export interface ChannelPosition {
+  lat: number;
+  lng: number;
+}
+
+export interface ChannelDriverState {
+  fueraServicio: boolean | 0 | 1;
+  fueraTurno: boolean | 0 | 1;
+  disponible: boolean | 0 | 1;
+}
+
+export interface ChannelDeviceState {
+  dispositivoConectado: boolean;
+  luzEncendida: boolean;
+}
+
+export interface TrackingNotified {
+  idProveedor: number;
+  location?: ChannelPosition;
+  estado?: ChannelDriverState;
+  background?: boolean;
+  dispositivo?: ChannelDeviceState;
+  zonas?: { idZona: number; horaEntrada: string; horaActualizacion: string }[];
+  occurredAt?: string;
+}
+
+export interface TrackingSample {
+  sampleId: string;
+  occurredAt: string;
+  idProveedor: number;
+  idVehiculo: number;
+  estado: ChannelDriverState;
+  dispositivo: ChannelDeviceState;
+  location: ChannelPosition;
+  background: boolean;
+}
+
+export interface RedButtonPressedPayload {
+  eventId: string;
+  occurredAt: string;
+  idProveedor: number;
+  idVehiculo: number;
+  location?: ChannelPosition;
+  background: false;
+  source?: 'autocab';
+}
+
+export interface RedButtonPressedAlert extends Partial<Omit<RedButtonPressedPayload, 'idProveedor'>> {
+  idProveedor: number;
+  active: boolean;
+}
+
+/** The server's reply to an event that expects one: `success` or `failed`, never both. */
+export interface SocketAckAnswer<Result = unknown> {
+  success?: Result;
+  failed?: { message: string; code: number; data?: unknown };
+}
+
+export type SocketAck<Result = unknown> = (answer: SocketAckAnswer<Result>) => void;
+
+/** Chat and voice records that pass through the channel unread; their features know them in full. */
+export type ChannelInteractionMessage = { idreg?: number; idInteractionSession?: number } & Record<
+  string,
+  unknown
+>;
+
+export interface ChatProviderCommand {
+  type: 'getProviderSnapshot' | 'start' | 'startWithCredentials' | 'stop' | 'setAiEnabled';
+  [member: string]: unknown;
+}
+
+export type ChatProviderEventName =
+  'requireAction' | 'ready' | 'closed' | 'notice' | 'authFailure' | 'statusChanged' | 'commandExecuted';
+
+export interface VoiceIpGatewayPayload {
+  gatewayKey: string;
+  status: string;
+  cluster: Record<string, unknown>;
+  providers: Record<string, unknown>;
+}
+
+export interface VoiceIpProviderPayload {
+  gatewayKey: string;
+  serverId: string;
+  observedAt: number;
+  [member: string]: unknown;
+}
+
+export interface VoiceIpCallCenterCommand {
+  type: string;
+  [member: string]: unknown;
+}
+
+export interface VoiceIpOwner {
+  ownerId: number;
+  kind: 'user' | 'flota' | 'referidos';
+}
+
+export interface VoiceIpExtension {
+  host?: string;
+  extension?: string;
+  state?: string;
+}
+
+export interface VoiceIpUnresolvedResourceAlert {
+  number?: string | number;
+  name?: string;
+  serverId: string;
+  clusterId: string;
+}
+
+export interface WalkieSubscriptorPayload {
+  idreg: number;
+  nombre: string;
+  apellidos: string;
+  idAbstractRole: number;
+  idRole: number;
+  idFlota?: number | null;
+  flotaNombre?: string;
+}
+
+export interface WalkieAudioPayload {
+  audio: unknown;
+  idUser?: number;
+  idFlota?: number;
+}
+
+export interface ServerToClientEvents {
+  /** The server has accepted the signed-in user on a first connection. */
+  userLogged: () => void;
+  /** The same, after a connection that this session had before. */
+  reconnectedSecurly: () => void;
+  rowAction: (rowAction: RowAction, ack?: () => void) => void;
+  notifiedUsers: (notifiedUsers: NotifiedUser[]) => void;
+  checkAppMantinance: () => void;
+  conductorConnected: (idUser: number) => void;
+  conductorDisconnected: (idUser: number) => void;
+  conductorCambioEstado: (change: { estado: ChannelDriverState }) => void;
+  conductorCambioDeTurno: (change: { fueraTurno: boolean | 0 | 1 }) => void;
+  trackingNotified: (sample: TrackingNotified) => void;
+  redButtonAlertChanged: (alert: RedButtonPressedAlert) => void;
+  userWalkieConnected: (value: unknown) => void;
+  userWalkieDisconnected: (value: unknown) => void;
+  walkieUserList: (users: WalkieSubscriptorPayload[]) => void;
+  walkieReceiveAudio: (clip: WalkieAudioPayload) => void;
+  empresaAppChanged: (empresa: ChannelRow) => void;
+  chatProviderEvent: (
+    providerType: number,
+    idFlota: number,
+    event: ChatProviderEventName,
+    data: unknown,
+  ) => void;
+  chatMessageReceived: (message: ChannelInteractionMessage, ack: (answer: { success: true }) => void) => void;
+  voiceIpGatewaySnapshot: (snapshot: VoiceIpGatewayPayload) => void;
+  voiceIpQueueSnapshot: (event: VoiceIpProviderPayload) => void;
+  voiceIpProviderStatusChanged: (event: VoiceIpProviderPayload) => void;
+  voiceIpResourceChanged: (event: VoiceIpProviderPayload) => void;
+  voiceIpCallEvent: (event: VoiceIpProviderPayload) => void;
+  voiceIpUnresolvedResourceAlert: (alert: VoiceIpUnresolvedResourceAlert) => void;
+}
+
+export interface ClientToServerEvents {
+  /** Join and leave the room of an entity's row changes, by its plural name. */
+  subscribeRowAction: (entity: string) => void;
+  unsubscribeRowAction: (entity: string) => void;
+  /** A driver's id, or null for the whole visible fleet. */
+  subscribeTracking: (idProveedor: number | null, ack?: SocketAck<TrackingNotified[]>) => void;
+  unsubscribeTracking: (idProveedor: number | null) => void;
+  trackingChanged: (sample: TrackingSample) => void;
+  redButtonPressed: (payload: RedButtonPressedPayload) => void;
+  subscribeChatMessages: () => void;
+  unsubscribeChatMessages: () => void;
+  sendChatMessage: (message: ChannelInteractionMessage, ack: SocketAck<ChannelInteractionMessage>) => void;
+  sendChatProviderCommand: (
+    providerType: number,
+    idFlota: number,
+    command: ChatProviderCommand,
+    ack: SocketAck,
+  ) => void;
+  subscribeVoiceIpMessages: () => void;
+  unsubscribeVoiceIpMessages: () => void;
+  resolveVoiceIpExtension: (owner: VoiceIpOwner | ChannelRow, ack: SocketAck<VoiceIpExtension>) => void;
+  voiceIpProviderCommand: (command: VoiceIpCallCenterCommand, ack: SocketAck) => void;
+  deleteVoiceIpUserExtension: (idUser: number) => void;
+  subscribeWalkie: (activateFlota: boolean, activateSuper: boolean) => void;
+  unsubscribeWalkie: () => void;
+  walkieSendAudio: (clip: WalkieAudioPayload) => void;
+}
+
+export type ServerEventName = keyof ServerToClientEvents;
+export type ClientEventName = keyof ClientToServerEvents;
