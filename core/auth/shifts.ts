@@ -1,0 +1,48 @@
+import type { Flag } from './driver-state';
+
+export const FRANJA_HORARIA = 0;
+export const TODO_EL_DIA = 1;
+
+const DAYS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'] as const;
+
+/** What says when a shift is worked: a weekly band of hours or one range of dates. */
+export interface ShiftTimes extends Partial<Record<(typeof DAYS)[number], Flag>> {
+  horario: number;
+  /** "HH:mm", for a weekly band. */
+  horaInicio?: string | null;
+  horaFin?: string | null;
+  /** "YYYY-MM-DD HH:mm", for a range of dates. */
+  inicio?: string | null;
+  final?: string | null;
+}
+
+const time = (text: string | null | undefined): [number, number] | null => {
+  const match = /^(\d{1,2}):(\d{2})/.exec(text ?? '');
+  return match && [Number(match[1]), Number(match[2])];
+};
+
+const moment = (text: string | null | undefined): number =>
+  text ? new Date(text.replace(' ', 'T')).getTime() : NaN;
+
+function at(now: Date, dayOffset: number, [hours, minutes]: [number, number]): Date {
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + dayOffset, hours, minutes);
+}
+
+function inBand(shift: ShiftTimes, now: Date): boolean {
+  const [from, to] = [time(shift.horaInicio), time(shift.horaFin)];
+  if (!from || !to) return false;
+  // A band that ends at or before its start reaches into the next day, so yesterday's counts too.
+  const overnight = to[0] * 60 + to[1] <= from[0] * 60 + from[1] ? 1 : 0;
+  return [0, -1].some((offset) => {
+    const day = DAYS[(at(now, offset, [12, 0]).getDay() + 6) % 7];
+    return !!shift[day] && at(now, offset, from) <= now && now < at(now, offset + overnight, to);
+  });
+}
+
+export function inShift(shifts: readonly ShiftTimes[] | null | undefined, now = new Date()): boolean {
+  return (shifts ?? []).some((shift) => {
+    if (shift.horario === FRANJA_HORARIA) return inBand(shift, now);
+    if (shift.horario !== TODO_EL_DIA) return false;
+    return moment(shift.inicio) <= now.getTime() && now.getTime() < moment(shift.final);
+  });
+}
