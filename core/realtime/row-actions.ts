@@ -1,0 +1,34 @@
+import { Injectable } from '@angular/core';
+import { filter, Observable, Subject } from 'rxjs';
+import type { RowAction } from './channel-contract';
+
+export type { RowAction };
+
+/**
+ * What list and record pages ask of the real-time channel. Until the channel's service is provided in
+ * its place, nothing ever arrives.
+ */
+@Injectable({ providedIn: 'root', useFactory: () => new SilentRowActions() })
+export abstract class RowActionChannel {
+  /** Every row action of every entity followed by some page. */
+  abstract readonly rowActionSubject: Observable<RowAction>;
+  /** Counted: the room of an entity is left when its last follower has gone. */
+  abstract subscribeRowAction(entity: string): void;
+  abstract unsubscribeRowAction(entity: string): void;
+}
+
+class SilentRowActions extends RowActionChannel {
+  readonly rowActionSubject = new Subject<RowAction>();
+  subscribeRowAction() {}
+  unsubscribeRowAction() {}
+}
+
+/** The changes of one entity's rows; joins the entity's room when subscribed to and leaves it at the end. */
+export function rowActionsOf(ws: RowActionChannel, entity: string): Observable<RowAction> {
+  return new Observable((subscriber) => {
+    ws.subscribeRowAction(entity);
+    const actions = ws.rowActionSubject.pipe(filter((action) => action.entity === entity));
+    subscriber.add(actions.subscribe(subscriber));
+    subscriber.add(() => ws.unsubscribeRowAction(entity));
+  });
+}

@@ -1,0 +1,50 @@
+import { Injectable } from '@angular/core';
+import { Observable, Subject } from 'rxjs';
+import type { NotifiedUser } from './channel-contract';
+
+/** A notification as the console keeps it: `processed` once it has been executed, attended or avoided. */
+export interface CachedNotification extends NotifiedUser {
+  processed?: boolean;
+}
+
+export interface ToastNotificationOptions {
+  showLoader?: boolean;
+  /** Ask in the toast whether the user wants to attend to it. */
+  showYesNo?: boolean;
+  message?: string;
+  /** In seconds. */
+  toastDuration?: number;
+}
+
+/**
+ * What a record page asks of the notifications service about the row it shows. Until that service is
+ * provided in its place there are no notifications.
+ */
+@Injectable({ providedIn: 'root', useFactory: () => new NoNotifications() })
+export abstract class RowNotifications {
+  /** The signed-in user's notifications, newest first. */
+  abstract readonly cache: { rows: CachedNotification[] };
+  /** The one that must be dealt with before any other. */
+  abstract readonly mandatoryPending?: CachedNotification | null;
+  abstract readonly notificationReceivedSubject: Observable<CachedNotification>;
+  abstract readonly executeNotificationSubject: Observable<CachedNotification>;
+  /** Answers whether the user tapped the toast. */
+  abstract toastNotification(
+    notification: CachedNotification,
+    options?: ToastNotificationOptions,
+  ): Promise<boolean>;
+  abstract markAsAttended(notification: CachedNotification): Promise<unknown>;
+}
+
+class NoNotifications extends RowNotifications {
+  readonly cache = { rows: [] };
+  readonly mandatoryPending = null;
+  readonly notificationReceivedSubject = new Subject<CachedNotification>();
+  readonly executeNotificationSubject = new Subject<CachedNotification>();
+  toastNotification() {
+    return Promise.resolve(false);
+  }
+  markAsAttended() {
+    return Promise.resolve();
+  }
+}
