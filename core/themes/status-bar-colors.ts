@@ -1,0 +1,33 @@
+/** Pure colour rules behind the phone's status bar. */
+
+export interface RgbComponents {
+  R: number;
+  G: number;
+  B: number;
+}
+
+/** Components of a colour written "#rrggbb"; any other form gives no numbers. */
+export function getRGBComponents(colour: string): RgbComponents {
+  const part = (at: number) => parseInt(colour.substring(at, at + 2), 16);
+  return { R: part(1), G: part(3), B: part(5) };
+}
+
+/** Black text on light colours, white on the others and on colours in an unknown form. */
+export function idealTextColor(colour: string): '#000000' | '#ffffff' {
+  const { R, G, B } = getRGBComponents(colour);
+  return 255 - (R * 0.299 + G * 0.587 + B * 0.114) < 105 ? '#000000' : '#ffffff';
+}
+
+/** "rgb(255, 206, 0)" or "rgb(255 206 0)" as "#ffce00". */
+export function RGBToHex(text: string): string {
+  const inside = text.slice(text.indexOf('(') + 1, text.indexOf(')'));
+  const parts = inside.split(inside.includes(',') ? ',' : /\s+/).slice(0, 3);
+  return '#' + parts.map((part) => Number(part).toString(16).padStart(2, '0')).join('');
+}
+
+/** Background of a screen's header, else of its content area; nothing when it has neither. */
+export function findBackgroundColor(element: Element): string | undefined {
+  const header = element.querySelector('ion-header');
+  const target = header ? header.querySelector('ion-toolbar') : element.querySelector('ion-content');
+  return target ? getComputedStyle(target).getPropertyValue('--background').trim() : undefined;
+}

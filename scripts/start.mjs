@@ -1,0 +1,18 @@
+import { buildClient, installPackages, Unprepared } from './prepare.mjs';
+
+/**
+ * npm start                                  the console's window on the sandbox
+ * npm start -- --no-window --port 4300       page, REST and channel on one port, for any browser
+ * npm run dev                                the same, rebuilt and reloaded on every change
+ */
+try {
+  installPackages();
+  if (!process.argv.includes('--dev')) buildClient();
+  const { register } = await import('tsx/esm/api');
+  register();
+  const { openConsole } = await import('./console.ts');
+  await openConsole(process.argv.slice(2));
+} catch (error) {
+  console.error(error instanceof Unprepared ? error.message : error);
+  process.exit(1);
+}
