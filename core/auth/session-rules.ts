@@ -1,0 +1,94 @@
+/** What the session does with addresses and refusals, as plain questions and answers. */
+
+/** Whether the token may travel with a request: only to the back-end's own address, never to a look-alike. */
+export function isApiAddress(url: string, base: string | undefined): boolean {
+  const root = base?.replace(/\/+$/, '');
+  return !!root && url.startsWith(root) && ['', '/', '?', '#'].includes(url.charAt(root.length));
+}
+
+export const isApiCall = (url: string, base: string | undefined, name: string): boolean =>
+  isApiAddress(url, base) && url.split(/[?#]/)[0] === `${base?.replace(/\/+$/, '')}/${name}`;
+
+/** Codes in the body of a refusal; the transport's own status decides nothing. */
+export const UNAUTHORIZED = 401;
+const FORBIDDEN = 403;
+const INVALID_CREDENTIALS = 489;
+const SESSION_EXPIRED = 490;
+const INVALID_TOKEN = 498;
+
+export interface Refusal {
+  http_code?: number;
+  api_code?: number;
+}
+
+/**
+ * - `refresh`: the token has expired; renew it and ask again
+ * - `leave`: the session is over
+ * - `refused`: about the session, but it goes on
+ * - `failed`: an ordinary failure
+ */
+export type Verdict = 'refresh' | 'leave' | 'refused' | 'failed';
+
+export function judge(body: Refusal | null | undefined): Verdict {
+  if (body?.http_code === FORBIDDEN) return 'leave';
+  if (body?.http_code !== UNAUTHORIZED) return 'failed';
+  switch (body.api_code) {
+    case SESSION_EXPIRED:
+      return 'refresh';
+    case UNAUTHORIZED:
+    case INVALID_CREDENTIALS:
+    case INVALID_TOKEN:
+      return 'leave';
+    default:
+      return 'refused';
+  }
+}
+
+/** Another environment that the back-end sends its user to. */
+export interface ForceRedirectEnvironment {
+  env?: string;
+  api?: string;
+  websockUrl?: string;
+  websockPath?: string;
+  voiceIpServer?: string;
+}
+
+interface Configuration {
+  env: string;
+  api: string;
+  ws: { url: string; path: string };
+  voiceIp?: { server?: string };
+}
+
+/** Passwords follow a redirect, so it must lead to an encrypted address or stay on this machine. */
+function isSafeAddress(text: unknown): text is string {
+  if (typeof text !== 'string' || !URL.canParse(text)) return false;
+  const { protocol, hostname } = new URL(text);
+  return /^(https|wss):$/.test(protocol) || /^(localhost|127\.0\.0\.1|\[::1\])$/.test(hostname);
+}
+
+/** Rewrites the running configuration as ordered; true when requests now go to another environment. */
+export function applyRedirect(order: ForceRedirectEnvironment, config: Configuration): boolean {
+  if (order.voiceIpServer !== undefined) (config.voiceIp ??= {}).server = order.voiceIpServer;
+  if (!order.env || order.env === config.env || !isSafeAddress(order.api)) return false;
+  config.env = order.env;
+  config.api = order.api;
+  if (isSafeAddress(order.websockUrl)) config.ws.url = order.websockUrl;
+  if (order.websockPath) config.ws.path = order.websockPath;
+  return true;
+}
+
+/** A configured whole address marks that account; an ending marks accounts of that domain only. */
+export function isDeveloperAddress(email: string | null | undefined, marks: readonly string[] = []): boolean {
+  const address = email?.trim().toLowerCase();
+  return (
+    !!address &&
+    marks.some((text) => {
+      const mark = text.trim().toLowerCase();
+      if (!mark) return false;
+      if (mark.indexOf('@') > 0) return address === mark;
+      if (!address.endsWith(mark)) return false;
+      return /^[@.]/.test(mark) || /[@.]/.test(address.charAt(address.length - mark.length - 1));
+    })
+  );
+}

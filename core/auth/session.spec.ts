@@ -1,0 +1,94 @@
+import { RedirectLoopError, Session, SessionEndedError, SessionPorts } from './session';
+
+interface User {
+  token: string;
+  elsewhere?: boolean;
+}
+
+/** A session in a small world that writes down what happens. */
+function world(stored: User | null = null) {
+  const log: string[] = [];
+  const renewals: ((user: User) => void)[] = [];
+  let user = stored;
+  const ports: SessionPorts<User> = {
+    read: async () => user,
+    store: async (next) => void log.push(`store ${(user = next).token}`),
+    forget: async () => {
+      log.push(`forget ${user?.token ?? '-'}`);
+      user = null;
+    },
+    tokenOf: (of) => of?.token ?? '',
+    renew: (token) => {
+      log.push(`renew ${token}`);
+      return new Promise((answer) => renewals.push(answer));
+    },
+    redirect: (answer) => !!answer.elsewhere,
+    changed: (action, of) => void log.push(`${action} ${of?.token ?? '-'}`),
+    renewed: () => void log.push('renewed'),
+  };
+  const settle = () => new Promise((done) => setTimeout(done, 5));
+  return { session: new Session(ports), log, renewals, settle };
+}
+
+describe('Session', () => {
+  it('stores first, answers the caller, and tells the listeners afterwards', async () => {
+    const { session, log, settle } = world();
+    await session.login(async () => ({ token: 'A' }));
+    log.push('answered');
+    await settle();
+    expect(log).toEqual(['store A', 'answered', 'login A']);
+  });
+
+  it('renews once for all who ask, silently while someone is in', async () => {
+    const { session, log, renewals, settle } = world({ token: 'old' });
+    const all = Promise.all([session.refresh(), session.refresh()]);
+    await settle();
+    renewals[0]({ token: 'new' });
+    expect((await all).map((user) => user.token)).toEqual(['new', 'new']);
+    await settle();
+    const again = session.refresh();
+    await settle();
+    renewals[1]({ token: 'newer' });
+    await again;
+    expect(log).toEqual(['renew old', 'store new', 'refresh new', 'renew new', 'store newer', 'renewed']);
+  });
+
+  it('asks again where it is sent, but not for ever', async () => {
+    const { session, log } = world();
+    const answers = [{ token: 'A', elsewhere: true }, { token: 'B' }];
+    expect((await session.login(async () => answers.shift()!)).token).toBe('B');
+    expect(log).toEqual(['store B']);
+    await expect(world().session.login(async () => ({ token: 'A', elsewhere: true }))).rejects.toThrow(
+      RedirectLoopError,
+    );
+  });
+
+  it('drops the answer to a renewal that the user did not wait for', async () => {
+    const { session, log, renewals, settle } = world({ token: 'ana' });
+    const late = session.refresh();
+    await settle();
+    await session.leave();
+    const next = session.login(async () => ({ token: 'pau' }));
+    renewals[0]({ token: 'ana2' });
+    await expect(late).rejects.toThrow(SessionEndedError);
+    await next;
+    await settle();
+    expect(log).toEqual(['renew ana', 'forget ana', 'logout -', 'store pau', 'login pau']);
+  });
+
+  it('drops the answer to a login made before leaving', async () => {
+    const { session, log, settle } = world();
+    let answer!: (user: User) => void;
+    const login = session.login(() => new Promise((resolve) => (answer = resolve)));
+    await session.leave();
+    answer({ token: 'A' });
+    await expect(login).rejects.toThrow(SessionEndedError);
+    await settle();
+    expect(session.isAuthenticated).toBe(false);
+    expect(log).toEqual(['forget -', 'logout -']);
+  });
+
+  it('has nothing to renew without a token', async () => {
+    await expect(world().session.refresh()).rejects.toThrow('Invalid token');
+  });
+});

@@ -1,0 +1,112 @@
+/** An answer came back for a session that is over; whoever asked for it is no longer there. */
+export class SessionEndedError extends Error {
+  constructor() {
+    super('auth.sessionEnded');
+  }
+}
+
+/** The servers keep pointing at each other. */
+export class RedirectLoopError extends Error {
+  constructor() {
+    super('auth.redirectLoop');
+  }
+}
+
+export type SessionAction = 'login' | 'refresh' | 'logout';
+
+/** What the session needs of the world around it. */
+export interface SessionPorts<User> {
+  read(): Promise<User | null | undefined>;
+  store(user: User): Promise<unknown>;
+  forget(): Promise<unknown>;
+  tokenOf(user: User | null | undefined): string;
+  /** Asks the back-end for a new user record in exchange for the token. */
+  renew(token: string): Promise<User>;
+  /** Follows the answer to another environment; true when the same question must be asked there. */
+  redirect(answer: User): boolean;
+  /** Someone entered or left. */
+  changed(action: SessionAction, user: User | null): void;
+  /** A new token, the same person. */
+  renewed(): void;
+}
+
+const MAX_REDIRECTS = 3;
+
+/**
+ * Who is signed in, from the first answer to the last. Every session has a number: an answer that was
+ * asked for under another number is dropped, so nobody is signed in again after having left.
+ */
+export class Session<User> {
+  isAuthenticated = false;
+  private number = 0;
+  private renewal: Promise<User> | null = null;
+
+  constructor(private readonly world: SessionPorts<User>) {}
+
+  async login(ask: () => Promise<User>): Promise<User> {
+    const number = this.number;
+    return this.enter(await this.follow(ask, number), 'login');
+  }
+
+  /** One renewal however many ask for it, and everybody gets its answer. */
+  refresh(): Promise<User> {
+    if (!this.renewal) {
+      const renewal = this.renew().finally(() => {
+        if (this.renewal === renewal) this.renewal = null;
+      });
+      this.renewal = renewal;
+    }
+    return this.renewal;
+  }
+
+  /** Takes the user of an answer as the one who is signed in. */
+  async enter(user: User, action: 'login' | 'refresh'): Promise<User> {
+    const stays = this.isAuthenticated;
+    this.isAuthenticated = true;
+    if (action === 'login') this.start();
+    const number = this.number;
+    await this.world.store(user);
+    if (number !== this.number) throw new SessionEndedError();
+    if (stays && action === 'refresh') this.world.renewed();
+    // Whoever signed the user in hears of it first, the listeners afterwards.
+    else if (!stays) setTimeout(() => void this.announce(action, number));
+    return user;
+  }
+
+  /** Nothing of the user stays behind, with or without network. */
+  async leave(): Promise<void> {
+    this.isAuthenticated = false;
+    this.start();
+    try {
+      await this.world.forget();
+    } finally {
+      this.world.changed('logout', null);
+    }
+  }
+
+  private start() {
+    this.number++;
+    this.renewal = null;
+  }
+
+  private async renew(): Promise<User> {
+    const number = this.number;
+    const token = this.world.tokenOf(await this.world.read());
+    if (!token) throw new Error('Invalid token');
+    return this.enter(await this.follow(() => this.world.renew(token), number), 'refresh');
+  }
+
+  private async follow(ask: () => Promise<User>, number: number): Promise<User> {
+    for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+      const answer = await ask();
+      if (number !== this.number) throw new SessionEndedError();
+      if (!this.world.redirect(answer)) return answer;
+    }
+    throw new RedirectLoopError();
+  }
+
+  private async announce(action: SessionAction, number: number) {
+    const user = await this.world.read();
+    if (number === this.number) this.world.changed(action, user ?? null);
+  }
+}
