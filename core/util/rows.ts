@@ -1,0 +1,37 @@
+export type RowId = number | string;
+
+/** A row of the back-end, or one that is not stored yet: `idreg` "new" with a number of its page. */
+export interface KeyedRow {
+  idreg?: RowId | null;
+  idregNew?: RowId | null;
+}
+
+/**
+ * The key that tells a row from its neighbours, also before it is stored. Numbers of new rows count per
+ * page, so they are kept apart from the keys of stored ones.
+ */
+export function rowKey(row: KeyedRow): RowId | null | undefined {
+  return row.idreg === 'new' && row.idregNew ? `new:${row.idregNew}` : row.idreg;
+}
+
+/** A test for `find` and `findIndex`: the row with the same key as the given one. */
+export function findRowIndex(row: KeyedRow): (other: KeyedRow) => boolean {
+  return (other) => requiredKey(other) === requiredKey(row);
+}
+
+function requiredKey(row: KeyedRow) {
+  if (row.idreg === 'new' && row.idregNew == null) {
+    throw new Error(
+      'Se esperaba una propiedad `idregNew` en la fila para poder compararla con el resto de filas nuevas del array.',
+    );
+  }
+  return rowKey(row);
+}
+
+/** The items that pass the filter, as a new list. */
+export function filterItems<T>(
+  items: readonly T[] | null | undefined,
+  { filter }: { filter?: (item: T) => unknown } = {},
+): T[] {
+  return (items ?? []).filter((item) => !filter || filter(item));
+}

@@ -1,0 +1,83 @@
+import { patterns } from './patterns';
+
+export function capitalize(value: unknown): string {
+  if (typeof value !== 'string') return '';
+  return value.charAt(0).toUpperCase() + value.slice(1).toLowerCase();
+}
+
+export function uncapitalize(value: unknown): string {
+  if (typeof value !== 'string') return '';
+  return value.charAt(0).toLowerCase() + value.slice(1);
+}
+
+export function toLower<T>(text: T): T {
+  return (typeof text === 'string' ? text.toLocaleLowerCase() : text) as T;
+}
+
+const ASCII = /^[\0-\x7f]*$/;
+
+/** The text without accents: "Peña" gives "Pena". */
+export function normalizeText(value: unknown): string {
+  const text = String(value ?? '');
+  return ASCII.test(text) ? text : text.normalize('NFD').replace(/[\u0300-\u036f]/g, '');
+}
+
+export function hasPunctuation(text: string): boolean {
+  return text.search(patterns.punctuation) >= 0;
+}
+
+/** A phrase in double quotes, or a run without quotes and punctuation. */
+const WORDS = /"([^"]*)"|[^\s.,/!$%^&*;:{}=\-_~()`"]+/g;
+
+/** The words of a search text; a phrase in double quotes is one word. */
+export function matchWords(text: string | null | undefined): string[] {
+  if (!text) return [];
+  return Array.from(text.matchAll(WORDS), ([run, phrase]) => phrase?.trim() ?? run).filter(Boolean);
+}
+
+export function toKebabCase(text: string): string {
+  if (!text) return '';
+  return text
+    .trim()
+    .split(/[\s.\-_:]/)
+    .map((piece) => piece.replace(/[A-Z]/g, '-$&').toLocaleLowerCase())
+    .join('-')
+    .replace(/^-/, '')
+    .replace(/--/g, '-');
+}
+
+export function toNormalizedKebabCase(value: unknown): string {
+  return toKebabCase(String(value ?? ''))
+    .split('-')
+    .map((piece) => normalizeText(piece).replace(/\W/g, ''))
+    .join('-');
+}
+
+export function toPascalCase(text: string): string {
+  if (!text) return '';
+  return (
+    text.charAt(0).toUpperCase() +
+    text.slice(1).replace(/[-_ ]([A-Za-z])/g, (_, letter: string) => letter.toUpperCase())
+  );
+}
+
+export function toNormalizedPascalCase(value: unknown): string {
+  return toPascalCase(normalizeText(value));
+}
+
+/** The members of a record or list as one text; anything else comes back as it is. */
+export function joinObjectValues(value: unknown, separator = ' '): unknown {
+  if (!value || typeof value !== 'object') return value;
+  return Object.values(value)
+    .map((member) => String(member ?? ''))
+    .join(separator);
+}
+
+/** Local time with its offset from UTC, such as "2024-05-01T09:30:00.000+02:00". */
+export function getLocalISOString(date = new Date()): string {
+  const ahead = -date.getTimezoneOffset();
+  const local = new Date(date.getTime() + ahead * 60_000).toISOString().slice(0, -1);
+  const two = (value: number) => String(Math.floor(value)).padStart(2, '0');
+  const size = Math.abs(ahead);
+  return `${local}${ahead < 0 ? '-' : '+'}${two(size / 60)}:${two(size % 60)}`;
+}
