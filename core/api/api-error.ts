@@ -1,0 +1,41 @@
+/** The record that the back-end sends with a failure. */
+export interface ApiErrorBody {
+  http_code: number;
+  api_code: number;
+  /** A translation key, or a text to show. */
+  message: string;
+  [field: string]: unknown;
+}
+
+export const ApiErrorCode = {
+  UNAUTHORIZED: 401,
+  FORBIDDEN: 403,
+  NOT_FOUND: 404,
+  INVALID_CREDENTIALS: 489,
+  SESSION_EXPIRED: 490,
+  INVALID_TOKEN: 498,
+} as const;
+
+/** The request ended without an answer: no network, or a server that cannot be reached. */
+export class NoAnswerError extends Error {
+  override readonly name = 'NoAnswerError';
+
+  constructor(message = 'api.noAnswer') {
+    super(message);
+  }
+}
+
+/** The `api_code` of a failure, whether it is the error body itself or the HTTP failure that carries it. */
+export const apiErrorCode = (failure: unknown): number | undefined => errorBody(failure)?.api_code;
+
+/** What a failure says of itself: a translation key or a text, or nothing. */
+export const apiErrorMessage = (failure: unknown): string | undefined =>
+  errorBody(failure)?.message || undefined;
+
+function errorBody(failure: unknown): Partial<ApiErrorBody> | undefined {
+  if (!failure || typeof failure !== 'object') return undefined;
+  const inner = (failure as { error?: unknown }).error;
+  return inner && typeof inner === 'object' && 'api_code' in inner
+    ? (inner as Partial<ApiErrorBody>)
+    : failure;
+}

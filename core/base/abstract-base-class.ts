@@ -1,0 +1,266 @@
+import { inject, Injectable, Injector, NgZone } from '@angular/core';
+import { ActivatedRoute, Router, type NavigationExtras } from '@angular/router';
+import { AppConfig } from '@core/config/app-config';
+import { environment } from '@core/config/build';
+import { deepClone } from '@core/util/deep';
+import { toAsync, type MaybeAsync } from '@core/util/streams';
+import {
+  ActionSheetController,
+  AlertController,
+  LoadingController,
+  ModalController,
+  NavController,
+  PopoverController,
+  ToastController,
+  type ActionSheetButton as KitActionSheetButton,
+  type ActionSheetOptions as KitActionSheetOptions,
+  type AlertButton,
+  type AlertOptions as KitAlertOptions,
+  type SpinnerTypes,
+  type ToastOptions as KitToastOptions,
+} from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
+import { defer, type Observable } from 'rxjs';
+import { NoAnswerError } from '../api/api-error';
+import { AlertQueue } from './alert-queue';
+import { formatOnly, overlayText } from './overlay-text';
+
+export interface AlertOptions extends Omit<KitAlertOptions, 'message'> {
+  /** Translation key; `interpolateMessage` holds its values, which are escaped. */
+  message?: string;
+  interpolateMessage?: object;
+  YesNo?: boolean;
+  NoButtonId?: string;
+  YesButtonId?: string;
+}
+
+export interface ToastOptions extends Omit<KitToastOptions, 'message'> {
+  message?: string;
+  interpolateMessage?: object;
+}
+
+export interface AlertErrorOptions {
+  /** The failure, normally an API error body. */
+  error?: unknown;
+  header?: string;
+  message?: string;
+  interpolateParams?: object;
+  /** Pass the failure on once it has been shown. */
+  emitError?: boolean;
+  /** Wait until the user has read the alert. */
+  synchronously?: boolean;
+}
+
+export interface ActionSheetButton<T = unknown> extends Omit<KitActionSheetButton, 'handler'> {
+  handler?: (...args: never[]) => MaybeAsync<T>;
+}
+
+export interface ActionSheetOptions<T = unknown> extends Omit<KitActionSheetOptions, 'buttons'> {
+  /** The object on which the handlers run. */
+  host?: object;
+  showCancelButton?: boolean;
+  cancelHandler?: () => MaybeAsync<T>;
+}
+
+const CONFIRMED = 'confirm';
+
+/** What every screen and service has at hand, and the one way in which all of them talk to the user. */
+@Injectable()
+export abstract class AbstractBaseClass {
+  readonly injector: Injector;
+  readonly debug: boolean;
+  readonly translate: TranslateService;
+  readonly router: Router;
+  readonly route: ActivatedRoute;
+  readonly alertCtrl: AlertController;
+  readonly toastCtrl: ToastController;
+  readonly actionSheetCtrl: ActionSheetController;
+  readonly loadingCtrl: LoadingController;
+  readonly popoverCtrl: PopoverController;
+  readonly modalCtrl: ModalController;
+  readonly zone: NgZone;
+  readonly nav: NavController;
+
+  constructor(injector: Injector = inject(Injector)) {
+    this.injector = injector;
+    this.debug = AppConfig.debugEnabled;
+    this.translate = injector.get(TranslateService);
+    this.router = injector.get(Router);
+    this.route = injector.get(ActivatedRoute);
+    this.alertCtrl = injector.get(AlertController);
+    this.toastCtrl = injector.get(ToastController);
+    this.actionSheetCtrl = injector.get(ActionSheetController);
+    this.loadingCtrl = injector.get(LoadingController);
+    this.popoverCtrl = injector.get(PopoverController);
+    this.modalCtrl = injector.get(ModalController);
+    this.zone = injector.get(NgZone);
+    this.nav = injector.get(NavController);
+  }
+
+  navigate(commands: readonly unknown[], extras?: NavigationExtras): Promise<boolean> {
+    return this.zone.run(() => this.router.navigate(commands, extras));
+  }
+
+  navPop(): Promise<boolean> {
+    return this.zone.run(() => this.nav.pop());
+  }
+
+  /**
+   * Shows an alert when those before it have been answered. A question (`YesNo`) answers true for Yes and false
+   * however else it closes; any other alert answers true when it closes.
+   */
+  async showAlert(options: AlertOptions): Promise<boolean> {
+    const { interpolateMessage, YesNo, NoButtonId, YesButtonId, buttons, ...rest } = options;
+    const question = !!YesNo && !buttons?.length;
+    const alert: KitAlertOptions = {
+      ...rest,
+      header: this.text(rest.header),
+      subHeader: this.text(rest.subHeader),
+      message: rest.message && overlayText(this.translate, rest.message, interpolateMessage),
+      buttons: buttons?.length
+        ? buttons.map((button) => this.translateButton(button))
+        : question
+          ? this.questionButtons(NoButtonId, YesButtonId)
+          : [{ id: 'AlertButtonAceptar', text: this.translate.instant('buttons.accept') }],
+    };
+    try {
+      const { role } = await this.injector.get(AlertQueue).show(alert);
+      return !question || role === CONFIRMED;
+    } catch (error) {
+      console.error(`${this.constructor.name}.showAlert() =>`, error);
+      return false;
+    }
+  }
+
+  /** Settles when the toast has gone. */
+  async showToast(options: ToastOptions = {}): Promise<void> {
+    const { interpolateMessage, icon = 'notifications', ...rest } = options;
+    const toast = await this.toastCtrl.create({
+      duration: 2000,
+      position: 'top',
+      cssClass: 'toast-custom-class',
+      ...rest,
+      header: this.text(rest.header),
+      message: rest.message && overlayText(this.translate, rest.message, interpolateMessage),
+      buttons: rest.buttons ?? [{ text: '', icon, side: 'start' }],
+    });
+    await toast.present();
+    await toast.onDidDismiss();
+  }
+
+  /**
+   * Answers what the handler of the chosen button answers: a value, a promise's value or a stream's first value.
+   * Fails with "cancel" when the sheet closes without a choice, unless there is a `cancelHandler`.
+   */
+  async showActionSheet<T = unknown>(
+    buttons: readonly ActionSheetButton<T>[],
+    options: ActionSheetOptions<T> = {},
+    ...args: unknown[]
+  ): Promise<T> {
+    const { host = this, showCancelButton = true, cancelHandler, ...rest } = options;
+    let answer: Promise<T> | undefined;
+    const choose = (handler?: ActionSheetButton<T>['handler']) => () => {
+      answer = (async () => toAsync(handler?.apply(host, args as never[]) as MaybeAsync<T>))() as Promise<T>;
+      // The failure is the caller's, who hears of it once the sheet has closed.
+      answer.catch(() => undefined);
+    };
+    const sheet = await this.actionSheetCtrl.create({
+      ...rest,
+      header: this.text(rest.header),
+      subHeader: this.text(rest.subHeader),
+      buttons: [
+        ...buttons.map(({ handler, text, ...button }) => ({
+          ...button,
+          text: this.text(text),
+          handler: choose(handler),
+        })),
+        ...(showCancelButton ? [{ text: this.translate.instant('buttons.cancel'), role: 'cancel' }] : []),
+      ],
+    });
+    await sheet.present();
+    await sheet.onWillDismiss();
+    if (answer) return answer;
+    if (cancelHandler) return (await toAsync(cancelHandler.call(host))) as T;
+    throw 'cancel';
+  }
+
+  /**
+   * The one way to show a failure. Given only the `error`, it shows it and passes it on once the user has read
+   * it: `catchError((error) => this.alertError({ error }))`. With `emitError` false the caller's stream ends
+   * normally with an empty value.
+   */
+  alertError(options: AlertErrorOptions & { error: unknown; emitError?: true }): Observable<never>;
+  alertError(options?: AlertErrorOptions): Observable<undefined>;
+  alertError(options: AlertErrorOptions = {}): Observable<undefined> {
+    const { error, emitError = !!error, synchronously = !!error } = options;
+    return defer(async () => {
+      const closed = this.showError(options);
+      if (synchronously) await closed;
+      if (emitError) throw error;
+      return undefined;
+    });
+  }
+
+  /** A deep copy; class instances become plain records. */
+  clone<T>(value: T): T {
+    return deepClone(value);
+  }
+
+  async presentLoader(
+    text = 'api.updating',
+    spinner: SpinnerTypes = 'circles',
+  ): Promise<HTMLIonLoadingElement> {
+    const message = `${overlayText(this.translate, text || 'api.updating')}...`;
+    const loader = await this.loadingCtrl.create({ message, spinner });
+    await loader.present();
+    return loader;
+  }
+
+  async dismissLoader(loader?: HTMLIonLoadingElement | null): Promise<void> {
+    await loader?.dismiss();
+  }
+
+  /** `{key, interpolateParams}` gives its translation, any other record its values joined, the rest itself. */
+  resolveTranslate<T>(value: T, separator = ' '): T | string {
+    if (!value || typeof value !== 'object') return value;
+    if ('key' in value && 'interpolateParams' in value) {
+      return this.translate.instant(value.key as string, value.interpolateParams as Record<string, unknown>);
+    }
+    return Object.values(value).join(separator);
+  }
+
+  private async showError({ error, header, message, interpolateParams }: AlertErrorOptions): Promise<void> {
+    const own = (error ?? {}) as { header?: string; message?: string };
+    const general = message ?? 'common.unexpectedError';
+    // What the server says is for developers; that it said nothing is for everybody.
+    const readable = error instanceof NoAnswerError || !environment.production;
+    try {
+      await this.injector.get(AlertQueue).show({
+        header: this.text(header ?? own.header ?? 'common.error'),
+        message:
+          overlayText(this.translate, (readable && own.message) || general, interpolateParams) ||
+          formatOnly(JSON.stringify(error)),
+        buttons: [this.translate.instant('buttons.accept')],
+      });
+    } catch (failure) {
+      console.error(`${this.constructor.name}.alertError() =>`, failure);
+    }
+  }
+
+  private text(key: string | undefined): string | undefined {
+    return key && this.translate.instant(key);
+  }
+
+  private translateButton(button: AlertButton | string): AlertButton | string {
+    return typeof button === 'string'
+      ? this.translate.instant(button)
+      : { ...button, text: this.translate.instant(button.text) };
+  }
+
+  private questionButtons(NoButtonId = 'AlertButtonNo', YesButtonId = 'AlertButtonYes'): AlertButton[] {
+    return [
+      { id: NoButtonId, text: this.translate.instant('buttons.no'), role: 'cancel', cssClass: 'secondary' },
+      { id: YesButtonId, text: this.translate.instant('buttons.yes'), role: CONFIRMED },
+    ];
+  }
+}

@@ -1,0 +1,79 @@
+import { inject, Injectable } from '@angular/core';
+import { AlertController, type AlertButton, type AlertOptions } from '@ionic/angular';
+
+export interface AlertAnswer {
+  role?: string;
+  data?: unknown;
+}
+
+/**
+ * One alert at a time, each until it has been answered: an alert that arrives meanwhile waits for its turn.
+ * Only what a button of the shown alert asks for comes on top of it at once, since that alert may be waiting
+ * for the answer.
+ */
+@Injectable({ providedIn: 'root' })
+export class AlertQueue {
+  private readonly alertCtrl = inject(AlertController);
+  private last: Promise<unknown> = Promise.resolve();
+  private answering = 0;
+  private readonly notices = new Map<string, Promise<AlertAnswer>>();
+
+  /** Answers when the alert closes; fails when it cannot be created. */
+  show(options: AlertOptions): Promise<AlertAnswer> {
+    const notice = noticeKey(options);
+    const shown = notice && this.notices.get(notice);
+    if (shown) return shown;
+    const answer = this.enqueue({ ...options, buttons: options.buttons?.map((b) => this.watch(b)) });
+    if (notice) {
+      const forget = () => this.notices.delete(notice);
+      this.notices.set(notice, answer);
+      answer.then(forget, forget);
+    }
+    return answer;
+  }
+
+  private enqueue(options: AlertOptions): Promise<AlertAnswer> {
+    if (this.answering) return this.present(options).then((alert) => alert.onWillDismiss());
+    const presented = this.last.then(() => this.present(options));
+    this.last = presented.then(
+      (alert) => alert.onDidDismiss(),
+      () => undefined,
+    );
+    return presented.then((alert) => alert.onWillDismiss());
+  }
+
+  private async present(options: AlertOptions) {
+    const alert = await this.alertCtrl.create(options);
+    await alert.present();
+    return alert;
+  }
+
+  private watch(button: AlertButton | string): AlertButton | string {
+    if (typeof button === 'string' || !button.handler) return button;
+    const handler = button.handler;
+    return {
+      ...button,
+      handler: (value) => {
+        this.answering++;
+        const done = () => void this.answering--;
+        let result: ReturnType<typeof handler>;
+        try {
+          result = handler(value);
+        } catch (error) {
+          done();
+          throw error;
+        }
+        if (result instanceof Promise) result.then(done, done);
+        else done();
+        return result;
+      },
+    };
+  }
+}
+
+/** Two plain notices with the same words are one: ten lists without network say it once. */
+function noticeKey({ header, subHeader, message, buttons, inputs }: AlertOptions): string | null {
+  const plain =
+    !inputs?.length && buttons?.length === 1 && typeof buttons[0] === 'object' && !buttons[0].handler;
+  return plain ? JSON.stringify([header, subHeader, message]) : null;
+}
