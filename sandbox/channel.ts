@@ -1,0 +1,130 @@
+import type { Server as HttpServer } from 'node:http';
+import { Server, type Socket } from 'socket.io';
+import type {
+  ChannelHandshake,
+  ChannelRow,
+  ClientToServerEvents,
+  NotifiedUser,
+  RowAction,
+  ServerEventName,
+  ServerToClientEvents,
+} from '../core/realtime/channel-contract.ts';
+import type { Row } from './engine/entity.ts';
+import type { Change, Store, Table } from './engine/store.ts';
+import { parseRelations } from './query/relations.ts';
+import { compileShape } from './query/shape.ts';
+
+interface SocketData {
+  idUser: number;
+  idreg: number;
+}
+
+type ChannelSocket = Socket<ClientToServerEvents, ServerToClientEvents, Record<string, never>, SocketData>;
+
+const roomOf = (entity: string) => `rows:${entity}`;
+const userRoom = (idUser: number) => `user:${idUser}`;
+
+/** The real-time side: who is connected, and what everybody hears when rows change. */
+export class Channel {
+  private io: Server<ClientToServerEvents, ServerToClientEvents, Record<string, never>, SocketData> | null =
+    null;
+  private up = true;
+  private pending: Change[] = [];
+  private readonly seen = new Set<string>();
+
+  constructor(private readonly store: Store) {}
+
+  attach(server: HttpServer): void {
+    this.io = new Server(server, {
+      path: '/ws/socket.io',
+      serveClient: false,
+      cors: { origin: true, credentials: true },
+      allowRequest: (_request, answer) => answer(this.up ? null : 'The channel is down', this.up),
+    });
+    this.io.use((socket, next) => {
+      const { apiToken } = socket.handshake.auth as Partial<ChannelHandshake>;
+      const [session] = this.store.table('sessions').by('token', apiToken ?? '');
+      if (!session || session['expired']) return next(new Error('Sesión no válida'));
+      socket.data.idUser = Number(session['idUser']);
+      return next();
+    });
+    this.io.on('connection', (socket) => this.welcome(socket));
+  }
+
+  private welcome(socket: ChannelSocket): void {
+    const { apiToken } = socket.handshake.auth as ChannelHandshake;
+    void socket.join(userRoom(socket.data.idUser));
+    socket.on('subscribeRowAction', (entity) => void socket.join(roomOf(entity)));
+    socket.on('unsubscribeRowAction', (entity) => void socket.leave(roomOf(entity)));
+    socket.emit(this.seen.has(apiToken) ? 'reconnectedSecurly' : 'userLogged');
+    this.seen.add(apiToken);
+  }
+
+  /** Sends an event to everybody, or to one user's windows. */
+  emit(event: string, args: readonly unknown[], idUser?: number): void {
+    const target = idUser === undefined ? this.io : this.io?.to(userRoom(idUser));
+    (target as { emit(event: string, ...args: unknown[]): void } | undefined)?.emit(
+      event as ServerEventName,
+      ...args,
+    );
+  }
+
+  notify(idUser: number, notifiedUsers: NotifiedUser[]): void {
+    this.io?.to(userRoom(idUser)).emit('notifiedUsers', notifiedUsers);
+  }
+
+  /** Changes made in one go leave together, one row action for each table. */
+  rowChanged(change: Change): void {
+    if (!this.io) return;
+    if (!this.pending.length) queueMicrotask(() => this.tellChanges());
+    this.pending.push(change);
+  }
+
+  private tellChanges(): void {
+    const byTable = new Map<Table, Map<number, Change>>();
+    for (const change of this.pending) {
+      const id = (change.after ?? change.before)?.idreg ?? 0;
+      const changes = byTable.get(change.table) ?? new Map<number, Change>();
+      changes.set(id, { ...change, before: changes.get(id)?.before ?? change.before });
+      byTable.set(change.table, changes);
+    }
+    this.pending = [];
+    for (const [table, changes] of byTable) {
+      if (!table.declaration.internal) this.tellRows(table, [...changes.values()]);
+    }
+  }
+
+  private tellRows(table: Table, changes: readonly Change[]): void {
+    const { rel, fields } = table.lastList;
+    const shape = compileShape(this.store, table, fields, parseRelations(table.declaration.live ?? rel));
+    const rows = changes.flatMap(({ before, after }) => {
+      const row = after ?? before;
+      if (!row) return [];
+      const gone = !after || (after['deleted'] && !before?.['deleted']);
+      const answer = shape(row as Row) as ChannelRow;
+      return [gone ? { ...answer, idreg: -row.idreg } : answer];
+    });
+    const [{ before, after }] = changes;
+    const action = !after ? 'deleted' : before ? 'modified' : 'created';
+    this.tell({ action, entity: table.name, data: rows.length === 1 ? rows[0] : rows });
+  }
+
+  tell(rowAction: RowAction): void {
+    this.io?.to(roomOf(rowAction.entity)).emit('rowAction', rowAction);
+  }
+
+  /** Down, the channel drops everybody and refuses new connections. */
+  setUp(up: boolean): void {
+    this.up = up;
+    if (!up) for (const socket of this.io?.sockets.sockets.values() ?? []) socket.conn.close();
+  }
+
+  reset(): void {
+    this.pending = [];
+    this.up = true;
+  }
+
+  async close(): Promise<void> {
+    await this.io?.close();
+  }
+}

@@ -1,0 +1,67 @@
+import { joinByName, resolveJoin, type Join } from '../query/joins.ts';
+import type { Relation } from '../query/relations.ts';
+import type { Call } from './action.ts';
+import type { Row, Values } from './entity.ts';
+import type { Table } from './store.ts';
+
+/**
+ * Stores a sent row with what hangs on it. Among child rows, "new" (or no key) adds, a negative key
+ * removes, any other changes the members it carries; children that aren't sent stay as they are.
+ */
+export function saveRow(call: Call, table: Table, sent: Values, relations: readonly Relation[]): Row {
+  const { before, own } = { before: table.get(sent['idreg']), own: { ...sent } };
+  const children: { join: Join; rows: Values[]; relation?: Relation }[] = [];
+
+  for (const [name, value] of Object.entries(sent)) {
+    if (value === null || typeof value !== 'object' || table.hasColumn(name)) continue;
+    const relation = relations.find(({ as }) => as === name);
+    const join = relation ? resolveJoin(call.store, table, relation) : joinByName(call.store, table, name);
+    if (!join) continue;
+    if (join.many) {
+      children.push({ join, relation, rows: (Array.isArray(value) ? value : [value]) as Values[] });
+    } else if (join.to === 'idreg') {
+      const key = savePart(call, join, value as Values, relation, sent[join.from]);
+      if (key !== undefined) own[join.from] = key;
+    }
+  }
+  for (const [column, value] of Object.entries(own)) {
+    if (value === 'new' && column.startsWith('id')) own[column] = null;
+  }
+
+  const values = table.declaration.saving?.(own, before, call) ?? own;
+  const row = before ? table.change(before.idreg, values) : table.add({ ...values, idreg: undefined });
+  for (const { join, rows, relation } of children) {
+    for (const child of rows) saveChild(call, join, child, row, relation);
+  }
+  return table.get(row.idreg) ?? row;
+}
+
+/** A related row that the parent points to. Tells the parent's new key, or nothing when it keeps its own. */
+function savePart(
+  call: Call,
+  join: Join,
+  sent: Values,
+  relation: Relation | undefined,
+  parentKey: unknown,
+): number | null | undefined {
+  const id = sent['idreg'];
+  if (Number(id) < 0) {
+    join.table.remove(-Number(id));
+    return null;
+  }
+  const isNew = id === 'new' || (id === undefined && join.table.declaration.part && !parentKey);
+  if (!isNew && !join.table.declaration.part) return undefined;
+  const key = isNew ? undefined : (id ?? parentKey);
+  return saveRow(call, join.table, { ...sent, idreg: key }, relation?.children ?? []).idreg;
+}
+
+function saveChild(call: Call, join: Join, sent: Values, parent: Row, relation?: Relation): void {
+  const id = Number(sent['idreg']);
+  if (id < 0) join.table.remove(-id);
+  else saveRow(call, join.table, { ...sent, [join.to]: parent[join.from] }, relation?.children ?? []);
+}
+
+export function deleteRow(table: Table, id: number, deleted: string): void {
+  if (table.declaration.softDelete) table.change(id, { deleted });
+  else table.remove(id);
+}

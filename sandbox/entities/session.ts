@@ -1,0 +1,18 @@
+import { entity } from '../engine/entity.ts';
+
+/** Signed-in devices. A test lets a session run out by putting `expired: 1` into its row. */
+export const sessions = entity({
+  plural: 'sessions',
+  singular: 'session',
+  internal: true,
+  columns: { token: '', idUser: null, idDevice: null, expired: 0 },
+});
+
+/** PINs that were sent and not used yet. */
+export const userPins = entity({
+  plural: 'userPins',
+  singular: 'userPin',
+  internal: true,
+  columns: { idUser: null, tipo: 1, target: '', pin: '', expiration: '' },
+  hidden: ['pin'],
+});

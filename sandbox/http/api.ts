@@ -1,0 +1,106 @@
+import { ApiFailure, apiError, type Call } from '../engine/action.ts';
+import type { Row, Values } from '../engine/entity.ts';
+import { deleteRow, saveRow } from '../engine/save.ts';
+import { timestamp, type Table } from '../engine/store.ts';
+import { compileClause } from '../query/clauses.ts';
+import { QueryError } from '../query/expression.ts';
+import { inOrder } from '../query/order.ts';
+import { parseRelations } from '../query/relations.ts';
+import { compileShape } from '../query/shape.ts';
+
+/** Parameters that shape an answer; any other narrows the rows by the column of its name. */
+const SHAPING = new Set(['id', 'rel', 'fields', 'orderBy', 'limit', 'offset', 'blobs', 'userSettings']);
+
+/**
+ * Answers what every entity answers: lists, searches, single rows, saves and deletes. `undefined` means
+ * that no table is called so.
+ */
+export function answerEntity(call: Call): unknown {
+  const search = /^search(?:\((OR)\))?\/(.+)$/.exec(call.path);
+  const name = (search ? search[2] : call.path).replaceAll('-', '_');
+  const table = call.store.find(name);
+  if (!table || table.declaration.internal) return undefined;
+  try {
+    const clause = search ? (search[1] ? { OR: call.body } : call.body) : null;
+    const oneRow = name === table.declaration.singular && name !== table.declaration.plural;
+    if (search || call.method === 'GET') {
+      if (oneRow || call.query['id']) return search ? searchRow(call, table, clause) : readRow(call, table);
+      return list(call, table, clause);
+    }
+    if (call.method === 'DELETE') return remove(call, table);
+    return save(call, table);
+  } catch (error) {
+    if (error instanceof QueryError) throw apiError(400, 400, error.message);
+    throw error;
+  }
+}
+
+function list(call: Call, table: Table, clause: unknown): Values[] {
+  const { rel = '', fields = '', orderBy, limit, offset } = call.query;
+  table.lastList = { rel, fields };
+  const relations = parseRelations(rel);
+  const scope = { store: call.store, table, relations };
+  const matches = compileClause(clause, scope);
+  const narrowed = narrow(call, table);
+  const shape = compileShape(call.store, table, fields, relations);
+
+  const answer: Values[] = [];
+  let skip = Number(offset) || 0;
+  const most = limit ? Number(limit) : Infinity;
+  for (const row of inOrder(orderBy, scope, rel)) {
+    if (answer.length >= most) break;
+    if (!narrowed(row) || !matches(row)) continue;
+    if (skip > 0) skip--;
+    else answer.push(shape(row));
+  }
+  return answer;
+}
+
+function readRow(call: Call, table: Table): Values {
+  const narrowed = narrow(call, table);
+  const { id } = call.query;
+  const row = id ? table.get(id) : table.all().find(narrowed);
+  if (!row || !narrowed(row)) throw notFound();
+  return call.answer(table.name, row);
+}
+
+/** Reads a row again as long as it still matches the search that listed it. */
+function searchRow(call: Call, table: Table, clause: unknown): Values | Values[] {
+  const scope = { store: call.store, table, relations: parseRelations(call.query['rel']) };
+  const row = table.get(call.query['id']);
+  if (!row || !narrow(call, table)(row) || !compileClause(clause, scope)(row)) return [];
+  return call.answer(table.name, row);
+}
+
+function save(call: Call, table: Table): Values {
+  const { id } = call.query;
+  const sent = call.body ?? {};
+  if (call.method === 'PUT' && !table.get(id ?? sent['idreg'])) throw notFound();
+  const idreg = call.method === 'PUT' ? Number(id ?? sent['idreg']) : undefined;
+  const row = saveRow(call, table, { ...sent, idreg }, parseRelations(call.query['rel']));
+  return call.answer(table.name, row);
+}
+
+function remove(call: Call, table: Table): Values {
+  const row = table.get(call.query['id']);
+  if (!row) throw notFound();
+  deleteRow(table, row.idreg, timestamp());
+  return { idreg: row.idreg };
+}
+
+const notFound = () => new ApiFailure(404, 404, 'No se ha encontrado el registro.');
+
+/** What the signed-in user may see, and parameters such as `idFlota=7`; an empty one narrows nothing. */
+function narrow(call: Call, table: Table): (row: Row) => boolean {
+  const { visible, params = {} } = table.declaration;
+  const tests: ((row: Row) => boolean)[] = [];
+  const seen = call.user && visible?.(call.user, call.store);
+  if (seen) tests.push(seen);
+  for (const [name, value] of Object.entries(call.query)) {
+    if (SHAPING.has(name) || value === '') continue;
+    const own = params[name];
+    if (own) tests.push((row) => own(row, value, call.store));
+    else if (table.hasColumn(name)) tests.push((row) => String(row[name]) === value);
+  }
+  return (row) => tests.every((test) => test(row));
+}

@@ -1,0 +1,63 @@
+import { createReadStream, existsSync, statSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { extname, join, normalize, sep } from 'node:path';
+import { pathOf, sendJson } from './messages.ts';
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.mp3': 'audio/mpeg',
+  '.ogg': 'audio/ogg',
+  '.wav': 'audio/wav',
+  '.txt': 'text/plain; charset=utf-8',
+};
+
+const SOURCE_ENVIRONMENT = join(import.meta.dirname, '../../assets/environment.json');
+
+/** The built client, as a web server in front of it would give it out. */
+export async function answerFile(
+  request: IncomingMessage,
+  response: ServerResponse,
+  appDir: string | undefined,
+): Promise<void> {
+  const path = pathOf(request.url ?? '/');
+  if (path === '/assets/environment.json') return sendEnvironment(request, response, appDir);
+  if (!appDir) return sendJson(response, 404, { message: 'The sandbox runs without the client' });
+
+  const wanted = normalize(join(appDir, path));
+  const inside = wanted === normalize(appDir) || wanted.startsWith(normalize(appDir) + sep);
+  const isFile = inside && existsSync(wanted) && statSync(wanted).isFile();
+  // Addresses of screens have no file of their own: the entry page finds them.
+  if (!isFile && extname(path)) return sendJson(response, 404, { message: `There is no ${path}` });
+  const file = isFile ? wanted : join(appDir, 'index.html');
+  const isHashed = /[-.][A-Z0-9]{8}\.\w+$/.test(file);
+  response.writeHead(200, {
+    'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
+    'Cache-Control': isHashed ? 'max-age=31536000, immutable' : 'no-cache',
+  });
+  createReadStream(file).pipe(response);
+}
+
+/** The deployment's record with every address pointing back here, by the name that the browser used. */
+async function sendEnvironment(
+  request: IncomingMessage,
+  response: ServerResponse,
+  appDir: string | undefined,
+): Promise<void> {
+  const built = appDir && join(appDir, 'assets/environment.json');
+  const text = await readFile(built && existsSync(built) ? built : SOURCE_ENVIRONMENT, 'utf8');
+  const record = JSON.parse(text) as { ws?: object };
+  const origin = `http://${request.headers.host ?? 'localhost'}`;
+  const ws = { ...record.ws, url: origin, urlLocal: origin, path: '/ws/socket.io' };
+  sendJson(response, 200, { ...record, api: `${origin}/api`, ws });
+}

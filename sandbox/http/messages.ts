@@ -1,0 +1,54 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Query } from '../engine/action.ts';
+
+const MOST = 30 * 1024 * 1024;
+
+export async function readBody(request: IncomingMessage): Promise<unknown> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    size += chunk.length;
+    if (size > MOST) throw new Error('The body is too large');
+    chunks.push(chunk);
+  }
+  const text = Buffer.concat(chunks).toString('utf8');
+  if (!text) return null;
+  try {
+    return JSON.parse(text) as unknown;
+  } catch {
+    return text;
+  }
+}
+
+/** Parameters are split before they are decoded, since their values are written unencoded. */
+export function readQuery(url: string): Query {
+  const query: Record<string, string> = Object.create(null) as Record<string, string>;
+  const start = url.indexOf('?');
+  if (start < 0) return query;
+  for (const part of url.slice(start + 1).split('&')) {
+    const equals = part.indexOf('=');
+    const name = decode(equals < 0 ? part : part.slice(0, equals));
+    if (name) query[name] = equals < 0 ? '' : decode(part.slice(equals + 1));
+  }
+  return query;
+}
+
+export const pathOf = (url: string) => decode(url.split('?', 1)[0]);
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+export function sendJson(response: ServerResponse, status: number, body: unknown): void {
+  if (response.destroyed) return;
+  const text = JSON.stringify(body ?? null);
+  response.writeHead(status, {
+    'Content-Type': 'application/json; charset=utf-8',
+    'Cache-Control': 'no-store',
+  });
+  response.end(text);
+}

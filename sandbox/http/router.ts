@@ -1,0 +1,99 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { ApiFailure, apiError, type Action, type Call, type Query } from '../engine/action.ts';
+import type { Row } from '../engine/entity.ts';
+import { timestamp } from '../engine/store.ts';
+import { parseRelations } from '../query/relations.ts';
+import { compileShape } from '../query/shape.ts';
+import type { Sandbox } from '../sandbox.ts';
+import { answerEntity } from './api.ts';
+import { pathOf, readBody, readQuery, sendJson } from './messages.ts';
+import { versionedRecords } from './versions.ts';
+
+const later = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/** Answers everything under `/api/`. */
+export async function answerApi(
+  sandbox: Sandbox,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const url = request.url ?? '';
+  const method = request.method ?? 'GET';
+  const path = pathOf(url);
+  const query = readQuery(url);
+  const authorization = request.headers.authorization ?? '';
+  const body = await readBody(request);
+  sandbox.steering.log({ method, path, query, authorization, body, at: timestamp() });
+
+  const scripted = sandbox.steering.take(method, path);
+  if (scripted?.delay) await later(scripted.delay);
+  if (scripted?.drop) {
+    request.socket.destroy();
+    return;
+  }
+  if (scripted && (scripted.status !== undefined || scripted.body !== undefined)) {
+    sendJson(response, scripted.status ?? 200, scripted.body);
+    return;
+  }
+  try {
+    const call = buildCall(sandbox, method, path.replace(/^\/api\/?/, ''), query, body, authorization);
+    const answer = await run(call);
+    sendJson(response, 200, withVersions(call, answer));
+  } catch (error) {
+    if (!(error instanceof ApiFailure)) console.error(`${method} ${path}:`, error);
+    const failure = error instanceof ApiFailure ? error : apiError(500, 500, 'Error interno del servidor.');
+    const { httpCode, apiCode, message, details } = failure;
+    sendJson(response, httpCode, { http_code: httpCode, api_code: apiCode, message, ...details });
+  }
+}
+
+function buildCall(
+  sandbox: Sandbox,
+  method: string,
+  path: string,
+  query: Query,
+  body: unknown,
+  token: string,
+): Call {
+  const { store } = sandbox;
+  const [session = null] = token ? store.table('sessions').by('token', token) : [];
+  const user = session ? (store.table('users').get(session['idUser']) ?? null) : null;
+  return {
+    method,
+    path,
+    query,
+    body: body as Record<string, unknown>,
+    token,
+    session,
+    user,
+    store,
+    sandbox,
+    answer: (plural: string, row: Row, rel = query['rel'], fields = query['fields'] ?? '') =>
+      compileShape(store, store.table(plural), fields, parseRelations(rel))(row),
+  };
+}
+
+async function run(call: Call): Promise<unknown> {
+  const action = call.sandbox.actions.find(
+    (one: Action) => one.path === call.path && (!one.method || one.method === call.method),
+  );
+  const table = action
+    ? undefined
+    : call.store.find(call.path.replace(/^search(\(OR\))?\//, '').replaceAll('-', '_'));
+  if (action ? !action.open : table && !table.declaration.public) checkSession(call);
+  if (action) return action.run(call as Call<never>);
+  // What the stand-in doesn't know has no rows: a failure here would end the console's session.
+  return answerEntity(call) ?? [];
+}
+
+function checkSession({ session, user, token }: Call): void {
+  if (!token) throw apiError(401, 401, 'Es necesario iniciar la sesión.');
+  if (!session || !user) throw apiError(401, 498, 'La sesión no es válida.');
+  if (session['expired']) throw apiError(401, 490, 'La sesión ha caducado.');
+}
+
+/** Changed blobs and settings ride on any answer that is a record. */
+function withVersions({ store, query, user }: Call, answer: unknown): unknown {
+  if (!user || answer === null || typeof answer !== 'object' || Array.isArray(answer)) return answer;
+  return { ...versionedRecords(store, query, user.idreg), ...answer };
+}

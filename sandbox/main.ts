@@ -1,0 +1,23 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { parseArgs } from 'node:util';
+import { startSandbox } from './server.ts';
+
+const { values } = parseArgs({
+  options: {
+    port: { type: 'string', default: '4300' },
+    rows: { type: 'string', default: '300' },
+    host: { type: 'string', default: '127.0.0.1' },
+    app: { type: 'string' },
+  },
+});
+
+const built = join(import.meta.dirname, '../dist/app');
+const appDir = values.app ?? (existsSync(built) ? built : undefined);
+const { url } = await startSandbox({
+  port: Number(values.port),
+  rows: Number(values.rows),
+  host: values.host,
+  appDir,
+});
+console.log(`Sandbox: ${url} (API ${url}/api${appDir ? ', with the built client' : ''})`);

@@ -1,0 +1,116 @@
+import type { Row } from '../engine/entity.ts';
+import type { Store, Table } from '../engine/store.ts';
+import { parseRelations, type Relation } from './relations.ts';
+
+/** How a related table hangs on its parent: `parent[from] = related[to]`. */
+export interface Join {
+  as: string;
+  table: Table;
+  from: string;
+  to: string;
+  /** The related rows hold the key, so there may be several. */
+  many: boolean;
+}
+
+export const keyOf = (name: string) => `id${name.charAt(0).toUpperCase()}${name.slice(1)}`;
+
+export const isCalled = (table: Table, name: string) => {
+  const { plural, singular, names = [] } = table.declaration;
+  return name === plural || name === singular || names.includes(name);
+};
+
+export function related(join: Join, row: Row): readonly Row[] {
+  const key = row[join.from];
+  if (join.to !== 'idreg') return join.table.by(join.to, key);
+  const found = join.table.get(key);
+  return found ? [found] : [];
+}
+
+/** The join of one relation item, or nothing when no such table or column exists. */
+export function resolveJoin(store: Store, parent: Table, relation: Relation): Join | null {
+  const { as, join } = relation;
+  const declared = declaredRelation(parent, as);
+  const table = store.find(relation.table) ?? (declared && store.find(declared.table));
+  if (!table) return null;
+  const one = (from: string): Join => ({ as, table, from, to: 'idreg', many: false });
+  const several = (to: string): Join => ({ as, table, from: 'idreg', to, many: true });
+
+  if (join.includes('=')) {
+    const [left, right] = join.split('=').map((side) => side.trim().split('.'));
+    const own = (side: string[]) => side.length > 1 && (side[0] === as || isCalled(table, side[0]));
+    // When a table is joined with itself, the alias tells the sides apart.
+    const relatedIsLeft = left[0] === as || (own(left) && !own(right));
+    const [to, from] = (relatedIsLeft ? [left, right] : [right, left]).map((side) => side.at(-1) as string);
+    return { as, table, from, to, many: to !== 'idreg' };
+  }
+  if (join) {
+    const [column, owner] = join.split('.').reverse();
+    const parentHas = parent.hasColumn(column);
+    const relatedHas = table.hasColumn(column);
+    const namesParent = column === keyOf(parent.declaration.singular);
+    const namesRelated = owner !== undefined && owner !== as && isCalled(parent, owner);
+    if (parentHas && (namesRelated || !namesParent || !relatedHas)) return one(column);
+    return relatedHas ? several(column) : null;
+  }
+  if (declared?.join) return resolveJoin(store, parent, { ...declared, as });
+  for (const name of [as, relation.table, table.declaration.singular]) {
+    if (parent.hasColumn(keyOf(name))) return one(keyOf(name));
+  }
+  const { singular, names = [] } = parent.declaration;
+  const back = [singular, ...names].map(keyOf).find((column) => table.hasColumn(column));
+  return back ? several(back) : null;
+}
+
+function declaredRelation(parent: Table, as: string): Relation | undefined {
+  const { relations } = parent.declaration;
+  return relations && parseRelations(relations.join(',')).find((relation) => relation.as === as);
+}
+
+/** A member's join when no relation text says more: declared, or told by the column names. */
+export function joinByName(store: Store, parent: Table, name: string): Join | null {
+  const declared = declaredRelation(parent, name);
+  return resolveJoin(
+    store,
+    parent,
+    declared ?? { table: name, as: name, join: '', columns: '', children: [] },
+  );
+}
+
+export interface Place {
+  joins: Join[];
+  relations: readonly Relation[];
+}
+
+/**
+ * Finds what the first part of a path means. All joined tables share one space of names, as in the
+ * back-end's own queries: `users.nombre` reaches a user two relations away.
+ */
+export function findInScope(
+  store: Store,
+  table: Table,
+  relations: readonly Relation[],
+  name: string,
+): Place | null {
+  const places = joinedPlaces(store, table, relations);
+  const byAlias = places.find(({ joins }) => joins[joins.length - 1].as === name);
+  if (byAlias) return byAlias;
+  const join = joinByName(store, table, name);
+  if (join) return { joins: [join], relations: [] };
+  return places.find(({ joins }) => isCalled(joins[joins.length - 1].table, name)) ?? null;
+}
+
+/** Every table that the relations join, the nearest first. */
+function joinedPlaces(store: Store, table: Table, relations: readonly Relation[]): Place[] {
+  const places: Place[] = [];
+  const open: { table: Table; place: Place }[] = [{ table, place: { joins: [], relations } }];
+  for (const { table: parent, place } of open) {
+    for (const relation of place.relations) {
+      const join = resolveJoin(store, parent, relation);
+      if (!join) continue;
+      const next = { joins: [...place.joins, join], relations: relation.children };
+      places.push(next);
+      open.push({ table: join.table, place: next });
+    }
+  }
+  return places;
+}

@@ -1,0 +1,65 @@
+import type { Row, Values } from '../engine/entity.ts';
+import type { Store, Table } from '../engine/store.ts';
+import { related, resolveJoin, type Join } from './joins.ts';
+import type { Relation } from './relations.ts';
+
+/**
+ * Writes a row as the API answers it: the columns asked for and the related rows nested under their
+ * names, null (or an empty list) where there are none.
+ */
+export type Shape = (row: Row) => Values;
+
+export function compileShape(
+  store: Store,
+  table: Table,
+  columns: string,
+  relations: readonly Relation[],
+): Shape {
+  const pickColumns = compileColumns(table, columns);
+  const nested = relations.map((relation) => nest(store, table, relation));
+  return (row) => {
+    const answer = pickColumns(row);
+    for (const { as, read } of nested) answer[as] = read(row);
+    return answer;
+  };
+}
+
+function nest(store: Store, parent: Table, relation: Relation): { as: string; read: (row: Row) => unknown } {
+  const { as, columns, children } = relation;
+  const join: Join | null = resolveJoin(store, parent, relation);
+  if (!join) return { as, read: () => null };
+  const shape = compileShape(store, join.table, columns, children);
+  if (join.many) return { as, read: (row) => related(join, row).map(shape) };
+  return {
+    as,
+    read: (row) => {
+      const [found] = related(join, row);
+      return found ? shape(found) : null;
+    },
+  };
+}
+
+/** `a,b` names the columns to answer, `-a,b` those to leave out; `idreg` always comes along. */
+function compileColumns(table: Table, text: string): Shape {
+  const { hidden = [], open } = table.declaration;
+  const names = text
+    .split(',')
+    .map((name) => name.trim().split('->')[0])
+    .filter(Boolean);
+  if (names.length && !names[0].startsWith('-')) {
+    const wanted = names.filter((name) => !hidden.includes(name) && name !== 'idreg');
+    return (row) => {
+      const answer: Values = { idreg: row.idreg };
+      for (const name of wanted) answer[name] = row[name] ?? null;
+      return answer;
+    };
+  }
+  const left = new Set([...hidden, ...names.map((name) => name.replace(/^-/, ''))]);
+  if (!left.size) return (row) => ({ ...row });
+  if (open) return (row) => Object.fromEntries(Object.entries(row).filter(([name]) => !left.has(name)));
+  return (row) => {
+    const answer: Values = {};
+    for (const name in row) if (!left.has(name)) answer[name] = row[name];
+    return answer;
+  };
+}

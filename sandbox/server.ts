@@ -1,0 +1,95 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import { answerFile } from './http/files.ts';
+import { answerApi } from './http/router.ts';
+import { Sandbox } from './sandbox.ts';
+
+export interface SandboxOptions {
+  /** Where to begin looking for a free port; 0 takes any. */
+  port?: number;
+  /** Folder of the built client, served beside the API. */
+  appDir?: string;
+  /** Size of the large tables. */
+  rows?: number;
+  host?: string;
+}
+
+export interface RunningSandbox {
+  port: number;
+  url: string;
+  close(): Promise<void>;
+}
+
+/** Starts the back-end's stand-in: REST under `/api`, the channel, steering for tests, and the client. */
+export async function startSandbox(options: SandboxOptions = {}): Promise<RunningSandbox> {
+  const { port = 4300, appDir, rows = 300, host = '127.0.0.1' } = options;
+  const sandbox = await Sandbox.create(rows);
+  const server = createServer((request, response) => {
+    answer(sandbox, appDir, request, response).catch((error: unknown) => {
+      console.error(error);
+      response.destroy();
+    });
+  });
+  const open = new Set<Socket>();
+  server.on('connection', (socket) => {
+    open.add(socket);
+    socket.on('close', () => open.delete(socket));
+  });
+  sandbox.attach(server);
+  const taken = await listen(server, port, host);
+  return {
+    port: taken,
+    url: `http://${host === '0.0.0.0' || host === '::' ? 'localhost' : host}:${taken}`,
+    close: async () => {
+      const closed = new Promise<void>((resolve) => server.close(() => resolve()));
+      void sandbox.channel.close();
+      for (const socket of open) socket.destroy();
+      await closed;
+    },
+  };
+}
+
+async function answer(
+  sandbox: Sandbox,
+  appDir: string | undefined,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const url = request.url ?? '/';
+  if (url.startsWith('/api/')) {
+    allowOtherOrigins(request, response);
+    if (request.method === 'OPTIONS') response.writeHead(204).end();
+    else await answerApi(sandbox, request, response);
+  } else if (url.startsWith('/sandbox/')) await sandbox.steering.answer(request, response);
+  else await answerFile(request, response, appDir);
+}
+
+/** The desktop window's page has an origin of its own and sends credentials, so the origin is named exactly. */
+function allowOtherOrigins({ headers }: IncomingMessage, response: ServerResponse): void {
+  if (!headers.origin) return;
+  response.setHeader('Access-Control-Allow-Origin', headers.origin);
+  response.setHeader('Vary', 'Origin');
+  response.setHeader('Access-Control-Allow-Credentials', 'true');
+  response.setHeader('Access-Control-Allow-Headers', 'Authorization, Content-Type');
+  response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE');
+  response.setHeader('Access-Control-Allow-Private-Network', 'true');
+  response.setHeader('Access-Control-Max-Age', '600');
+}
+
+/** A taken port moves on to the next. */
+function listen(server: Server, port: number, host: string): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const attempt = (candidate: number) => {
+      const failed = (error: NodeJS.ErrnoException) => {
+        if (error.code === 'EADDRINUSE' && candidate < port + 100) attempt(candidate + 1);
+        else reject(error);
+      };
+      server.once('error', failed);
+      server.listen(candidate, host, () => {
+        server.removeListener('error', failed);
+        resolve((server.address() as AddressInfo).port);
+      });
+    };
+    attempt(port);
+  });
+}
