@@ -1,0 +1,303 @@
+import {
+  ApplicationRef,
+  createComponent,
+  Directive,
+  ElementRef,
+  EnvironmentInjector,
+  Renderer2,
+  type AfterViewInit,
+  type ComponentRef,
+  type OnDestroy,
+  type OnInit,
+  type Type,
+} from '@angular/core';
+import { ControlContainer, type AbstractControl, type FormGroup } from '@angular/forms';
+import { DomSanitizer } from '@angular/platform-browser';
+import { AppConfig } from '@core/config/app-config';
+import { LocalizeService } from '@core/localization/localize.service';
+import { isBreakpoint } from '@core/util/breakpoint';
+import { highlightHtml, type ColorMatchOptions } from '@core/util/highlight';
+import type { Observable, Subject, Subscription } from 'rxjs';
+import { AbstractBaseClass } from './abstract-base-class';
+import { type ActiveComponent, ActiveComponentsService } from './active-components.service';
+import {
+  controlCssError,
+  controlHasError,
+  namedControls,
+  resolveForeignForm,
+  type CssClasses,
+} from './form-fields';
+import type { ScrollButtons } from './scroll-buttons.component';
+
+export type Timer = ReturnType<typeof setTimeout>;
+
+const SCROLL_DURATION = 500;
+
+/**
+ * The base of every page, widget and form control: known to the registry of active screens while it lives,
+ * and owner of subscriptions and timers that end with it.
+ */
+@Directive()
+export abstract class AbstractComponent
+  extends AbstractBaseClass
+  implements OnInit, AfterViewInit, OnDestroy
+{
+  /** Subjects to complete when the component goes. */
+  readonly subscribers: Subject<never>[] = [];
+  /** Subscriptions to cancel when the component goes. */
+  readonly subscriptions: Subscription[] = [];
+  /** The lower-case tag name of the host element. */
+  selector = '';
+  canScrollToTop = false;
+  canScrollToBottom = false;
+  /** Set by list pages once they have scrolled to the selected row. */
+  scrolled = false;
+  /** Set by the screen kit on the page that it shows in a modal or popover. */
+  modal?: HTMLIonModalElement = undefined;
+  popover?: HTMLIonPopoverElement = undefined;
+  /** Set by whoever waits for this page's answer; told once, when the page has gone. */
+  onClosed?: (answer: unknown) => void = undefined;
+
+  protected destroyed = false;
+  private answer?: unknown;
+  private pageBelow?: ActiveComponent;
+  private scrollButtons?: ComponentRef<ScrollButtons>;
+  private readonly timers = new Set<Timer>();
+
+  // Hundreds of controls extend this class and few ask for any of these: each is looked up when needed.
+  get elementRef(): ElementRef<HTMLElement> {
+    return this.injector.get<ElementRef<HTMLElement>>(ElementRef);
+  }
+  get activeComponents(): ActiveComponentsService {
+    return this.injector.get(ActiveComponentsService);
+  }
+  get localize(): LocalizeService {
+    return this.injector.get(LocalizeService);
+  }
+  get sanitizer(): DomSanitizer {
+    return this.injector.get(DomSanitizer);
+  }
+  get render(): Renderer2 {
+    return this.injector.get(Renderer2);
+  }
+  /** The form that encloses a form control. */
+  get controlContainer(): ControlContainer | null {
+    return this.injector.get(ControlContainer, null);
+  }
+
+  get header(): HTMLElement | null {
+    return this.elementRef.nativeElement.querySelector('ion-header');
+  }
+  /** The content area marked with the class "page-content", else the first one. */
+  get content(): HTMLIonContentElement | null {
+    const host = this.elementRef.nativeElement;
+    return host.querySelector('ion-content.page-content') ?? host.querySelector('ion-content');
+  }
+  get isDev(): boolean {
+    return AppConfig.env === 'dev';
+  }
+
+  ngOnInit(): void {
+    this.selector = this.elementRef.nativeElement.tagName?.toLowerCase() ?? '';
+    this.activeComponents.add(this);
+  }
+
+  ngAfterViewInit(): void {
+    if (this.allowScrollToTop || this.allowScrollToBottom) void this.scrollingInitialize();
+  }
+
+  ngOnDestroy(): void {
+    this.destroyed = true;
+    for (const timer of this.timers) clearTimeout(timer);
+    this.scrollButtons?.destroy();
+    this.activeComponents.remove(this);
+    this.giveWay();
+    for (const subject of this.subscribers) subject.complete();
+    for (const subscription of this.subscriptions) subscription.unsubscribe();
+    this.onClosed?.(this.answer);
+  }
+
+  ionViewWillEnter(): void {
+    const front = this.activeComponents.activeRoutedComponent;
+    if (this.isOverlay && front !== this) this.pageBelow = front;
+    this.activeComponents.activeRoutedComponent = this;
+  }
+  ionViewDidEnter(): void {}
+  ionViewWillLeave(): void {}
+  ionViewDidLeave(): void {}
+
+  /** Whether this is the page that the user has in front. */
+  get isInFront(): boolean {
+    return this.activeComponents.activeRoutedComponent === this;
+  }
+
+  /** Whether the page is shown in a modal or popover, over another one. */
+  get isOverlay(): boolean {
+    return !!(this.modal ?? this.popover);
+  }
+
+  /** Nothing enters again when a modal closes, so the page under it is told to be in front. */
+  private giveWay() {
+    if (this.pageBelow && this.isInFront) this.activeComponents.activeRoutedComponent = this.pageBelow;
+  }
+
+  /** Leaves the page, however it is shown, with an answer for whoever opened it. */
+  async close(answer?: unknown): Promise<void> {
+    const overlay = this.modal ?? this.popover;
+    if (overlay) {
+      await overlay.dismiss(answer);
+      return;
+    }
+    this.answer = answer;
+    const here = this.router.url;
+    await this.navPop();
+    if (this.router.url === here) this.answer = undefined;
+  }
+
+  /** A timer that ends with the component. */
+  later(milliseconds: number, work: () => void): Timer {
+    const timer = setTimeout(() => {
+      this.timers.delete(timer);
+      work();
+    }, milliseconds);
+    this.timers.add(timer);
+    return timer;
+  }
+
+  /** Listens to a stream for as long as the component lives. */
+  follow<T>(stream: Observable<T>, listener: (value: T) => void): void {
+    this.subscriptions.push(stream.subscribe(listener));
+  }
+
+  resolveForeignForm(group: FormGroup, path: string): FormGroup | undefined {
+    return resolveForeignForm(group, path);
+  }
+
+  /** The control that a form control component edits. */
+  get formControl(): AbstractControl | null {
+    const name = (this as { formControlName?: string }).formControlName;
+    return (name && this.controlContainer?.control?.get([name])) || null;
+  }
+
+  /** Makes the controls of a form readable on the page by their path, such as `passwords.password`. */
+  createFormControlGetters(group: FormGroup, prefix = ''): void {
+    for (const [name, parent, key] of namedControls(group, prefix)) {
+      if (!this.hasProperty(name)) this.createFormControlGetter(parent, key, name);
+    }
+  }
+
+  createFormControlGetter(group: FormGroup, key: string, name = key): void {
+    Object.defineProperty(this, name, { get: () => group.controls[key], configurable: true });
+  }
+
+  hasProperty(name: string): boolean {
+    return name in this;
+  }
+
+  getter(name: string): unknown {
+    const own = [this, Object.getPrototypeOf(this)].some(
+      (holder) => Object.getOwnPropertyDescriptor(holder, name)?.get,
+    );
+    if (own) return (this as Record<string, unknown>)[name];
+    throw new Error(`No se ha encontrado del descriptor de la propiedad '${name}' para mapear el getter.`);
+  }
+
+  controlHasError(group: FormGroup, path: string, checkTouched?: boolean, errorName?: string): boolean {
+    return controlHasError(group, path, checkTouched, errorName);
+  }
+
+  controlCssError(
+    group: FormGroup,
+    pathOrFlag: string | boolean,
+    checkTouched?: boolean,
+    classes?: CssClasses | null,
+  ): CssClasses | null {
+    return controlCssError(group, pathOrFlag, checkTouched, classes);
+  }
+
+  /** Sets the services that a schema names on the targets that lack them. */
+  injectDependencies(dependencies: Record<string, Type<unknown>>, ...targets: object[]): void {
+    for (const target of targets as Record<string, unknown>[]) {
+      for (const [name, service] of Object.entries(dependencies)) {
+        if (!this.hasDependency(target, { [name]: service })) target[name] = this.injector.get(service);
+      }
+    }
+  }
+
+  hasDependency(target: object, dependency: Record<string, Type<unknown>>): boolean {
+    const [name] = Object.keys(dependency);
+    for (const member in target) if (member === name) return true;
+    return false;
+  }
+
+  colorMatch(text: unknown, match?: string | null, options?: ColorMatchOptions): string {
+    return String(highlightHtml(text, match, options) ?? '');
+  }
+
+  isBreakpoint(size: string, direction?: string): boolean {
+    return isBreakpoint(size, direction);
+  }
+
+  /** An element id made of a name and, where several share it, a suffix. */
+  domId(name: string, suffix?: string | number): string {
+    return [name, suffix]
+      .filter((piece) => piece !== undefined)
+      .map((piece) => String(piece).replace(/[.\s-]/g, '_'))
+      .join('_');
+  }
+
+  get allowScrollToTop(): boolean {
+    return false;
+  }
+  get allowScrollToBottom(): boolean {
+    return false;
+  }
+  get buildScrollToTopFabButton(): boolean {
+    return true;
+  }
+  get buildScrollToBottomFabButton(): boolean {
+    return true;
+  }
+  get scrollToBottomVerticalPosition(): 'top' | 'center' | 'bottom' {
+    return 'top';
+  }
+  get scrollToTopHeaderCssClass(): string {
+    return 'shadow';
+  }
+
+  scrollToTop(): Promise<void> | undefined {
+    return this.content?.scrollToTop(SCROLL_DURATION);
+  }
+  scrollToBottom(): Promise<void> | undefined {
+    return this.content?.scrollToBottom(SCROLL_DURATION);
+  }
+
+  /** Follows the content's scrolling and floats the allowed buttons over it. */
+  async scrollingInitialize(): Promise<void> {
+    const { content } = this;
+    if (!content || this.scrollButtons) return;
+    content.scrollEvents = true;
+    for (const event of ['ionScrollStart', 'ionScrollEnd']) {
+      content.addEventListener(event, (scrolled) => void this.scrolling(scrolled));
+    }
+    const { ScrollButtons } = await import('./scroll-buttons.component');
+    if (this.destroyed) return;
+    this.scrollButtons = createComponent(ScrollButtons, {
+      environmentInjector: this.injector.get(EnvironmentInjector),
+    });
+    this.scrollButtons.instance.page = this;
+    this.injector.get(ApplicationRef).attachView(this.scrollButtons.hostView);
+    content.append(this.scrollButtons.location.nativeElement);
+    await this.scrolling();
+  }
+
+  async scrolling(_event?: Event): Promise<void> {
+    const area = await this.content?.getScrollElement();
+    if (!area || this.destroyed) return;
+    const { scrollHeight, clientHeight, scrollTop } = area;
+    const scrollable = scrollHeight > clientHeight;
+    this.canScrollToTop = scrollable && scrollTop !== 0;
+    this.canScrollToBottom = scrollable && scrollHeight - clientHeight - Math.abs(scrollTop) > 1;
+    this.header?.classList.toggle(this.scrollToTopHeaderCssClass, this.canScrollToTop);
+  }
+}

@@ -1,0 +1,103 @@
+import { ApplicationRef, Injector } from '@angular/core';
+import {
+  ActivatedRoute,
+  ChildrenOutletContexts,
+  NavigationStart,
+  type Params,
+  Router,
+} from '@angular/router';
+import { ModalController, PopoverController } from '@ionic/angular';
+import { filter } from 'rxjs';
+import { matchRoute, overlayRoute } from './route-match';
+
+export interface OpenPageOptions {
+  /** In place, as any navigation (the default), or over the page in front. */
+  present?: 'page' | 'modal' | 'popover';
+  queryParams?: Params;
+  /** Fields set on the page before it starts; a modal's or popover's only. */
+  inputs?: Record<string, unknown>;
+  cssClass?: string | string[];
+  /** The click that a popover points at. */
+  event?: Event;
+}
+
+/** What a page that answers offers; `AbstractComponent` does. */
+interface AnsweringPage {
+  onClosed?: (answer: unknown) => void;
+}
+
+/**
+ * Opens a page by its route, so that whoever opens it needn't import it: `openPage(this, 'flotas', { present:
+ * 'modal' })`. Settles when the page has gone, whatever closed it, with what the page gave to `close(answer)`;
+ * with nothing when it gave nothing or could not be opened.
+ */
+export async function openPage<Answer = unknown>(
+  host: { injector: Injector },
+  route: string | readonly unknown[],
+  options: OpenPageOptions = {},
+): Promise<Answer | undefined> {
+  const path = typeof route === 'string' ? route : route.join('/');
+  const open = !options.present || options.present === 'page' ? openInPlace : openOver;
+  return (await open(host.injector, path, options)) as Answer | undefined;
+}
+
+async function openInPlace(injector: Injector, path: string, { queryParams }: OpenPageOptions) {
+  const router = injector.get(Router);
+  const target = router.parseUrl(path.startsWith('/') ? path : `/${path}`);
+  target.queryParams = { ...target.queryParams, ...queryParams };
+  if (!(await router.navigateByUrl(target))) return undefined;
+  const page = pageInFront(injector);
+  if (!page || !('onClosed' in page)) return undefined;
+  return new Promise((resolve) => {
+    const earlier = page.onClosed;
+    page.onClosed = (answer) => {
+      earlier?.(answer);
+      resolve(answer);
+    };
+  });
+}
+
+function pageInFront(injector: Injector): AnsweringPage | undefined {
+  let contexts: ChildrenOutletContexts | undefined = injector
+    .get(ApplicationRef)
+    .injector.get(ChildrenOutletContexts);
+  let page: AnsweringPage | undefined;
+  while (contexts) {
+    const context = contexts.getContext('primary');
+    if (!context?.outlet?.isActivated) break;
+    page = context.outlet.component as AnsweringPage;
+    contexts = context.children;
+  }
+  return page;
+}
+
+async function openOver(injector: Injector, path: string, options: OpenPageOptions) {
+  const router = injector.get(Router);
+  const [url, query] = path.split('?');
+  const match = await matchRoute(injector, router.config, url.split('/').filter(Boolean));
+  if (!match) throw new Error(`No existe ninguna página en la ruta '${path}'.`);
+  const queryParams = { ...router.parseUrl(`/?${query ?? ''}`).queryParams, ...options.queryParams };
+  const shown = {
+    component: match.component,
+    componentProps: options.inputs,
+    cssClass: options.cssClass,
+    injector: Injector.create({
+      parent: injector.get(ApplicationRef).injector,
+      providers: [{ provide: ActivatedRoute, useValue: overlayRoute(match, queryParams) }],
+    }),
+  };
+  const overlay =
+    options.present === 'popover'
+      ? await injector.get(PopoverController).create({ ...shown, event: options.event })
+      : await injector.get(ModalController).create(shown);
+  await overlay.present();
+  // Whoever is sent elsewhere, to the login screen for one, takes no open page along.
+  const leaving = router.events
+    .pipe(filter((event) => event instanceof NavigationStart))
+    .subscribe(({ url: next }) => {
+      if (next.split('?')[0] !== router.url.split('?')[0]) void overlay.dismiss();
+    });
+  const { data } = await overlay.onDidDismiss();
+  leaving.unsubscribe();
+  return data;
+}
