@@ -1,0 +1,87 @@
+import { type Page, test as base } from '@playwright/test';
+import { join } from 'node:path';
+import { startSandbox } from '../sandbox/server';
+
+export { expect } from '@playwright/test';
+
+export interface LoggedRequest {
+  method: string;
+  path: string;
+  query: Record<string, string>;
+  authorization: string;
+  body: unknown;
+  at: string;
+}
+
+export interface ScriptedAnswer {
+  method: string;
+  /** Without query. */
+  path: string;
+  body?: unknown;
+  status?: number;
+  /** Milliseconds. */
+  delay?: number;
+  /** Cuts the connection instead of answering. */
+  drop?: boolean;
+  times?: number;
+}
+
+/** The back-end's stand-in as a journey steers it. */
+export class Backend {
+  constructor(readonly url: string) {}
+
+  private async call<T>(method: string, path: string, body?: unknown): Promise<T> {
+    const response = await fetch(`${this.url}/sandbox/${path}`, {
+      method,
+      headers: { 'content-type': 'application/json' },
+      body: body === undefined ? undefined : JSON.stringify(body),
+    });
+    if (!response.ok)
+      throw new Error(`${method} /sandbox/${path}: ${response.status} ${await response.text()}`);
+    const text = await response.text();
+    return (text ? JSON.parse(text) : undefined) as T;
+  }
+
+  reset = () => this.call<void>('POST', 'reset', {});
+  /** The requests so far, those of one path when it is given. */
+  async requests(path?: string): Promise<LoggedRequest[]> {
+    const log = await this.call<LoggedRequest[]>('GET', 'requests');
+    return path ? log.filter((request) => request.path.replace(/^\/?(api\/)?/, '') === path) : log;
+  }
+  forgetRequests = () => this.call<void>('DELETE', 'requests');
+  answer = (answer: ScriptedAnswer) => this.call<void>('POST', 'answers', answer);
+  emit = (event: string, args: unknown[], idUser?: number) =>
+    this.call<void>('POST', 'emit', { event, args, idUser });
+  channel = (up: boolean) => this.call<void>('POST', 'socket', { up });
+  rows = <Row>(plural: string) => this.call<Row[]>('GET', `rows/${plural}`);
+  putRows = (plural: string, rows: unknown) => this.call<void>('POST', `rows/${plural}`, rows);
+}
+
+export const PASSWORD = 'Clave123';
+
+export async function signIn(page: Page, who = 'super'): Promise<void> {
+  await page.goto('/login');
+  await page.getByLabel('Email').first().fill(`${who}@quendra.test`);
+  await page.getByLabel('Contraseña').first().fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await page.waitForURL('**/home');
+}
+
+/** Each worker has a back-end of its own; each test begins with the same sample data. */
+export const test = base.extend<{ backend: Backend }, { sandboxUrl: string }>({
+  sandboxUrl: [
+    // eslint-disable-next-line no-empty-pattern
+    async ({}, use) => {
+      const sandbox = await startSandbox({ port: 0, appDir: join(import.meta.dirname, '../dist/app') });
+      await use(sandbox.url);
+      await sandbox.close();
+    },
+    { scope: 'worker' },
+  ],
+  baseURL: ({ sandboxUrl }, use) => use(sandboxUrl),
+  backend: async ({ sandboxUrl }, use) => {
+    const backend = new Backend(sandboxUrl);
+    await backend.reset();
+    await use(backend);
+  },
+});
