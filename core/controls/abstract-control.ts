@@ -1,0 +1,256 @@
+import {
+  AfterViewInit,
+  Directive,
+  EventEmitter,
+  forwardRef,
+  Input,
+  OnDestroy,
+  Output,
+  Provider,
+  Type,
+  ViewChild,
+} from '@angular/core';
+import { ControlValueAccessor, FormGroup, NG_VALUE_ACCESSOR, NgControl } from '@angular/forms';
+import { AbstractComponent } from '@core/base/abstract-component';
+import type { CssClasses } from '@core/base/form-fields';
+import { Subscription } from 'rxjs';
+
+/** What a control needs of the screen kit's field that it wraps. */
+export interface ControlField {
+  value?: unknown;
+  disabled?: boolean;
+}
+
+/** An attribute without a value counts as set; only a bound false does not. */
+export function presentUnlessFalse(value: unknown): boolean {
+  return value !== false;
+}
+
+export const valueAccessor = (control: () => Type<ControlValueAccessor>): Provider => ({
+  provide: NG_VALUE_ACCESSOR,
+  useExisting: forwardRef(control),
+  multi: true,
+});
+
+/**
+ * The screen kit's fields look for a form binding of their own and would find the one on the control
+ * around them. Each control hides it from its view.
+ */
+export const HIDE_BINDING: Provider = { provide: NgControl, useValue: null };
+
+/**
+ * The contract of every form control: binds one field to one form control of the page's form by name and
+ * converts between the value in the form (model) and the value in the field (view). A control adds its own
+ * conversion by overriding `fromModel`, `toView`, `fromView` and `toModel`.
+ *
+ * While the field has the focus the control does not follow the form, so that nothing moves under the
+ * user's fingers; what the page writes in that time comes through `writeValue` alone.
+ */
+@Directive()
+export abstract class AbstractControl<V = unknown, F extends ControlField = ControlField>
+  extends AbstractComponent
+  implements ControlValueAccessor, AfterViewInit, OnDestroy
+{
+  @Input() formControlName = '';
+  /** True or false marks or clears the row by itself; a text names the control whose errors count. */
+  @Input() invalid: boolean | string = '';
+  /** On a new record an error shows once the field was touched or changed. */
+  @Input() isNew = false;
+  @Input() label?: string;
+  @Input() placeholder?: string;
+  @Input() icon?: string;
+  @Input({ transform: presentUnlessFalse }) required = false;
+  @Input() itemColor?: string;
+  @Input() color?: string;
+  @Input() disabled = false;
+  @Input() mode?: 'ios' | 'md';
+  @Input() detail = false;
+  @Input() lines: 'full' | 'inset' | 'none' = 'none';
+
+  @Input() set enabled(enabled: boolean) {
+    this.disabled = !enabled;
+  }
+
+  @Output() readonly ionFocus = new EventEmitter<Event>();
+  @Output() readonly ionBlur = new EventEmitter<Event>();
+  /** A change that the user made, once it is in the form. */
+  @Output() readonly valueChanged = new EventEmitter<Event>();
+
+  /** The screen kit's field. */
+  @ViewChild('field', { static: true }) control?: F;
+
+  value?: V | null;
+  lastValue?: V | null;
+  isFocused = false;
+  initialized = false;
+  /** Disabled through the form; the `disabled` input is the page's. */
+  protected formDisabled = false;
+
+  protected change: (model: unknown) => void = () => {};
+  protected touched: () => void = () => {};
+  private following?: Subscription;
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.initialized = true;
+  }
+
+  override ngAfterViewInit(): void {
+    super.ngAfterViewInit();
+    this.propagateColor();
+    this.start();
+  }
+
+  /** Shows the model and begins to follow the form, once the page has settled. */
+  protected start(): void {
+    this.later(0, () => {
+      this.toView();
+      this.subscribeFormControlChanges();
+    });
+  }
+
+  override ngOnDestroy(): void {
+    this.unsubscribeFormControlChanges();
+    super.ngOnDestroy();
+  }
+
+  // Conversion
+
+  fromModel(value: unknown): void {
+    this.value = value as V;
+  }
+
+  toView(): void {
+    if (this.control) this.control.value = this.value;
+  }
+
+  fromView(value: unknown): void {
+    this.value = value as V;
+  }
+
+  toModel(): void {
+    this.change(this.value);
+  }
+
+  // Form binding
+
+  writeValue(value: unknown): void {
+    this.fromModel(value);
+    this.toView();
+  }
+
+  registerOnChange(change: (model: unknown) => void): void {
+    this.change = change;
+  }
+
+  registerOnTouched(touched: () => void): void {
+    this.touched = touched;
+  }
+
+  setDisabledState(disabled: boolean): void {
+    this.formDisabled = disabled;
+  }
+
+  subscribeFormControlChanges(): void {
+    if (this.isFocused || this.following) return;
+    this.following = this.formControl?.valueChanges.subscribe((value) => this.writeValue(value));
+  }
+
+  unsubscribeFormControlChanges(): void {
+    this.following?.unsubscribe();
+    this.following = undefined;
+  }
+
+  async setFocus(): Promise<void> {}
+
+  // Events of the field. They end here and go on as the control's own, so that a page hears each once.
+
+  onIonFocus(event: Event): void {
+    event.stopPropagation();
+    this.isFocused = true;
+    this.unsubscribeFormControlChanges();
+    this.toView();
+    this.ionFocus.emit(event);
+  }
+
+  onIonBlur(event: Event): void {
+    event.stopPropagation();
+    this.formControl?.updateValueAndValidity();
+    this.isFocused = false;
+    this.subscribeFormControlChanges();
+    this.toView();
+    this.touched();
+    this.ionBlur.emit(event);
+  }
+
+  /** A committed change; it also travels on to listeners on the control itself. */
+  onIonChange(event: Event): void {
+    this.fromView(this.viewValue(event));
+    this.later(0, () => {
+      this.toModel();
+      if (this.isFocused) this.touched();
+      this.emitIonChangeEvent(event);
+    });
+  }
+
+  protected viewValue(event: Event): unknown {
+    return (event.target as ControlField | null)?.value;
+  }
+
+  emitIonChangeEvent(event: Event): void {
+    this.later(0, () => {
+      if (Object.is(this.value, this.lastValue)) return;
+      this.lastValue = this.value;
+      if (this.isFocused) this.valueChanged.emit(event);
+    });
+  }
+
+  // Look
+
+  get labelText(): string {
+    return this.textOf(this.label);
+  }
+
+  get placeholderText(): string {
+    if (this.value || !this.placeholder) return '';
+    return this.textOf(this.placeholder) + (this.required ? ' *' : '');
+  }
+
+  /** The name for screen readers of a field without a visible label. */
+  get ariaLabel(): string | null {
+    return this.label ? null : this.textOf(this.placeholder) || null;
+  }
+
+  cssError(): CssClasses | null {
+    const group = this.formControl?.parent;
+    if (!(group instanceof FormGroup)) return this.rowClasses ?? null;
+    // The mark "?" keeps a disabled control, which is no part of the group's value, from being reported.
+    const source =
+      typeof this.invalid === 'boolean' ? this.invalid : this.invalid || `${this.formControlName}?`;
+    return this.controlCssError(group, source, this.isNew, this.rowClasses);
+  }
+
+  resolveIcon(name?: string): string | undefined {
+    if (!name) return undefined;
+    return name.includes('/') || !name.includes('.') ? name : `assets/icon/${name}`;
+  }
+
+  protected get row(): HTMLElement | null {
+    return this.elementRef.nativeElement.querySelector('ion-item');
+  }
+
+  /** Classes that the row carries besides the error mark. */
+  protected get rowClasses(): CssClasses | undefined {
+    return undefined;
+  }
+
+  /** Colours the row; a later change of `color` does not repeat it. */
+  protected propagateColor(): void {
+    if (!this.color) return;
+    this.row?.style.setProperty('--color', `var(--ion-color-${this.color})`);
+  }
+
+  protected textOf(key?: string): string {
+    return key ? this.translate.instant(key) : '';
+  }
+}

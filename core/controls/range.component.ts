@@ -1,0 +1,82 @@
+import { Component, Input } from '@angular/core';
+import { deepAssign } from '@core/util/deep';
+import { IonIcon, IonLabel, IonRange } from '@ionic/angular';
+import { addIcons } from 'ionicons';
+import { add, remove } from 'ionicons/icons';
+import { AbstractControl, HIDE_BINDING, valueAccessor } from './abstract-control';
+import { ControlRowComponent } from './control-row.component';
+
+addIcons({ add, remove });
+
+export type RangeValue = number | { lower: number; upper: number };
+
+@Component({
+  selector: 'app-range',
+  imports: [ControlRowComponent, IonIcon, IonLabel, IonRange],
+  providers: [valueAccessor(() => RangeComponent)],
+  viewProviders: [HIDE_BINDING],
+  template: `
+    <control-row [of]="this">
+      <div class="range-with-info">
+        @if (info) {
+          <ion-label color="medium">{{ infoText }}</ion-label>
+        }
+        <ion-range
+          #field
+          [debounce]="debounce"
+          [disabled]="disabled || formDisabled"
+          [dualKnobs]="dualKnobs"
+          [label]="labelText || undefined"
+          [labelPlacement]="labelPlacement"
+          [max]="max"
+          [min]="min"
+          [mode]="mode"
+          [pin]="pin"
+          [snaps]="snaps"
+          [step]="step"
+          [ticks]="ticks"
+          (ionBlur)="onIonBlur($event)"
+          (ionChange)="onIonChange($event)"
+          (ionFocus)="onIonFocus($event)"
+        >
+          <ng-content />
+          @if (plusMinus) {
+            <ion-icon slot="start" name="remove" aria-hidden="true" />
+            <ion-icon slot="end" name="add" aria-hidden="true" />
+          }
+        </ion-range>
+      </div>
+    </control-row>
+  `,
+})
+export class RangeComponent extends AbstractControl<RangeValue> {
+  @Input() debounce = 0;
+  @Input() dualKnobs = false;
+  /** Translation key of a short text above the slider. */
+  @Input() info?: string;
+  @Input() labelPlacement: 'start' | 'end' | 'fixed' | 'stacked' = 'start';
+  @Input() max = 100;
+  @Input() min = 0;
+  @Input() pin = true;
+  @Input() plusMinus = true;
+  @Input() snaps = true;
+  @Input() step = 1;
+  @Input() ticks = false;
+  @Input() override value?: RangeValue | null = 0;
+
+  /** Several inputs in one record, for example `{ min, max, step }`. */
+  @Input() set options(options: object | null | undefined) {
+    if (options) deepAssign(this, options);
+  }
+
+  get infoText(): string {
+    return this.textOf(this.info);
+  }
+
+  override toView(): void {
+    if (this.control && this.control.value !== this.value) this.control.value = this.value;
+  }
+
+  /** The slider's colours are its own; `color` is the start icon's alone. */
+  protected override propagateColor(): void {}
+}

@@ -1,0 +1,132 @@
+import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
+import { IonSelect } from '@ionic/angular';
+import { AbstractControl, ControlField, HIDE_BINDING, valueAccessor } from './abstract-control';
+import { ControlRowComponent } from './control-row.component';
+import { IonSelectDirective } from './ion-select.directive';
+
+const OVERLAYS: Record<string, string> = {
+  'action-sheet': 'ion-action-sheet',
+  alert: 'ion-alert',
+  popover: 'ion-popover',
+};
+
+interface SelectField extends ControlField {
+  open(event?: UIEvent): Promise<unknown>;
+}
+
+/** A choice among the options that the page places inside. */
+@Component({
+  selector: 'app-select',
+  imports: [ControlRowComponent, ExpandButtonComponent, IonSelect, IonSelectDirective],
+  providers: [valueAccessor(() => SelectComponent)],
+  viewProviders: [HIDE_BINDING],
+  template: `
+    <control-row [of]="this">
+      <ion-select
+        #field
+        [cancelText]="cancelText"
+        [color]="color"
+        [disabled]="disabled || formDisabled"
+        [interface]="interface"
+        [interfaceOptions]="overlayOptions"
+        [label]="labelText || undefined"
+        [mode]="mode"
+        [multiple]="multiple"
+        [okText]="okText"
+        [placeholder]="placeholderText"
+        [selectedText]="selectedText"
+        [value]="value"
+        (ionBlur)="onIonBlur($event)"
+        (ionCancel)="onIonCancel($event)"
+        (ionChange)="onIonChange($event)"
+        (ionFocus)="onIonFocus($event)"
+        (keyup)="keyup($event)"
+      >
+        <ng-content />
+      </ion-select>
+      @if (!disabled) {
+        <expand-button slot="end" (click)="onExpandButtonClick($event)" />
+      }
+    </control-row>
+  `,
+})
+export class SelectComponent extends AbstractControl<unknown, SelectField> {
+  @Input() override value?: unknown = undefined;
+  @Input() interface: 'action-sheet' | 'alert' | 'popover' = 'alert';
+  @Input() interfaceOptions: Record<string, unknown> = {};
+  @Input() multiple?: boolean;
+  /** The Delete key empties the field. */
+  @Input() onDeleteSetNull = false;
+  @Input() position?: string;
+  @Input() selectedText?: string | null;
+  @Input() okText = this.textOf('buttons.accept');
+  @Input() cancelText = this.textOf('buttons.cancel');
+
+  /** The list was closed without a choice. */
+  @Output() readonly ionCancel = new EventEmitter<Event>();
+
+  /** The list's overlay has taken the focus from the field: the user is still in the control. */
+  interfacePresented = false;
+
+  private overlay: Record<string, unknown> = {};
+
+  override ngAfterViewInit(): void {
+    super.ngAfterViewInit();
+    this.follow(this.translate.onLangChange, () => {
+      this.okText = this.textOf('buttons.accept');
+      this.cancelText = this.textOf('buttons.cancel');
+    });
+  }
+
+  /** The page's options with a header; the same record for as long as neither changes. */
+  get overlayOptions(): Record<string, unknown> {
+    const header = this.textOf(this.placeholder || this.label) || undefined;
+    const { overlay, interfaceOptions } = this;
+    if (overlay['header'] !== header || overlay['of'] !== interfaceOptions) {
+      this.overlay = { ...interfaceOptions, header, of: interfaceOptions };
+    }
+    return this.overlay;
+  }
+
+  get isInterfacePresent(): boolean {
+    const tag = OVERLAYS[this.interface];
+    return !!tag && !!document.querySelector(tag);
+  }
+
+  async open(): Promise<void> {
+    await this.control?.open();
+  }
+
+  override toView(): void {
+    if (this.control && this.control.value !== this.value) this.control.value = this.value;
+  }
+
+  override onIonFocus(event: Event): void {
+    if (!this.interfacePresented) return super.onIonFocus(event);
+    event.stopPropagation();
+    this.interfacePresented = false;
+  }
+
+  override onIonBlur(event: Event): void {
+    if (!this.isInterfacePresent) return super.onIonBlur(event);
+    event.stopPropagation();
+    this.interfacePresented = true;
+  }
+
+  onIonCancel(event: Event): void {
+    event.stopPropagation();
+    this.ionCancel.emit(event);
+  }
+
+  keyup(event: KeyboardEvent): void {
+    if (!this.onDeleteSetNull || event.key.toLowerCase() !== 'delete') return;
+    this.formControl?.setValue(null);
+    this.formControl?.updateValueAndValidity();
+  }
+
+  onExpandButtonClick(event: Event): void {
+    event.stopPropagation();
+    this.elementRef.nativeElement.querySelector('ion-select')?.click();
+  }
+}

@@ -1,0 +1,111 @@
+import { Component, Input } from '@angular/core';
+import type { Timer } from '@core/base/abstract-component';
+import { IonIcon, IonLabel, IonTextarea } from '@ionic/angular';
+import { addIcons } from 'ionicons';
+import { pencil } from 'ionicons/icons';
+import { HIDE_BINDING, valueAccessor } from './abstract-control';
+import { AbstractTextControl } from './abstract-text-control';
+import { ControlRowComponent } from './control-row.component';
+
+addIcons({ pencil });
+
+const GROWTH_DELAY = 500;
+
+@Component({
+  selector: 'app-textarea',
+  imports: [ControlRowComponent, IonIcon, IonLabel, IonTextarea],
+  providers: [valueAccessor(() => TextareaComponent)],
+  viewProviders: [HIDE_BINDING],
+  template: `
+    <control-row [of]="this">
+      <ng-content select="[img-icon]" ngProjectAs="[img-icon]" />
+      @if (label) {
+        <ion-label [color]="color" [position]="position">{{ labelText }}</ion-label>
+      }
+      <ion-textarea
+        #field
+        [autoGrow]="initialized && !!value && autoGrow"
+        [autocapitalize]="autocapitalize"
+        [autofocus]="autofocus"
+        [clearOnEdit]="clearOnEdit"
+        [color]="color"
+        [cols]="cols"
+        [counter]="counter"
+        [counterFormatter]="counterFormatter"
+        [debounce]="debounce"
+        [disabled]="formDisabled"
+        [enterkeyhint]="enterkeyhint"
+        [errorText]="errorText"
+        [fill]="fill"
+        [helperText]="helperText"
+        [inputmode]="inputmode"
+        [maxlength]="maxlength"
+        [minlength]="minlength"
+        [mode]="mode"
+        [placeholder]="placeholderText"
+        [readonly]="readonly || disabled"
+        [required]="required"
+        [rows]="rows"
+        [shape]="shape"
+        [spellcheck]="spellcheck"
+        [wrap]="wrap"
+        (ionBlur)="onIonBlur($event)"
+        (ionChange)="onIonChange($event)"
+        (ionFocus)="onIonFocus($event)"
+        (ionInput)="onIonInput($event)"
+      />
+      @if (iconEnd) {
+        <ion-icon slot="end" [color]="color" [icon]="iconEnd" aria-hidden="true" />
+      }
+    </control-row>
+  `,
+})
+export class TextareaComponent extends AbstractTextControl {
+  @Input() autoGrow = true;
+  @Input() autocapitalize = 'none';
+  @Input() cols?: number;
+  @Input() iconEnd?: string;
+  @Input() position?: 'fixed' | 'floating' | 'stacked';
+  @Input() rows = 1;
+  @Input() wrap?: 'hard' | 'off' | 'soft';
+
+  override icon?: string = 'pencil';
+  override placeholder?: string = 'common.aqui_sus_observaciones';
+  override debounce?: number = 0;
+  override value?: string | null = null;
+
+  private growth?: Timer;
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.grow();
+  }
+
+  override toView(): void {
+    super.toView();
+    this.grow();
+  }
+
+  override toModel(): void {
+    super.toModel();
+    this.grow();
+  }
+
+  /** The visible label is an element of its own beside the field. */
+  override get ariaLabel(): string | null {
+    return this.labelText || this.textOf(this.placeholder) || null;
+  }
+
+  /** Fits the field to its text a moment after the last write in either direction. */
+  private grow(): void {
+    clearTimeout(this.growth);
+    this.growth = this.later(GROWTH_DELAY, async () => {
+      const native = await this.getInputElement();
+      const frame = native?.parentElement;
+      if (!native || !frame) return;
+      const height = native.scrollHeight;
+      if (!height || height === native.clientHeight) return;
+      native.style.height = frame.style.height = `${height}px`;
+    });
+  }
+}
