@@ -84,7 +84,7 @@ export interface MultiSelectMode<Row = unknown, Page = unknown> {
   name: string;
   /** Several rows may be checked; otherwise checking one unchecks the others. */
   multi?: boolean;
-  checkable?: (row: Row, page: Page) => boolean;
+  checkable?(row: Row, page: Page): boolean;
   icon?: string;
   color?: string;
   checkedIcon?: string;

@@ -1,0 +1,104 @@
+import { inject, Injectable } from '@angular/core';
+import { deepAssign } from '@core/util/deep';
+import { Subject } from 'rxjs';
+import { CredentialStorePlugin } from '../plugins/credential-store.plugin';
+import { StoragePlugin } from '../plugins/storage.plugin';
+import type { ApiDevice, ApiUser, StoredCredentials } from './api-user';
+
+const USER = 'api_user';
+const CREDENTIALS = 'user_credentials';
+const BIOMETRIC = 'allowBiometricValidation';
+
+/** The signed-in user, in memory and on the device. */
+@Injectable({ providedIn: 'root' })
+export class ApiUserStore {
+  readonly storage = inject(StoragePlugin);
+  private readonly vault = inject(CredentialStorePlugin);
+
+  user: ApiUser | null | undefined;
+  readonly userUpdated = new Subject<ApiUser>();
+  readonly userRemoved = new Subject<void>();
+
+  /** Counts who came and went, so that a slow reading never brings back a user who has left. */
+  private changes = 0;
+  private permissions = { list: undefined as string[] | undefined, names: new Set<string>() };
+
+  get instant(): ApiUser | null | undefined {
+    return this.user;
+  }
+
+  get idreg(): number | 'new' {
+    return this.user?.idreg || 'new';
+  }
+
+  /** The user in memory or the stored one; null when the storage can't be read. */
+  async get(): Promise<ApiUser | null | undefined> {
+    if (this.user) return this.user;
+    const changes = this.changes;
+    try {
+      const stored = await this.storage.get<ApiUser>(USER);
+      if (changes === this.changes) this.user = stored;
+      return this.user;
+    } catch {
+      return null;
+    }
+  }
+
+  async set(user: ApiUser): Promise<ApiUser> {
+    this.changes++;
+    this.user = user;
+    const allowed = !!user.device?.security?.allowBiometricValidation;
+    await Promise.all([this.storage.set(BIOMETRIC, { allowed }), this.storage.set(USER, user)]);
+    this.userUpdated.next(user);
+    return user;
+  }
+
+  /** Forgets the user; the remembered credentials and the biometric switch stay. */
+  async remove(): Promise<void> {
+    this.changes++;
+    this.user = undefined;
+    this.userRemoved.next();
+    await this.storage.remove(USER);
+  }
+
+  async storeDevice(device: Partial<ApiDevice>): Promise<ApiUser> {
+    const user = await this.get();
+    if (!user) throw new Error('User is undefined!');
+    user.device = deepAssign(user.device ?? {}, device);
+    return this.set(user);
+  }
+
+  getCredentials(): Promise<StoredCredentials | undefined> {
+    return this.vault.get<StoredCredentials>(CREDENTIALS);
+  }
+
+  setCredentials(credentials: StoredCredentials): Promise<void> {
+    return this.vault.set(CREDENTIALS, credentials);
+  }
+
+  removeCredentials(): Promise<void> {
+    return this.vault.remove(CREDENTIALS);
+  }
+
+  async biometricValidationAllowed(): Promise<boolean> {
+    return !!(await this.storage.get<{ allowed?: boolean }>(BIOMETRIC))?.allowed;
+  }
+
+  /** The session token of a user, or of an answer that carries one. */
+  resolveToken(value: Partial<ApiUser> | null | undefined): string {
+    return value?.apiToken || value?.token || value?.device?.apiToken || '';
+  }
+
+  /** Asked thousands of times by a page full of rows. */
+  hasPermission(name: string): boolean {
+    const list = this.user?.permissions;
+    if (!Array.isArray(list)) return false;
+    if (list !== this.permissions.list) this.permissions = { list, names: new Set(list) };
+    return this.permissions.names.has(name);
+  }
+
+  isAbstractRole(role: number | readonly number[]): boolean {
+    const own = this.user?.idAbstractRole;
+    return !!this.user && (Array.isArray(role) ? role.includes(own) : role === own);
+  }
+}

@@ -1,0 +1,265 @@
+import { HttpClient, HttpErrorResponse, HttpParams, HttpRequest } from '@angular/common/http';
+import { Injectable } from '@angular/core';
+import { AbstractControl } from '@angular/forms';
+import { AppConfig } from '@core/config/app-config';
+import { deepClone } from '@core/util/deep';
+import { firstValue } from '@core/util/streams';
+import {
+  from,
+  map,
+  of,
+  ReplaySubject,
+  switchMap,
+  take,
+  throwError,
+  throwIfEmpty,
+  type Observable,
+} from 'rxjs';
+import { AbstractBaseClass } from '../base/abstract-base-class';
+import { ConsoleService } from '../base/console.service';
+import { NetworkPlugin } from '../plugins/network.plugin';
+import { NoAnswerError } from './api-error';
+import { ApiUserStore } from './api-user-store';
+import { BlobService, type BlobDeletion, type BlobRecord } from './blob.service';
+import { joinUrl, unwrapAnswer } from './urls';
+import { UserSettingsService, type UserSettingsRecord } from './user-settings.service';
+import type { CacheQuestion } from './versioned-cache';
+
+export type ApiMethod = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+
+export interface ApiRequestOptions {
+  headers?: Record<string, string | string[]>;
+  body?: unknown;
+  params?: HttpParams | Record<string, string | number | boolean>;
+  responseType?: 'json' | 'text';
+  withCredentials?: boolean;
+  showLoader?: boolean;
+  /** Translation key of the loader's text. */
+  loaderText?: string;
+  /** Share the answer of an identical request that is still pending. */
+  useCache?: boolean;
+  debug?: boolean;
+  /** Which blobs to ask for along with the answer. */
+  blobs?: false | CacheQuestion;
+  userSettings?: false | CacheQuestion;
+}
+
+interface PendingRequest {
+  method: ApiMethod;
+  url: string;
+  /** What is sent, as it was when it was sent. */
+  content: unknown;
+  answer: ReplaySubject<unknown>;
+  loader?: Promise<HTMLIonLoadingElement | undefined>;
+}
+
+/**
+ * The way to the back-end. A request is sent at once, with or without listeners, and answers once.
+ *
+ * Without network a question (a GET, a search) ends without a value: whoever asked keeps what there was. Anything
+ * that would change something fails with a `NoAnswerError`, so that nobody takes it for done.
+ */
+@Injectable({ providedIn: 'root' })
+export class ApiService extends AbstractBaseClass {
+  private static base = '';
+
+  /** The address of the back-end; a sign-in may move it to another environment. */
+  static get url(): string {
+    return ApiService.base || AppConfig.api;
+  }
+  static set url(url: string) {
+    ApiService.base = url;
+  }
+
+  isConnected = true;
+  readonly requests: PendingRequest[] = [];
+
+  private readonly http = this.injector.get(HttpClient);
+  private readonly console = this.injector.get(ConsoleService);
+  private readonly blobs = this.injector.get(BlobService);
+  private readonly userSettings = this.injector.get(UserSettingsService);
+
+  constructor() {
+    super();
+    this.injector
+      .get(NetworkPlugin)
+      .connectionChangedSubject.subscribe(({ connected }) => (this.isConnected = connected));
+    this.injector.get(ApiUserStore).userUpdated.subscribe(({ idreg }) => void this.welcome(idreg));
+  }
+
+  get<T = unknown>(url: string, options?: ApiRequestOptions): Observable<T> {
+    return this.request('GET', url, options);
+  }
+
+  post<T = unknown>(url: string, body?: unknown, options?: ApiRequestOptions): Observable<T> {
+    return this.request('POST', url, { body, ...options });
+  }
+
+  put<T = unknown>(url: string, body?: unknown, options?: ApiRequestOptions): Observable<T> {
+    return this.request('PUT', url, { body, ...options });
+  }
+
+  patch<T = unknown>(url: string, body?: unknown, options?: ApiRequestOptions): Observable<T> {
+    return this.request('PATCH', url, { body, ...options });
+  }
+
+  delete<T = unknown>(url: string, options?: ApiRequestOptions): Observable<T> {
+    return this.request('DELETE', url, options);
+  }
+
+  forceRequestBlobs(): Observable<unknown> {
+    return this.get('blobs');
+  }
+
+  request<T = unknown>(method: ApiMethod, url: string, options: ApiRequestOptions = {}): Observable<T> {
+    const body = this.getFormValue(options.body ?? null);
+    const content = new HttpRequest('POST', url, body).serializeBody();
+    const same =
+      options.useCache !== false &&
+      this.requests.find(
+        (other) => other.method === method && other.url === url && other.content === content,
+      );
+    if (same) return same.answer.asObservable() as Observable<T>;
+
+    const request: PendingRequest = { method, url, content, answer: new ReplaySubject(1) };
+    this.requests.push(request);
+    if (options.showLoader) {
+      request.loader = this.presentLoader(options.loaderText).catch(() => undefined);
+    }
+    this.run(request, { ...options, body });
+    return request.answer.asObservable() as Observable<T>;
+  }
+
+  getUrl(url: string): string {
+    return joinUrl(ApiService.url, url);
+  }
+
+  /** The value of a form group, or the body as it is. */
+  getFormValue(body: unknown): unknown {
+    return body instanceof AbstractControl ? deepClone(body.value) : body;
+  }
+
+  /** One flat record: the fields of nested records move up, or with `stringify` stay as JSON text. */
+  unGroupData(data: object, stringify = false): Record<string, unknown> {
+    const flat: Record<string, unknown> = {};
+    for (const [name, value] of Object.entries(data)) {
+      if (!value || typeof value !== 'object') flat[name] = value;
+      else if (stringify) flat[name] = JSON.stringify(value);
+      else Object.assign(flat, this.unGroupData(value));
+    }
+    return flat;
+  }
+
+  private run(request: PendingRequest, options: ApiRequestOptions): void {
+    const { method, url, answer } = request;
+    // Addresses may carry what people typed, bodies passwords and tokens: neither is written.
+    if (options.debug ?? this.debug)
+      this.console.log(`ApiService.request() => ${method} ${url.split('?')[0]}`);
+    (options.blobs || options.userSettings ? from(this.addVersions(options)) : of(options.params))
+      .pipe(
+        switchMap((params) =>
+          this.isConnected
+            ? this.http.request(method, this.getUrl(url), {
+                headers: options.headers ?? { 'Content-type': 'application/json' },
+                responseType: options.responseType ?? 'json',
+                withCredentials: options.withCredentials ?? true,
+                body: options.body,
+                params,
+              })
+            : throwError(() => new NoAnswerError('api.notSent')),
+        ),
+        throwIfEmpty(() => new NoAnswerError()),
+        take(1),
+        map(unwrapAnswer),
+        switchMap((received) => (hasRiders(received) ? from(this.takeRiders(received)) : of(received))),
+      )
+      .subscribe({
+        next: (received) => {
+          this.finish(request);
+          answer.next(received);
+          answer.complete();
+        },
+        error: (failure: unknown) => void this.fail(request, failure),
+      });
+  }
+
+  private async fail(request: PendingRequest, failure: unknown): Promise<void> {
+    await this.finish(request);
+    if (!this.isConnected && isQuestion(request)) request.answer.complete();
+    else request.answer.error(isNoAnswer(failure) ? new NoAnswerError() : failure);
+  }
+
+  /** Settles when the loader has gone. */
+  private async finish(request: PendingRequest): Promise<void> {
+    this.requests.splice(this.requests.indexOf(request), 1);
+    const loader = await request.loader;
+    await loader?.dismiss().catch(() => undefined);
+  }
+
+  /** Tells the back-end which versions are held here; a report that can't be made is left out. */
+  private async addVersions({ blobs, userSettings, params }: ApiRequestOptions): Promise<HttpParams> {
+    let all = params instanceof HttpParams ? params : new HttpParams({ fromObject: params });
+    const add = async (
+      name: string,
+      cache: BlobService | UserSettingsService,
+      question?: false | CacheQuestion,
+    ) => {
+      if (!question || all.has(name)) return;
+      try {
+        const report = cache.param(await cache.resume(question));
+        all = all.set(name, report);
+      } catch (error) {
+        this.console.error(`ApiService.addVersions() => ${name}`, error);
+      }
+    };
+    await add('blobs', this.blobs, blobs);
+    await add('userSettings', this.userSettings, userSettings);
+    return all;
+  }
+
+  /** Stores and announces the blobs and user settings that ride on an answer, and takes them off it. */
+  private async takeRiders(answer: Riders): Promise<Riders> {
+    try {
+      if (Array.isArray(answer.blobs)) {
+        await this.blobs.store(answer.blobs);
+        for (const blob of answer.blobs) if (!('deleted' in blob)) this.blobs.updated.next(blob);
+        delete answer.blobs;
+      }
+      if (Array.isArray(answer.userSettings)) {
+        await this.userSettings.store(answer.userSettings);
+        for (const setting of answer.userSettings) this.userSettings.updated.next(setting);
+        delete answer.userSettings;
+      }
+    } catch (error) {
+      this.console.error('ApiService.takeRiders() =>', error);
+    }
+    return answer;
+  }
+
+  /** A user who comes after another one starts from settings of their own. */
+  private async welcome(idUser: number): Promise<void> {
+    try {
+      if (await this.userSettings.keepOnly(idUser)) {
+        await firstValue(this.get('blobs', { userSettings: 'force' }));
+      }
+    } catch (error) {
+      this.console.error('ApiService.welcome() =>', error);
+    }
+  }
+}
+
+interface Riders {
+  blobs?: (BlobRecord | BlobDeletion)[];
+  userSettings?: UserSettingsRecord[];
+}
+
+const hasRiders = (answer: unknown): answer is Riders =>
+  !!answer &&
+  typeof answer === 'object' &&
+  (Object.hasOwn(answer, 'blobs') || Object.hasOwn(answer, 'userSettings'));
+
+/** Searches only ask, whatever their method. */
+const isQuestion = ({ method, url }: PendingRequest) => method === 'GET' || /^\/?search[(/]/.test(url);
+
+const isNoAnswer = (failure: unknown) =>
+  failure instanceof ProgressEvent || (failure instanceof HttpErrorResponse && failure.status === 0);

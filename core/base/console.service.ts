@@ -1,0 +1,37 @@
+import { inject, Injectable } from '@angular/core';
+import { AppConfig } from '@core/config/app-config';
+import { DevicePlugin } from '../plugins/device.plugin';
+
+/** Writes to the console; callers ask `debug` first. Where nobody can open objects, they are written as text. */
+@Injectable({ providedIn: 'root' })
+export class ConsoleService {
+  private readonly device = inject(DevicePlugin);
+  private androidPhone = false;
+
+  constructor() {
+    Promise.all([this.device.isRealPhone, this.device.isAndroid]).then(
+      (answers) => (this.androidPhone = answers.every(Boolean)),
+      () => undefined,
+    );
+  }
+
+  log(message: string, ...values: unknown[]): void {
+    console.log(message, ...this.render(values));
+  }
+
+  error(message: string, ...values: unknown[]): void {
+    console.error(message, ...this.render(values));
+  }
+
+  private render(values: unknown[]): unknown[] {
+    if (!AppConfig.stringifyEnabled && !this.androidPhone) return values;
+    const written = new Set<object>();
+    const once = (_name: string, value: unknown) => {
+      if (!value || typeof value !== 'object') return value;
+      if (written.has(value)) return undefined;
+      written.add(value);
+      return value;
+    };
+    return values.map((value) => JSON.stringify(value, once));
+  }
+}

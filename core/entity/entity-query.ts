@@ -1,0 +1,53 @@
+import { EntityModel, type ModelUrlOptions } from './entity-model';
+import type { EntityNames, EntityRow, EntitySchema, ListOrder, ListSearch } from './entity-schema';
+
+export interface QueryUrlOptions extends ModelUrlOptions {
+  paginate?: boolean;
+  itemsPerPage?: number;
+  page?: number;
+}
+
+/** The loaded rows of an entity, shared by every page that registers it under the same key. */
+export class EntityQuery<Row extends object = EntityRow> {
+  readonly model: EntityModel<Row>;
+  readonly queryKey: string;
+
+  /** In order of arrival. Pages, live changes and sorting change the list in place. */
+  rows: Row[] = [];
+  /** Number of pages loaded. */
+  page = 0;
+  /** A page came shorter than asked for: there is no more. */
+  completed = false;
+  /** What the loaded rows were asked with. */
+  search?: ListSearch;
+  orderBy?: ListOrder['pipe'] | ListOrder;
+  /** The infinite scroll that asked for the last page. */
+  infinite?: { complete(): Promise<void> };
+  /** Number of the newest question; an answer to an older one doesn't touch the rows. */
+  turn = 0;
+
+  constructor(model: EntityModel<Row> | EntitySchema<Row>, key?: string) {
+    this.model = model instanceof EntityModel ? model : new EntityModel(model);
+    this.queryKey = key || this.model.schema.queryKey || this.name.plural;
+  }
+
+  get name(): EntityNames {
+    return this.model.name;
+  }
+
+  async resolveUrl(options: QueryUrlOptions): Promise<string> {
+    const { list } = this.model;
+    const url = await this.model.resolveUrl(options);
+    if (options.id || !(options.paginate ?? list.paginate)) return url;
+    const size = options.itemsPerPage ?? list.itemsPerPage;
+    const mark = !url.includes('?') ? '?' : url.endsWith('?') ? '' : '&';
+    return `${url}${mark}limit=${size}&offset=${size * (options.page ?? this.page)}`;
+  }
+
+  clear(): void {
+    this.turn++;
+    this.rows = [];
+    this.page = 0;
+    this.completed = false;
+  }
+}
