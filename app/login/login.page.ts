@@ -1,14 +1,223 @@
-import { Component } from '@angular/core';
-import { IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { Component, inject, ViewChild } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { apiErrorMessage } from '@core/api/api-error';
+import { AuthService, type LoginCredentials } from '@core/auth/auth.service';
+import { BiometricAuthService } from '@core/auth/biometric-auth.service';
+import { CredentialFieldComponent } from '@core/auth/fields/credential-field.component';
+import { credentialRules } from '@core/auth/fields/credential-rules';
+import type { SignedInUser } from '@core/auth/signed-in-user';
+import { UserService } from '@core/auth/user.service';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { AppConfig } from '@core/config/app-config';
+import { CheckboxComponent } from '@core/controls/checkbox.component';
+import { SelectComponent } from '@core/controls/select.component';
+import { AppPlugin } from '@core/plugins/app.plugin';
+import { DevicePlugin } from '@core/plugins/device.plugin';
+import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
+import { ThemeService } from '@core/themes/theme.service';
+import { IonButton, IonContent, IonIcon, IonSelectOption } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { fingerPrint, globeOutline, happyOutline, keyOutline, sendOutline } from 'ionicons/icons';
+import { referralCode } from './referral';
 
+const REFERRAL_DELAY = 1500;
+
+/** Where everybody enters the console. */
 @Component({
   selector: 'app-login',
-  imports: [IonContent, IonHeader, IonTitle, IonToolbar],
-  template: `
-    <ion-header
-      ><ion-toolbar><ion-title>Quendra</ion-title></ion-toolbar></ion-header
-    >
-    <ion-content class="ion-padding"></ion-content>
-  `,
+  imports: [
+    CheckboxComponent,
+    CredentialFieldComponent,
+    IonButton,
+    IonContent,
+    IonIcon,
+    IonSelectOption,
+    ReactiveFormsModule,
+    SelectComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './login.page.html',
+  styleUrl: './login.page.css',
 })
-export class LoginPage {}
+export class LoginPage extends AbstractComponent {
+  readonly theme = inject(ThemeService);
+  private readonly auth = inject(AuthService);
+  private readonly user = inject(UserService);
+  private readonly biometric = inject(BiometricAuthService);
+  private readonly device = inject(DevicePlugin);
+  private readonly keyboard = inject(KeyboardPlugin);
+  private readonly splash = inject(SplashScreenPlugin);
+  private readonly app = inject(AppPlugin);
+
+  readonly languages = AppConfig.language;
+  readonly registerEnabled = AppConfig.registerEnabled;
+  readonly title = AppConfig.app.title;
+  readonly canContact = this.router.config.some(({ path }) => path === 'contactar');
+
+  readonly frm = new FormGroup({
+    idLang: new FormControl(this.languages.default.idreg, {
+      nonNullable: true,
+      validators: Validators.required,
+    }),
+    email: new FormControl('', { nonNullable: true, validators: credentialRules.email }),
+    password: new FormControl('', {
+      nonNullable: true,
+      validators: [Validators.required, credentialRules.password],
+    }),
+    allowStoreCredentials: new FormControl<boolean | number>(false, { nonNullable: true }),
+  });
+
+  @ViewChild('email') private readonly emailField?: CredentialFieldComponent;
+  @ViewChild('password') private readonly passwordField?: CredentialFieldComponent;
+
+  signingIn = false;
+  hasLogo = true;
+  biometricEnabled = false;
+  buttonBiometricIcon = 'finger-print';
+  buttonBiometricText = '';
+
+  constructor() {
+    super();
+    addIcons({ fingerPrint, globeOutline, happyOutline, keyOutline, sendOutline });
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(this.frm.controls.idLang.valueChanges, (idLang) => {
+      this.localize.setLanguage(idLang);
+      void this.checkBiometric();
+    });
+    this.follow(this.app.appUrlOpenSubject, ({ url }) => this.checkReferral(url));
+    void this.app.getLaunchUrl().then((launch) => this.checkReferral(launch?.url));
+  }
+
+  override ngAfterViewInit(): void {
+    super.ngAfterViewInit();
+    this.later(500, () => {
+      if (!this.device.instant.isRealPhone) void this.emailField?.setFocus();
+    });
+  }
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    void this.checkCredentials();
+    void this.checkBiometric();
+  }
+
+  override ionViewDidEnter(): void {
+    void this.splash.hide();
+    this.later(500, () => void this.theme.checkStatusBar(this));
+  }
+
+  get canLogin(): boolean {
+    const { email, password } = this.frm.controls;
+    return this.frm.valid && !!email.value && !!password.value && !this.signingIn;
+  }
+
+  async login(credentials: LoginCredentials = this.frm.getRawValue()): Promise<void> {
+    if (this.signingIn) return;
+    this.signingIn = true;
+    try {
+      const user: SignedInUser = await this.auth.login(credentials, {
+        blobs: 'force',
+        userSettings: 'check',
+        navigate: false,
+      });
+      await this.remember(credentials, user);
+      if (user.deletedDevicesFromOtherUsers) {
+        void this.showAlert({
+          header: 'common.Atencion',
+          message: 'devices.deletedDevicesFromOtherUsers',
+        });
+      }
+      void this.keyboard.hide();
+      // The next person at this screen finds no password in it.
+      this.frm.controls.password.reset();
+      await this.user.validate('login');
+    } catch (error) {
+      void this.keyboard.hide();
+      await this.showAlert({ header: apiErrorMessage(error) ?? 'common.unexpectedError' });
+    } finally {
+      this.signingIn = false;
+    }
+  }
+
+  async biometricLogin(): Promise<void> {
+    try {
+      const stored = await this.biometric.login();
+      if (!stored) throw new Error('login.biometricMissing');
+      const { email, password } = stored;
+      await this.login({ ...this.frm.getRawValue(), email, password });
+    } catch (error) {
+      await this.showAlert({ header: apiErrorMessage(error) ?? 'common.unexpectedError' });
+    }
+  }
+
+  async recover(): Promise<void> {
+    const { RecoveryComponent } = await import('./recovery.component');
+    const popover = await this.popoverCtrl.create({
+      component: RecoveryComponent,
+      componentProps: { current: this.frm.getRawValue() },
+      cssClass: 'popover-content-recovery',
+      translucent: false,
+    });
+    await popover.present();
+    const { data: email } = await popover.onDidDismiss<string>();
+    this.frm.reset(this.frm.getRawValue());
+    if (email) this.frm.controls.email.setValue(email);
+    await (email ? this.passwordField : this.emailField)?.setFocus();
+  }
+
+  register(): void {
+    void this.navigate(['register']);
+  }
+
+  contact(): void {
+    void this.navigate(['contactar']);
+  }
+
+  /** Fills in what this device remembers; whatever was typed meanwhile stays. */
+  private async checkCredentials(): Promise<void> {
+    const stored = await this.user.getCredentials().catch(() => undefined);
+    const { idLang, email, password, allowStoreCredentials } = this.frm.controls;
+    if (idLang.pristine) idLang.setValue(stored?.idLang ?? (await this.deviceLanguage()));
+    if (email.dirty || password.dirty) return;
+    email.setValue(stored?.email ?? '');
+    password.setValue(stored?.password ?? '');
+    allowStoreCredentials.setValue(!!stored);
+  }
+
+  private async deviceLanguage(): Promise<number> {
+    const isoCode = await this.device.getIsoCode().catch(() => '');
+    return this.languages.available.find((language) => language.isoCode === isoCode)?.idreg ?? 1;
+  }
+
+  private async remember(credentials: LoginCredentials, user: SignedInUser): Promise<void> {
+    const { idLang, email, password, allowStoreCredentials } = credentials;
+    const security = user.device?.security;
+    if (security && !security.idDevice) security.allowStoreCredentials = allowStoreCredentials;
+    try {
+      if (allowStoreCredentials) await this.user.setCredentials({ idLang, email, password });
+      else await this.user.removeCredentials();
+    } catch (error) {
+      console.error('LoginPage.remember()', error);
+    }
+  }
+
+  private async checkBiometric(): Promise<void> {
+    if (!(await this.device.isRealPhone) || !(await this.biometric.enabled())) return;
+    const tipo = await this.biometric.getTouchType();
+    this.biometricEnabled = !!tipo;
+    this.buttonBiometricIcon = tipo === 'FaceID' ? 'happy-outline' : 'finger-print';
+    this.buttonBiometricText = this.translate.instant('login.scan_con', { tipo });
+  }
+
+  /** An address that invites to register brings the code of whoever invites. */
+  private checkReferral(url: string | undefined): void {
+    const codigoReferido = referralCode(url);
+    if (!codigoReferido) return;
+    this.later(REFERRAL_DELAY, () => void this.navigate(['register'], { queryParams: { codigoReferido } }));
+  }
+}

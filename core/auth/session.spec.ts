@@ -88,6 +88,20 @@ describe('Session', () => {
     expect(log).toEqual(['forget -', 'logout -']);
   });
 
+  it('exchanges an expired token once, and never for one of another user', async () => {
+    const { session, log, renewals, settle } = world({ token: 'old' });
+    const first = session.exchange('old');
+    await settle();
+    renewals[0]({ token: 'new' });
+    expect(await first).toBe('new');
+    expect(await session.exchange('old')).toBe('new');
+    expect(log.filter((line) => line.startsWith('renew '))).toEqual(['renew old']);
+    await session.leave();
+    await session.login(async () => ({ token: 'pau' }));
+    await expect(session.exchange('old')).rejects.toThrow(SessionEndedError);
+    expect(session.owns('old', 'pau')).toBe(false);
+  });
+
   it('has nothing to renew without a token', async () => {
     await expect(world().session.refresh()).rejects.toThrow('Invalid token');
   });

@@ -40,6 +40,8 @@ export class Session<User> {
   isAuthenticated = false;
   private number = 0;
   private renewal: Promise<User> | null = null;
+  /** Tokens that this session has renewed: requests sent with them are still its own. */
+  private readonly spent = new Set<string>();
 
   constructor(private readonly world: SessionPorts<User>) {}
 
@@ -57,6 +59,18 @@ export class Session<User> {
       this.renewal = renewal;
     }
     return this.renewal;
+  }
+
+  /** Whether a request sent with this token was sent by the user who is signed in now. */
+  owns(token: string, current: string): boolean {
+    return token === current || this.spent.has(token);
+  }
+
+  /** A valid token for one that has expired; renewed only when nobody did it since. */
+  async exchange(expired: string): Promise<string> {
+    const current = this.world.tokenOf(await this.world.read());
+    if (!this.owns(expired, current)) throw new SessionEndedError();
+    return expired === current ? this.world.tokenOf(await this.refresh()) : current;
   }
 
   /** Takes the user of an answer as the one who is signed in. */
@@ -87,13 +101,16 @@ export class Session<User> {
   private start() {
     this.number++;
     this.renewal = null;
+    this.spent.clear();
   }
 
   private async renew(): Promise<User> {
     const number = this.number;
     const token = this.world.tokenOf(await this.world.read());
     if (!token) throw new Error('Invalid token');
-    return this.enter(await this.follow(() => this.world.renew(token), number), 'refresh');
+    const answer = await this.follow(() => this.world.renew(token), number);
+    this.spent.add(token);
+    return this.enter(answer, 'refresh');
   }
 
   private async follow(ask: () => Promise<User>, number: number): Promise<User> {

@@ -19,7 +19,11 @@ const FLOORS = [
   ['base', 'plugins', 'api', 'entity', 'localization', 'themes', 'auth', 'realtime'],
   ['pages', 'controls', 'widgets', 'help'],
 ];
-const floorOf = (file) => FLOORS.findIndex((rooms) => rooms.includes(file.split('/')[1]));
+/** A component stands on the top floor wherever it lies: the room's services load it when they show it. */
+const floorOf = (file) =>
+  /\.component\.ts$/.test(file)
+    ? FLOORS.length - 1
+    : FLOORS.findIndex((rooms) => rooms.includes(file.split('/')[1]));
 
 const IMPORT = /(?:^|\n)\s*(?:import|export)\s+(?!type\b)(?:[^'";]*?\sfrom\s+)?['"]([^'"]+)['"]/g;
 

@@ -1,0 +1,3 @@
+import { Component } from '@angular/core';
+@Component({ selector: 'app-register', template: '' })
+export class RegisterPage {}

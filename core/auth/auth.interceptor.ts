@@ -1,0 +1,80 @@
+import {
+  HttpErrorResponse,
+  HttpEvent,
+  HttpHandler,
+  HttpInterceptor,
+  HttpRequest,
+} from '@angular/common/http';
+import { inject, Injectable, Injector } from '@angular/core';
+import { catchError, Observable, switchMap, throwError } from 'rxjs';
+import { NoAnswerError } from '../api/api-error';
+import { ApiService } from '../api/api.service';
+import { AuthService } from './auth.service';
+import { SessionEndedError } from './session';
+import { isApiAddress, isApiCall, judge } from './session-rules';
+
+/** Puts the token on what goes to the back-end, and turns its refusals into one renewal or into leaving. */
+@Injectable()
+export class AuthInterceptor implements HttpInterceptor {
+  private readonly injector = inject(Injector);
+
+  /** Asked for when needed: the session itself sends requests through here. */
+  private get auth(): AuthService {
+    return this.injector.get(AuthService);
+  }
+
+  intercept(request: HttpRequest<unknown>, next: HttpHandler): Observable<HttpEvent<unknown>> {
+    // Signing out names the token it wants forgotten, and its refusal signs nobody out.
+    if (!isApiAddress(request.url, ApiService.url) || isApiCall(request.url, ApiService.url, 'logout')) {
+      return next.handle(request);
+    }
+    const send = (token: string) => next.handle(request.clone({ setHeaders: { Authorization: token } }));
+
+    return this.auth
+      .getToken()
+      .pipe(
+        switchMap((token) =>
+          send(token).pipe(
+            catchError((failure: HttpErrorResponse) =>
+              judge(failure.error) !== 'refresh'
+                ? this.refuse(failure, token)
+                : isApiCall(request.url, ApiService.url, 'refreshToken')
+                  ? this.leave(failure.error, token)
+                  : this.renew(token).pipe(
+                      switchMap((renewed) =>
+                        send(renewed).pipe(catchError((repeated) => this.refuse(repeated, renewed))),
+                      ),
+                    ),
+            ),
+          ),
+        ),
+      );
+  }
+
+  private renew(token: string): Observable<string> {
+    return this.auth.exchangeToken(token).pipe(
+      catchError((failure) => {
+        const undecided = failure instanceof NoAnswerError || failure instanceof SessionEndedError;
+        return undecided ? throwError(() => failure) : this.leave(failure, token);
+      }),
+    );
+  }
+
+  /** Callers get the body of an ordinary failure, and the whole answer when it is about the session. */
+  private refuse(failure: HttpErrorResponse, token: string): Observable<never> {
+    switch (judge(failure.error)) {
+      case 'failed':
+        return throwError(() => failure.error || failure);
+      case 'refused':
+        return throwError(() => failure);
+      default:
+        return this.leave(failure, token);
+    }
+  }
+
+  /** A late refusal of a former user's request must not send the present one away. */
+  private leave(failure: unknown, token: string): Observable<never> {
+    if (this.auth.isOwnToken(token)) void this.auth.logout();
+    return throwError(() => failure);
+  }
+}

@@ -1,0 +1,244 @@
+import { inject, Injectable } from '@angular/core';
+import type { AbstractControl } from '@angular/forms';
+import { AppConfig } from '@core/config/app-config';
+import { defer, filter, firstValueFrom, map, Observable, Subject, throwIfEmpty } from 'rxjs';
+import { apiErrorMessage, NoAnswerError } from '../api/api-error';
+import { ApiService, type ApiRequestOptions } from '../api/api.service';
+import { ApiUserStore } from '../api/api-user-store';
+import type { ApiUser } from '../api/api-user';
+import { AbstractBaseClass } from '../base/abstract-base-class';
+import { EntityName, type EntityNameSource } from '../entity/entity-name';
+import { DevicePlugin, type DeviceInfoRecord } from '../plugins/device.plugin';
+import { NetworkPlugin } from '../plugins/network.plugin';
+import { Session, type SessionAction } from './session';
+import { applyRedirect, type ForceRedirectEnvironment } from './session-rules';
+import type { SignedInUser } from './signed-in-user';
+import { asksNothing } from './validation/requirement';
+import type { ValidationOptions, ValidationPin, ValidationResult } from './validation/validation-options';
+
+export interface LoginCredentials {
+  idLang?: number;
+  email: string;
+  password: string;
+  allowStoreCredentials?: boolean | number;
+  device?: DeviceInfoRecord;
+}
+
+export interface LoginOptions extends Pick<
+  ApiRequestOptions,
+  'blobs' | 'userSettings' | 'showLoader' | 'loaderText'
+> {
+  /** Go to the home screen afterwards. */
+  navigate?: boolean;
+}
+
+export interface AuthenticationChangedEvent {
+  isAuthenticated: boolean;
+  user: SignedInUser | null;
+  action: SessionAction;
+}
+
+export type RegisterResult = { status: true; row: ApiUser } | { status: false; error: unknown };
+
+export interface SendPinBody {
+  /** 1 phone, 2 e-mail. */
+  validationType: number;
+  telefono?: string | null;
+  email?: string | null;
+}
+
+export interface ValidateBody {
+  phonePin: string;
+  emailPin: string;
+  googleAuthPin: string;
+  telefono?: string | null;
+  email?: string | null;
+}
+
+export interface GoogleAuthCode {
+  url: string;
+  secretKey: string;
+}
+
+/** The signed-in state of the console, and the back-end's sign-in protocol. */
+@Injectable({ providedIn: 'root' })
+export class AuthService extends AbstractBaseClass {
+  readonly device = inject(DevicePlugin);
+  private readonly network = inject(NetworkPlugin);
+  private readonly api = inject(ApiService);
+  private readonly store = inject(ApiUserStore);
+
+  readonly authenticationChanged = new Subject<AuthenticationChangedEvent>();
+  /** The user may work: nothing is left to prove. Says what led there. */
+  readonly validated = new Subject<'login' | 'refresh'>();
+  /** The same user goes on with a new token. */
+  readonly silentlyRefreshedToken = new Subject<void>();
+
+  /** What the signed-in user typed, for the security settings. Only in memory, and only while signed in. */
+  password = '';
+
+  private leaving?: Promise<void>;
+  private readonly session = new Session<ApiUser>({
+    read: () => this.store.get(),
+    store: (user) => this.store.set(user),
+    forget: () => this.store.remove(),
+    tokenOf: (user) => this.store.resolveToken(user),
+    renew: (token) =>
+      this.answer(this.api.post('refreshToken', { token }, { blobs: 'check', userSettings: 'check' })),
+    redirect: (answer) => this.checkForceRedirect(answer),
+    changed: (action, user) =>
+      this.authenticationChanged.next({ isAuthenticated: this.isAuthenticated, user, action }),
+    renewed: () => this.silentlyRefreshedToken.next(),
+  });
+
+  get isAuthenticated(): boolean {
+    return this.session.isAuthenticated;
+  }
+
+  async login(credentials: LoginCredentials, options: LoginOptions = {}): Promise<ApiUser> {
+    const { navigate = true, showLoader = true, loaderText = 'auth.login', ...rest } = options;
+    credentials.device = await this.device.ready();
+    const user = await this.session.login(() =>
+      this.answer(this.api.post('login', credentials, { showLoader, loaderText, ...rest })),
+    );
+    this.password = credentials.password;
+    if (navigate) await this.nav.navigateForward('/home', { replaceUrl: true });
+    return user;
+  }
+
+  /** Takes an answer obtained elsewhere as the signed-in user. */
+  doLogin(user: ApiUser, action: 'login' | 'refresh'): Observable<ApiUser> {
+    return defer(() => {
+      if (action === 'login') this.password = '';
+      return this.session.enter(user, action);
+    });
+  }
+
+  /** Signs out; with or without network nothing of the user stays on this device. */
+  async logout({ navigate = true } = {}): Promise<void> {
+    if (!this.isAuthenticated && this.router.url.split('?')[0] === '/login') return;
+    this.leaving ??= this.leave(navigate).finally(() => (this.leaving = undefined));
+    await this.leaving;
+  }
+
+  /** Forgets the user on this device and says so. */
+  doLogout(): Promise<void> {
+    this.password = '';
+    return this.session.leave();
+  }
+
+  async canNavigate(): Promise<boolean> {
+    if (this.isAuthenticated) return true;
+    try {
+      return !!this.store.resolveToken(await this.session.refresh());
+    } catch (error) {
+      // Without network nobody has refused the stored session: it waits for the next try.
+      if (error instanceof NoAnswerError)
+        await this.nav.navigateRoot('/login', { animationDirection: 'back' });
+      else await this.logout();
+      return false;
+    }
+  }
+
+  getToken(): Observable<string> {
+    return defer(() => this.store.get()).pipe(map((user) => this.store.resolveToken(user)));
+  }
+
+  refreshToken(): Observable<string> {
+    return defer(() => this.session.refresh()).pipe(map((user) => this.store.resolveToken(user)));
+  }
+
+  /** A valid token for one that the back-end calls expired. */
+  exchangeToken(expired: string): Observable<string> {
+    return defer(() => this.session.exchange(expired));
+  }
+
+  /** Whether a request sent with this token concerns the user who is signed in now. */
+  isOwnToken(token: string): boolean {
+    return this.session.owns(token, this.store.resolveToken(this.store.instant));
+  }
+
+  async register(entity: EntityNameSource, data: AbstractControl | object): Promise<RegisterResult> {
+    const value = this.api.getFormValue(data) as object;
+    const { confirm: _confirm, aceptoCondiciones: _accepted, ...body } = this.api.unGroupData(value);
+    try {
+      return {
+        status: true,
+        row: await this.answer(this.api.post<ApiUser>(`${EntityName.plural(entity)}`, body)),
+      };
+    } catch (error) {
+      return { status: false, error };
+    }
+  }
+
+  /** Asks for the PINs that the options require. */
+  async showValidation(options: ValidationOptions): Promise<ValidationResult> {
+    if (asksNothing(options.required)) return { status: true, validated: 0 };
+    const { ValidationComponent } = await import('./validation/validation.component');
+    const modal = await this.modalCtrl.create({
+      component: ValidationComponent,
+      componentProps: { initialize: options },
+    });
+    await modal.present();
+    const { data } = await modal.onDidDismiss<number>();
+    return { status: !!data, validated: data || 0 };
+  }
+
+  /** Answers nothing after a failure, which the user has read by then. */
+  sendPin(body: SendPinBody): Promise<ValidationPin | undefined> {
+    return this.orShowFailure(this.api.post('sendPin', body));
+  }
+
+  /** The bits that the back-end confirmed, or nothing after a failure. */
+  validate(body: ValidateBody): Promise<number | undefined> {
+    return this.orShowFailure(this.api.post('validate', body));
+  }
+
+  requestGoogleAuthCode({ generate = false } = {}): Promise<GoogleAuthCode> {
+    return this.answer(this.api.get(generate ? 'googleAuth?generate=true' : 'googleAuth'));
+  }
+
+  /** Follows an order to work against another environment; true when requests now go there. */
+  checkForceRedirect(answer: SignedInUser): boolean {
+    if (!answer.forceRedirectEnvironment) return false;
+    const order = JSON.parse(answer.forceRedirectEnvironment) as ForceRedirectEnvironment;
+    const moved = applyRedirect(order, AppConfig);
+    if (moved) ApiService.url = AppConfig.api;
+    return moved;
+  }
+
+  private async leave(navigate: boolean): Promise<void> {
+    // Signed in, the user is in memory, and the session ends before anything else can happen.
+    const user = this.store.instant ?? (await this.store.get());
+    const forgotten = this.doLogout();
+    if (navigate) void this.nav.navigateRoot('/login', { animationDirection: 'back' });
+    await forgotten;
+    const token = this.store.resolveToken(user);
+    if (token) void this.revoke(token);
+  }
+
+  /** The back-end forgets the token too; without network, as soon as there is one. */
+  private async revoke(token: string): Promise<void> {
+    if (!this.api.isConnected) {
+      await firstValueFrom(this.network.connectionChangedSubject.pipe(filter(({ connected }) => connected)));
+    }
+    // A refusal means that the token is worth nothing any more.
+    this.api.get('logout', { headers: { Authorization: token } }).subscribe({ error: () => undefined });
+  }
+
+  private answer<T>(request: Observable<T>): Promise<T> {
+    return firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
+  }
+
+  private async orShowFailure<T>(request: Observable<T>): Promise<T | undefined> {
+    try {
+      return await this.answer(request);
+    } catch (error) {
+      await this.showAlert({
+        header: (error as { header?: string }).header ?? 'common.error',
+        message: apiErrorMessage(error) ?? 'common.unexpectedError',
+      });
+      return undefined;
+    }
+  }
+}

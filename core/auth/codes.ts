@@ -1,0 +1,15 @@
+export const ROLE_SERVER = 1;
+export const ROLE_SUPER = 2;
+export const ROLE_SUPERVISOR = 3;
+export const ROLE_OPERADOR = 4;
+export const ROLE_ADMIN = 5;
+export const ROLE_CLIENTE = 6;
+export const ROLE_CONDUCTOR = 7;
+export const ROLE_COLABORADOR = 8;
+export const TIPO_AUTONOMO = 3;
+export const SERVICIO_CONFIRMADO = 1;
+export const SERVICIO_ASIGNADO = 2;
+export const SERVICIO_ACEPTADO = 3;
+export const SERVICIO_EN_CAMINO = 4;
+export const PRESTACION_ACEPTADA = 3;
+export const PRESTACION_REALIZADA = 8;

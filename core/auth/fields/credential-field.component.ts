@@ -1,0 +1,105 @@
+import { Component, EventEmitter, inject, Input, Output, ViewChild } from '@angular/core';
+import { ControlContainer, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { InputComponent } from '@core/controls/input.component';
+import { ErrorMessageComponent } from '@core/widgets/error-message.component';
+import { IonButton, IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { callOutline, eyeOffOutline, eyeOutline, lockClosedOutline, mailOutline } from 'ionicons/icons';
+
+const KINDS = {
+  email: {
+    icon: 'mail-outline',
+    type: 'email',
+    error: 'email',
+    message: 'generic.email_invalid',
+    placeholder: 'common.email',
+  },
+  phone: {
+    icon: 'call-outline',
+    type: 'tel',
+    error: 'pattern',
+    message: 'generic.telefono_invalid',
+    placeholder: 'generic.telefono',
+  },
+  password: {
+    icon: 'lock-closed-outline',
+    type: 'password',
+    error: 'pattern',
+    message: 'login.pass_minlength',
+    placeholder: 'login.password',
+  },
+} as const;
+
+/** A row for an e-mail address, a phone number or a password, with its message; passwords can be looked at. */
+@Component({
+  selector: 'credential-field',
+  imports: [ErrorMessageComponent, InputComponent, IonButton, IonIcon, ReactiveFormsModule, TranslatePipe],
+  viewProviders: [
+    { provide: ControlContainer, useFactory: () => inject(ControlContainer, { skipSelf: true }) },
+  ],
+  template: `
+    <app-input
+      [autocomplete]="autocomplete"
+      [enterkeyhint]="enterkeyhint"
+      [formControlName]="name"
+      [icon]="look.icon"
+      [isNew]="checkTouched"
+      [placeholder]="placeholder || look.placeholder"
+      [required]="required"
+      [type]="shown ? 'text' : look.type"
+    >
+      @if (kind === 'password') {
+        <ion-button
+          slot-end
+          fill="clear"
+          color="medium"
+          [attr.aria-label]="(shown ? 'login.hidePassword' : 'login.showPassword') | translate"
+          (click)="toggle()"
+        >
+          <ion-icon slot="icon-only" [name]="shown ? 'eye-off-outline' : 'eye-outline'" aria-hidden="true" />
+        </ion-button>
+      }
+    </app-input>
+    <error-message [expanded]="hasError(look.error)" [text]="look.message" />
+  `,
+})
+export class CredentialFieldComponent {
+  @Input({ required: true }) kind!: keyof typeof KINDS;
+  /** Name of the control in the form around. */
+  @Input({ required: true }) name!: string;
+  @Input() placeholder = '';
+  @Input() required = false;
+  /** Say what is wrong only once the field was touched or changed. */
+  @Input() checkTouched = true;
+  @Input() autocomplete: InputComponent['autocomplete'] = 'off';
+  @Input() enterkeyhint?: InputComponent['enterkeyhint'];
+  /** The password can be read; two fields may share one eye. */
+  @Input() shown = false;
+  @Output() readonly shownChange = new EventEmitter<boolean>();
+
+  @ViewChild(InputComponent) private readonly input?: InputComponent;
+  private readonly form = inject(ControlContainer, { skipSelf: true });
+
+  constructor() {
+    addIcons({ callOutline, eyeOffOutline, eyeOutline, lockClosedOutline, mailOutline });
+  }
+
+  get look() {
+    return KINDS[this.kind];
+  }
+
+  hasError(error: string): boolean {
+    const control = (this.form.control as FormGroup).controls[this.name];
+    return control.hasError(error) && (!this.checkTouched || control.touched || control.dirty);
+  }
+
+  toggle(): void {
+    this.shown = !this.shown;
+    this.shownChange.emit(this.shown);
+  }
+
+  async setFocus(): Promise<void> {
+    await this.input?.setFocus();
+  }
+}

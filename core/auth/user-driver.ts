@@ -1,0 +1,166 @@
+import { inject } from '@angular/core';
+import { firstValueFrom, Subject } from 'rxjs';
+import { ApiService } from '../api/api.service';
+import { deepAssign } from '../util/deep';
+import {
+  changesState,
+  CONDUCTOR_OCUPADO,
+  estadoDisponibilidadColor,
+  estadoIcon,
+  ownDriver,
+  type EstadoConductor,
+  type EstadoDispositivo,
+} from './driver-state';
+import { PRESTACION_ACEPTADA, PRESTACION_REALIZADA } from './codes';
+import { inShift, type ShiftTimes } from './shifts';
+import type { UserProveedor } from './signed-in-user';
+import { UserAdmission } from './user-admission';
+
+export interface EstadoConductorChangedEvent {
+  idProveedor: number;
+  /** Only what was sent. */
+  estado: Partial<EstadoConductor>;
+}
+
+const STATE_FIELDS = ['fueraServicio', 'fueraTurno', 'disponible'] as const;
+
+function stateOf(values: Partial<UserProveedor>): Partial<EstadoConductor> {
+  return Object.fromEntries(
+    STATE_FIELDS.flatMap((name) => (values[name] === undefined ? [] : [[name, values[name]]])),
+  );
+}
+
+/** The working state of the signed-in driver: the back-end keeps it, the user record mirrors it. */
+export abstract class UserDriver extends UserAdmission {
+  private readonly api = inject(ApiService);
+
+  readonly estadoConductorChangedSubject = new Subject<EstadoConductorChangedEvent>();
+  /** The taxi's own device, as last heard of. */
+  estadoDispositivo?: EstadoDispositivo;
+
+  get conductorIcon(): string {
+    return estadoIcon(this.proveedor, ownDriver.missingCoords);
+  }
+  get conductorDisponibilidadColor(): string {
+    return estadoDisponibilidadColor(this.proveedor, this.estadoDispositivo);
+  }
+  get trackingAllowed(): boolean {
+    return this.isAuthenticated && !!this.esConductor && !!this.proveedor?.idVehiculo;
+  }
+
+  estaEnTurno(turnos: readonly ShiftTimes[] = []): boolean {
+    return inShift(turnos);
+  }
+
+  /** A driver with a trip in progress is taken to it; any other one chooses a state. */
+  async selectUserEstadoConductor(event: Event): Promise<void> {
+    const driver = this.proveedor;
+    if (!driver) return;
+    const [running] = await this.requestServiciosEnCurso();
+    if (running) {
+      await this.navigate(['servicio', running.idServicio]);
+      return;
+    }
+    const chosen = await this.selectEstadoConductor(event, stateOf(driver) as EstadoConductor).catch(
+      () => null,
+    );
+    if (chosen) await this.updateProveedor({ ...chosen });
+  }
+
+  /** Fails without a value when the popover closes without a choice. */
+  async selectEstadoConductor(event: Event, initializeEstado: EstadoConductor): Promise<EstadoConductor> {
+    const { EstadoConductorComponent } = await import('./estado-conductor.component');
+    const popover = await this.popoverCtrl.create({
+      component: EstadoConductorComponent,
+      componentProps: { initializeEstado },
+      cssClass: 'estados-conductor-popover',
+      translucent: false,
+      event,
+    });
+    await popover.present();
+    const { data } = await popover.onDidDismiss<EstadoConductor>();
+    return data ?? Promise.reject(undefined);
+  }
+
+  /** The driver's trips between setting out and being finished. */
+  async requestServiciosEnCurso(): Promise<{ idServicio: number }[]> {
+    try {
+      return await firstValueFrom(
+        this.api.post<{ idServicio: number }[]>('search/prestaciones?fields=idServicio', {
+          AND: [
+            ['idProveedor', '=', this.proveedor?.idreg ?? null],
+            ['estado', '>', PRESTACION_ACEPTADA],
+            ['estado', '<', PRESTACION_REALIZADA],
+          ],
+        }),
+      );
+    } catch {
+      void this.showStateFailure();
+      return [];
+    }
+  }
+
+  /** Whoever carries a passenger is busy, whatever was chosen before. */
+  async resolveServicioEnCurso(): Promise<void> {
+    if (!this.proveedor || !(await this.requestServiciosEnCurso()).length) return;
+    await this.updateProveedor({
+      fueraServicio: false,
+      disponible: CONDUCTOR_OCUPADO,
+      fueraTurno: !this.estaEnTurno(this.proveedor?.turnos),
+    });
+  }
+
+  /** Keeps the values and sends a change of state; one that the back-end refuses is taken back. */
+  async updateProveedor(values: Partial<UserProveedor>): Promise<void> {
+    const driver = this.proveedor;
+    if (!driver) return;
+    const former = stateOf(driver);
+    const estado = stateOf(values);
+    const changed = changesState(driver, estado);
+    await this.storeProveedor(values);
+    if (!changed) return;
+    try {
+      await firstValueFrom(this.api.put(`estadoConductor?id=${driver.idreg}`, estado));
+      this.estadoConductorChangedSubject.next({ idProveedor: driver.idreg, estado });
+    } catch {
+      // What was chosen or heard of since then stays.
+      const refused = STATE_FIELDS.filter(
+        (name) => name in estado && this.proveedor?.[name] === estado[name],
+      );
+      await this.storeProveedor(Object.fromEntries(refused.map((name) => [name, former[name]])));
+      await this.showStateFailure();
+    }
+  }
+
+  /** Merges values into the driver record of the signed-in user; users without one have nothing to keep. */
+  async storeProveedor(values: Partial<UserProveedor>): Promise<void> {
+    const { user } = this;
+    if (!user?.proveedor) return;
+    deepAssign(user.proveedor, values);
+    await this.set(user);
+  }
+
+  /** Sends the whole driver record, as after a change of vehicle. */
+  async saveConductor(): Promise<boolean> {
+    const { user } = this;
+    if (!user?.proveedor) return false;
+    const { turnos: _turnos, flotasOperadas: _flotas, ...record } = user.proveedor;
+    try {
+      await firstValueFrom(this.api.put(`proveedores?id=${record.idreg}`, record));
+    } catch {
+      await this.showStateFailure();
+      return false;
+    }
+    await this.set(user);
+    return true;
+  }
+
+  /** What the back-end says of the driver's state over the channel. */
+  receiveEstadoConductor(estado: Partial<EstadoConductor>): void {
+    if (this.isAuthenticated) void this.storeProveedor(stateOf(estado));
+  }
+
+  private showStateFailure(): Promise<boolean> {
+    return this.showAlert({ header: 'common.error', message: 'estadoConductor.genericError' });
+  }
+}

@@ -1,0 +1,169 @@
+import { inject } from '@angular/core';
+import { AppConfig } from '@core/config/app-config';
+import {
+  ROLE_ADMIN,
+  ROLE_CLIENTE,
+  ROLE_COLABORADOR,
+  ROLE_CONDUCTOR,
+  ROLE_OPERADOR,
+  ROLE_SUPER,
+  ROLE_SUPERVISOR,
+  SERVICIO_ACEPTADO,
+  SERVICIO_ASIGNADO,
+  SERVICIO_CONFIRMADO,
+  SERVICIO_EN_CAMINO,
+  TIPO_AUTONOMO,
+} from './codes';
+import { AbstractUserService } from '../api/abstract-user.service';
+import type { ApiSearchClause } from '../entity/clauses';
+import { AuthService } from './auth.service';
+import { roleFilter, type RoleBearer, type RoleFilterOptions } from './role-filter';
+import { isDeveloperAddress } from './session-rules';
+import type { SignedInUser, UserCliente, UserEmpresa, UserFlota, UserProveedor } from './signed-in-user';
+
+/** Who is signed in, for whom that person works, and in which role. */
+export abstract class UserIdentity extends AbstractUserService {
+  protected readonly auth = inject(AuthService);
+
+  /** The signed-in record with the fields that these services know. */
+  get user(): SignedInUser | undefined {
+    return this.instant as SignedInUser | undefined;
+  }
+  get isAuthenticated(): boolean {
+    return this.auth.isAuthenticated;
+  }
+  get canFacturar(): boolean {
+    return AppConfig.canFacturar;
+  }
+
+  get isFlota(): boolean {
+    return this.isAbstractRole([ROLE_SUPER, ROLE_ADMIN, ROLE_CONDUCTOR, ROLE_COLABORADOR]);
+  }
+  get isCallCenter(): boolean {
+    return this.isAbstractRole([ROLE_SUPERVISOR, ROLE_OPERADOR]);
+  }
+  get isAdminOrSuper(): boolean {
+    return this.isAbstractRole([ROLE_ADMIN, ROLE_SUPER]);
+  }
+  get isSuper(): boolean {
+    return this.isAbstractRole(ROLE_SUPER);
+  }
+  get isSuperGlobal(): boolean {
+    return this.isSuper && this.hasPermission('areas.accesoGlobal');
+  }
+  get isSuperArea(): boolean {
+    return this.isSuper && !this.hasPermission('areas.accesoGlobal');
+  }
+  get isSupervisor(): boolean {
+    return this.isAbstractRole(ROLE_SUPERVISOR);
+  }
+  get isOperador(): boolean {
+    return this.isAbstractRole(ROLE_OPERADOR);
+  }
+  get isAdmin(): boolean {
+    return this.isAbstractRole(ROLE_ADMIN);
+  }
+  get isCliente(): boolean {
+    return this.isAbstractRole(ROLE_CLIENTE);
+  }
+  get isConductor(): boolean {
+    return this.isAbstractRole(ROLE_CONDUCTOR);
+  }
+  get isColaborador(): boolean {
+    return this.isAbstractRole(ROLE_COLABORADOR);
+  }
+  get isDeveloper(): boolean {
+    return isDeveloperAddress(this.user?.email, AppConfig.developers);
+  }
+
+  /** The companies on whose behalf a client travels. */
+  get clientes(): UserCliente[] {
+    return this.user?.clientes?.filter((cliente) => !cliente.deleted) ?? [];
+  }
+  get empresas(): UserEmpresa[] {
+    return this.clientes.flatMap(({ idEmpresa, empresa }) => (idEmpresa && empresa ? [empresa] : []));
+  }
+  get esParticular(): boolean {
+    return !this.empresas.length;
+  }
+  get esComisionista(): boolean {
+    return this.empresas.some((empresa) => !!empresa.comisionFija || !!empresa.comisionVariable);
+  }
+  get multiEmpresa(): boolean {
+    return this.empresas.length > 1;
+  }
+  get monoEmpresa(): boolean {
+    return this.empresas.length === 1;
+  }
+
+  get proveedor(): UserProveedor | undefined {
+    return this.user?.proveedor ?? undefined;
+  }
+  get esConductor(): boolean | undefined {
+    return this.proveedor && !!this.proveedor.esConductor;
+  }
+  get esAutonomo(): boolean | undefined {
+    return this.proveedor && this.proveedor.empresa?.tipo === TIPO_AUTONOMO;
+  }
+  get idEmpresa(): number | undefined {
+    return this.proveedor?.empresa?.idreg;
+  }
+  get idFlota(): number | null | undefined {
+    return this.proveedor?.empresa?.idFlota;
+  }
+  get idCallCenter(): number | null | undefined {
+    return this.proveedor?.empresa?.idCallCenter;
+  }
+  get flota(): UserFlota | undefined {
+    return this.proveedor?.empresa?.flota ?? undefined;
+  }
+  get esFlotaSingular(): boolean | undefined {
+    return this.proveedor && !!this.flota?.singular;
+  }
+
+  getAbstractRoleName(idAbstractRole: number): string {
+    const key =
+      idAbstractRole === ROLE_ADMIN
+        ? 'conductor.administrador'
+        : idAbstractRole === ROLE_CONDUCTOR
+          ? 'conductor.conductor'
+          : 'common.usuario';
+    return this.translate.instant(key);
+  }
+
+  /** A client sees a trip as confirmed until the taxi arrives. */
+  reduceEstadoConfirmado(estado: number): number {
+    const unseen = [SERVICIO_ASIGNADO, SERVICIO_ACEPTADO, SERVICIO_EN_CAMINO];
+    return this.isCliente && unseen.includes(estado) ? SERVICIO_CONFIRMADO : estado;
+  }
+
+  /** The fleet of the first client row that a referral code ties to one. */
+  resolveFlotaReferida(clientes: readonly (UserCliente | null | undefined)[]): UserFlota | undefined {
+    const fleets = clientes.flatMap((cliente) =>
+      cliente && !cliente.deleted
+        ? (cliente.referido?.referidosFlotas?.find(({ idFlota, flota }) => idFlota || flota?.idreg) ?? [])
+        : [],
+    );
+    return fleets[0]?.flota ?? undefined;
+  }
+
+  /** Whether a referral code belongs to the fleets of the signed-in user. */
+  isReferido(idReferido: number | null | undefined): boolean {
+    if (!idReferido) return false;
+    if (this.isSuper) return true;
+    const fleets = this.isAbstractRole([ROLE_ADMIN, ROLE_CONDUCTOR, ROLE_COLABORADOR])
+      ? [this.flota]
+      : (this.proveedor?.flotasOperadas?.map(({ flota }) => flota) ?? []);
+    return fleets.some((flota) => flota?.referidosFlotas?.some((row) => row.idReferido === idReferido));
+  }
+
+  /** The roles that the signed-in user may give to `record`. */
+  getRoleFilter(record: RoleBearer, options?: RoleFilterOptions): ApiSearchClause {
+    const giver = {
+      idRole: this.user?.idRole,
+      mayTransmute: this.hasPermission('users.transmuteRole'),
+      mayChange: this.hasPermission('users.changeRole'),
+    };
+    return roleFilter(record, giver, options);
+  }
+}
