@@ -2,7 +2,7 @@ import type { Type } from '@angular/core';
 
 export type PickerMode = 'modal' | 'popover' | 'navigation';
 
-interface PickerOptions {
+export interface PickerOptions {
   mode?: PickerMode;
   /** The list page to open (modal and popover). */
   component?: Type<unknown>;
