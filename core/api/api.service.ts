@@ -119,7 +119,8 @@ export class ApiService extends AbstractBaseClass {
       this.requests.find(
         (other) => other.method === method && other.url === url && other.content === content,
       );
-    if (same) return same.answer.asObservable() as Observable<T>;
+    // Its own copy: what one caller does to the answer is no business of the other.
+    if (same) return same.answer.pipe(map((answer) => structuredClone(answer) as T));
 
     const request: PendingRequest = { method, url, content, answer: new ReplaySubject(1) };
     this.requests.push(request);

@@ -68,33 +68,48 @@ const CONFIRMED = 'confirm';
 @Injectable()
 export abstract class AbstractBaseClass {
   readonly injector: Injector;
-  readonly debug: boolean;
-  readonly translate: TranslateService;
-  readonly router: Router;
-  readonly route: ActivatedRoute;
-  readonly alertCtrl: AlertController;
-  readonly toastCtrl: ToastController;
-  readonly actionSheetCtrl: ActionSheetController;
-  readonly loadingCtrl: LoadingController;
-  readonly popoverCtrl: PopoverController;
-  readonly modalCtrl: ModalController;
-  readonly zone: NgZone;
-  readonly nav: NavController;
 
   constructor(injector: Injector = inject(Injector)) {
     this.injector = injector;
-    this.debug = AppConfig.debugEnabled;
-    this.translate = injector.get(TranslateService);
-    this.router = injector.get(Router);
-    this.route = injector.get(ActivatedRoute);
-    this.alertCtrl = injector.get(AlertController);
-    this.toastCtrl = injector.get(ToastController);
-    this.actionSheetCtrl = injector.get(ActionSheetController);
-    this.loadingCtrl = injector.get(LoadingController);
-    this.popoverCtrl = injector.get(PopoverController);
-    this.modalCtrl = injector.get(ModalController);
-    this.zone = injector.get(NgZone);
-    this.nav = injector.get(NavController);
+  }
+
+  get debug(): boolean {
+    return AppConfig.debugEnabled;
+  }
+
+  // Hundreds of controls extend this class and few need more than one of these: each is looked up when asked for.
+  get translate(): TranslateService {
+    return this.injector.get(TranslateService);
+  }
+  get router(): Router {
+    return this.injector.get(Router);
+  }
+  get route(): ActivatedRoute {
+    return this.injector.get(ActivatedRoute);
+  }
+  get alertCtrl(): AlertController {
+    return this.injector.get(AlertController);
+  }
+  get toastCtrl(): ToastController {
+    return this.injector.get(ToastController);
+  }
+  get actionSheetCtrl(): ActionSheetController {
+    return this.injector.get(ActionSheetController);
+  }
+  get loadingCtrl(): LoadingController {
+    return this.injector.get(LoadingController);
+  }
+  get popoverCtrl(): PopoverController {
+    return this.injector.get(PopoverController);
+  }
+  get modalCtrl(): ModalController {
+    return this.injector.get(ModalController);
+  }
+  get zone(): NgZone {
+    return this.injector.get(NgZone);
+  }
+  get nav(): NavController {
+    return this.injector.get(NavController);
   }
 
   navigate(commands: readonly unknown[], extras?: NavigationExtras): Promise<boolean> {

@@ -1,5 +1,12 @@
 import { EntityModel, type ModelUrlOptions } from './entity-model';
-import type { EntityNames, EntityRow, EntitySchema, ListOrder, ListSearch } from './entity-schema';
+import {
+  NEW,
+  type EntityNames,
+  type EntityRow,
+  type EntitySchema,
+  type ListOrder,
+  type ListSearch,
+} from './entity-schema';
 
 export interface QueryUrlOptions extends ModelUrlOptions {
   paginate?: boolean;
@@ -21,6 +28,7 @@ export class EntityQuery<Row extends object = EntityRow> {
   /** What the loaded rows were asked with. */
   search?: ListSearch;
   orderBy?: ListOrder['pipe'] | ListOrder;
+  extraParams?: ModelUrlOptions['extraParams'];
   /** The infinite scroll that asked for the last page. */
   infinite?: { complete(): Promise<void> };
   /** Number of the newest question; an answer to an older one doesn't touch the rows. */
@@ -49,5 +57,35 @@ export class EntityQuery<Row extends object = EntityRow> {
     this.rows = [];
     this.page = 0;
     this.completed = false;
+  }
+
+  keyOf(row: Row): unknown {
+    return (row as Record<string, unknown>)[this.model.primaryKey];
+  }
+
+  /** The place of the loaded row with the key, given as a number or as text. */
+  indexOf(key: unknown): number {
+    if (key === undefined || key === null || key === NEW) return -1;
+    const text = String(key);
+    return this.rows.findIndex((row) => String(this.keyOf(row)) === text);
+  }
+
+  /** Appends rows as they arrive; one that is already here, as a live row may be, is replaced where it stands. */
+  take(rows: readonly Row[]): void {
+    const places = new Map<string, number>();
+    this.rows.forEach((row, place) => {
+      const key = this.keyOf(row);
+      if (key !== undefined && key !== null) places.set(String(key), place);
+    });
+    for (const row of rows) {
+      const place = places.get(String(this.keyOf(row)));
+      if (place === undefined) this.rows.push(row);
+      else this.rows[place] = row;
+    }
+  }
+
+  remove(key: unknown): void {
+    const place = this.indexOf(key);
+    if (place >= 0) this.rows.splice(place, 1);
   }
 }
