@@ -1,41 +1,31 @@
-/** How values are copied, merged and compared; every field has a default. */
-export interface DeepMergeOptions {
-  /** true: the result is a new structure; false: the target is changed in place and is the result. */
-  mergeInNewInstance?: boolean;
-  arrayMerge?: 'combine' | 'clone' | 'overwrite' | 'concat';
-  arrayCombine?: ArrayCombine;
-  copySourcePropertiesMissingOnTarget?: boolean;
-  copyTargetPropertiesMissingOnSource?: boolean;
-  supressTargetPropertiesMissingOnSource?: boolean;
-  supressSourcePropertiesMissingOnTarget?: boolean;
-  supressEqualProperties?: boolean;
-  propertyMerge?: 'merge' | 'preserve' | 'supress';
-  host?: unknown;
-  customClone?: CloneResolver[];
-  customMerge?: MergeResolver[];
-  customIsDifferent?: DifferenceResolver[];
-  isMergeableObject?: (value: unknown) => boolean;
+import { Operation } from './deep-operation';
+import type { DeepMergeOptions, Path } from './deep-types';
+
+export { combineArrays, resolveDeepMergeOptions } from './deep-operation';
+export type * from './deep-types';
+
+/** A copy of any depth. Cycles and shared objects are the same among the copies; classes stay themselves. */
+export function deepClone<T>(value: T, options?: DeepMergeOptions, path: Path = []): T {
+  return new Operation(options).clone(value, path) as T;
 }
-export type ResolvedDeepMergeOptions = Required<DeepMergeOptions>;
 
-export type Path = readonly string[];
-export type ArrayCombine = (
-  target: unknown,
-  source: unknown[],
-  options: ResolvedDeepMergeOptions,
-  path: Path,
-) => unknown[];
+/** Both values in one: where both hold something plain, the source wins. */
+export function deepMerge<T, S>(target: T, source: S, options?: DeepMergeOptions, path: Path = []): T & S {
+  return new Operation(options).merge(target, source, path) as T & S;
+}
 
-type CloneHandler = (value: unknown, options: ResolvedDeepMergeOptions, path: Path) => unknown;
-type MergeHandler = (
-  target: unknown,
-  source: unknown,
-  options: ResolvedDeepMergeOptions,
-  path: Path,
-) => unknown;
-type DifferenceHandler = (a: unknown, b: unknown, options: ResolvedDeepMergeOptions) => boolean;
+/** The same in place: the target takes what the source brings, and is the result. */
+export function deepAssign<T, S>(
+  target: T,
+  source: S,
+  options: DeepMergeOptions = {},
+  path: Path = [],
+): T & S {
+  options.mergeInNewInstance = false;
+  options.host = target;
+  return deepMerge(target, source, options, path);
+}
 
-/** A hook looks at the values of one step and answers the function that takes charge of it, or nothing. */
-export type CloneResolver = (...step: Parameters<CloneHandler>) => CloneHandler | undefined;
-export type MergeResolver = (...step: Parameters<MergeHandler>) => MergeHandler | undefined;
-export type DifferenceResolver = (...step: Parameters<DifferenceHandler>) => DifferenceHandler | undefined;
+export function isDifferent(a: unknown, b: unknown, options?: DeepMergeOptions): boolean {
+  return new Operation(options).differ(a, b);
+}

@@ -1,30 +1,37 @@
-import type { DeepMergeOptions, Path } from './deep-merge-engine';
+import * as engine from './deep-merge-engine';
+import type { DeepMergeOptions, Path } from './deep-types';
+import {
+  formControlsCustomClone,
+  formControlsCustomIsDifferent,
+  formControlsCustomMerge,
+} from './form-nodes';
 
-export type { DeepMergeOptions } from './deep-merge-engine';
+export { isDifferent, resolveDeepMergeOptions } from './deep-merge-engine';
+export type { DeepMergeOptions } from './deep-types';
 
-/** A copy of any depth; classes stay what they are. */
-export function deepClone<T>(value: T, _options?: DeepMergeOptions, _path?: Path): T {
-  if (Array.isArray(value)) return value.map((item) => deepClone(item)) as T;
-  if (!isRecord(value)) return value;
-  return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, deepClone(member)])) as T;
+/** A copy of any depth, forms included. Cycles and shared objects are the same among the copies. */
+export function deepClone<T>(value: T, options?: DeepMergeOptions, path?: Path): T {
+  return engine.deepClone(value, withForms(options), path);
 }
 
-/** Both records in one new value, the source winning; rows of lists are matched by `idreg`. */
-export function deepMerge<T, S>(target: T, source: S, _options?: DeepMergeOptions, _path?: Path): T & S {
-  return deepAssign(deepClone(target), source);
+/**
+ * Both values in one new one, forms included: the source wins where both hold something plain, and rows of
+ * lists are matched by `idreg`.
+ */
+export function deepMerge<T, S>(target: T, source: S, options?: DeepMergeOptions, path?: Path): T & S {
+  return engine.deepMerge(target, source, withForms(options), path);
 }
 
-/** The same in place: the target takes what the source brings. */
-export function deepAssign<T, S>(target: T, source: S, _options?: DeepMergeOptions, _path?: Path): T & S {
-  if (!isRecord(target) || !isRecord(source)) return deepClone(source) as T & S;
-  const into = target as Record<string, unknown>;
-  for (const [name, member] of Object.entries(source)) into[name] = deepAssign(into[name], member);
-  return target as T & S;
+/** The same in place: the target takes what the source brings, and is the result. */
+export function deepAssign<T, S>(target: T, source: S, options?: DeepMergeOptions, path?: Path): T & S {
+  return engine.deepAssign(target, source, withForms(options), path);
 }
 
-export function isDifferent(a: unknown, b: unknown, _options?: DeepMergeOptions): boolean {
-  return JSON.stringify(a) !== JSON.stringify(b);
+function withForms(options: DeepMergeOptions = {}): DeepMergeOptions {
+  options.customClone = include(options.customClone, formControlsCustomClone);
+  options.customMerge = include(options.customMerge, formControlsCustomMerge);
+  options.customIsDifferent = include(options.customIsDifferent, formControlsCustomIsDifferent);
+  return options;
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  !!value && Object.getPrototypeOf(value) === Object.prototype;
+const include = <T>(hooks: readonly T[] = [], hook: T) => (hooks.includes(hook) ? hooks : [...hooks, hook]);
