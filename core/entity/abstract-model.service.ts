@@ -22,7 +22,12 @@ import { ApiService } from '../api/api.service';
 import { BlobService } from '../api/blob.service';
 import { AbstractBaseClass } from '../base/abstract-base-class';
 import { ActiveComponentsService } from '../base/active-components.service';
-import type { MultiSelectActivation } from '../pages/picker/picker-options';
+import type {
+  MultiSelectActivation,
+  MultiSelectInit,
+  MultiSelectOptions,
+  PickRowOptions,
+} from '../pages/picker/picker-options';
 import type { ListSettings, ListSettingsAction } from '../pages/settings/list-settings';
 import { evalExpr, isExpression, type Expression } from '../util/expression';
 import type { RowId } from '../util/rows';
@@ -33,6 +38,7 @@ import { EntityModel } from './entity-model';
 import { EntityName, type EntityNameSource } from './entity-name';
 import { EntityQuery, type QueryUrlOptions } from './entity-query';
 import { NEW, type EntityRow, type EntitySchema, type ListOrder, type ListSearch } from './entity-schema';
+import { multiSelectRows, pickRow } from './row-picker';
 import { resolveAsyncValue, resolveRowHook } from './schema-values';
 
 /** Something happened to a row; the entity may be given by its query, its model or its name. */
@@ -116,6 +122,9 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
   readonly queries: EntityQuery<Row>[] = [];
   /** The row loaded for the next record page to open. */
   preloadedRow?: Row | null;
+
+  /** Requests of several rows on their way to a routed list, by timestamp. */
+  readonly multiSelectInit: Record<string, MultiSelectInit> = {};
 
   readonly loadingChanged = new Subject<boolean>();
   readonly listSettingsAction = new Subject<ListSettingsAction>();
@@ -202,6 +211,16 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     for (const query of this.queries) query.clear();
     this.preloadedRow = null;
     return true;
+  }
+
+  /** Lets the user choose a row of this entity; nothing when the list closes without a choice. */
+  pickRow<R = Row>(options: PickRowOptions): Promise<R | undefined> {
+    return pickRow(this, options);
+  }
+
+  /** Lets the user choose several rows of this entity; none when the list closes without a choice. */
+  multiSelectRows<R = Row>(options: MultiSelectOptions): Promise<R[]> {
+    return multiSelectRows(this, options);
   }
 
   /** Reads a row before the page that shows it opens. */
