@@ -25,7 +25,7 @@ export interface RowOwner {
       [class]="of.cssError()"
       [color]="of.itemColor"
       [detail]="of.detail"
-      [disabled]="of.disabled"
+      [disabled]="disabled ?? of.disabled"
       [lines]="of.lines"
       [mode]="of.mode"
     >
@@ -39,4 +39,6 @@ export interface RowOwner {
 })
 export class ControlRowComponent {
   @Input({ required: true }) of!: RowOwner;
+  /** For a control that is closed to the user for more reasons than its own input. */
+  @Input() disabled?: boolean;
 }

@@ -1,0 +1,204 @@
+import { Component, ElementRef, EventEmitter, Input, Output, ViewChild } from '@angular/core';
+import { AbstractControl as Control, FormArray, FormGroup } from '@angular/forms';
+import type { CssClasses } from '@core/base/form-fields';
+import type { PickRowOptions } from '@core/pages/picker/picker-options';
+import { deepClone } from '@core/util/deep';
+import { MaybeAsync, toAsync } from '@core/util/streams';
+import { uncapitalize } from '@core/util/text';
+import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
+import { IonLabel } from '@ionic/angular';
+import { AbstractControl, HIDE_BINDING, valueAccessor } from './abstract-control';
+import { controlEvent } from './control-event';
+import { ControlRowComponent } from './control-row.component';
+
+type Row = Record<string, unknown>;
+export type PickAnswer = object | object[] | null | undefined;
+
+/** The page whose form holds the control. */
+export interface ForeignHost {
+  frm: FormGroup;
+  row: Row;
+  service: { pickRow(options: PickRowOptions): MaybeAsync<PickAnswer> };
+}
+
+export interface PickFromOptions extends PickRowOptions {
+  /** Dotted path of the key field in the host's row; `formControlName` by default. */
+  foreignKey?: string;
+  /** Property beside the key that takes the copy of the row; `idFlota` gives `flota`. */
+  foreignProp?: string;
+  /** Field of the picked row that holds its key. */
+  foreignPrimaryKey?: string;
+  /** Asks for the row in place of the picker, with the host page as its receiver. */
+  pickValueFn?: (this: ForeignHost, options: PickFromOptions) => MaybeAsync<PickAnswer>;
+}
+
+export interface SelectForeignSelectedEvent {
+  target: SelectForeignComponent;
+  /** Opens the picker and takes its row; answers what the picker answered. */
+  pickFrom: (options?: PickFromOptions) => Promise<PickAnswer>;
+  /** What started the selection. */
+  event: Event;
+}
+
+const FOCUS_DELAY = 300;
+let labels = 0;
+
+/**
+ * A related record. The user never types here: the page is asked which picker to open, and the picked row
+ * gives its key to the form and a copy of itself to the page's row, where the page's text reads its name.
+ */
+@Component({
+  selector: 'app-select-foreign',
+  imports: [ControlRowComponent, ExpandButtonComponent, IonLabel],
+  providers: [valueAccessor(() => SelectForeignComponent)],
+  viewProviders: [HIDE_BINDING],
+  template: `
+    <control-row [disabled]="isClosed" [of]="this">
+      <ng-content select="[slot=after-icon]" />
+      <ion-label [class.foreign-empty]="!value" [color]="color" [id]="labelId" [position]="position">
+        {{ placeholderText }} {{ labelText }}
+        <ng-content />
+      </ion-label>
+      <button
+        #layer
+        type="button"
+        class="foreign-layer"
+        aria-haspopup="dialog"
+        [attr.aria-labelledby]="labelId"
+        [attr.autofocus]="autofocus || null"
+        [disabled]="isClosed"
+        (blur)="onIonBlur($event)"
+        (click)="onClick($event)"
+        (focus)="onIonFocus($event)"
+        (keyup)="keyup($event)"
+      ></button>
+      @if (!disabled) {
+        <expand-button slot="end" />
+      }
+      <div slot="end" class="row-end"><ng-content select="[slot=slot-end]" /></div>
+    </control-row>
+  `,
+})
+export class SelectForeignComponent extends AbstractControl<unknown> {
+  @Input() autofocus = false;
+  /** The Delete key empties the field. */
+  @Input() onDeleteSetNull = false;
+  @Input() position?: 'fixed' | 'floating' | 'stacked';
+
+  /** A selection begins. */
+  @Output() readonly pick = new EventEmitter<Event>();
+  /** The page is asked for the picker. */
+  @Output() readonly selected = new EventEmitter<SelectForeignSelectedEvent>();
+
+  @ViewChild('layer', { static: true }) private layer?: ElementRef<HTMLButtonElement>;
+
+  override value: unknown = 0;
+  /** A picker is open. */
+  interfacePresented = false;
+  hostComponent?: ForeignHost;
+  protected readonly labelId = `foreign-${++labels}`;
+
+  get isClosed(): boolean {
+    return this.disabled || this.interfacePresented;
+  }
+
+  protected override get rowClasses(): CssClasses | undefined {
+    return this.disabled ? undefined : { 'ion-focusable': true };
+  }
+
+  protected override propagateColor(): void {}
+
+  /** The page's own text shows the chosen row. */
+  override toView(): void {}
+
+  override async setFocus(): Promise<void> {
+    this.layer?.nativeElement.focus();
+  }
+
+  override onIonFocus(event: Event): void {
+    if (!this.isFocused) super.onIonFocus(event);
+  }
+
+  override onIonBlur(event: Event): void {
+    if (this.isFocused) super.onIonBlur(event);
+  }
+
+  onClick(event: Event): void {
+    if (this.disabled) return;
+    this.pick.emit(event);
+    this.pickFrom(event);
+  }
+
+  keyup(event: KeyboardEvent): void {
+    if (!this.onDeleteSetNull || event.key.toLowerCase() !== 'delete') return;
+    this.formControl?.setValue(null);
+    this.formControl?.updateValueAndValidity();
+  }
+
+  /** Asks the page for a row, as a click does. */
+  pickFrom(event: Event): void {
+    if (this.isFocused) {
+      this.isFocused = false;
+      this.unsubscribeFormControlChanges();
+    }
+    this.selected.emit({ target: this, pickFrom: (options) => this.pickRow(options), event });
+  }
+
+  private async pickRow(given: PickFromOptions = {}): Promise<PickAnswer> {
+    const host = this.findHostComponent();
+    const path = (given.foreignKey ?? this.formControlName).split('.');
+    const key = path.pop() ?? '';
+    const options: PickFromOptions = {
+      foreignProp: uncapitalize(key.slice(2)),
+      foreignPrimaryKey: 'idreg',
+      canCreate: false,
+      selected: this.value,
+      ...given,
+    };
+    this.interfacePresented = true;
+    try {
+      const answer = await toAsync(
+        options.pickValueFn ? options.pickValueFn.call(host, options) : host.service.pickRow(options),
+      );
+      const row = (Array.isArray(answer) ? answer[0] : answer) as Row | null | undefined;
+      if (row) this.take(row, host, path, key, options);
+      return answer;
+    } finally {
+      this.interfacePresented = false;
+      this.isFocused = true;
+      this.later(FOCUS_DELAY, () => void this.setFocus());
+    }
+  }
+
+  private take(row: Row, host: ForeignHost, path: string[], key: string, options: PickFromOptions): void {
+    const owner = path.reduce((record, step) => {
+      const next = Object.hasOwn(record, step) ? record[step] : null;
+      return next && typeof next === 'object' ? (next as Row) : record;
+    }, host.row);
+    const id = row[options.foreignPrimaryKey ?? 'idreg'];
+    owner[key] = id;
+    owner[options.foreignProp ?? ''] = deepClone(row);
+    this.value = id;
+    this.onIonChange(controlEvent('ionChange', this));
+  }
+
+  /** The live page whose form holds this very form control. */
+  findHostComponent(): ForeignHost {
+    this.hostComponent ??= Object.values(this.activeComponents.stack)
+      .flat()
+      .find((component): component is ForeignHost => {
+        const { frm } = component as Partial<ForeignHost>;
+        return !!this.formControl && frm instanceof FormGroup && holds(frm, this.formControl);
+      });
+    if (this.hostComponent) return this.hostComponent;
+    throw new Error(
+      `No s'ha trobat el component 'AbstractDetailComponent' que allotja ${this.constructor.name}(${this.formControlName}).`,
+    );
+  }
+}
+
+function holds(container: Control, control: Control): boolean {
+  if (container === control) return true;
+  if (!(container instanceof FormGroup || container instanceof FormArray)) return false;
+  return Object.values<Control>(container.controls).some((child) => holds(child, control));
+}
