@@ -59,19 +59,18 @@ let labels = 0;
         {{ placeholderText }} {{ labelText }}
         <ng-content />
       </ion-label>
-      <button
+      <input
         #layer
         type="button"
         class="foreign-layer"
         aria-haspopup="dialog"
         [attr.aria-labelledby]="labelId"
-        [attr.autofocus]="autofocus || null"
         [disabled]="isClosed"
         (blur)="onIonBlur($event)"
         (click)="onClick($event)"
         (focus)="onIonFocus($event)"
         (keyup)="keyup($event)"
-      ></button>
+      />
       @if (!disabled) {
         <expand-button slot="end" />
       }
@@ -90,7 +89,7 @@ export class SelectForeignComponent extends AbstractControl<unknown> {
   /** The page is asked for the picker. */
   @Output() readonly selected = new EventEmitter<SelectForeignSelectedEvent>();
 
-  @ViewChild('layer', { static: true }) private layer?: ElementRef<HTMLButtonElement>;
+  @ViewChild('layer', { static: true }) private layer?: ElementRef<HTMLInputElement>;
 
   override value: unknown = 0;
   /** A picker is open. */
@@ -107,6 +106,11 @@ export class SelectForeignComponent extends AbstractControl<unknown> {
   }
 
   protected override propagateColor(): void {}
+
+  protected override start(): void {
+    super.start();
+    if (this.autofocus) this.later(0, () => void this.setFocus());
+  }
 
   /** The page's own text shows the chosen row. */
   override toView(): void {}

@@ -1,0 +1,32 @@
+import { ReactiveFormsModule } from '@angular/forms';
+import { BareNumericInputComponent } from './bare-numeric-input.component';
+import { CheckboxComponent } from './checkbox.component';
+import { DatetimeEditComponent } from './datetime-edit.component';
+import { DatetimeComponent } from './datetime.component';
+import { InputComponent } from './input.component';
+import { JsonFieldsEditorComponent } from './json-fields/json-fields-editor.component';
+import { JsonFieldsViewerComponent } from './json-fields/json-fields-viewer.component';
+import { NumericInputComponent } from './numeric-input.component';
+import { RangeComponent } from './range.component';
+import { SelectForeignComponent } from './select-foreign.component';
+import { SelectComponent } from './select.component';
+import { TextareaComponent } from './textarea.component';
+import { ToggleComponent } from './toggle.component';
+
+/** Every form control, for the `imports` of a record page. */
+export const FormControlsBarrel = [
+  ReactiveFormsModule,
+  BareNumericInputComponent,
+  CheckboxComponent,
+  DatetimeComponent,
+  DatetimeEditComponent,
+  InputComponent,
+  JsonFieldsEditorComponent,
+  JsonFieldsViewerComponent,
+  NumericInputComponent,
+  RangeComponent,
+  SelectComponent,
+  SelectForeignComponent,
+  TextareaComponent,
+  ToggleComponent,
+] as const;

@@ -1,0 +1,212 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  ChangeDetectionStrategy,
+  ChangeDetectorRef,
+  Component,
+  EventEmitter,
+  inject,
+  Input,
+  Output,
+} from '@angular/core';
+import { ControlValueAccessor } from '@angular/forms';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
+import { ExpandedDirective } from '@core/widgets/expanded.directive';
+import { IonCheckbox, IonInput, IonItem, IonLabel } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { HIDE_BINDING, valueAccessor } from '../abstract-control';
+import {
+  definitionOf,
+  iconImage,
+  JsonFieldDefinition,
+  JsonFieldView,
+  JsonValueChangeEvent,
+  JsonValues,
+  sortDefinitions,
+} from './json-field';
+import { parseJsonFieldsValue, stringifyJsonFieldsValue } from './json-fields-value';
+
+const INPUT_TYPES = {
+  number: 'number',
+  datetime: 'datetime-local',
+  string: 'text',
+  boolean: 'text',
+} as const;
+
+interface EditorField extends JsonFieldView {
+  /** What stands in the field: "1.0" on the way to "1.05" is not to be tidied into "1". */
+  shown: string;
+}
+
+/** The attributes of a record as typed fields; keys that no definition names go back as they came. */
+@Component({
+  selector: 'app-json-fields-editor',
+  imports: [
+    ExpandButtonComponent,
+    ExpandedDirective,
+    IonCheckbox,
+    IonInput,
+    IonItem,
+    IonLabel,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
+  providers: [valueAccessor(() => JsonFieldsEditorComponent)],
+  viewProviders: [HIDE_BINDING],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  templateUrl: './json-fields-editor.component.html',
+})
+export class JsonFieldsEditorComponent extends AbstractComponent implements ControlValueAccessor {
+  @Input() formControlName = '';
+  @Input() set definitions(definitions: readonly JsonFieldDefinition[] | null | undefined) {
+    this.sorted = sortDefinitions(definitions);
+    this.rebuildFields();
+  }
+  get definitions(): JsonFieldDefinition[] {
+    return this.sorted;
+  }
+  @Input() set jsonValue(value: unknown) {
+    this.writeValue(value);
+  }
+  /** Hands JSON text to the form, not the object. */
+  @Input() stringifyValue = true;
+  /** Leaves empty fields out of the object; as `stringifyValue` when it isn't given. */
+  @Input() omitEmptyFields?: boolean;
+  @Input() preserveUnknownFields = true;
+  /** Translation key. */
+  @Input() title?: string;
+  /** While the section is closed, its set fields stand in place of the title. */
+  @Input() showSelectedFieldsInTitle = false;
+  @Input() set showSelectedAtributosInTitle(show: boolean) {
+    this.showSelectedFieldsInTitle = show;
+  }
+  @Input() expandable = true;
+  @Input() set expandedOnInit(open: boolean | undefined) {
+    if (this.expandable && open !== undefined) this.open = open;
+  }
+  @Input() expandedContentHeight: number | 'unset' = 'unset';
+  @Input() colorized = false;
+  @Input() disabled = false;
+  @Input() set enabled(enabled: boolean) {
+    this.disabled = !enabled;
+  }
+  @Input() mode: 'ios' | 'md' = 'md';
+  @Input() lines: 'full' | 'inset' | 'none' = 'none';
+
+  @Output() readonly jsonValueChange = new EventEmitter<JsonValueChangeEvent>();
+
+  fields: EditorField[] = [];
+  sourceValues: JsonValues = {};
+  parseError?: unknown;
+
+  protected readonly iconImage = iconImage;
+  protected readonly inputTypes = INPUT_TYPES;
+  private sorted: JsonFieldDefinition[] = [];
+  private open = true;
+  private change: (value: unknown) => void = () => {};
+  private touched: () => void = () => {};
+  private readonly redraw = inject(ChangeDetectorRef);
+
+  get expanded(): boolean {
+    return !this.expandable || this.open;
+  }
+  get allFieldsUnchecked(): boolean {
+    return !this.fields.some(({ type, value }) => type === 'boolean' && value === true);
+  }
+  get selectedFields(): EditorField[] {
+    return this.fields.filter(({ value }) => !!value);
+  }
+  get isClosed(): boolean {
+    return this.disabled || !this.expanded;
+  }
+
+  writeValue(value: unknown): void {
+    try {
+      this.sourceValues = parseJsonFieldsValue(value);
+      this.parseError = undefined;
+    } catch (error) {
+      this.sourceValues = {};
+      this.parseError = error;
+    }
+    this.rebuildFields();
+  }
+  registerOnChange(change: (value: unknown) => void): void {
+    this.change = change;
+  }
+  registerOnTouched(touched: () => void): void {
+    this.touched = touched;
+  }
+  setDisabledState(disabled: boolean): void {
+    this.disabled = disabled;
+    this.redraw.markForCheck();
+  }
+
+  toggleExpanded(): void {
+    if (this.expandable) this.open = !this.open;
+    this.redraw.markForCheck();
+  }
+
+  booleanFieldChange(field: JsonFieldView, event: Event): void {
+    this.updateField(field, !!(event.target as { checked?: boolean }).checked, event);
+  }
+
+  scalarFieldChange(field: EditorField, event: Event): void {
+    const text = (event.target as { value?: string | number | null }).value;
+    field.shown = String(text ?? '');
+    if (field.type === 'number') this.updateField(field, this.parseNumber(text), event);
+    else this.updateField(field, text || null, event);
+  }
+
+  updateField(field: JsonFieldView, value: unknown, event: Event): void {
+    if (this.disabled) return;
+    field.value = value;
+    const values = this.resolveValues();
+    this.sourceValues = { ...values };
+    this.change(stringifyJsonFieldsValue(values, this.stringifyValue));
+    this.jsonValueChange.emit({
+      source: 'field-change',
+      field: this.definitionOf(field),
+      value,
+      values: { ...values },
+      originalEvent: event,
+    });
+    this.redraw.markForCheck();
+  }
+
+  /** Keys that no definition names keep their place. */
+  resolveValues(): JsonValues {
+    const values = this.preserveUnknownFields ? { ...this.sourceValues } : {};
+    for (const field of this.fields) {
+      if (this.shouldOmit(field)) delete values[field.key];
+      else values[field.key] = field.value;
+    }
+    return values;
+  }
+
+  shouldOmit({ type, value }: JsonFieldView): boolean {
+    if (!(this.omitEmptyFields ?? this.stringifyValue)) return false;
+    return type === 'boolean' ? value !== true : value === null || value === '';
+  }
+
+  parseNumber(text: string | number | null | undefined): number | null {
+    if (text === null || text === undefined || text === '') return null;
+    const number = Number(text);
+    return Number.isFinite(number) ? number : null;
+  }
+
+  rebuildFields(): void {
+    this.fields = this.sorted.map((definition) => {
+      const value = this.sourceValues[definition.key] ?? null;
+      return { ...definition, value, shown: String(value ?? '') };
+    });
+    this.redraw.markForCheck();
+  }
+
+  definitionOf(field: JsonFieldView): JsonFieldDefinition {
+    return definitionOf(field);
+  }
+
+  markAsTouched(): void {
+    this.touched();
+  }
+}

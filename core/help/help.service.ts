@@ -1,0 +1,33 @@
+import { inject, Injectable } from '@angular/core';
+import { ApiService } from '@core/api/api.service';
+import { AbstractBaseClass } from '@core/base/abstract-base-class';
+import type { Observable } from 'rxjs';
+import { HelpViewComponent, type HelpPresentation } from './help-view.component';
+
+export interface HelpAnswer {
+  /** HTML. */
+  body?: string;
+}
+
+/** Help texts of the back-end, one for each topic. */
+@Injectable({ providedIn: 'root' })
+export class HelpService extends AbstractBaseClass {
+  private readonly api = inject(ApiService);
+
+  help(idx: string, sep = ''): Observable<HelpAnswer | null> {
+    return this.api.post('help', { idx, sep });
+  }
+
+  /** Settles when the help has been closed. */
+  async show(record: HelpPresentation, event?: Event): Promise<void> {
+    const view = { component: HelpViewComponent, componentProps: { initialize: record } };
+    const present = record.present ?? 'modal';
+    if (present !== 'modal' && present !== 'popover') return;
+    const overlay =
+      present === 'modal'
+        ? await this.modalCtrl.create(view)
+        : await this.popoverCtrl.create({ ...view, event, translucent: false, cssClass: 'popover-help' });
+    await overlay.present();
+    await overlay.onDidDismiss();
+  }
+}
