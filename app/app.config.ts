@@ -1,5 +1,5 @@
 import { HTTP_INTERCEPTORS, provideHttpClient, withInterceptorsFromDi } from '@angular/common/http';
-import { ApplicationConfig, provideZoneChangeDetection } from '@angular/core';
+import { ApplicationConfig, inject, provideAppInitializer, provideZoneChangeDetection } from '@angular/core';
 import {
   PreloadAllModules,
   provideRouter,
@@ -9,9 +9,22 @@ import {
 } from '@angular/router';
 import { AuthInterceptor } from '@core/auth/auth.interceptor';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
+import { DictionaryLoader } from '@core/localization/dictionary.loader';
+import { LocalizeService } from '@core/localization/localize.service';
+import { ThemeService } from '@core/themes/theme.service';
 import { IonicRouteStrategy, provideIonicAngular } from '@ionic/angular';
-import { provideTranslateService } from '@ngx-translate/core';
+import { provideTranslateLoader, provideTranslateService, TranslateService } from '@ngx-translate/core';
+import { firstValueFrom } from 'rxjs';
 import { appRoutes } from './app.routes';
+
+/** The first screen appears in its colours and in words, not in keys. */
+async function dress(): Promise<void> {
+  const theme = inject(ThemeService);
+  const { isoCode } = inject(LocalizeService).language;
+  const texts = firstValueFrom(inject(TranslateService).use(isoCode)).catch((error) => console.error(error));
+  await theme.initialize();
+  await Promise.all([texts, theme.setTheme(theme.current)]);
+}
 
 export const appConfig: ApplicationConfig = {
   providers: [
@@ -25,7 +38,8 @@ export const appConfig: ApplicationConfig = {
     ),
     provideHttpClient(withInterceptorsFromDi()),
     { provide: HTTP_INTERCEPTORS, useClass: AuthInterceptor, multi: true },
-    provideTranslateService(),
+    provideTranslateService({ loader: provideTranslateLoader(DictionaryLoader) }),
+    provideAppInitializer(dress),
     { provide: APP_CONFIG, useFactory: () => AppConfig },
   ],
 };
