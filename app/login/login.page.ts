@@ -15,7 +15,6 @@ import { AppPlugin } from '@core/plugins/app.plugin';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
-import { ThemeService } from '@core/themes/theme.service';
 import { IonButton, IonContent, IonIcon, IonSelectOption } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -42,7 +41,6 @@ const REFERRAL_DELAY = 1500;
   styleUrl: './login.page.css',
 })
 export class LoginPage extends AbstractComponent {
-  readonly theme = inject(ThemeService);
   private readonly auth = inject(AuthService);
   private readonly user = inject(UserService);
   private readonly biometric = inject(BiometricAuthService);

@@ -15,6 +15,7 @@ import { ControlContainer, type AbstractControl, type FormGroup } from '@angular
 import { DomSanitizer } from '@angular/platform-browser';
 import { AppConfig } from '@core/config/app-config';
 import { LocalizeService } from '@core/localization/localize.service';
+import { ThemeService } from '@core/themes/theme.service';
 import { isBreakpoint } from '@core/util/breakpoint';
 import { highlightHtml, type ColorMatchOptions } from '@core/util/highlight';
 import type { Observable, Subject, Subscription } from 'rxjs';
@@ -59,6 +60,8 @@ export abstract class AbstractComponent
   onClosed?: (answer: unknown) => void = undefined;
 
   protected destroyed = false;
+  /** Another page was opened from here and stands in front. */
+  protected isCovered = false;
   private answer?: unknown;
   private pageBelow?: ActiveComponent;
   private scrollButtons?: ComponentRef<ScrollButtons>;
@@ -73,6 +76,9 @@ export abstract class AbstractComponent
   }
   get localize(): LocalizeService {
     return this.injector.get(LocalizeService);
+  }
+  get theme(): ThemeService {
+    return this.injector.get(ThemeService);
   }
   get sanitizer(): DomSanitizer {
     return this.injector.get(DomSanitizer);
@@ -121,10 +127,13 @@ export abstract class AbstractComponent
     const front = this.activeComponents.activeRoutedComponent;
     if (this.isOverlay && front !== this) this.pageBelow = front;
     this.activeComponents.activeRoutedComponent = this;
+    this.isCovered = false;
   }
   ionViewDidEnter(): void {}
   ionViewWillLeave(): void {}
-  ionViewDidLeave(): void {}
+  ionViewDidLeave(): void {
+    this.isCovered = true;
+  }
 
   /** Whether this is the page that the user has in front. */
   get isInFront(): boolean {

@@ -1,0 +1,212 @@
+import { Directive } from '@angular/core';
+import { apiErrorCode, apiErrorMessage, NoAnswerError } from '@core/api/api-error';
+import type {
+  DeleteRowOptions,
+  SaveRowOptions as ServiceSaveOptions,
+} from '@core/entity/abstract-model.service';
+import type { MenuActionEvent } from '@core/entity/app-entity.service';
+import type { EntityModel } from '@core/entity/entity-model';
+import type { EntityRow } from '@core/entity/entity-schema';
+import { pickRowNotify as pickRowAnswers } from '@core/entity/row-picker';
+import { deepClone } from '@core/util/deep';
+import { type MaybeAsync, toAsync } from '@core/util/streams';
+import { MenuController } from '@ionic/angular';
+import { UnsavedChangesGuard } from '../unsaved-changes.guard';
+import { answered, DetailRow } from './detail-row';
+
+export interface SaveRowOptions extends Omit<ServiceSaveOptions, 'host'> {
+  /** Go back afterwards, unless the schema says otherwise. */
+  navigateBackOnSave?: boolean;
+  showApiError?: boolean;
+}
+
+const MAIN_MENU = 'main';
+
+/**
+ * The base of every record page. A page names its service and schema, brings its fields in a `record-frame`,
+ * and overrides the hooks where its record needs it.
+ */
+@Directive()
+export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow> extends DetailRow<Row> {
+  readonly Me = this;
+  isSaving = false;
+  isDeleting = false;
+  /** Why the last save failed, until the next one. */
+  failure?: string;
+  /** Set by the service while a delete runs. */
+  loading: boolean | string = false;
+  preloading: boolean | number | string = false;
+  /** A picker opened the page to create a row, and waits for it. */
+  isPickRowMode = false;
+  pickRowTimestamp?: string;
+
+  private saveInProgress?: Promise<unknown>;
+
+  /** The side menu of this record, when it has one: it takes the place of the main menu while the page shows. */
+  get menuId(): string | undefined {
+    return undefined;
+  }
+
+  /** What the side menu may ask of the page, by the name of the action. */
+  protected readonly menuActions: Record<string, (data: Row) => MaybeAsync<unknown>> = {};
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(this.service.executeAction, (action) => {
+      if (this.isAskedFor(action)) void this.executeMenuAction(action);
+    });
+    if (this.modal) {
+      this.modal.canDismiss = () => this.injector.get(UnsavedChangesGuard).canDeactivate(this);
+    }
+  }
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    void this.theme.checkStatusBar(this);
+    void this.showSideMenu(true);
+    if (this.initialized) {
+      if (this.loaded) this.announceRow();
+      return;
+    }
+    this.frm.markAsPristine();
+    const { pickRowNotify, pickRowTimestamp } = this.route.snapshot.queryParams;
+    if (pickRowNotify !== undefined) this.isPickRowMode = String(pickRowNotify) === 'true';
+    if (pickRowTimestamp) this.pickRowTimestamp = pickRowTimestamp;
+  }
+
+  override ionViewDidEnter(): void {
+    super.ionViewDidEnter();
+    this.initialized = true;
+    this.service.loadingChanged.next(false);
+  }
+
+  override ionViewWillLeave(): void {
+    super.ionViewWillLeave();
+    void this.showSideMenu(false);
+  }
+
+  override ngOnDestroy(): void {
+    this.unsubscribeFormValueChanges();
+    this.answerPicker();
+    super.ngOnDestroy();
+  }
+
+  private async showSideMenu(shown: boolean) {
+    if (!this.menuId || this.isOverlay) return;
+    const menus = this.injector.get(MenuController);
+    await menus.enable(!shown, MAIN_MENU);
+    await menus.enable(shown, this.menuId);
+  }
+
+  /** Every live page of the entity hears the side menu; only the one in front, whose record it is, acts. */
+  protected isAskedFor({ data }: MenuActionEvent): boolean {
+    const key = this.keyOf(data as object);
+    return this.isInFront && (key === undefined || key === this.keyOf(this.row));
+  }
+
+  /** Runs what the side menu asks for, and tells it when it is done. */
+  async executeMenuAction({ name, data }: MenuActionEvent): Promise<void> {
+    try {
+      if (Object.hasOwn(this.menuActions, name))
+        await toAsync(this.menuActions[name].call(this, data as Row));
+    } finally {
+      this.service.loadingChanged.next(false);
+    }
+  }
+
+  /** Answers the picker that waits for this page, once; without a row, that nothing was chosen. */
+  private answerPicker(model?: EntityModel<Row>, row?: Row) {
+    if (!this.isPickRowMode) return;
+    this.isPickRowMode = false;
+    pickRowAnswers.next({ model, row, timestamp: this.pickRowTimestamp });
+  }
+
+  /** Asked for by whoever wants to leave with unsaved changes. */
+  async saveChanges(): Promise<unknown> {
+    // A save that is on its way may already be the one that is wanted.
+    await this.saveInProgress?.catch(() => undefined);
+    return this.hasUnsavedChanges() ? this.saveRow(undefined, { navigateBackOnSave: false }) : true;
+  }
+
+  /** Saves the form, or the given row; answers the new key or the row as it was stored. */
+  saveRow(row?: Row | null, options: SaveRowOptions = {}): Promise<Row | number | undefined> {
+    const saving = this.save(row, options);
+    this.saveInProgress = saving;
+    return saving;
+  }
+
+  private async save(row: Row | null | undefined, options: SaveRowOptions): Promise<Row | number> {
+    this.isSaving = true;
+    this.failure = undefined;
+    let goesBack: boolean;
+    let answer: Row | number;
+    try {
+      if (!row) this.frm.updateValueAndValidity();
+      const hooked = await this.runHook('saving', deepClone(row ?? this.formValue()));
+      answer = await this.send(hooked, options);
+      goesBack =
+        (options.navigateBackOnSave ?? true) && (this.isPickRowMode || this.detail.navigateBackOnSave);
+      // Whatever comes next, this row exists: saving it again must not create it twice.
+      this.takeKey(typeof answer === 'number' ? answer : this.keyOf(answer));
+      if (typeof answer !== 'number') await this.takeSaved(answer, goesBack);
+    } finally {
+      this.isSaving = false;
+    }
+    this.frm.markAsPristine();
+    this.setPristineRow(this.row);
+    this.answerPicker(this.model, this.row);
+    if (goesBack) void this.goBack(this.row);
+    return typeof answer === 'number' ? answer : this.row;
+  }
+
+  private async send(row: Row, options: SaveRowOptions): Promise<Row | number> {
+    const { showApiError = true, showLoader = false, loaderText, action, params } = options;
+    try {
+      return await answered(
+        this.service.saveRow(this.query, row, { host: this, showLoader, loaderText, action, params }),
+      );
+    } catch (error) {
+      this.isSaving = false;
+      if (showApiError) {
+        this.failure = failureText(error);
+        await this.showAlert({ message: this.failure });
+      }
+      throw error;
+    }
+  }
+
+  private takeKey(key: number | string | null | undefined) {
+    if (key == null) return;
+    (this.row as Record<string, unknown>)[this.primaryKey] = key;
+    this.frm.controls[this.primaryKey]?.setValue(key, { emitEvent: false });
+  }
+
+  private async takeSaved(saved: Row, goesBack: boolean) {
+    this.row = await this.runHook('mapping', await this.runHook('opening', saved));
+    if (!goesBack) this.frm.patchValue(this.formRow(this.row), { emitEvent: false });
+  }
+
+  /** Deletes the row once the user has agreed; a row that was never stored is simply left. */
+  async deleteRow({ params }: Pick<DeleteRowOptions, 'params'> = {}): Promise<boolean> {
+    if (!this.isNew) {
+      this.isDeleting = true;
+      try {
+        const row = { ...this.formValue(), [this.primaryKey]: this.keyOf(this.row) };
+        const deleted = await answered(this.service.deleteRow(this.query, row, { host: this, params }));
+        if (!deleted) return false;
+      } finally {
+        this.isDeleting = false;
+      }
+    }
+    const goesBack = this.isNew || this.detail.navigateBackOnDelete;
+    this.frm.markAsPristine();
+    this.setPristineRow(null);
+    if (goesBack) void this.goBack();
+    return true;
+  }
+}
+
+/** What the back-end says of the failure; other failures speak of themselves only to developers. */
+const failureText = (error: unknown) =>
+  (apiErrorCode(error) || error instanceof NoAnswerError ? apiErrorMessage(error) : undefined) ??
+  'common.unexpectedError';

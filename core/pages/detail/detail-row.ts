@@ -1,0 +1,255 @@
+import { Directive } from '@angular/core';
+import { apiErrorMessage, NoAnswerError } from '@core/api/api-error';
+import type { AppEntityService } from '@core/entity/app-entity.service';
+import { EntityModel } from '@core/entity/entity-model';
+import type { EntityQuery } from '@core/entity/entity-query';
+import { type EntityRow, type EntitySchema, NEW, type RowHook } from '@core/entity/entity-schema';
+import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
+import { deepAssign, deepClone, isDifferent } from '@core/util/deep';
+import { firstValue, type MaybeAsync, NO_VALUE } from '@core/util/streams';
+import type { Observable } from 'rxjs';
+import { DetailForm, type RowPatchOptions } from './detail-form';
+import { differsFromPristine, pristineCopy } from './pristine';
+
+export interface LoadRowOptions {
+  idreg?: number | string;
+  showLoader?: boolean;
+  loaderText?: string;
+}
+
+/** The pristine copy is taken once the controls have settled on what they were given. */
+const SETTLING = 100;
+
+/** A record page's way to its row: reads it, shows it, and follows what others do to it. */
+@Directive()
+export abstract class DetailRow<Row extends EntityRow = EntityRow> extends DetailForm<Row> {
+  /** The entity service that reads, saves and deletes the row. */
+  abstract readonly service: AppEntityService;
+  /** The declared entity; a route may bring its own, and without either it is the service's. */
+  readonly schema?: EntitySchema<Row>;
+  query!: EntityQuery<Row>;
+  refreshing = false;
+
+  private builtModel?: EntityModel<Row>;
+
+  /** The page's own copy of the schema, with its defaults. */
+  get model(): EntityModel<Row> {
+    return (this.builtModel ??= new EntityModel<Row>(
+      this.route.snapshot.data['schema'] ?? this.schema ?? this.service.schema,
+      this.translate,
+    ));
+  }
+  get entity() {
+    return this.model.name;
+  }
+  get friendly() {
+    return this.model.friendly;
+  }
+  get detail() {
+    return this.model.detail;
+  }
+  get headerTitle(): string {
+    return this.detail.headerTitle;
+  }
+  get ws(): RowActionChannel {
+    return this.injector.get(RowActionChannel);
+  }
+
+  override ngOnInit(): void {
+    const { subscribeToRowAction, rowActionEntityName, detail } = this.model.schema;
+    if (subscribeToRowAction) {
+      this.follow(rowActionsOf(this.ws, rowActionEntityName), (action) => void this.onWsRowAction(action));
+    }
+    super.ngOnInit();
+    if (detail.dependencies) this.injectDependencies(detail.dependencies, this, this.service);
+    if (detail.frm) {
+      // The model outlives the page with its query, the page's form must not.
+      this.frm = deepClone(detail.frm);
+      this.createFormControlGetters(this.frm);
+    }
+    if (this.keyOf(this.row) != null) this.fillForm(this.row);
+    this.follow(this.service.refreshDetail, (id) => void this.refreshRow(id));
+    this.query = this.service.registerQuery(this.model);
+    this.getRow().catch((error: unknown) => this.loadFailed(error));
+  }
+
+  /** Without its row the page has nothing to show: it says why and goes. */
+  private async loadFailed(error: unknown) {
+    if (this.destroyed) return;
+    await this.showAlert({ message: apiErrorMessage(error) ?? 'common.unexpectedError' });
+    this.frm.markAsPristine();
+    this.setPristineRow(null);
+    await this.goBack();
+  }
+
+  /** Leaves the page, unless the user has already done so while an answer was on its way. */
+  protected async goBack(answer?: unknown): Promise<void> {
+    if (!this.destroyed && !this.isCovered) await this.close(answer);
+  }
+
+  /** Reads the row and shows it. */
+  async getRow(options: LoadRowOptions = {}): Promise<Row> {
+    this.loaded = false;
+    const row = await this.resolveRow(options);
+    if (this.destroyed) return this.row;
+    if (isDifferent(row, this.row)) {
+      this.setRow(row);
+    } else {
+      this.loaded = true;
+      if (!this.pristine) this.setPristineRow(this.row);
+    }
+    return this.row;
+  }
+
+  /** Reads a row and passes it through the hooks, without showing it. */
+  async resolveRow(options: LoadRowOptions = {}): Promise<Row> {
+    let row = await this.requestRow(options);
+    if (this.keyOf(row) === NEW) {
+      const started = { ...this.clone(this.frm.value), ...row } as Row;
+      row = this.detail.flatRow ? this.unGroupRowByForm(started, this.frm) : started;
+    }
+    return this.runHook('mapping', await answered(this.resolveGetRowHook(row)));
+  }
+
+  /** The row as the back-end knows it: the one that a list has just read for this page, or a new reading. */
+  async requestRow({ idreg, showLoader = false, loaderText }: LoadRowOptions = {}): Promise<Row> {
+    const { service, model } = this;
+    const id =
+      idreg ?? (await answered(EntityModel.resolveAsyncValue(model.detail.id, { host: this }, this)));
+    const preloaded = service.preloadedRow as Row | null | undefined;
+    service.preloadedRow = null;
+    if (preloaded && model.preload && this.isRowOf(preloaded, id)) return preloaded;
+    return answered(service.getRow<Row>(this.query, id, { host: this, showLoader, loaderText }));
+  }
+
+  private isRowOf(row: Row, id: number | string | null | undefined): boolean {
+    const key = this.keyOf(row);
+    return !id || (id === NEW ? key === NEW : key === Number(id));
+  }
+
+  resolveGetRowHook(row: Row): Observable<Row> {
+    return this.hook(this.keyOf(row) === NEW ? 'adding' : 'opening', row);
+  }
+
+  /** The schema's hook takes the place of the page's operation of the same name. */
+  protected hook(name: 'adding' | 'opening' | 'mapping' | 'saving', row: Row): Observable<Row> {
+    const own: RowHook<Row> = (given) => this[name](given);
+    return EntityModel.resolveRowHook(this.detail[name] ?? own, row, { host: this }, this);
+  }
+  protected runHook(name: 'adding' | 'opening' | 'mapping' | 'saving', row: Row): Promise<Row> {
+    return answered(this.hook(name, row));
+  }
+
+  adding(row: Row): MaybeAsync<Row> {
+    return row;
+  }
+  opening(row: Row): MaybeAsync<Row> {
+    return row;
+  }
+  mapping(row: Row): MaybeAsync<Row> {
+    return row;
+  }
+  saving(row: Row): MaybeAsync<Row> {
+    return row;
+  }
+
+  setRow(row?: Row | null): void {
+    if (!row) return;
+    this.row = row;
+    this.fillForm(row);
+    this.later(SETTLING, () => {
+      this.setPristineRow(this.row);
+      this.loaded = true;
+      this.frm.markAsPristine();
+    });
+    this.announceRow();
+  }
+
+  private fillForm(row: Row) {
+    this.unsubscribeFormValueChanges();
+    this.frm.reset(this.formRow(row), { emitEvent: false });
+    this.subscribeFormValueChanges();
+  }
+
+  /** Tells the side menu which row it is about. */
+  protected announceRow(): void {
+    this.service.detail.next({ entity: this.model, row: this.row });
+  }
+
+  /** Someone changed rows of the entity: reads this one again when it is among them. */
+  async onWsRowAction({ entity, data }: RowAction): Promise<void> {
+    const key = this.keyOf(this.row);
+    if (!key || entity !== this.model.schema.rowActionEntityName) return;
+    if ([data].flat().some((row) => this.keyOf(row) === key)) await this.readAgain();
+  }
+
+  /** The shown row as it now is on the server; when it can't be read, the page stays as it is. */
+  protected async readAgain(): Promise<void> {
+    const { service } = this;
+    const key = this.keyOf(this.row);
+    if (!key || key === NEW) return;
+    const read = await service.preloadRow(this.query, key).catch(() => null);
+    if (!read || this.destroyed) return;
+    await this.refreshRow(key);
+    // A refresh that had no time for it must not leave it for the next page to open.
+    if (service.preloadedRow === read) service.preloadedRow = null;
+  }
+
+  /** Brings in what others have changed; what the user has typed or listed stays. */
+  async refreshRow(id: unknown, options: RowPatchOptions = {}): Promise<Row | undefined> {
+    if (!this.row || !id || id !== this.keyOf(this.row) || this.refreshing) return undefined;
+    this.refreshing = true;
+    try {
+      const row = await this.resolveRow({ idreg: id as number | string });
+      if (this.destroyed) return undefined;
+      this.unsubscribeFormValueChanges();
+      this.mergeRefreshed(row, options);
+      return this.row;
+    } catch (error) {
+      if (!this.destroyed)
+        void this.showAlert({ message: apiErrorMessage(error) ?? 'common.unexpectedError' });
+      return undefined;
+    } finally {
+      this.refreshing = false;
+      if (!this.destroyed) this.subscribeFormValueChanges();
+    }
+  }
+
+  private mergeRefreshed(row: Row, options: RowPatchOptions) {
+    const { arrayMerge = 'clone', arrayCombine, preserveChanges = true } = options;
+    const unsaved = preserveChanges ? this.changedBesideForm() : {};
+    this.patchFormGroup(this.frm, this.formRow(row), options);
+    this.frm.updateValueAndValidity();
+    deepAssign(this.row, row, {
+      arrayMerge,
+      ...(arrayCombine && { arrayCombine }),
+      supressTargetPropertiesMissingOnSource: true,
+    });
+    // What counts as unsaved from now on is measured against the row as the server has it.
+    const stored = this.pristine && pristineCopy(this.row);
+    Object.assign(this.row, unsaved);
+    deepAssign(this.row, this.formValue());
+    if (stored) {
+      this.pristine = stored;
+      this.checkForChanges();
+    }
+  }
+
+  /** Members that no control holds and the user has changed, such as lists of linked rows. */
+  private changedBesideForm(): Partial<Row> {
+    const { row, pristine, frm } = this;
+    if (!pristine || frm.pristine) return {};
+    const members = Object.entries(row).filter(
+      ([name, value]) =>
+        !frm.controls[name] && differsFromPristine({ value: pristine[name as keyof Row] }, { value }),
+    );
+    return Object.fromEntries(members) as Partial<Row>;
+  }
+}
+
+/** The answer of a request or hook; ending without one is a failure, as when there is no network. */
+export async function answered<T>(stream: Observable<T>): Promise<T> {
+  const answer = await firstValue(stream);
+  if (answer === NO_VALUE) throw new NoAnswerError();
+  return answer;
+}

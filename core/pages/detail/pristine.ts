@@ -1,0 +1,28 @@
+import { deepClone, isDifferent } from '@core/util/deep';
+
+/** The same value with every boolean in it as the back-end stores it: 1 or 0. */
+export function normalizeToMySQL<T>(value: T, seen = new Set<unknown>()): T {
+  if (typeof value === 'boolean') return Number(value) as T;
+  if (!value || typeof value !== 'object' || seen.has(value)) return value;
+  seen.add(value);
+  const members = value as Record<string, unknown>;
+  for (const [name, member] of Object.entries(members)) {
+    if (typeof member === 'boolean' || (member && typeof member === 'object')) {
+      members[name] = normalizeToMySQL(member, seen);
+    }
+  }
+  return value;
+}
+
+export const pristineCopy = <Row extends object>(row: Row): Row => normalizeToMySQL(deepClone(row));
+
+/**
+ * Whether a row is no longer what its pristine copy says. Asked at every keystroke: it stops at the first
+ * difference and copies nothing.
+ */
+export const differsFromPristine = (pristine: object, row: object): boolean =>
+  isDifferent(pristine, row, { customIsDifferent: [flagsDiffer] });
+
+const asStored = (value: unknown) => (typeof value === 'boolean' ? Number(value) : value);
+const flagsDiffer = (a: unknown, b: unknown) =>
+  typeof a === 'boolean' || typeof b === 'boolean' ? () => asStored(a) !== asStored(b) : undefined;

@@ -1,0 +1,85 @@
+import { booleanAttribute, Component, Input } from '@angular/core';
+import {
+  IonBackButton,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonFooter,
+  IonHeader,
+  IonIcon,
+  IonMenuButton,
+  IonProgressBar,
+  IonSpinner,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { checkmark, closeCircle, trash } from 'ionicons/icons';
+import type { AbstractDetailComponent } from './abstract-detail.component';
+import { RecordFormDirective } from './record-form.directive';
+
+addIcons({ checkmark, closeCircle, trash });
+
+/**
+ * What every record page has around its fields: back, title, help and side menu above, delete and save below.
+ *
+ *     <record-frame [record]="this" help="areas">
+ *       <app-input formControlName="nombre" label="common.nombre" required />
+ *     </record-frame>
+ *
+ * Content marked `headerEnd` stands among the header's buttons, `recordButtons` between delete and save.
+ */
+@Component({
+  selector: 'record-frame',
+  hostDirectives: [{ directive: RecordFormDirective, inputs: ['record'] }],
+  imports: [
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonIcon,
+    IonMenuButton,
+    IonProgressBar,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './record-frame.component.html',
+  styleUrl: './record-frame.component.css',
+})
+export class RecordFrame {
+  @Input({ required: true }) record!: AbstractDetailComponent;
+  /** Already translated; the schema's title without it. */
+  @Input() title?: string;
+  /** Topic of the help button. */
+  @Input() help?: string;
+  /** The fields are read-only, and there is nothing to save or delete. */
+  @Input({ transform: booleanAttribute }) locked = false;
+  @Input({ transform: booleanAttribute }) showSave = true;
+  @Input({ transform: booleanAttribute }) showDelete = true;
+  /** A condition of the page's own beside a valid and changed form. */
+  @Input({ transform: booleanAttribute }) canSave = true;
+  @Input({ transform: booleanAttribute }) canDelete = true;
+
+  get saveEnabled(): boolean {
+    const { initialized, frm, hasChanges, isSaving } = this.record;
+    return this.canSave && initialized && frm.valid && frm.dirty && hasChanges && !isSaving;
+  }
+
+  save(): void {
+    // A refused save has already been told to the user, or the page's own hook has spoken.
+    this.record
+      .saveRow()
+      .catch((error: unknown) => console.warn(`${this.record.selector}: not saved =>`, error));
+  }
+
+  delete(): void {
+    this.record
+      .deleteRow()
+      .catch((error: unknown) => this.record.alertError({ error }).subscribe({ error: () => {} }));
+  }
+}

@@ -1,0 +1,103 @@
+import { Component, Input } from '@angular/core';
+import {
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonFooter,
+  IonHeader,
+  IonIcon,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { checkmarkCircle, closeCircle, search } from 'ionicons/icons';
+import { RecordFormDirective } from '../detail/record-form.directive';
+import type { AbstractSearchComponent } from './abstract-search.component';
+
+addIcons({ checkmarkCircle, closeCircle, search });
+
+/** The dialog around an advanced search: close, title and accept above, the fields, and the search button. */
+@Component({
+  selector: 'search-frame',
+  hostDirectives: [{ directive: RecordFormDirective, inputs: ['record: search'] }],
+  imports: [
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonIcon,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  styles: `
+    :host {
+      display: contents;
+    }
+    form {
+      padding: 1rem;
+    }
+    ion-footer ion-button {
+      text-transform: uppercase;
+    }
+  `,
+  template: `
+    <ion-header>
+      <ion-toolbar>
+        <ion-buttons slot="start">
+          <ion-button
+            id="dismissModalButton"
+            [attr.aria-label]="'buttons.close' | translate"
+            (click)="search.dismiss()"
+          >
+            <ion-icon slot="icon-only" name="close-circle" />
+          </ion-button>
+        </ion-buttons>
+        <ion-title>{{ title | translate }}</ion-title>
+        <ion-buttons slot="end">
+          <ion-button
+            id="acceptSearchButton"
+            [attr.aria-label]="'buttons.accept' | translate"
+            [disabled]="!search.isValid"
+            (click)="search.onSubmit()"
+          >
+            <ion-icon slot="icon-only" name="checkmark-circle" />
+          </ion-button>
+        </ion-buttons>
+      </ion-toolbar>
+    </ion-header>
+    <ion-content>
+      <form novalidate autocomplete="off" (keydown.enter)="submitFromField($event)">
+        <ng-content />
+      </form>
+    </ion-content>
+    <ion-footer>
+      <ion-toolbar>
+        <ion-button
+          id="searchButton"
+          expand="block"
+          class="ion-margin-horizontal"
+          [color]="search.isValid ? 'primary' : 'secondary'"
+          [disabled]="!search.isValid"
+          (click)="search.onSubmit()"
+        >
+          <ion-icon slot="start" name="search" />
+          {{ 'buttons.search' | translate }}
+        </ion-button>
+      </ion-toolbar>
+    </ion-footer>
+  `,
+})
+export class SearchFrame {
+  @Input({ required: true }) search!: AbstractSearchComponent;
+  @Input() title = 'common.busquedaAvanzada';
+
+  /** Enter searches from a text field; in a list or a button it has its own meaning. */
+  submitFromField(event: Event): void {
+    if (!(event.target instanceof HTMLInputElement)) return;
+    event.preventDefault();
+    this.search.onSubmit();
+  }
+}
