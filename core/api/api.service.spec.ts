@@ -1,0 +1,138 @@
+import { HttpTestingController } from '@angular/common/http/testing';
+import { TestBed } from '@angular/core/testing';
+import { FormControl, FormGroup } from '@angular/forms';
+import { OverlayStage, provideCore, settle } from '@core/testing/core-testing';
+import { firstValue, NO_VALUE } from '@core/util/streams';
+import { LoadingController } from '@ionic/angular';
+import { firstValueFrom } from 'rxjs';
+import { NoAnswerError } from './api-error';
+import { ApiService } from './api.service';
+import { BlobService } from './blob.service';
+
+const BASE = 'https://api.test/pro/api';
+
+describe('ApiService', () => {
+  let api: ApiService;
+  let http: HttpTestingController;
+  beforeEach(() => {
+    TestBed.configureTestingModule({ providers: provideCore() });
+    api = TestBed.inject(ApiService);
+    http = TestBed.inject(HttpTestingController);
+  });
+  afterEach(() => {
+    window.dispatchEvent(new Event('online'));
+    http.verify();
+  });
+
+  it('sends identical pending requests once, each caller with an answer of its own', async () => {
+    const [one, other] = [api.get<{ a: number }[]>('zonas'), api.get<{ a: number }[]>('zonas')].map(
+      firstValueFrom,
+    );
+    http.expectOne(`${BASE}/zonas`).flush([{ a: 1 }]);
+    expect([await one, await other]).toEqual([[{ a: 1 }], [{ a: 1 }]]);
+    expect(await one).not.toBe(await other);
+    api.get('zonas');
+    http.expectOne(`${BASE}/zonas`);
+  });
+
+  it('tells requests apart by their body, as it was when it was sent', async () => {
+    const row = { idreg: 1, nombre: 'a' };
+    api.post('search/servicios', ['estado', '=', 1]);
+    api.post('search/servicios', ['estado', '=', 2]);
+    api.post('search/servicios', ['estado', '=', 2], { useCache: false });
+    expect(http.match(`${BASE}/search/servicios`)).toHaveLength(3);
+    api.put('zona', row);
+    row.nombre = 'b';
+    api.put('zona', row);
+    expect(http.match(`${BASE}/zona`)).toHaveLength(2);
+  });
+
+  it.each([
+    ['a list in data', { data: [1] }, [1]],
+    ['an empty list in data', { data: [] }, []],
+    ['a row that has a column data', { idreg: 5, data: 'x' }, { idreg: 5, data: 'x' }],
+    ['an empty data', { data: 0 }, { data: 0 }],
+  ])('delivers %s', async (_name, answer, expected) => {
+    const received = firstValueFrom(api.get('x'));
+    http.expectOne(`${BASE}/x`).flush(answer);
+    expect(await received).toEqual(expected);
+  });
+
+  it('keeps the blobs that ride on an answer before anybody sees it', async () => {
+    const blobs = TestBed.inject(BlobService);
+    const announced: string[] = [];
+    blobs.updated.subscribe(({ key }) => announced.push(key));
+    const received = firstValueFrom(api.post('login', {}, { blobs: 'force', userSettings: 'check' }));
+    await settle();
+    const request = http.expectOne(`${BASE}/login?blobs=&userSettings=`);
+    request.flush({ idreg: 1, blobs: [{ idreg: 12, key: 'mapsSettings', version: 7, value: { zoom: 3 } }] });
+    expect(await received).toEqual({ idreg: 1 });
+    expect(announced).toEqual(['mapsSettings']);
+    expect(await blobs.read('mapsSettings')).toEqual({ zoom: 3 });
+    api.get('zonas?rel=x', { blobs: ['12', 'otro'] });
+    await settle();
+    http.expectOne(`${BASE}/zonas?rel=x&blobs=12:7,otro`);
+  });
+
+  describe('without an answer', () => {
+    const failure = (request: Promise<unknown>) =>
+      request.then(
+        () => null,
+        (error: unknown) => error,
+      );
+
+    it.each([
+      ['GET', 'zonas', null],
+      ['POST', 'search/zonas', null],
+      ['POST', 'zona', 'api.notSent'],
+      ['PUT', 'servicios.asignar?id=1', 'api.notSent'],
+      ['DELETE', 'zona?id=1', 'api.notSent'],
+    ] as const)('%s %s, offline, fails only if it would change something', async (method, url, message) => {
+      window.dispatchEvent(new Event('offline'));
+      const ended = firstValue(api.request(method, url));
+      if (message) expect(await failure(ended)).toEqual(new NoAnswerError(message));
+      else expect(await ended).toBe(NO_VALUE);
+      expect(api.requests).toEqual([]);
+    });
+
+    it('says so when the server cannot be reached, and passes on what the server says', async () => {
+      const lost = failure(firstValue(api.get('a')));
+      http.expectOne(`${BASE}/a`).error(new ProgressEvent('error'));
+      expect(await lost).toBeInstanceOf(NoAnswerError);
+      const refused = failure(firstValue(api.get('a')));
+      http.expectOne(`${BASE}/a`).flush({ api_code: 404 }, { status: 404, statusText: 'x' });
+      expect(await refused).toMatchObject({ error: { api_code: 404 } });
+    });
+  });
+
+  it('shows a loader until the answer, and fails only when it has gone', async () => {
+    const loaders = TestBed.inject(LoadingController) as unknown as OverlayStage;
+    const request = firstValue(api.get('a', { showLoader: true, loaderText: 'auth.login' }));
+    await settle();
+    expect(loaders.open.map(({ options }) => options.message)).toEqual(['auth.login...']);
+    http.expectOne(`${BASE}/a`).error(new ProgressEvent('error'));
+    await expect(request).rejects.toBeInstanceOf(NoAnswerError);
+    expect(loaders.open).toEqual([]);
+  });
+
+  it('writes neither bodies nor queries to the console', () => {
+    const log = vi.spyOn(console, 'log').mockImplementation(() => undefined);
+    api.post('login?pin=1234', { password: 'Clave123' }, { debug: true });
+    http.expectOne(`${BASE}/login?pin=1234`);
+    expect(JSON.stringify(log.mock.calls)).toContain('POST login');
+    expect(JSON.stringify(log.mock.calls)).not.toMatch(/1234|Clave/);
+  });
+
+  it.each([
+    ['/login', `${BASE}/login`],
+    ['blobs', `${BASE}/blobs`],
+    ['https://other.test/x', 'https://other.test/x'],
+    [`${BASE}/x`, `${BASE}/x`],
+  ])('joins %s to the base address', (path, url) => expect(api.getUrl(path)).toBe(url));
+
+  it('flattens records and reads forms', () => {
+    expect(api.unGroupData({ a: 1, b: { c: 2 }, d: null })).toEqual({ a: 1, c: 2, d: null });
+    expect(api.unGroupData({ a: 1, b: { c: 2 } }, true)).toEqual({ a: 1, b: '{"c":2}' });
+    expect(api.getFormValue(new FormGroup({ a: new FormControl(1) }))).toEqual({ a: 1 });
+  });
+});

@@ -1,0 +1,85 @@
+import { provideHttpClient } from '@angular/common/http';
+import { provideHttpClientTesting } from '@angular/common/http/testing';
+import type { EnvironmentProviders, Provider } from '@angular/core';
+import { provideRouter } from '@angular/router';
+import { AppConfig } from '@core/config/app-config';
+import { ActionSheetController, AlertController, LoadingController, ToastController } from '@ionic/angular';
+import { provideTranslateService } from '@ngx-translate/core';
+
+interface Button {
+  id?: string;
+  role?: string;
+  text?: string;
+  handler?: (value?: unknown) => unknown;
+}
+
+/** An alert, toast, sheet or loader as the screen kit would show it, for a spec to look at and to close. */
+export class ShownOverlay {
+  closed = false;
+  private close!: (answer: { role?: string; data?: unknown }) => void;
+  private readonly closing = new Promise<{ role?: string; data?: unknown }>(
+    (resolve) => (this.close = resolve),
+  );
+
+  constructor(readonly options: { header?: string; message?: string; buttons?: (Button | string)[] }) {}
+
+  present = () => Promise.resolve();
+  onWillDismiss = () => this.closing;
+  onDidDismiss = () => this.closing;
+
+  async dismiss(data?: unknown, role?: string): Promise<boolean> {
+    this.closed = true;
+    this.close({ data, role });
+    await this.closing;
+    return true;
+  }
+
+  /** What a click on the button does, found by its id or text. */
+  async press(name: string): Promise<void> {
+    const button = this.options.buttons?.find((item) =>
+      typeof item === 'string' ? item === name : item.id === name || item.text === name,
+    );
+    if (!button) throw new Error(`No button '${name}'`);
+    if (typeof button === 'object' && (await button.handler?.()) === false) return;
+    await this.dismiss(undefined, typeof button === 'object' ? button.role : undefined);
+  }
+}
+
+/** Keeps every overlay that was created, the newest last. */
+export class OverlayStage {
+  readonly shown: ShownOverlay[] = [];
+  failure?: Error;
+
+  create = async (options: ShownOverlay['options']): Promise<ShownOverlay> => {
+    if (this.failure) throw this.failure;
+    const overlay = new ShownOverlay(options);
+    this.shown.push(overlay);
+    return overlay;
+  };
+
+  get open(): ShownOverlay[] {
+    return this.shown.filter(({ closed }) => !closed);
+  }
+}
+
+/** What services and pages of the core ask for, without network, router outlet or screen kit. */
+export function provideCore(): (Provider | EnvironmentProviders)[] {
+  Object.assign(AppConfig, {
+    api: 'https://api.test/pro/api',
+    app: { title: 'Quendra', name: 'Quendra', package: 'com.quendra.test', version: '1' },
+    debugEnabled: false,
+  });
+  return [
+    provideHttpClient(),
+    provideHttpClientTesting(),
+    provideRouter([]),
+    provideTranslateService(),
+    ...[AlertController, ToastController, ActionSheetController, LoadingController].map((provide) => ({
+      provide,
+      useClass: OverlayStage,
+    })),
+  ];
+}
+
+/** Lets everything run that waits for nothing but its turn. */
+export const settle = () => new Promise((resolve) => setTimeout(resolve));
