@@ -1,0 +1,422 @@
+import { ChangeDetectorRef, Directive, inject, Injector } from '@angular/core';
+import { NoAnswerError } from '@core/api/api-error';
+import { AbstractComponent, type Timer } from '@core/base/abstract-component';
+import type { EntityRowEvent } from '@core/entity/abstract-model.service';
+import type { ApiSearchClause, ClauseSource } from '@core/entity/clauses';
+import { EntityModel } from '@core/entity/entity-model';
+import { EntityName } from '@core/entity/entity-name';
+import { EntityQuery } from '@core/entity/entity-query';
+import { type EntityRow, type EntitySchema, type ListOrder, NEW } from '@core/entity/entity-schema';
+import { sanitizeEntityName } from '@core/entity/names';
+import { DevicePlugin } from '@core/plugins/device.plugin';
+import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
+import { ThemeService } from '@core/themes/theme.service';
+import { deepClone } from '@core/util/deep';
+import { findRowIndex, type RowId } from '@core/util/rows';
+import { firstValue, NO_VALUE } from '@core/util/streams';
+import { MenuController } from '@ionic/angular';
+import type { AppEntityService } from '@core/entity/app-entity.service';
+import type { PrintSetting } from '../settings/list-settings';
+
+export interface ListRequest {
+  /** Asks for the next page, on behalf of its `target` if there is one; without it the list starts afresh. */
+  event?: { target?: unknown } | false | null;
+  search?: ClauseSource;
+  orderBy?: EntityQuery['orderBy'];
+  /** Empty the rows before the answer arrives, but keep counting pages. */
+  clearBefore?: boolean;
+  host?: object;
+  extraParams?: string | readonly string[] | null;
+}
+
+/** The search bar of the page's view. */
+export interface SearchBar {
+  value?: string | null;
+  setFocus(): Promise<void>;
+}
+
+export type RowEventKind = 'insert' | 'update' | 'delete';
+
+/** Live changes are drawn together, this long after the first of them. */
+const REDRAW_DELAY = 600;
+
+/** First layer of every list page: its query, its pages of rows, and what others change in them. */
+@Directive()
+export abstract class ListCore<Row extends EntityRow = EntityRow> extends AbstractComponent {
+  /** Holds the rows and sends the requests. */
+  abstract readonly service: AppEntityService;
+  /** The declared entity, when it isn't the one of the service. */
+  readonly schema?: EntitySchema<Row>;
+
+  query?: EntityQuery<Row>;
+  queryKey?: string;
+  /** A request of the list runs, or one of its rows is being read again. */
+  loading = false;
+  /** The page has entered for the first time. */
+  initialized = false;
+  /** Key of the row being read before its record page opens. */
+  preloading: RowId | false = false;
+  /** Ask for the rows at once, whatever the schema says. */
+  requestOnInit = false;
+  isModal = false;
+  isPopover = false;
+  /** The page stands inside another screen. */
+  embeded = false;
+  canCreate = true;
+  canDetail = true;
+  /** The clauses of the last completed request. */
+  lastSearch?: ApiSearchClause;
+  /** Clauses that every request of the page adds. */
+  initialFilter?: ClauseSource;
+  scrollVisible = false;
+  /** Set by the frame, or by a page that draws its own. */
+  searchbar?: SearchBar;
+  /** Why the last request brought nothing. */
+  failure?: unknown;
+
+  readonly NEW = NEW;
+  readonly Me = this;
+
+  /** Rises with every change of the rows that the page knows of. */
+  protected rowsVersion = 0;
+  protected redrawTimer?: Timer;
+  protected readonly changes = inject(ChangeDetectorRef);
+  private builtModel?: EntityModel<Row>;
+  private lastRequest: ListRequest = {};
+  private hadRows = false;
+  private waiting?: { run: () => void; drop: () => void };
+
+  constructor(injector: Injector = inject(Injector)) {
+    super(injector);
+    if (!this.isRouted) return;
+    const { data, queryParams } = this.route.snapshot;
+    this.initialFilter = parseFilter(data['filter'] ?? queryParams['filter']);
+    this.queryKey = data['queryKey'] ?? queryParams['queryKey'];
+  }
+
+  /** False for a page handed to an overlay as it is: the only route there is the window's. */
+  protected get isRouted(): boolean {
+    return this.route !== this.router.routerState.root;
+  }
+
+  /** The page's own copy of the schema: settings and column taps change its `list` section. */
+  get model(): EntityModel<Row> {
+    return (this.builtModel ??= this.buildModel());
+  }
+  get ws(): RowActionChannel {
+    return this.injector.get(RowActionChannel);
+  }
+  get rows(): Row[] {
+    return this.query?.rows ?? [];
+  }
+  get page(): number | undefined {
+    return this.query?.page;
+  }
+  get entity() {
+    return this.model.name;
+  }
+  get primaryKey(): string {
+    return this.model.primaryKey;
+  }
+  get detail() {
+    return this.model.detail;
+  }
+  get list() {
+    return this.model.list;
+  }
+  get headerTitle(): string {
+    return this.list.headerTitle;
+  }
+  get addNewText(): string {
+    return this.list.addNewText;
+  }
+  get loadingText(): string {
+    return this.list.loadingText;
+  }
+  override get allowScrollToTop(): boolean {
+    return this.list.scrollToTop.allow;
+  }
+  override get buildScrollToTopFabButton(): boolean {
+    return this.list.scrollToTop.allowFabButton;
+  }
+  override get scrollToTopHeaderCssClass(): string {
+    return this.list.scrollToTop.headerCssClass;
+  }
+
+  override ngOnInit(): void {
+    const { schema, list } = this.model;
+    if (schema.subscribeToRowAction) {
+      this.follow(rowActionsOf(this.ws, schema.rowActionEntityName), (action) => this.onWsRowAction(action));
+    }
+    super.ngOnInit();
+    if (list.filter) list.filter.host = this;
+    if (list.groupBy) list.groupBy.host = this;
+    this.setUpOrder();
+    this.readPickerParams();
+    this.query = this.openQuery();
+    if (list.notifyCacheRow) {
+      const { created, modified, deleted } = this.service;
+      this.follow(created, (event) => void this.notifyCacheRow(event, 'insert'));
+      this.follow(modified, (event) => void this.notifyCacheRow(event, 'update'));
+      this.follow(deleted, (event) => void this.notifyCacheRow(event, 'delete'));
+    }
+    this.followMultiSelect();
+    this.initializeListSettings();
+    if ((list.requestOnInit || this.requestOnInit) && !this.query.completed) void this.initialRequest();
+  }
+
+  override ngOnDestroy(): void {
+    this.answerPending();
+    if (this.list.clearQueryOnDestroy) this.query?.clear();
+    this.restoreOrder();
+    this.saveListSettings();
+    super.ngOnDestroy();
+  }
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    this.injector.get(ThemeService).checkStatusBar(this);
+    this.switchMenus(true);
+    // Pages of one entity share their rows, and one above may have emptied them as it closed.
+    if (this.hadRows && !this.rows.length) this.retry();
+  }
+
+  override ionViewDidEnter(): void {
+    super.ionViewDidEnter();
+    this.initialized = true;
+  }
+
+  override ionViewWillLeave(): void {
+    super.ionViewWillLeave();
+    this.switchMenus(false);
+    this.hadRows = this.rows.length > 0;
+  }
+
+  async initialRequest(): Promise<void> {
+    if (this.list.requestOnSettings) await this.settingsArrived();
+    if (!this.destroyed) this.letRun(this.request());
+  }
+
+  /** Asks once more for what the last request asked for. */
+  retry(): void {
+    this.letRun(this.request(this.lastRequest));
+  }
+
+  /**
+   * Reads the list from the start, or its next page when there is an `event`. No second request is sent while
+   * one runs: the call then answers the rows as they are.
+   */
+  async request(options: ListRequest = {}): Promise<Row[]> {
+    const { query } = this;
+    const { event } = options;
+    if (!query || this.loading || (event && options.search === null)) return this.rows;
+    this.lastRequest = options;
+    this.beforeRequest();
+    const checked = this.rowsToKeep();
+    this.failure = undefined;
+    this.setLoading(true);
+    try {
+      const search = await this.resolveSearch((event && query.search) || options.search);
+      await this.service.request(query, {
+        host: this,
+        orderBy: this.originalOrderBy,
+        ...options,
+        event: !!event,
+        search,
+      });
+      this.refreshRowsWithCache(checked);
+      this.lastSearch = search;
+      if (!event) void this.scrollToTop();
+      return this.rows;
+    } catch (error) {
+      this.failure = error;
+      throw error;
+    } finally {
+      if (event && event.target) query.infinite = event.target as EntityQuery['infinite'];
+      void query.infinite?.complete();
+      this.rowsChanged();
+      this.setLoading(false);
+    }
+  }
+
+  private async resolveSearch(search: unknown): Promise<ApiSearchClause | undefined> {
+    const clauses = search ?? this.combineBaseClauses();
+    const resolved = await firstValue(EntityModel.resolveAsyncValue(clauses, { host: this }));
+    return resolved === NO_VALUE ? undefined : ((resolved as ApiSearchClause | null) ?? undefined);
+  }
+
+  /** Shows the next page in place of this one. */
+  nextPage(): Promise<Row[]> {
+    return this.request({ search: this.lastSearch, event: {}, clearBefore: true });
+  }
+
+  /** Shows the page before this one; `page` counts to the one that would come next. */
+  previousPage(): Promise<Row[]> {
+    if (this.query && !this.loading) {
+      this.query.page = Math.max(0, this.query.page - 2);
+      this.query.completed = false;
+    }
+    return this.nextPage();
+  }
+
+  /** A search of the user isn't lost to a request that runs: it follows it. Of several waiting, the newest does. */
+  protected whenIdle<T>(search: () => Promise<T>): Promise<T | undefined> {
+    if (!this.loading) return search();
+    this.waiting?.drop();
+    return new Promise((resolve) => {
+      this.waiting = { run: () => resolve(search()), drop: () => resolve(undefined) };
+    });
+  }
+
+  /** Lets a request go on its own: should it fail, `failure` says why and the frame shows it. */
+  protected letRun(request: Promise<unknown>): void {
+    request.catch(() => undefined);
+  }
+
+  private setLoading(loading: boolean) {
+    this.loading = loading;
+    this.service.loadingChanged.next(loading);
+    if (loading || !this.waiting) return;
+    const { run, drop } = this.waiting;
+    this.waiting = undefined;
+    if (this.destroyed) drop();
+    else run();
+  }
+
+  async saveRow(row: Row): Promise<unknown> {
+    const hooked = await firstValue(EntityModel.resolveRowHook(this.list.saving, row, { host: this }, this));
+    const saved = hooked === NO_VALUE ? row : hooked;
+    const answer = await firstValue(this.service.saveRow(this.query!, saved, { host: this }));
+    if (answer === NO_VALUE) throw new NoAnswerError();
+    if (typeof answer === 'number') (saved as Record<string, unknown>)[this.primaryKey] = answer;
+    else if (answer && typeof answer === 'object') Object.assign(saved, answer);
+    this.rowsChanged();
+    return answer;
+  }
+
+  /** Asks, deletes, and answers whether the row is gone; it leaves the list by the service's `deleted`. */
+  async deleteRow(row: Row): Promise<boolean> {
+    return (await firstValue(this.service.deleteRow(this.query!, row, { host: this }))) === true;
+  }
+
+  spliceRow(row: Row | number): void {
+    const index = typeof row === 'number' ? row : this.rows.findIndex(findRowIndex(row));
+    if (index >= 0) this.rows.splice(index, 1);
+    this.rowsChanged();
+  }
+
+  onWsRowAction({ entity, data }: RowAction): void {
+    if (entity !== this.model.schema.rowActionEntityName) return;
+    const rows = (Array.isArray(data) ? data : [data]) as Row[];
+    this.follow(EntityModel.resolveRowHook(this.list.map, rows, { host: this }, this), (mapped) =>
+      this.refreshRows(mapped),
+    );
+  }
+
+  /**
+   * Merges rows that changed elsewhere: a negative key deletes, a known one replaces, any other is new. The
+   * given rows are every page's, so they stay as they are.
+   */
+  refreshRows(changed: readonly Row[]): void {
+    for (const row of changed) {
+      const idreg = Number(row.idreg);
+      if (idreg < 0) {
+        const gone = this.rows.findIndex((other) => other.idreg === -idreg);
+        if (gone >= 0) this.rows.splice(gone, 1);
+        continue;
+      }
+      const index = this.rows.findIndex(findRowIndex(row));
+      if (index >= 0) this.rows[index] = deepClone(row);
+      else this.rows.push(deepClone(row));
+    }
+    this.redrawTimer ??= this.later(REDRAW_DELAY, () => {
+      this.redrawTimer = undefined;
+      this.rowsChanged();
+      this.changes.detectChanges();
+    });
+  }
+
+  /** Brings the list in step with a row that was saved or deleted in this window. */
+  async notifyCacheRow(event: EntityRowEvent, kind: RowEventKind): Promise<void> {
+    const { query, service } = this;
+    if (!query || !EntityName.equals(event.entity, query)) return;
+    const update = { insert: 'insertCacheRow', update: 'updateCacheRow', delete: 'deleteCacheRow' } as const;
+    this.loading = true;
+    try {
+      await service[update[kind]](query, event.row as Row, { host: this });
+    } finally {
+      this.loading = false;
+      this.rowsChanged();
+    }
+  }
+
+  /** To call after changing rows in a way that may move, hide or regroup them. */
+  rowsChanged(): void {
+    this.rowsVersion++;
+  }
+
+  /** What the settings action "print" does. */
+  print(_entry: PrintSetting): void {
+    if (this.debug) console.log(`${this.constructor.name}.print()`, _entry);
+  }
+
+  /** Whether the rows lose width to a scroll bar, as they do on Windows. */
+  async checkScrollVisibility(): Promise<void> {
+    const area = await this.content?.getScrollElement();
+    if (!area) return;
+    this.scrollVisible =
+      area.scrollHeight > area.clientHeight && (await this.injector.get(DevicePlugin).isWindows);
+  }
+
+  /** Field paths without their marks, as one text. */
+  sanitizeEntityName(path?: string | readonly string[] | null): string {
+    return [path ?? []].flat().map(sanitizeEntityName).join(',');
+  }
+
+  // What the layers above add to the stages of the page.
+  abstract originalOrderBy?: ListOrder['pipe'];
+  protected abstract setUpOrder(): void;
+  protected abstract restoreOrder(): void;
+  protected abstract readPickerParams(): void;
+  protected abstract followMultiSelect(): void;
+  protected abstract answerPending(): void;
+  protected abstract rowsToKeep(): Row[];
+  protected abstract get isPicker(): boolean;
+  protected abstract beforeRequest(): void;
+  protected abstract settingsArrived(): Promise<unknown>;
+  abstract refreshRowsWithCache(rows: Row[]): void;
+  abstract initializeListSettings(): void;
+  abstract saveListSettings(): void;
+  abstract combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined;
+
+  private openQuery(): EntityQuery<Row> {
+    // A picker has rows of its own: closing it must not empty the list under it.
+    if (this.isPicker) return new EntityQuery(this.model, this.queryKey);
+    return this.service.registerQuery(this.model, this.queryKey);
+  }
+
+  private buildModel(): EntityModel<Row> {
+    const { data } = this.isRouted ? this.route.snapshot : { data: {} as Record<string, unknown> };
+    const schema = (data['schema'] ?? this.schema ?? this.service.schema) as EntitySchema<Row>;
+    const model = new EntityModel(schema, this.translate);
+    if (data['title']) model.list.headerTitle = this.translate.instant(data['title'] as string);
+    return model;
+  }
+
+  private switchMenus(entering: boolean) {
+    const { menuId } = this.list;
+    if (!menuId || this.isModal || this.embeded) return;
+    const menus = this.injector.get(MenuController);
+    void menus.enable(!entering, 'main');
+    void menus.enable(entering, menuId);
+  }
+}
+
+function parseFilter(value: unknown): ClauseSource {
+  if (typeof value !== 'string') return (value || undefined) as ClauseSource;
+  try {
+    return JSON.parse(value) as ClauseSource;
+  } catch {
+    return value as unknown as ClauseSource;
+  }
+}

@@ -1,0 +1,108 @@
+import { Directive } from '@angular/core';
+import { UserSettingsService } from '@core/api/user-settings.service';
+import type { EntityRow } from '@core/entity/entity-schema';
+import { deepAssign } from '@core/util/deep';
+import type { ColorMatchOptions } from '@core/util/highlight';
+import { BehaviorSubject, filter, firstValueFrom } from 'rxjs';
+import { type ListSettings, SEARCH_CACHE, type SettingsSectionName } from '../settings/list-settings';
+import { searchedFields } from '../settings/settings-rules';
+import { ListCore } from './list-core';
+
+type Entry<Section extends SettingsSectionName> = NonNullable<
+  NonNullable<ListSettings[Section]>['values']
+>[string];
+
+/** Second layer of every list page: the settings that each user keeps of it, applied to its copy of the schema. */
+@Directive()
+export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends ListCore<Row> {
+  /** The same object as the side menu's and the settings panel's; all three change it in place. */
+  settings?: ListSettings;
+  readonly settingsChanged = new BehaviorSubject<ListSettings | undefined>(undefined);
+
+  /** The search mode of a list that has no settings to keep it in. */
+  private ownMode = SEARCH_CACHE;
+
+  get settingsStorageKey(): string {
+    return `${this.entity.plural}ListSettings`;
+  }
+
+  /** "cache" for the plain list, "words", "avanzada", or the name of a predefined search. */
+  get searchMode(): string {
+    return (this.settings?.search ? this.settings.search.current : this.ownMode) || SEARCH_CACHE;
+  }
+  set searchMode(mode: string) {
+    this.ownMode = mode;
+    if (this.settings?.search) this.settings.search.current = mode;
+  }
+
+  get isListItemsView(): boolean {
+    return this.settings?.view?.current === 'list-items';
+  }
+  get isListTableView(): boolean {
+    return this.settings?.view?.current === 'list-table';
+  }
+
+  initializeListSettings(): void {
+    void this.injector
+      .get(UserSettingsService)
+      .get<ListSettings>(this.settingsStorageKey)
+      .then((live) => {
+        if (this.destroyed) return;
+        this.follow(live, (record) => {
+          if (!record?.value) return;
+          this.settings = record.value;
+          this.updateListSchema();
+          this.settingsChanged.next(this.settings);
+        });
+      });
+  }
+
+  protected settingsArrived(): Promise<unknown> {
+    return firstValueFrom(this.settingsChanged.pipe(filter(Boolean)), { defaultValue: undefined });
+  }
+
+  /** The list opens on its plain search again, so the one in force isn't kept. */
+  saveListSettings(): void {
+    if (!this.settings) return;
+    this.searchMode = SEARCH_CACHE;
+    this.updateListSchema();
+    void this.injector.get(UserSettingsService).set(this.settingsStorageKey, this.settings);
+  }
+
+  restartSettings(): void {
+    this.settings = this.service.defaultListSettings(this.settingsStorageKey);
+  }
+
+  /** Applies searched fields, search options, page size and grouping to the page's copy of the schema. */
+  updateListSchema(): void {
+    const { search, group } = this.settings ?? {};
+    const { list } = this;
+    if (search?.filter) {
+      const { pipe, itemsPerPage, ...options } = search.filter;
+      if (list.filter) {
+        list.filter.pipe = searchedFields(list.filter.pipe, Object.values(pipe ?? {}), (set) =>
+          Boolean(set.value && this.isOffered(set)),
+        );
+        deepAssign(list.filter, options);
+      }
+      if (itemsPerPage) list.itemsPerPage = itemsPerPage;
+    }
+    if (group && list.groupBy) list.groupBy.property = this.currentSettings('group')?.fields;
+  }
+
+  /** The entry in force of a section of the settings. */
+  currentSettings<Section extends SettingsSectionName>(section: Section): Entry<Section> | undefined {
+    const { current, values } = this.settings?.[section] ?? {};
+    return Object.values(values ?? {}).find(({ name }) => name === current) as Entry<Section> | undefined;
+  }
+
+  /** How highlighted texts of the rows treat the search words. */
+  get textColorizedOptions(): ColorMatchOptions {
+    const { ignoreCase, splitPipeWords: splitWords } = this.settings?.search?.filter ?? {};
+    return this.settings?.search?.filter ? { ignoreCase, splitWords } : {};
+  }
+
+  private isOffered({ available }: { available?: unknown }): boolean {
+    return available === undefined || !!this.service.evalOrExpr(available);
+  }
+}

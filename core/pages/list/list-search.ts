@@ -1,0 +1,251 @@
+import { Directive, type Type } from '@angular/core';
+import { type ApiSearchClause, type ClauseSource, combineClauses } from '@core/entity/clauses';
+import type { EntityRow } from '@core/entity/entity-schema';
+import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { deepMerge } from '@core/util/deep';
+import { uncapitalize } from '@core/util/text';
+import { Subject } from 'rxjs';
+import { resolveFilterBackendClauses } from '@core/entity/filter-clauses';
+import {
+  type ListSettingsAction,
+  type PredefinedSearch,
+  SEARCH_ADVANCED,
+  SEARCH_CACHE,
+  SEARCH_WORDS,
+} from '../settings/list-settings';
+import { ListPreferences } from './list-preferences';
+import { decideSearch } from './search-decision';
+
+const SEARCH_DELAY = 500;
+
+export interface FindOptions {
+  combineBaseClauses?: boolean;
+  combineSearchbarClauses?: boolean;
+}
+
+export interface AdvancedSearchOptions {
+  component?: Type<unknown>;
+  componentProps?: Record<string, unknown>;
+  /** Takes the place of the default: keep the values and search. */
+  onDismiss?: (page: ListSearch, dismissal: { data?: unknown; role?: string }) => void;
+}
+
+/** Third layer of every list page: the ways to narrow it, on the server and among the loaded rows. */
+@Directive()
+export abstract class ListSearch<Row extends EntityRow = EntityRow> extends ListPreferences<Row> {
+  /** The text in the search bar. */
+  match?: string;
+  /** The text of the last decision to search the server. */
+  lastMatch?: string;
+  /** The text of the last server search by words. */
+  matchSearch?: string;
+  isLocalFilterStillRequired?: boolean;
+  /** What the search in force is, in words. */
+  searchInfo = '';
+  /** Values of the advanced search form. */
+  advancedSearch?: Record<string, unknown>;
+
+  /** Tells pages that the loaded rows are filtered anew, to compute their totals again. */
+  readonly rowsFiltered = new Subject<void>();
+
+  // Clauses
+
+  /** Given clauses first, then those of the schema, then those that the page was opened with. */
+  combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined {
+    const { search } = this.list;
+    const own = typeof search === 'function' ? search.call(this, this) : search;
+    return this.combineClauses(clauses, this.combineClauses(own as ClauseSource, this.initialFilter));
+  }
+
+  combineSearchbarClauses(clauses?: ClauseSource): ApiSearchClause | undefined {
+    return this.combineClauses(clauses, this.buildSearchbarClauses(this.match));
+  }
+
+  buildSearchbarClauses(text?: string): ApiSearchClause | null {
+    if (!text) return null;
+    return resolveFilterBackendClauses(text, this.list.filter ?? {}, this.model.backend.plural);
+  }
+
+  combineClauses(a: ClauseSource, b: ClauseSource, concatOp = this.operator): ApiSearchClause | undefined {
+    return combineClauses(a, b, { concatOp, expressionOptions: { host: this } });
+  }
+
+  private get operator(): 'AND' | 'OR' {
+    return this.list.searchOR ? 'OR' : 'AND';
+  }
+
+  // Searching
+
+  find(
+    clauses?: ClauseSource,
+    { combineBaseClauses = true, combineSearchbarClauses = true }: FindOptions = {},
+  ): Promise<Row[]> {
+    const based = combineBaseClauses ? this.combineBaseClauses(clauses) : clauses;
+    return this.request({ search: combineSearchbarClauses ? this.combineSearchbarClauses(based) : based });
+  }
+
+  /** Runs a predefined search, or goes back to the plain list. */
+  findFromListSettings(
+    entry?: PredefinedSearch | typeof SEARCH_CACHE | null,
+    {
+      extraClauses,
+      extraOperator = 'OR',
+    }: { extraClauses?: ClauseSource; extraOperator?: 'AND' | 'OR' } = {},
+  ): Promise<Row[] | undefined> {
+    if (!entry) return Promise.resolve(undefined);
+    return this.whenIdle(() => {
+      if (entry === SEARCH_CACHE) {
+        this.searchMode = SEARCH_CACHE;
+        this.searchInfo = '';
+        return this.request();
+      }
+      const { clauses, info } = entry.search ?? {};
+      this.searchMode = entry.name;
+      this.searchInfo = info
+        ? uncapitalize(this.translate.instant(String(this.service.evalOrExpr(info))))
+        : '';
+      return this.find(this.combineClauses(clauses as ClauseSource, extraClauses, extraOperator), {
+        combineSearchbarClauses: false,
+      });
+    });
+  }
+
+  /** Back to the plain list, from the description of the search above the rows. */
+  toggleCurrentSearch(): void {
+    if (this.searchMode === SEARCH_CACHE) return;
+    this.searchMode = SEARCH_CACHE;
+    this.searchInfo = '';
+    this.letRun(this.request());
+    this.service.listSettingsAction.next({ name: 'find', data: SEARCH_CACHE });
+  }
+
+  /** Searches the server for the words of the search bar. */
+  filterToBackend(
+    text?: string | null,
+    { extra, searchInfo = '' }: { extra?: ClauseSource; searchInfo?: string } = {},
+  ): void {
+    if (!this.list.filter?.pipe?.length) {
+      throw new Error(
+        `No se ha definido ningún campo en la propiedad 'pipe' para el filtro de backend del modelo '${this.entity.plural}'.`,
+      );
+    }
+    this.letRun(
+      this.whenIdle(() => {
+        this.searchInfo = searchInfo;
+        this.searchMode = SEARCH_WORDS;
+        this.lastMatch = this.matchSearch = text ?? '';
+        return this.request({ search: this.combineBaseClauses(this.combineSearchbarClauses(extra)) });
+      }),
+    );
+  }
+
+  filterToBackendRequired(text?: string | null): boolean | 'local' {
+    if (this.list.filter?.filterBehavior !== 'backend') return false;
+    const { answer, ...state } = decideSearch(text, this, {
+      loading: this.loading,
+      completed: !!this.query?.completed,
+    });
+    Object.assign(this, state);
+    return answer;
+  }
+
+  /** Rows are filtered while the view is being checked: the search they ask for starts after it, and once. */
+  searchBackendSoon(text?: string | null): void {
+    this.lastMatch = text ?? '';
+    this.later(0, () => this.filterToBackend(text));
+  }
+
+  searchbarKeyUp(event: KeyboardEvent): void {
+    const { searchbar } = this;
+    if (!searchbar) return;
+    const behavior = this.list.filter?.filterBehavior;
+    const enter = event.key === 'Enter';
+    if (enter) {
+      void this.injector.get(KeyboardPlugin).hide();
+      this.match = searchbar.value ?? '';
+      if (behavior === 'combined') this.filterToBackend(this.match);
+    }
+    if (behavior === 'local' || (behavior === 'combined' && !enter)) {
+      this.later(SEARCH_DELAY, () => this.rowsFiltered.next());
+    }
+  }
+
+  // Advanced search
+
+  showAdvancedSearch({ component, componentProps, onDismiss }: AdvancedSearchOptions = {}): void {
+    const section = this.list.filter;
+    this.advancedSearch ??= section?.frm?.value;
+    const dismissed = onDismiss ?? section?.onDismiss ?? this.keepAdvancedSearch;
+    this.modalCtrl
+      .create({
+        component: component ?? section?.component ?? '',
+        componentProps: deepMerge(componentProps ?? {}, { filter: this.advancedSearch }),
+      })
+      .then(async (modal) => {
+        await modal.present();
+        dismissed(this, await modal.onDidDismiss());
+      })
+      .catch((error) => console.error(`${this.constructor.name}.showAdvancedSearch()`, error));
+  }
+
+  private readonly keepAdvancedSearch = (_page: unknown, { data }: { data?: unknown }): void => {
+    if (data === undefined || data === null) return;
+    this.advancedSearch = data as Record<string, unknown>;
+    this.requestAdvancedSearch();
+  };
+
+  requestAdvancedSearch(): void {
+    this.letRun(
+      this.whenIdle(() => {
+        this.searchMode = SEARCH_ADVANCED;
+        const search = this.combineBaseClauses(this.parseAdvancedSearch(this.advancedSearch ?? {}));
+        this.query?.clear();
+        this.lastMatch = this.match = '';
+        this.beforeRequestAdvancedSearch();
+        return this.request({ search });
+      }),
+    );
+  }
+
+  beforeRequestAdvancedSearch(): void {
+    this.searchInfo = this.translate.instant('listSettings.usandoBusquedaAvanzada');
+  }
+
+  /** One equality for each field that was filled in. */
+  parseAdvancedSearch(values: Record<string, unknown>): ClauseSource {
+    const clauses = Object.entries(values)
+      .filter(([, value]) => value !== null && value !== undefined)
+      .map(([field, value]) => [field, '=', value]);
+    return clauses.length ? ({ [this.operator]: clauses } as ClauseSource) : undefined;
+  }
+
+  // What side menu and settings panel ask for
+
+  listSettingsAction(action: ListSettingsAction): void {
+    switch (action.name) {
+      case 'find':
+        return this.letRun(this.findFromListSettings(action.data));
+      case 'advancedSearch':
+        return this.isAnsweredAbove ? undefined : this.showAdvancedSearch();
+      case 'groupBy':
+        return this.groupBy(action.data);
+      case 'restartSettings':
+        return this.restartSettings();
+      case 'print':
+        return this.isAnsweredAbove ? undefined : this.print(action.data);
+      default:
+        if (this.debug) {
+          const { name } = action as { name: string };
+          console.warn(`${this.constructor.name}.listSettingsAction() -> not implemented action '${name}'.`);
+        }
+    }
+  }
+
+  /** The user acts on another list of the same service, which stands in front: one dialog is enough. */
+  private get isAnsweredAbove(): boolean {
+    const front = this.activeComponents.activeRoutedComponent;
+    return front !== this && front instanceof ListSearch && front.service === this.service;
+  }
+
+  abstract groupBy(group: string): void;
+}

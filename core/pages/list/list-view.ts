@@ -1,0 +1,280 @@
+import { Directive, type DoCheck } from '@angular/core';
+import type { EntityRow, ListOrder } from '@core/entity/entity-schema';
+import { splitEntities } from '@core/entity/fields';
+import { getRowValue } from '@core/entity/row-value';
+import { deepClone } from '@core/util/deep';
+import type { ColorMatchOptions } from '@core/util/highlight';
+import { escapeHtml } from '@core/util/html';
+import { hasPunctuation, matchWords } from '@core/util/text';
+import { bare } from '../settings/settings-rules';
+import { FilterPipe, matchOptions } from './filter.pipe';
+import { GroupByPipe } from './group-by.pipe';
+import { ListSearch } from './list-search';
+import { type OrderBySection, OrderByPipe } from './order-by.pipe';
+import { type ValueTest, valueTest } from './row-filter';
+import type { RowGroup } from './row-groups';
+
+/** The search text, and how its words are marked: what `[colorized]` needs. */
+export interface Highlight {
+  match?: string;
+  options: ColorMatchOptions;
+}
+
+/** What the view draws: the filtered rows in order, under their groups. */
+export interface ShownRows<Row> {
+  groups: RowGroup<Row>[];
+  count: number;
+}
+
+/** Fourth layer of every list page: which of the loaded rows show, in what order and under which groups. */
+@Directive()
+export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSearch<Row> implements DoCheck {
+  shown: ShownRows<Row> = { groups: [], count: 0 };
+  /** Which groups the user folded. */
+  collapsed: { key: unknown; value: boolean }[] = [];
+  /** The direction chosen by taps on a column. */
+  orderByDirection?: 'asc' | 'desc';
+  /** The order that the schema declared: what every request sends, whatever column was tapped. */
+  originalOrderBy?: ListOrder['pipe'];
+
+  readonly filterPipe = new FilterPipe();
+  private readonly orderByPipe = new OrderByPipe();
+  private readonly groupByPipe = new GroupByPipe();
+  private drawn: readonly unknown[] = [];
+  private marks: Highlight = { options: {} };
+  private tested?: { key: string; test: ValueTest };
+
+  /** Filtering, ordering and grouping thousands of rows is for when something changed, not for every check. */
+  ngDoCheck(): void {
+    const state = [...this.viewState(), this.displayState()];
+    if (state.length === this.drawn.length && state.every((value, i) => Object.is(value, this.drawn[i])))
+      return;
+    this.drawn = state;
+    this.shown = this.arrange();
+  }
+
+  /**
+   * What else decides which rows show and how they are grouped, such as the page's own switches: the rows are
+   * arranged again when it changes.
+   */
+  protected displayState(): unknown {
+    return undefined;
+  }
+
+  private viewState(): readonly unknown[] {
+    const { filter, orderBy, groupBy } = this.list;
+    const asksServer = filter?.filterBehavior === 'backend';
+    return [
+      this.rows,
+      // Live changes are drawn together, when their timer ends.
+      this.redrawTimer ? this.drawn[1] : this.rows.length,
+      this.rowsVersion,
+      this.match,
+      filter?.pipe,
+      filter?.splitPipeWords,
+      filter?.concatPipeWords,
+      filter?.ignoreCase,
+      filter?.ignoreAccents,
+      orderBy?.pipe,
+      groupBy?.property,
+      asksServer && this.loading,
+      asksServer && this.lastMatch,
+      Math.floor(Date.now() / 60_000),
+    ];
+  }
+
+  private arrange(): ShownRows<Row> {
+    const { filter, orderBy, groupBy } = this.list;
+    try {
+      const matching = this.filterPipe.transform(this.rows, this.match, filter);
+      const rows = orderBy?.pipe ? this.orderByPipe.transform(matching, orderBy as OrderBySection) : matching;
+      const groups = this.groupByPipe.transform(rows, groupBy ?? { property: undefined }, (row) =>
+        this.groupOrderValue(row, this),
+      );
+      return { groups: this.groups(this.orderByPipe.transform(groups, 'orderBy')), count: rows.length };
+    } catch (error) {
+      // A row that lacks a declared field must not leave the operator without the list.
+      console.error(`${this.constructor.name}: las filas se muestran sin filtrar ni agrupar.`, error);
+      return { groups: [{ key: '', rows: [...this.rows], sum: {} }], count: this.rows.length };
+    }
+  }
+
+  // Grouping
+
+  /** A last word on the groups before they show. */
+  groups(groups: RowGroup<Row>[]): RowGroup<Row>[] {
+    return groups;
+  }
+
+  /** What the groups are ordered by, asked of each group's first row and without a receiver. */
+  groupOrderValue(row: Row, page: this): unknown {
+    const { property } = page.list.groupBy ?? {};
+    return typeof property === 'function' ? property(row, page) : getRowValue(row, property);
+  }
+
+  get isGrouped(): boolean {
+    return !!this.currentSettings('group');
+  }
+  isGroupedBy(name: string): boolean {
+    return this.settings?.group?.current === name;
+  }
+
+  /** The settings action "groupBy": folds every group, or opens them all for a new grouping. */
+  groupBy(group: string): void {
+    if (group === 'collapse') this.collapseAllGroups();
+    else this.expandAllGroups();
+    this.changes.markForCheck();
+  }
+  isCollapsed(group: RowGroup<Row>): boolean {
+    return this.collapsed.find(({ key }) => key === group.key)?.value ?? false;
+  }
+  toggleCollapsed(group: RowGroup<Row>): void {
+    const entry = this.collapsed.find(({ key }) => key === group.key);
+    if (entry) entry.value = !entry.value;
+    else this.collapsed.push({ key: group.key, value: true });
+  }
+  collapseAllGroups(): void {
+    const groups = this.groupByPipe.transform(this.rows, this.list.groupBy ?? { property: undefined });
+    this.collapsed = groups.map(({ key }) => ({ key, value: true }));
+  }
+  expandAllGroups(): void {
+    this.collapsed = [];
+  }
+
+  groupId = (_index: number, group: RowGroup<Row>): unknown => group.key;
+  rowId = (_index: number, row: Row): unknown => row.idreg;
+  itemId(row?: Row | null): string {
+    return row ? `${this.entity.singular}_${row.idreg}` : 'null';
+  }
+  selectItemId(row?: Row | null): string {
+    return row ? `select_${this.itemId(row)}` : 'null';
+  }
+
+  // Ordering by taps on a column: ascending, descending, then the schema's order again
+
+  protected setUpOrder(): void {
+    const order = this.list.orderBy;
+    if (!order) return;
+    if (typeof order.pipe === 'function') order.pipe = order.pipe.call(this, this) as ListOrder['pipe'];
+    if (typeof order.callback !== 'function') order.callback = this.defaultOrderByCallback;
+    order.host = this;
+    this.originalOrderBy = order.pipe;
+  }
+  protected restoreOrder(): void {
+    if (this.list.orderBy) this.list.orderBy.pipe = this.originalOrderBy;
+  }
+
+  orderRows(fields: string): void {
+    const order = (this.list.orderBy ??= { host: this });
+    if (!this.isOrderedBy(fields)) {
+      this.orderByDirection = 'asc';
+      order.pipe = fields;
+    } else if (this.orderByDirection === 'asc') {
+      this.orderByDirection = 'desc';
+      order.pipe = this.toggleOrderByDirection(fields);
+    } else {
+      this.orderByDirection = undefined;
+      order.pipe = this.originalOrderBy;
+    }
+  }
+  toggleOrderByDirection(fields: string): string {
+    const names = fields.split(',').map((field) => field.trim());
+    return names.map((field) => (field.startsWith('-') ? field : `-${field}`)).join(',');
+  }
+  isOrderedBy(fields: string): boolean {
+    const pipe = this.list.orderBy?.pipe;
+    return !!this.orderByDirection && (pipe === fields || pipe === this.toggleOrderByDirection(fields));
+  }
+  get orderByIcon(): string {
+    return { asc: 'caret-down', desc: 'caret-up', none: '' }[this.orderByDirection ?? 'none'];
+  }
+  /** What a row is compared by, for pages that order by a derived value; called without a receiver. */
+  resolveOrderByValue(_order: ListOrder, _row: Row, value: unknown, _page: this): unknown {
+    return value;
+  }
+  abstract defaultOrderByCallback(page: unknown): void;
+
+  // Words and numbers for the view
+
+  get filter(): Highlight {
+    const { splitPipeWords, ignoreCase, ignoreAccents, distinguishWords, maxDistinctions } =
+      this.list.filter ?? {};
+    if (this.marks.match !== this.match || this.marks.options.splitWords !== splitPipeWords) {
+      const options = {
+        splitWords: splitPipeWords,
+        ignoreCase,
+        ignoreAccents,
+        distinguishWords,
+        maxDistinctions,
+      };
+      this.marks = { match: this.match, options };
+    }
+    return this.marks;
+  }
+
+  /** The typed text narrows the loaded rows, beyond what the server was last asked. */
+  get isLocalFiltered(): boolean {
+    return !!this.match && this.match !== this.matchSearch && this.list.filter?.filterBehavior !== 'backend';
+  }
+  preFilteredLength(): number {
+    const { preFilter } = this.list.filter ?? {};
+    return preFilter ? this.rows.filter((row) => preFilter.call(this, row, this)).length : this.rows.length;
+  }
+  filteredLength(result?: readonly Row[] | readonly RowGroup<Row>[] | null): number {
+    if (!result?.length || !('rows' in result[0])) return result?.length ?? 0;
+    return (result as readonly RowGroup<Row>[]).reduce((count, { rows }) => count + rows.length, 0);
+  }
+
+  /** Copies of the rows that the search text leaves, checked or not. */
+  get filteredRows(): Row[] {
+    const { filter } = this.list;
+    const local = filter?.filterBehavior !== 'backend' || this.isLocalFilterStillRequired;
+    const passes = this.filterPipe.rowFilter<Row>(local ? this.match : undefined, filter, {
+      ignoreChecked: false,
+    });
+    return deepClone(this.rows.filter(passes));
+  }
+
+  /** Whether a value holds the search text: secondary fields show only then. */
+  filterProperty(value: unknown): boolean {
+    if (!this.match) return false;
+    const { ignoreCase, ignoreAccents, splitPipeWords } = this.list.filter ?? {};
+    const key = [this.match, ignoreCase, ignoreAccents, splitPipeWords].join();
+    if (this.tested?.key !== key) {
+      this.tested = {
+        key,
+        test: valueTest(this.match, matchOptions({ ignoreCase, ignoreAccents, splitPipeWords })),
+      };
+    }
+    return this.tested.test(value);
+  }
+
+  override colorMatch(value: unknown, text?: string | null): string {
+    const { options } = this.filter;
+    const found = !!text && valueTest(text, options)(value);
+    return found ? super.colorMatch(value, text, options) : String(value ?? '');
+  }
+
+  /** Whether the search bar looks at the field; views mark words only in those. */
+  isPipeField(path: string): boolean {
+    const name = (field: string) => bare(field.slice(field.lastIndexOf('|.') + 1).replace(/^\./, ''));
+    return splitEntities(this.list.filter?.pipe ?? '').some((field) => name(field) === name(path));
+  }
+
+  /** The words that are searched, marked as in the rows: "madrid, centro y norte". */
+  searchWords(wrapper?: (word: string) => string): string {
+    const { splitPipeWords, distinguishWords, maxDistinctions = 3, concatPipeWords } = this.list.filter ?? {};
+    const words = splitPipeWords
+      ? [...new Set([...matchWords(this.matchSearch), ...matchWords(this.match)])]
+      : [this.match || this.matchSearch].filter((text) => text !== undefined && text !== '');
+    const marked = words.map((word, i) => {
+      const css = distinguishWords ? `filtered filtered-word-${(i % maxDistinctions) + 1}` : 'filtered';
+      const template = wrapper?.(word!) ?? `<span class="${css}">$1</span>`;
+      const html = template.replace('$1', () => escapeHtml(word));
+      return splitPipeWords && hasPunctuation(word!) ? `"${html}"` : html;
+    });
+    const last = marked.pop() ?? '';
+    const and = this.translate.instant(`search.${concatPipeWords ?? 'AND'}`);
+    return marked.length ? `${marked.join(', ')} ${and} ${last}` : last;
+  }
+}
