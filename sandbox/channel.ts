@@ -8,20 +8,28 @@ import type {
   RowAction,
   ServerEventName,
   ServerToClientEvents,
+  SocketAckAnswer,
 } from '../core/realtime/channel-contract.ts';
+import { ApiFailure, type ChannelCall } from './engine/action.ts';
 import type { Row } from './engine/entity.ts';
 import type { Change, Store, Table } from './engine/store.ts';
 import { parseRelations } from './query/relations.ts';
 import { compileShape } from './query/shape.ts';
+import type { Sandbox } from './sandbox.ts';
 
 interface SocketData {
   idUser: number;
   idreg: number;
 }
 
-type ChannelSocket = Socket<ClientToServerEvents, ServerToClientEvents, Record<string, never>, SocketData>;
+export type ChannelSocket = Socket<
+  ClientToServerEvents,
+  ServerToClientEvents,
+  Record<string, never>,
+  SocketData
+>;
 
-const roomOf = (entity: string) => `rows:${entity}`;
+export const roomOf = (entity: string) => `rows:${entity}`;
 const userRoom = (idUser: number) => `user:${idUser}`;
 
 /** The real-time side: who is connected, and what everybody hears when rows change. */
@@ -32,7 +40,11 @@ export class Channel {
   private pending: Change[] = [];
   private readonly seen = new Set<string>();
 
-  constructor(private readonly store: Store) {}
+  private readonly store: Store;
+
+  constructor(private readonly sandbox: Sandbox) {
+    this.store = sandbox.store;
+  }
 
   attach(server: HttpServer): void {
     this.io = new Server(server, {
@@ -54,10 +66,39 @@ export class Channel {
   private welcome(socket: ChannelSocket): void {
     const { apiToken } = socket.handshake.auth as ChannelHandshake;
     void socket.join(userRoom(socket.data.idUser));
-    socket.on('subscribeRowAction', (entity) => void socket.join(roomOf(entity)));
-    socket.on('unsubscribeRowAction', (entity) => void socket.leave(roomOf(entity)));
+    socket.onAny((event: string, ...args: unknown[]) => this.hear(socket, event, args));
     socket.emit(this.seen.has(apiToken) ? 'reconnectedSecurly' : 'userLogged');
     this.seen.add(apiToken);
+  }
+
+  private hear(socket: ChannelSocket, event: string, args: unknown[]): void {
+    const ack = typeof args.at(-1) === 'function' ? (args.at(-1) as (answer: SocketAckAnswer) => void) : null;
+    const action = this.sandbox.channelActions.find((one) => one.event === event);
+    const user = this.store.table('users').get(socket.data.idUser);
+    if (!action || !user)
+      return ack?.({ failed: { code: 1, message: `El servidor no atiende "${event}".` } });
+    const run = action.run as (call: ChannelCall, ...args: unknown[]) => unknown;
+    try {
+      const success = run({ user, store: this.store, sandbox: this.sandbox, socket }, ...args);
+      return ack?.({ success });
+    } catch (error) {
+      if (!(error instanceof ApiFailure)) console.error(`Channel event ${event}:`, error);
+      const { message, code } = {
+        message: (error as Error).message,
+        code: (error as ApiFailure).apiCode ?? 1,
+      };
+      return ack?.({ failed: { message, code } });
+    }
+  }
+
+  /** Sends an event to the sockets in a room. */
+  emitTo<Event extends ServerEventName>(
+    room: string,
+    event: Event,
+    ...args: Parameters<ServerToClientEvents[Event]>
+  ): void {
+    const target = this.io?.to(room) as { emit(event: string, ...args: unknown[]): void } | undefined;
+    target?.emit(event, ...args);
   }
 
   /** Sends an event to everybody, or to one user's windows. */
@@ -90,7 +131,13 @@ export class Channel {
     }
     this.pending = [];
     for (const [table, changes] of byTable) {
-      if (!table.declaration.internal) this.tellRows(table, [...changes.values()]);
+      const { internal, tell } = table.declaration;
+      if (tell)
+        tell(
+          [...changes.values()].flatMap(({ after }) => after ?? []),
+          this.sandbox,
+        );
+      else if (!internal) this.tellRows(table, [...changes.values()]);
     }
   }
 

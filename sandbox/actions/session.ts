@@ -2,71 +2,93 @@ import { randomBytes } from 'node:crypto';
 import { action, apiError, openAction, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import { isPassword } from '../engine/password.ts';
+import { timestamp } from '../engine/store.ts';
 import { versionedRecords } from '../http/versions.ts';
+import { isPin, sendPin } from '../pins.ts';
+import { apiUser } from '../api-user.ts';
 
-interface LoginBody {
+interface Credentials {
   email?: string;
   password?: string;
-  idLang?: number;
+  pin?: string;
+  allowStoreCredentials?: boolean | 0 | 1;
+  device?: { uuid?: string; model?: string; operatingSystem?: string };
 }
 
-/** The signed-in user as the console keeps it: the account's row and all that its screens ask of it. */
-function apiUser({ store, query }: Call<unknown>, user: Row, token: string): Values {
-  const { password: _, ...own } = user;
-  return {
-    ...own,
-    role: store.table('roles').get(user['idRole']) ?? null,
-    permissions: [],
-    apiToken: token,
-    pins: [],
-    device: {
-      idreg: 1,
-      apiToken: token,
-      trusted: true,
-      security: {
-        idDevice: null,
-        allowStoreCredentials: 0,
-        allowBiometricValidation: 0,
-        enableTwoFactorAuthentication: 0,
-      },
-      notifications: { allowPushNotifications: 0 },
-      calls: {},
-      walkie: {},
-    },
-    clientes: [],
-    proveedor: null,
-    devicesCount: 1,
-    paymentsClientesCount: 0,
-    ...versionedRecords(store, query, user.idreg),
-  };
-}
-
-export const login = openAction<LoginBody>('POST login', (call) => {
-  const { email = '', password } = call.body ?? {};
-  const user = call.store
+const findUser = ({ store }: Call<unknown>, email = '') =>
+  store
     .table('users')
     .all()
     .find((row) => String(row['email']).toLowerCase() === email.trim().toLowerCase() && !row['deleted']);
-  if (!user || !isPassword(password, user['password'])) {
-    throw apiError(401, 489, 'El correo electrónico o la contraseña no son correctos.');
-  }
+
+const isBanned = (user: Row) => Boolean(user['banned']) && String(user['banned']) > timestamp().slice(0, 10);
+
+/** The installation that signs in: known by its identifier, new otherwise. */
+function openDevice(
+  { store }: Call<unknown>,
+  user: Row,
+  info: Credentials['device'] = {},
+  token: string,
+): Row {
+  const devices = store.table('devices');
+  const known = devices.by('idUser', user.idreg).find((row) => row['uuid'] === (info.uuid ?? null));
+  const name = [info.model, info.operatingSystem].filter(Boolean).join(', ');
+  return devices.put({
+    idreg: known?.idreg,
+    description: known?.['description'] ?? (name || 'Navegador'),
+    idUser: user.idreg,
+    uuid: info.uuid ?? null,
+    info: JSON.stringify(info),
+    apiToken: token,
+    lastLogin: timestamp(),
+  });
+}
+
+function openSession(call: Call<unknown>, user: Row, device: Credentials['device']): Values {
   const token = randomBytes(24).toString('base64url');
-  call.store.table('sessions').add({ token, idUser: user.idreg });
-  return apiUser(call, user, token);
+  const { idreg: idDevice } = openDevice(call, user, device, token);
+  call.store.table('sessions').add({ token, idUser: user.idreg, idDevice });
+  call.store.table('users').change(user.idreg, { lastLogin: timestamp() });
+  return apiUser(call, user.idreg, idDevice, token);
+}
+
+export const login = openAction<Credentials>('POST login', (call) => {
+  const { email, password, pin, device } = call.body ?? {};
+  const user = findUser(call, email);
+  const isKnown =
+    user && (pin ? isPin(call.store, user.idreg, 'recovery', pin) : isPassword(password, user['password']));
+  if (!isKnown) throw apiError(401, 489, 'Las credenciales no son correctas.');
+  if (isBanned(user))
+    throw apiError(401, 489, `Esta cuenta está bloqueada hasta el ${String(user['banned'])}.`);
+  return openSession(call, user, device);
 });
 
 export const refreshToken = openAction<{ token?: string }>('POST refreshToken', (call) => {
   const sessions = call.store.table('sessions');
   const [session] = sessions.by('token', call.body?.token ?? call.token);
   const user = session && call.store.table('users').get(session['idUser']);
-  if (!user) throw apiError(401, 498, 'La sesión no es válida.');
+  if (!user || user['deleted']) throw apiError(401, 498, 'Token inválido.');
+  // The former token stays good for the requests that are still under way with it.
   const token = randomBytes(24).toString('base64url');
-  sessions.change(session.idreg, { token, expired: 0 });
-  return apiUser(call, user, token);
+  const { idUser, idDevice } = session;
+  sessions.add({ token, idUser, idDevice });
+  call.store.table('devices').change(idDevice, { apiToken: token });
+  return apiUser(call, user.idreg, Number(idDevice), token);
 });
 
 export const logout = openAction('GET logout', ({ session, store }) => {
-  if (session) store.table('sessions').remove(session.idreg);
+  if (!session) return {};
+  const { idDevice } = session;
+  for (const { idreg } of store.table('sessions').by('idDevice', idDevice))
+    store.table('sessions').remove(idreg);
+  store.table('devices').change(idDevice, { apiToken: '' });
+  return {};
+});
+
+export const passwordRecoveryPIN = openAction<Credentials>('POST passwordRecoveryPIN', (call) => {
+  const user = findUser(call, call.body?.email);
+  // Whether an address has an account is nobody's business.
+  if (user) sendPin(call.store, user.idreg, 'recovery', String(user['email']));
   return {};
 });
 

@@ -1,5 +1,7 @@
+import type { ClientEventName, ClientToServerEvents } from '../../core/realtime/channel-contract.ts';
+import type { ChannelSocket } from '../channel.ts';
 import type { Sandbox } from '../sandbox.ts';
-import type { Row } from './entity.ts';
+import type { Row, Values } from './entity.ts';
 import type { Store } from './store.ts';
 
 /** The parameters behind "?", decoded. */
@@ -20,7 +22,9 @@ export interface Call<Body = Record<string, unknown>> {
   store: Store;
   sandbox: Sandbox;
   /** One row as the generic read answers it, with the call's `rel` and `fields` unless others are given. */
-  answer(plural: string, row: Row, rel?: string, fields?: string): Record<string, unknown>;
+  answer(plural: string, row: Row, rel?: string, fields?: string): Values;
+  /** Stores a row with its child rows as the generic save does; with an `idreg` it changes that one. */
+  save(plural: string, values: Values): Row;
 }
 
 /** Thrown by actions and hooks; becomes the body `{http_code, api_code, message}`. */
@@ -43,23 +47,29 @@ export const apiError = (
 ) => new ApiFailure(httpCode, apiCode, message, details);
 
 export class Action {
-  readonly isAction = true;
-  readonly method: string | null;
-  readonly path: string;
+  private readonly method: string | undefined;
+  private readonly path: RegExp;
+
   constructor(
     route: string,
+    /** Answers people who are not signed in, too. */
     readonly open: boolean,
     readonly run: (call: Call<never>) => unknown,
   ) {
-    const [first, second] = route.split(' ');
-    this.method = second ? first : null;
-    this.path = second ?? first;
+    const [path, method] = route.split(' ').reverse();
+    this.method = method;
+    this.path = new RegExp(`^${path.replace(/[.()]/g, '\\$&').replace('*', '.+')}$`);
+  }
+
+  answers(method: string, path: string): boolean {
+    return (!this.method || this.method === method) && this.path.test(path);
   }
 }
 
 /**
- * Declares what a path does, with or without a method: `action('PUT servicios.asignar', …)`. The result is
- * the answer's body. Any file in `actions/` may export as many as it likes; they are found by themselves.
+ * Declares what a path does, with or without a method: `action('PUT servicios.asignar', …)`; "*" stands for
+ * any text. The result is the answer's body. Any file in `actions/` may export as many as it likes; they are
+ * found by themselves.
  */
 export const action = <Body = Record<string, unknown>>(
   route: string,
@@ -71,3 +81,27 @@ export const openAction = <Body = Record<string, unknown>>(
   route: string,
   run: (call: Call<Body>) => unknown,
 ): Action => new Action(route, true, run as (call: Call<never>) => unknown);
+
+/** What an event of the channel gets to work with. */
+export interface ChannelCall {
+  user: Row;
+  store: Store;
+  sandbox: Sandbox;
+  socket: ChannelSocket;
+}
+
+export class ChannelAction<Event extends ClientEventName = ClientEventName> {
+  constructor(
+    readonly event: Event,
+    readonly run: (call: ChannelCall, ...args: Parameters<ClientToServerEvents[Event]>) => unknown,
+  ) {}
+}
+
+/**
+ * Declares what the server does with an event of the channel. When the client waits for an acknowledgement,
+ * the result reaches it as `{success}`, and a thrown `apiError` as `{failed}`.
+ */
+export const channelAction = <Event extends ClientEventName>(
+  event: Event,
+  run: (call: ChannelCall, ...args: Parameters<ClientToServerEvents[Event]>) => unknown,
+): ChannelAction<Event> => new ChannelAction(event, run);

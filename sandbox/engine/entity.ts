@@ -1,3 +1,4 @@
+import type { Sandbox } from '../sandbox.ts';
 import type { Call } from './action.ts';
 import type { Random } from './random.ts';
 import type { Store } from './store.ts';
@@ -39,6 +40,10 @@ export interface EntityDeclaration {
   relations?: readonly string[];
   /** Rows that are part of the row pointing to them (an address, a block of attributes): saved along with it. */
   part?: boolean;
+  /** Relations whose single row is saved along with this one although its table stands on its own. */
+  owns?: readonly string[];
+  /** Members that every answer carries beside the columns asked for. */
+  computed?: Record<string, (row: Row, store: Store) => unknown>;
   /** Deleting sets `deleted` and keeps the row. */
   softDelete?: boolean;
   /** Answers people who are not signed in, too. */
@@ -47,12 +52,16 @@ export interface EntityDeclaration {
   internal?: boolean;
   /** Relation text that rows carry in live row actions; by default the one the last list asked for. */
   live?: string;
+  /** Tells a change in another way than by a row action. */
+  tell?: (rows: readonly Row[], sandbox: Sandbox) => void;
   /** Sample rows, the same at every start. */
   rows?: (seed: Seed) => Iterable<Values>;
   /** Rows that the signed-in user may see; without it everybody sees all. */
   visible?: (user: Row, store: Store) => ((row: Row) => boolean) | null;
-  /** Query parameters that narrow a list besides clauses, such as `idFlota=7`. */
-  params?: Record<string, (row: Row, value: string, store: Store) => boolean>;
+  /** Query parameters that narrow a list in their own way; others, such as `idFlota=7`, compare the column. */
+  params?: Record<string, (store: Store, value: string) => (row: Row) => boolean>;
+  /** List settings that every user starts with, by key: `areasListSettings`. */
+  userSettings?: Record<string, unknown>;
   /** Last word before a row is stored. Throw `apiError(...)` to refuse it. */
   saving?: (values: Values, before: Row | undefined, call: Call) => Values;
   /** Functions that clauses and orders may call: `getAbstractRole(idreg)`. */

@@ -9,18 +9,30 @@ import type { Table } from './store.ts';
  * removes, any other changes the members it carries; children that aren't sent stay as they are.
  */
 export function saveRow(call: Call, table: Table, sent: Values, relations: readonly Relation[]): Row {
-  const { before, own } = { before: table.get(sent['idreg']), own: { ...sent } };
+  const before = table.get(sent['idreg']);
+  const own = { ...sent };
   const children: { join: Join; rows: Values[]; relation?: Relation }[] = [];
 
   for (const [name, value] of Object.entries(sent)) {
     if (value === null || typeof value !== 'object' || table.hasColumn(name)) continue;
-    const relation = relations.find(({ as }) => as === name);
-    const join = relation ? resolveJoin(call.store, table, relation) : joinByName(call.store, table, name);
+    const asked = relations.map((relation) => ({ relation, join: resolveJoin(call.store, table, relation) }));
+    const { relation, join } = asked.find((one) => one.join?.as === name) ?? {
+      relation: undefined,
+      join: joinByName(call.store, table, name),
+    };
     if (!join) continue;
     if (join.many) {
       children.push({ join, relation, rows: (Array.isArray(value) ? value : [value]) as Values[] });
     } else if (join.to === 'idreg') {
-      const key = savePart(call, join, value as Values, relation, sent[join.from]);
+      const isPart = Boolean(join.table.declaration.part || table.declaration.owns?.includes(name));
+      const key = savePart(
+        call,
+        join,
+        value as Values,
+        relation,
+        isPart,
+        before?.[join.from] ?? sent[join.from],
+      );
       if (key !== undefined) own[join.from] = key;
     }
   }
@@ -42,6 +54,7 @@ function savePart(
   join: Join,
   sent: Values,
   relation: Relation | undefined,
+  isPart: boolean,
   parentKey: unknown,
 ): number | null | undefined {
   const id = sent['idreg'];
@@ -49,8 +62,8 @@ function savePart(
     join.table.remove(-Number(id));
     return null;
   }
-  const isNew = id === 'new' || (id === undefined && join.table.declaration.part && !parentKey);
-  if (!isNew && !join.table.declaration.part) return undefined;
+  const isNew = id === 'new' || (id === undefined && isPart && !Number(parentKey));
+  if (!isNew && !isPart) return undefined;
   const key = isNew ? undefined : (id ?? parentKey);
   return saveRow(call, join.table, { ...sent, idreg: key }, relation?.children ?? []).idreg;
 }

@@ -22,11 +22,14 @@ export class Table {
   private list: Row[] | null = null;
   private readonly indexes = new Map<string, Map<unknown, Row[]>>();
   private lastId = 0;
+  /** Keys of the rows changed last, the newest at the end. */
+  private recent: number[] = [];
   private pristine: { rows: Map<number, Row>; lastId: number; version: number } | null = null;
 
   constructor(
     readonly declaration: EntityDeclaration,
     private readonly changed: (change: Change) => void,
+    private readonly clock: () => string,
   ) {}
 
   get name(): string {
@@ -64,16 +67,17 @@ export class Table {
 
   add(values: Values): Row {
     const id = Number(values['idreg']) > 0 ? Number(values['idreg']) : this.lastId + 1;
-    const now = timestamp();
-    const { columns } = this.declaration;
-    const row = { idreg: id, ...columns, created: now, updated: now, ...this.known(values) };
-    return this.keep({ ...row, idreg: id });
+    const known = this.known(values);
+    const created = known['created'] ?? this.clock();
+    const row = { idreg: id, ...this.declaration.columns, created, updated: created, ...known };
+    row.idreg = id;
+    return this.keep(row);
   }
 
   change(id: unknown, values: Values): Row {
     const before = this.get(id);
     if (!before) throw new Error(`No row ${id} in ${this.name}`);
-    return this.keep({ ...before, updated: timestamp(), ...this.known(values), idreg: before.idreg });
+    return this.keep({ ...before, updated: this.clock(), ...this.known(values), idreg: before.idreg });
   }
 
   /** Changes the row with this key, or adds it. */
@@ -85,7 +89,7 @@ export class Table {
     const before = this.get(id);
     if (!before) return;
     this.rows.delete(before.idreg);
-    this.touch();
+    this.touch(before.idreg);
     this.changed({ table: this, before });
   }
 
@@ -94,8 +98,9 @@ export class Table {
     if (this.declaration.open) return values;
     const known: Values = {};
     for (const [column, value] of Object.entries(values)) {
-      if (value !== undefined && (column in this.declaration.columns || AUDIT.has(column)))
-        known[column] = value;
+      if (value === undefined || !(column in this.declaration.columns || AUDIT.has(column))) continue;
+      // Flags are 1 and 0, whatever the screen sent.
+      known[column] = typeof value === 'boolean' ? Number(value) : value;
     }
     return known;
   }
@@ -105,15 +110,28 @@ export class Table {
     Object.freeze(row);
     this.rows.set(row.idreg, row);
     this.lastId = Math.max(this.lastId, row.idreg);
-    this.touch();
+    this.touch(row.idreg);
     this.changed({ table: this, before, after: row });
     return row;
   }
 
-  private touch(): void {
+  /** Keys of the rows changed since that version, or null when that is too long ago. */
+  changedSince(version: number): readonly number[] | null {
+    const count = this.version - version;
+    return count <= this.recent.length ? this.recent.slice(this.recent.length - count) : null;
+  }
+
+  private touch(id?: number): void {
     this.version++;
+    if (id === undefined) this.recent = [];
+    else if (this.recent.push(id) > 2 * MOST_RECENT) this.recent = this.recent.slice(-MOST_RECENT);
     this.list = null;
     if (this.indexes.size) this.indexes.clear();
+  }
+
+  /** The row isn't as the sample data has it. */
+  isChanged(row: Row): boolean {
+    return this.pristine?.rows.get(row.idreg) !== row;
   }
 
   keepAsSeed(): void {
@@ -129,6 +147,7 @@ export class Table {
   }
 }
 
+const MOST_RECENT = 200;
 const AUDIT = new Set(['created', 'updated', 'deleted']);
 
 /** All tables, by any of their names. */
@@ -136,6 +155,8 @@ export class Store {
   readonly tables: Table[] = [];
   readonly functions = new Map<string, (store: Store, ...args: unknown[]) => unknown>();
   private readonly names = new Map<string, Table>();
+  /** When sample rows were created that don't say so themselves. */
+  private sampleTime: string | null = null;
   /** Told of every change once the sample rows stand. */
   onChange: ((change: Change) => void) | null = null;
 
@@ -146,7 +167,8 @@ export class Store {
     for (const { declaration } of entities) {
       const { plural, singular, names = [], functions = {} } = declaration;
       if (this.names.has(plural)) throw new Error(`Two tables are called ${plural}`);
-      const table = new Table(declaration, (change) => this.onChange?.(change));
+      const clock = () => this.sampleTime ?? timestamp();
+      const table = new Table(declaration, (change) => this.onChange?.(change), clock);
       this.tables.push(table);
       for (const name of [plural, singular, ...names]) if (!this.names.has(name)) this.names.set(name, table);
       for (const [name, run] of Object.entries(functions)) this.functions.set(name.toLowerCase(), run);
@@ -172,6 +194,7 @@ export class Store {
     const state = new Map<Table, 'filling' | 'filled'>();
     const midnight = new Date();
     midnight.setHours(0, 0, 0, 0);
+    this.sampleTime = timestamp(new Date(midnight.getTime() - 90 * 86_400_000));
     const fill = (table: Table): void => {
       if (state.has(table)) return;
       state.set(table, 'filling');
@@ -194,6 +217,12 @@ export class Store {
       state.set(table, 'filled');
     };
     for (const table of this.tables) fill(table);
+    for (const { declaration } of this.tables) {
+      for (const [key, value] of Object.entries(declaration.userSettings ?? {})) {
+        this.table('blobs').add({ key, value, perUser: 1 });
+      }
+    }
     for (const table of this.tables) table.keepAsSeed();
+    this.sampleTime = null;
   }
 }

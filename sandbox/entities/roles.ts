@@ -1,19 +1,46 @@
+import type { Grants } from '../data/permissions.ts';
 import { entity, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 
-/** The abstract root of a role; every role hangs below one of the eight. */
-function abstractRole(store: Store, id: unknown): number | null {
-  let role: Row | undefined = store.table('roles').get(id);
-  while (role && !role['abstract']) role = store.table('roles').get(role['idParent']);
-  return role?.idreg ?? null;
+/** The role itself and those above it, up to the abstract one. */
+export function lineage(store: Store, id: unknown): Row[] {
+  const roles = store.table('roles');
+  const line: Row[] = [];
+  for (let role = roles.get(id); role && !line.includes(role); role = roles.get(role['idParent'])) {
+    line.push(role);
+    if (role['abstract']) break;
+  }
+  return line;
 }
+
+function getAbstractRole(store: Store, id: unknown): number | null {
+  const top = lineage(store, id).at(-1);
+  return top?.['abstract'] ? top.idreg : null;
+}
+
+/**
+ * May somebody with the role `own` give away the role `id`? Abstract roles rank 1 to 8: nobody gives a
+ * higher one than their own. Within their own branch only what hangs below them, with the two exceptions.
+ */
+function isValidRole(store: Store, id: unknown, own: unknown, siblings: unknown, itself: unknown): number {
+  const [role, mine] = [getAbstractRole(store, id), getAbstractRole(store, own)];
+  if (role === null || mine === null) return 0;
+  if (role !== mine) return Number(role > mine);
+  if (Number(id) === Number(own)) return Number(Boolean(itself));
+  const line = lineage(store, id).map(({ idreg }) => idreg);
+  if (line.includes(Number(own))) return 1;
+  const parent = store.table('roles').get(own)?.['idParent'];
+  return Number(Boolean(siblings) && store.table('roles').get(id)?.['idParent'] === parent);
+}
+
+const withPermissions = (granted: string[], denied: string[] = []): Grants => ({ denied, granted });
 
 export const roles = entity({
   plural: 'roles',
   singular: 'role',
-  columns: { idParent: null, abstract: 0, name: '', permissions: '' },
+  columns: { idParent: null, abstract: 0, name: '', permissions: null },
   relations: ['roles->parent{idParent}'],
-  functions: { getAbstractRole: abstractRole },
+  functions: { getAbstractRole, isValidRole },
   rows: () => [
     { name: 'Servidor', abstract: 1 },
     { name: 'Super', abstract: 1 },
@@ -23,5 +50,45 @@ export const roles = entity({
     { name: 'Cliente', abstract: 1 },
     { name: 'Conductor', abstract: 1 },
     { name: 'Colaborador', abstract: 1 },
+    {
+      name: 'Dirección',
+      idParent: 2,
+      permissions: withPermissions([
+        'areas.accesoGlobal',
+        'users.transmuteRole',
+        'servicios.autoAsignarSinCoincidirRequisitos',
+      ]),
+    },
+    { name: 'Responsable de área', idParent: 2 },
+    {
+      name: 'Supervisor de sala',
+      idParent: 3,
+      permissions: withPermissions(['servicios.solicitudesRapidas']),
+    },
+    { name: 'Supervisor de noche', idParent: 11 },
+    { name: 'Operador telefónico', idParent: 4 },
+    {
+      name: 'Operador en prácticas',
+      idParent: 13,
+      permissions: withPermissions([], ['servicios.edit', 'servicios.cambiarTipo']),
+    },
+    { name: 'Gerente de flota', idParent: 5 },
+    {
+      name: 'Administrativo',
+      idParent: 15,
+      permissions: withPermissions([], ['users.changeRole', 'users.canBan']),
+    },
+    { name: 'Cliente particular', idParent: 6 },
+    { name: 'Cliente de empresa', idParent: 6 },
+    { name: 'Secretaría de empresa', idParent: 18 },
+    { name: 'Titular de licencia', idParent: 7 },
+    {
+      name: 'Conductor asalariado',
+      idParent: 7,
+      permissions: withPermissions([], ['servicios.edit.importe']),
+    },
+    { name: 'Conductor suplente', idParent: 21 },
+    { name: 'Hotel', idParent: 8 },
+    { name: 'Agencia de viajes', idParent: 8 },
   ],
 });

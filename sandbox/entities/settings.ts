@@ -1,15 +1,67 @@
 import { entity } from '../engine/entity.ts';
 
+const payment = (value: number, display: string, pagoDemorado = false, facturarAutomaticamente = false) => ({
+  ...{ value, display, enabled: true, pagoDemorado, facturarAutomaticamente },
+});
+
+const SETTINGS = {
+  bookingSettings: {
+    minutosUmbralCancelacion: 60,
+    horasUmbralAnularPago: 24,
+    usarPrecioCerradoParaAbonado: true,
+    usarTarifaParaCargoPasajero: false,
+    mostrarImportesAbonado: true,
+    estados: { servicio: [], prestacion: [] },
+  },
+  callsSettings: { audios: [{ value: 'call1.mp3', display: 'Timbre' }] },
+  facturacionSettings: {},
+  mapsSettings: {
+    options: {},
+    defaultLocation: { lat: 41.9794, lng: 2.8214 },
+    searchDebounce: 400,
+    routes: { request: { kind: 'googleApi', region: 'es' }, render: { strokeWeight: 5, strokeOpacity: 0.8 } },
+    navigationApps: { available: ['google_maps', 'waze', 'apple_maps'] },
+  },
+  notificationsSettings: {
+    audit: { itemsPerPage: 1000 },
+    toastDuration: 4,
+    audios: [
+      { value: 'notification1.mp3', display: 'Campana' },
+      { value: 'notification2.mp3', display: 'Aviso' },
+    ],
+  },
+  paymentsSettings: {
+    currency: { code: 'EUR', display: 'symbol', digitsInfo: '1.2-2' },
+    formasPago: [
+      payment(1, 'Efectivo'),
+      payment(2, 'Transferencia', true, true),
+      payment(3, 'Domiciliado', true, true),
+      payment(6, 'Giro', true),
+      payment(7, 'TPV'),
+      payment(9, 'Pasarela de pago'),
+    ],
+    defaultFormasPago: { facturarAutomaticamente: 3, pagoDemorado: 2 },
+    cardBrands: [
+      { idreg: 1, name: 'Visa' },
+      { idreg: 2, name: 'Mastercard' },
+      { idreg: 8, name: 'American Express' },
+    ],
+    notificarPagoPorApp: false,
+  },
+  speechRecognitionSettings: {},
+  trackingSettings: {
+    intervalo: { normal: 30, servicioEnCurso: 10 },
+    preTracking: { llegando: { minutos: 5, km: 2 } },
+  },
+};
+
 /** Versioned records kept on every device; those marked `perUser` each user may change for themselves. */
 export const blobs = entity({
   plural: 'blobs',
   singular: 'blob',
   internal: true,
   columns: { key: '', version: 1, perUser: 0, value: null },
-  rows: () => [
-    { key: 'paymentsSettings', value: { currency: { code: 'EUR', display: 'symbol', digitsInfo: '1.2-2' } } },
-    { key: 'notificationsSettings', value: { audit: { itemsPerPage: 100 }, toastDuration: 5000 } },
-  ],
+  rows: () => Object.entries(SETTINGS).map(([key, value]) => ({ key, value })),
 });
 
 export const userSettings = entity({

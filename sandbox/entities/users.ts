@@ -1,17 +1,98 @@
-import { entity } from '../engine/entity.ts';
+import { person } from '../data/people.ts';
+import { apiError } from '../engine/action.ts';
+import { entity, type Row, type Values } from '../engine/entity.ts';
 import { hashPassword } from '../engine/password.ts';
+import type { Random } from '../engine/random.ts';
+import type { Store } from '../engine/store.ts';
+import { lineage } from './roles.ts';
 
 /** One account for each role, and a developer's; all with the password "Clave123". */
 const ACCOUNTS = [
-  { name: 'super', idRole: 2, nombre: 'Sílvia', apellidos: 'Puig Ferrer' },
-  { name: 'supervisor', idRole: 3, nombre: 'Sergi', apellidos: 'Vila Romeu' },
-  { name: 'operador', idRole: 4, nombre: 'Olga', apellidos: 'Prat Serra' },
-  { name: 'flota', idRole: 5, nombre: 'Ferran', apellidos: 'Oliva Torres' },
-  { name: 'cliente', idRole: 6, nombre: 'Clara', apellidos: 'Núñez Rey' },
-  { name: 'conductor', idRole: 7, nombre: 'Conrad', apellidos: 'Duran Mas' },
-  { name: 'colaborador', idRole: 8, nombre: 'Coral', apellidos: 'Bosch Nadal' },
-  { name: 'dev', idRole: 2, nombre: 'Diana', apellidos: 'Evans Soler' },
+  { name: 'super', idRole: 9, nombre: 'Sílvia', apellidos: 'Puig Ferrer' },
+  { name: 'supervisor', idRole: 11, nombre: 'Sergi', apellidos: 'Vila Romeu' },
+  { name: 'operador', idRole: 13, nombre: 'Olga', apellidos: 'Prat Serra' },
+  { name: 'flota', idRole: 15, nombre: 'Ferran', apellidos: 'Oliva Torres' },
+  { name: 'cliente', idRole: 17, nombre: 'Clara', apellidos: 'Núñez Rey' },
+  { name: 'conductor', idRole: 20, nombre: 'Conrad', apellidos: 'Duran Mas' },
+  { name: 'colaborador', idRole: 23, nombre: 'Coral', apellidos: 'Bosch Nadal' },
+  { name: 'dev', idRole: 9, nombre: 'Diana', apellidos: 'Evans Soler' },
 ];
+
+/** Roles of the other accounts, as often as they stand here. */
+const MIX = [17, 17, 17, 17, 17, 17, 18, 18, 18, 19, 20, 20, 20, 21, 21, 21, 21, 22, 23, 24, 13, 14, 15, 16];
+
+const ABSTRACT = [0, 1, 2, 3, 4, 5, 6, 7, 8, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6, 6, 7, 7, 7, 8, 8];
+
+export const CLIENT = 6;
+
+function* sampleUsers(
+  random: Random,
+  count: number,
+  at: (days: number, minutes?: number) => string,
+): Iterable<Values> {
+  const password = hashPassword('Clave123');
+  const common = { password, acceptedPolicy: 1 };
+  for (const [index, { name, idRole, ...names }] of ACCOUNTS.entries()) {
+    yield {
+      ...common,
+      ...names,
+      idRole,
+      idAbstractRole: ABSTRACT[idRole],
+      telefono: `60011223${index}`,
+      email: `${name}@quendra.test`,
+      nacimiento: `198${index}-0${index + 1}-15`,
+      validated: 3,
+      // Nobody types a PIN who doesn't test PINs.
+      permanentTrusted: 1,
+      created: at(-900 + index),
+      lastLogin: at(-1, 480 + index * 7),
+    };
+  }
+  for (let index = ACCOUNTS.length; index < count; index++) {
+    const idRole = random.pick(MIX);
+    const isClient = ABSTRACT[idRole] === CLIENT;
+    const age = random.int(0, 900);
+    const isBanned = random.chance(0.03);
+    yield {
+      ...common,
+      ...person(random, index, isClient ? undefined : 'quendra.test'),
+      telefono2: random.chance(0.2) ? `97${random.int(2_000_000, 2_999_999)}` : '',
+      idRole,
+      idAbstractRole: ABSTRACT[idRole],
+      idLang: random.pick([1, 1, 1, 2, 2, 3]),
+      nacimiento: `${random.int(1950, 2004)}-${String(random.int(1, 12)).padStart(2, '0')}-${random.int(10, 28)}`,
+      validated: random.pick([0, 1, 3, 3, 3]),
+      banned: isBanned ? at(random.int(5, 90)).slice(0, 10) : null,
+      bannedReason: isBanned
+        ? random.pick(['Servicios sin pagar', 'No se presenta', 'Trato incorrecto'])
+        : null,
+      deleted: random.chance(0.02) ? at(-random.int(0, age), 600) : null,
+      created: at(-age, random.int(420, 1300)),
+      lastLogin: random.chance(0.85) ? at(-random.int(0, Math.min(age, 60)), random.int(360, 1380)) : null,
+    };
+  }
+}
+
+/** Accounts that a fleet knows: its own people, and clients who came with one of its referral codes. */
+export function usersOfFleet(store: Store, idFlota: unknown): Set<unknown> {
+  const ids = new Set<unknown>();
+  for (const empresa of store.table('empresas').by('idFlota', Number(idFlota))) {
+    for (const proveedor of store.table('proveedores').by('idEmpresa', empresa.idreg))
+      ids.add(proveedor['idUser']);
+    for (const cliente of store.table('clientes').by('idEmpresa', empresa.idreg)) ids.add(cliente['idUser']);
+  }
+  for (const link of store.table('referidosFlotas').by('idFlota', Number(idFlota))) {
+    for (const cliente of store.table('clientes').by('idReferido', link['idReferido']))
+      ids.add(cliente['idUser']);
+  }
+  return ids;
+}
+
+export function fleetOf(store: Store, user: Row): number | null {
+  const [proveedor] = store.table('proveedores').by('idUser', user.idreg);
+  const empresa = store.table('empresas').get(proveedor?.['idEmpresa']);
+  return (empresa?.['idFlota'] as number | undefined) ?? null;
+}
 
 export const users = entity({
   plural: 'users',
@@ -25,26 +106,110 @@ export const users = entity({
     telefono: '',
     telefono2: '',
     email: '',
+    nacimiento: null,
+    idDireccion: null,
     password: '',
+    pin: null,
     validated: 0,
     acceptedPolicy: 0,
     banned: null,
+    bannedReason: null,
+    permanentSession: 0,
+    permanentTrusted: 0,
+    idAtributosPersona: null,
+    idRequisitosVehiculo: null,
+    idRequisitosConductor: null,
+    permissions: null,
+    googleSecret: null,
+    lastLogin: null,
     deleted: null,
   },
-  hidden: ['password'],
+  hidden: ['password', 'pin', 'permissions', 'googleSecret'],
+  relations: [
+    'atributosVehiculo->requisitosVehiculo{idRequisitosVehiculo}',
+    'atributosConductor->requisitosConductor{idRequisitosConductor}',
+    'userPins->pins',
+  ],
   softDelete: true,
-  rows: () => {
-    const password = hashPassword('Clave123');
-    return ACCOUNTS.map(({ name, idRole, nombre, apellidos }, index) => ({
-      idRole,
-      idAbstractRole: idRole,
-      nombre,
-      apellidos,
-      telefono: `60011223${index}`,
-      email: `${name}@quendra.test`,
-      password,
-      validated: 3,
-      acceptedPolicy: 1,
-    }));
+  computed: { lastLogin: (row) => row['lastLogin'] },
+  params: {
+    idFlota: (store, value) => {
+      const known = usersOfFleet(store, value);
+      return (row) => known.has(row.idreg);
+    },
+  },
+  visible: (user, store) => {
+    const role = Number(user['idAbstractRole']);
+    if (role < 5) return null;
+    const known = role === CLIENT ? new Set<unknown>() : usersOfFleet(store, fleetOf(store, user));
+    return (row) => row.idreg === user.idreg || known.has(row.idreg);
+  },
+  saving: (values, before, { store }) => {
+    const email = String(values['email'] ?? before?.['email'] ?? '').trim();
+    const isTaken = (row: Row) =>
+      row.idreg !== before?.idreg &&
+      !row['deleted'] &&
+      String(row['email']).toLowerCase() === email.toLowerCase();
+    if (store.table('users').all().some(isTaken)) {
+      throw apiError(409, 492, 'Lo sentimos, ya existe otro usuario con el mismo correo electrónico.');
+    }
+    const saved: Values = { ...values, email };
+    if (values['idRole']) saved['idAbstractRole'] = lineage(store, values['idRole']).at(-1)?.idreg;
+    const { password } = values;
+    if (typeof password === 'string' && password) saved['password'] = hashPassword(password);
+    else delete saved['password'];
+    delete saved['permissions'];
+    delete saved['lastLogin'];
+    return saved;
+  },
+  rows: ({ random, count, at }) => sampleUsers(random, count, at),
+  userSettings: {
+    usuariosListSettings: {
+      search: {
+        current: 'cache',
+        toggleable: true,
+        values: {
+          bloqueados: {
+            name: 'bloqueados',
+            label: 'listSettings.bloqueados',
+            icon: { tipo: 'icono', value: 'ban', color: 'danger' },
+            search: { clauses: ['banned', 'is not', null], info: 'listSettings.bloqueados' },
+          },
+        },
+        filter: {
+          itemsPerPage: 100,
+          splitPipeWords: true,
+          concatPipeWords: 'AND',
+          ignoreCase: true,
+          pipe: {
+            nombre: { label: 'generic.nombreApellidos', fields: 'nombre_apellidos', value: true },
+            contacto: { label: 'listSettings.contacto', fields: 'email,telefono,telefono2', value: true },
+            role: { label: 'generic.role', fields: 'role.name', value: true },
+          },
+        },
+      },
+      view: {
+        current: 'list-table',
+        visible: true,
+        values: {
+          items: { name: 'list-items', label: 'listSettings.vistaLista' },
+          tabla: { name: 'list-table', label: 'listSettings.vistaTabla' },
+        },
+      },
+      group: {
+        current: 'role',
+        visible: true,
+        values: {
+          role: { name: 'role', label: 'generic.role', fields: 'role.name', orderBy: 'idRole' },
+          mesCreacion: {
+            name: 'mesCreacion',
+            label: 'generic.alta',
+            fields: 'mesCreacion',
+            orderBy: 'created',
+          },
+        },
+      },
+      print: { visible: false, values: {} },
+    },
   },
 });

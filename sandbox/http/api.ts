@@ -1,6 +1,6 @@
 import { ApiFailure, apiError, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
-import { deleteRow, saveRow } from '../engine/save.ts';
+import { deleteRow } from '../engine/save.ts';
 import { timestamp, type Table } from '../engine/store.ts';
 import { compileClause } from '../query/clauses.ts';
 import { QueryError } from '../query/expression.ts';
@@ -11,13 +11,16 @@ import { compileShape } from '../query/shape.ts';
 /** Parameters that shape an answer; any other narrows the rows by the column of its name. */
 const SHAPING = new Set(['id', 'rel', 'fields', 'orderBy', 'limit', 'offset', 'blobs', 'userSettings']);
 
+/** `search/users`, `search(OR)/users` and `users` speak of the same table. */
+export const tableName = (path: string) => path.replace(/^search(\(OR\))?\//, '').replaceAll('-', '_');
+
 /**
  * Answers what every entity answers: lists, searches, single rows, saves and deletes. `undefined` means
  * that no table is called so.
  */
 export function answerEntity(call: Call): unknown {
-  const search = /^search(?:\((OR)\))?\/(.+)$/.exec(call.path);
-  const name = (search ? search[2] : call.path).replaceAll('-', '_');
+  const search = /^search(?:\((OR)\))?\//.exec(call.path);
+  const name = tableName(call.path);
   const table = call.store.find(name);
   if (!table || table.declaration.internal) return undefined;
   try {
@@ -77,7 +80,7 @@ function save(call: Call, table: Table): Values {
   const sent = call.body ?? {};
   if (call.method === 'PUT' && !table.get(id ?? sent['idreg'])) throw notFound();
   const idreg = call.method === 'PUT' ? Number(id ?? sent['idreg']) : undefined;
-  const row = saveRow(call, table, { ...sent, idreg }, parseRelations(call.query['rel']));
+  const row = call.save(table.name, { ...sent, idreg });
   return call.answer(table.name, row);
 }
 
@@ -99,7 +102,7 @@ function narrow(call: Call, table: Table): (row: Row) => boolean {
   for (const [name, value] of Object.entries(call.query)) {
     if (SHAPING.has(name) || value === '') continue;
     const own = params[name];
-    if (own) tests.push((row) => own(row, value, call.store));
+    if (own) tests.push(own(call.store, value));
     else if (table.hasColumn(name)) tests.push((row) => String(row[name]) === value);
   }
   return (row) => tests.every((test) => test(row));

@@ -1,11 +1,14 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { ApiFailure, apiError, type Action, type Call, type Query } from '../engine/action.ts';
+import { permissionsOf } from '../api-user.ts';
+import { isPermission } from '../data/permissions.ts';
+import { ApiFailure, apiError, type Call, type Query } from '../engine/action.ts';
 import type { Row } from '../engine/entity.ts';
+import { saveRow } from '../engine/save.ts';
 import { timestamp } from '../engine/store.ts';
 import { parseRelations } from '../query/relations.ts';
 import { compileShape } from '../query/shape.ts';
 import type { Sandbox } from '../sandbox.ts';
-import { answerEntity } from './api.ts';
+import { answerEntity, tableName } from './api.ts';
 import { pathOf, readBody, readQuery, sendJson } from './messages.ts';
 import { versionedRecords } from './versions.ts';
 
@@ -70,26 +73,30 @@ function buildCall(
     sandbox,
     answer: (plural: string, row: Row, rel = query['rel'], fields = query['fields'] ?? '') =>
       compileShape(store, store.table(plural), fields, parseRelations(rel))(row),
+    save(plural, values) {
+      return saveRow(this, store.table(plural), values, parseRelations(query['rel']));
+    },
   };
 }
 
 async function run(call: Call): Promise<unknown> {
-  const action = call.sandbox.actions.find(
-    (one: Action) => one.path === call.path && (!one.method || one.method === call.method),
-  );
-  const table = action
-    ? undefined
-    : call.store.find(call.path.replace(/^search(\(OR\))?\//, '').replaceAll('-', '_'));
+  const { sandbox, store, method, path } = call;
+  const action = sandbox.actions.find((one) => one.answers(method, path));
+  const table = action ? undefined : store.find(tableName(path));
   if (action ? !action.open : table && !table.declaration.public) checkSession(call);
   if (action) return action.run(call as Call<never>);
   // What the stand-in doesn't know has no rows: a failure here would end the console's session.
   return answerEntity(call) ?? [];
 }
 
-function checkSession({ session, user, token }: Call): void {
+function checkSession({ session, user, token, path, store }: Call): void {
   if (!token) throw apiError(401, 401, 'Es necesario iniciar la sesión.');
   if (!session || !user) throw apiError(401, 498, 'La sesión no es válida.');
   if (session['expired']) throw apiError(401, 490, 'La sesión ha caducado.');
+  // The name of an action is the permission to use it.
+  if (isPermission(path) && !permissionsOf(store, user).includes(path)) {
+    throw apiError(400, 480, 'No tiene permisos para utilizar este servicio.');
+  }
 }
 
 /** Changed blobs and settings ride on any answer that is a record. */

@@ -4,6 +4,7 @@ import { parseRelations, type Relation } from './relations.ts';
 
 /** How a related table hangs on its parent: `parent[from] = related[to]`. */
 export interface Join {
+  /** Name under which the related rows stand in their parent. */
   as: string;
   table: Table;
   from: string;
@@ -28,42 +29,48 @@ export function related(join: Join, row: Row): readonly Row[] {
 
 /** The join of one relation item, or nothing when no such table or column exists. */
 export function resolveJoin(store: Store, parent: Table, relation: Relation): Join | null {
-  const { as, join } = relation;
-  const declared = declaredRelation(parent, as);
+  const { alias, join } = relation;
+  const declared = declaredRelation(parent, alias || relation.table);
   const table = store.find(relation.table) ?? (declared && store.find(declared.table));
   if (!table) return null;
-  const one = (from: string): Join => ({ as, table, from, to: 'idreg', many: false });
-  const several = (to: string): Join => ({ as, table, from: 'idreg', to, many: true });
+  const { plural, singular } = table.declaration;
+  const joined = (from: string, to: string): Join => {
+    const many = to !== 'idreg';
+    // Without an alias, one row stands under the singular name and several under the plural one.
+    const known = relation.table === plural || relation.table === singular;
+    return { as: alias || (known ? (many ? plural : singular) : relation.table), table, from, to, many };
+  };
 
   if (join.includes('=')) {
     const [left, right] = join.split('=').map((side) => side.trim().split('.'));
-    const own = (side: string[]) => side.length > 1 && (side[0] === as || isCalled(table, side[0]));
+    const isOwn = (side: string[]) => side.length > 1 && isCalled(table, side[0]);
     // When a table is joined with itself, the alias tells the sides apart.
-    const relatedIsLeft = left[0] === as || (own(left) && !own(right));
-    const [to, from] = (relatedIsLeft ? [left, right] : [right, left]).map((side) => side.at(-1) as string);
-    return { as, table, from, to, many: to !== 'idreg' };
+    const relatedIsLeft = left[0] === alias || (right[0] !== alias && isOwn(left) && !isOwn(right));
+    const [to, from] = (relatedIsLeft ? [left, right] : [right, left]).map((side) => side[side.length - 1]);
+    return joined(from, to);
   }
   if (join) {
     const [column, owner] = join.split('.').reverse();
-    const parentHas = parent.hasColumn(column);
     const relatedHas = table.hasColumn(column);
-    const namesParent = column === keyOf(parent.declaration.singular);
-    const namesRelated = owner !== undefined && owner !== as && isCalled(parent, owner);
-    if (parentHas && (namesRelated || !namesParent || !relatedHas)) return one(column);
-    return relatedHas ? several(column) : null;
+    const keyOfParent = column === keyOf(parent.declaration.singular);
+    const ofParent = owner !== undefined && owner !== alias && isCalled(parent, owner);
+    if (parent.hasColumn(column) && (ofParent || !keyOfParent || !relatedHas)) return joined(column, 'idreg');
+    return relatedHas ? joined('idreg', column) : null;
   }
-  if (declared?.join) return resolveJoin(store, parent, { ...declared, as });
-  for (const name of [as, relation.table, table.declaration.singular]) {
-    if (parent.hasColumn(keyOf(name))) return one(keyOf(name));
+  if (declared?.join) return resolveJoin(store, parent, { ...declared, alias: alias || declared.alias });
+  for (const name of [alias || relation.table, relation.table, singular]) {
+    if (parent.hasColumn(keyOf(name))) return joined(keyOf(name), 'idreg');
   }
-  const { singular, names = [] } = parent.declaration;
-  const back = [singular, ...names].map(keyOf).find((column) => table.hasColumn(column));
-  return back ? several(back) : null;
+  const { singular: parentName, names = [] } = parent.declaration;
+  const back = [parentName, ...names].map(keyOf).find((column) => table.hasColumn(column));
+  return back ? joined('idreg', back) : null;
 }
 
-function declaredRelation(parent: Table, as: string): Relation | undefined {
+function declaredRelation(parent: Table, name: string): Relation | undefined {
   const { relations } = parent.declaration;
-  return relations && parseRelations(relations.join(',')).find((relation) => relation.as === as);
+  return (
+    relations && parseRelations(relations.join(',')).find(({ alias, table }) => (alias || table) === name)
+  );
 }
 
 /** A member's join when no relation text says more: declared, or told by the column names. */
@@ -72,7 +79,7 @@ export function joinByName(store: Store, parent: Table, name: string): Join | nu
   return resolveJoin(
     store,
     parent,
-    declared ?? { table: name, as: name, join: '', columns: '', children: [] },
+    declared ?? { table: name, alias: '', join: '', columns: '', children: [] },
   );
 }
 

@@ -32,10 +32,21 @@ function parseOrder(text: string, scope: Scope, flipped = false, prefix = ''): P
   });
 }
 
+interface Entry {
+  row: Row;
+  keys: readonly unknown[];
+}
+
 interface Sorted {
-  rows: readonly Row[];
-  versions: string;
-  reads: readonly Table[];
+  /** In order; `rows` holds their rows alone. */
+  entries: Entry[];
+  rows: Row[];
+  byId: Map<number, Entry>;
+  parts: readonly Part[];
+  version: number;
+  /** Other tables that decide the order, and how they stood. */
+  others: readonly Table[];
+  otherVersions: string;
 }
 
 /** The rows of a table in each order asked for, kept until one of the tables that decide it changes. */
@@ -48,36 +59,77 @@ export function inOrder(orderBy: string | undefined, scope: Scope, relationText:
   kept.set(table, orders);
   const name = `${orderBy}\n${relationText}`;
   const known = orders.get(name);
-  if (known && known.versions === versionsOf(known.reads)) return known.rows;
-
-  const reads = new Set([table]);
-  const parts = parseOrder(orderBy, { ...scope, reads });
-  const rows = sort(known ? refreshed(known.rows, table) : table.all(), parts);
+  const changed = known?.otherVersions === versionsOf(known?.others) && table.changedSince(known.version);
+  if (known && changed) {
+    for (const id of new Set(changed)) move(known, id, table.get(id));
+    known.version = table.version;
+    return known.rows;
+  }
+  const sorted = sort(orderBy, scope);
   if (orders.size > 20) orders.clear();
-  orders.set(name, { rows, versions: versionsOf([...reads]), reads: [...reads] });
-  return rows;
+  orders.set(name, sorted);
+  return sorted.rows;
 }
 
-const versionsOf = (tables: readonly Table[]) => tables.map((table) => table.version).join();
+const versionsOf = (tables: readonly Table[] = []) => tables.map((table) => table.version).join();
 
-/** The former order with today's rows: nearly sorted, which is quick to put right. */
-function refreshed(rows: readonly Row[], table: Table): readonly Row[] {
-  const present = rows.flatMap((row) => table.get(row.idreg) ?? []);
-  if (present.length === table.all().length) return present;
-  const ids = new Set(present.map((row) => row.idreg));
-  return [...present, ...table.all().filter((row) => !ids.has(row.idreg))];
+const entryOf = (row: Row, parts: readonly Part[]): Entry => ({
+  row,
+  keys: parts.map((part) => sortKey(single(part.read(row)))),
+});
+
+function sort(orderBy: string, scope: Scope): Sorted {
+  const { table } = scope;
+  const reads = new Set<Table>();
+  const parts = parseOrder(orderBy, { ...scope, reads });
+  const others = [...reads].filter((one) => one !== table);
+  const entries = table.all().map((row) => entryOf(row, parts));
+  entries.sort((a, b) => compareEntries(a, b, parts));
+  return {
+    entries,
+    rows: entries.map(({ row }) => row),
+    byId: new Map(entries.map((entry) => [entry.row.idreg, entry])),
+    parts,
+    version: table.version,
+    others,
+    otherVersions: versionsOf(others),
+  };
 }
 
-function sort(rows: readonly Row[], parts: readonly Part[]): readonly Row[] {
-  const keyed = rows.map((row) => ({ row, keys: parts.map((part) => sortKey(single(part.read(row)))) }));
-  keyed.sort((a, b) => {
-    for (let i = 0; i < parts.length; i++) {
-      const order = compareKeys(a.keys[i], b.keys[i]);
-      if (order) return parts[i].descending ? -order : order;
-    }
-    return a.row.idreg - b.row.idreg;
-  });
-  return keyed.map(({ row }) => row);
+/** Takes a changed row out of its former place and puts it where it belongs now. */
+function move({ entries, rows, byId, parts }: Sorted, id: number, row: Row | undefined): void {
+  const former = byId.get(id);
+  if (former) {
+    const place = placeOf(former, entries, parts);
+    entries.splice(place, 1);
+    rows.splice(place, 1);
+    byId.delete(id);
+  }
+  if (!row) return;
+  const entry = entryOf(row, parts);
+  const place = placeOf(entry, entries, parts);
+  entries.splice(place, 0, entry);
+  rows.splice(place, 0, row);
+  byId.set(id, entry);
+}
+
+/** Where the entry stands, or would stand. */
+function placeOf(entry: Entry, entries: readonly Entry[], parts: readonly Part[]): number {
+  let [low, high] = [0, entries.length];
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if (compareEntries(entries[middle], entry, parts) < 0) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
+function compareEntries(a: Entry, b: Entry, parts: readonly Part[]): number {
+  for (let i = 0; i < parts.length; i++) {
+    const order = compareKeys(a.keys[i], b.keys[i]);
+    if (order) return parts[i].descending ? -order : order;
+  }
+  return a.row.idreg - b.row.idreg;
 }
 
 const sortKey = (value: unknown) => (typeof value === 'string' ? fold(value) : (value ?? null));

@@ -5,8 +5,8 @@
  */
 export interface Relation {
   table: string;
-  /** Name under which the related row stands in its parent. */
-  as: string;
+  /** Name given behind "->", empty when there is none. */
+  alias: string;
   join: string;
   columns: string;
   children: Relation[];
@@ -54,8 +54,8 @@ class Reader {
     const head = this.until(/[{(,[\]]/);
     const join = this.group('{', '}');
     const columns = this.group('(', ')');
-    const [table, alias = table] = head.split('->').map((part) => part.trim().replace(/\?$/, ''));
-    return { table, as: alias, join, columns, children: [] };
+    const [table, alias = ''] = head.split('->').map((part) => part.trim().replace(/\?$/, ''));
+    return { table, alias, join, columns, children: [] };
   }
 
   private until(end: RegExp): string {

@@ -1,6 +1,6 @@
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store, Table } from '../engine/store.ts';
-import { related, resolveJoin, type Join } from './joins.ts';
+import { related, resolveJoin } from './joins.ts';
 import type { Relation } from './relations.ts';
 
 /**
@@ -16,20 +16,22 @@ export function compileShape(
   relations: readonly Relation[],
 ): Shape {
   const pickColumns = compileColumns(table, columns);
+  const computed = Object.entries(table.declaration.computed ?? {});
   const nested = relations.map((relation) => nest(store, table, relation));
   return (row) => {
     const answer = pickColumns(row);
+    for (const [name, compute] of computed) answer[name] = compute(row, store);
     for (const { as, read } of nested) answer[as] = read(row);
     return answer;
   };
 }
 
 function nest(store: Store, parent: Table, relation: Relation): { as: string; read: (row: Row) => unknown } {
-  const { as, columns, children } = relation;
-  const join: Join | null = resolveJoin(store, parent, relation);
-  if (!join) return { as, read: () => null };
-  const shape = compileShape(store, join.table, columns, children);
-  if (join.many) return { as, read: (row) => related(join, row).map(shape) };
+  const join = resolveJoin(store, parent, relation);
+  if (!join) return { as: relation.alias || relation.table, read: () => null };
+  const { as, many } = join;
+  const shape = compileShape(store, join.table, relation.columns, relation.children);
+  if (many) return { as, read: (row) => related(join, row).map(shape) };
   return {
     as,
     read: (row) => {
@@ -41,10 +43,10 @@ function nest(store: Store, parent: Table, relation: Relation): { as: string; re
 
 /** `a,b` names the columns to answer, `-a,b` those to leave out; `idreg` always comes along. */
 function compileColumns(table: Table, text: string): Shape {
-  const { hidden = [], open } = table.declaration;
+  const { hidden = [] } = table.declaration;
   const names = text
     .split(',')
-    .map((name) => name.trim().split('->')[0])
+    .map((name) => name.trim())
     .filter(Boolean);
   if (names.length && !names[0].startsWith('-')) {
     const wanted = names.filter((name) => !hidden.includes(name) && name !== 'idreg');
@@ -55,8 +57,8 @@ function compileColumns(table: Table, text: string): Shape {
     };
   }
   const left = new Set([...hidden, ...names.map((name) => name.replace(/^-/, ''))]);
+  left.delete('idreg');
   if (!left.size) return (row) => ({ ...row });
-  if (open) return (row) => Object.fromEntries(Object.entries(row).filter(([name]) => !left.has(name)));
   return (row) => {
     const answer: Values = {};
     for (const name in row) if (!left.has(name)) answer[name] = row[name];

@@ -1,8 +1,10 @@
 const folded = new Map<string, string>();
 const MARKS = /[\u0300-\u036f]/g;
+const PLAIN = /^[\x20-\x7e]*$/;
 
 /** Text as the back-end compares it: without accents and letter case. */
 export function fold(value: string): string {
+  if (PLAIN.test(value)) return value.toLowerCase();
   let result = folded.get(value);
   if (result === undefined) {
     result = value.normalize('NFD').replace(MARKS, '').toLowerCase();

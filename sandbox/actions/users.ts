@@ -1,0 +1,67 @@
+import { availablePermissions, permissionTree, type Grants } from '../data/permissions.ts';
+import { action, apiError, type Call } from '../engine/action.ts';
+import type { Row } from '../engine/entity.ts';
+import type { Table } from '../engine/store.ts';
+import { lineage } from '../entities/roles.ts';
+
+const asFlag = (name: string) => name.replace(/!$/, '');
+
+/** Whose permissions a call is about: a role's or a user's. */
+function holder(
+  { store }: Call<unknown>,
+  idRole: unknown,
+  idUser: unknown,
+): { table: Table; row: Row; role: Row } {
+  const table = store.table(idUser ? 'users' : 'roles');
+  const row = table.get(idUser || idRole);
+  const role = row && (idUser ? store.table('roles').get(row['idRole']) : row);
+  if (!row || !role) throw apiError(404, 404, 'No se ha encontrado el registro.');
+  return { table, row, role };
+}
+
+export const permissions = action('GET permissions', (call) => {
+  const { row, role } = holder(call, call.query['idRole'], call.query['idUser']);
+  const abstractRole = lineage(call.store, role.idreg).at(-1);
+  return {
+    role: call.answer('roles', role, '', '-permissions'),
+    availables: availablePermissions(Number(abstractRole?.idreg)),
+    permissions: row['permissions'] ?? { denied: [], granted: [] },
+    tree: permissionTree(),
+  };
+});
+
+interface PermissionsBody {
+  idRole?: number;
+  idUser?: number;
+  permissions: Grants;
+}
+
+export const savePermissions = action<PermissionsBody>('POST permissions', (call) => {
+  const { table, row, role } = holder(call, call.body.idRole, call.body.idUser);
+  const abstractRole = lineage(call.store, role.idreg).at(-1);
+  const known = new Set(availablePermissions(Number(abstractRole?.idreg)).map(asFlag));
+  const { denied = [], granted = [] } = call.body.permissions ?? {};
+  const unknown = [...denied, ...granted].find((name) => !known.has(name));
+  if (unknown) throw apiError(400, 485, `No tiene permisos para establecer el campo '${unknown}'.`);
+  table.change(row.idreg, { permissions: { denied, granted } });
+  return {};
+});
+
+export const acceptPolicy = action('PUT users.acceptPolicy', ({ store, user, query }) => {
+  if (!user || Number(query['id']) !== user.idreg)
+    throw apiError(400, 483, 'Solo puede aceptar sus propias condiciones.');
+  store.table('users').change(user.idreg, { acceptedPolicy: 1 });
+  return {};
+});
+
+export const desvincularCodigoReferido = action<{ idCliente?: number }>(
+  'PUT users.desvincularCodigoReferido',
+  ({ store, body, query }) => {
+    const cliente = store.table('clientes').get(body.idCliente);
+    if (!cliente || cliente['idUser'] !== Number(query['id'])) {
+      throw apiError(404, 404, 'No se ha encontrado el código de referido de este usuario.');
+    }
+    store.table('clientes').change(cliente.idreg, { idReferido: null });
+    return { idreg: cliente.idreg };
+  },
+);

@@ -1,0 +1,74 @@
+import { randomBytes } from 'node:crypto';
+import { action, apiError, openAction } from '../engine/action.ts';
+import type { Values } from '../engine/entity.ts';
+import { forgetPin, isPin, PIN_TYPES, sendPin, type PinKind } from '../pins.ts';
+
+interface PinRequest {
+  validationType: 1 | 2;
+  telefono?: string;
+  email?: string;
+}
+
+export const send = action<PinRequest>('POST sendPin', ({ store, user, body }) => {
+  if (!user) throw apiError(401, 401, 'Es necesario iniciar la sesión.');
+  const kind = body.validationType === 1 ? 'phone' : 'email';
+  const target = kind === 'phone' ? (body.telefono ?? user['telefono']) : (body.email ?? user['email']);
+  const { tipo, expiration } = sendPin(store, user.idreg, kind, String(target));
+  return { tipo, expiration };
+});
+
+interface Confirmation {
+  phonePin?: string;
+  emailPin?: string;
+  googleAuthPin?: string;
+}
+
+/** Answers the bits that the typed PINs confirm; one wrong PIN refuses them all. */
+export const validate = action<Confirmation>('POST validate', ({ store, user, session, body }) => {
+  if (!user) throw apiError(401, 401, 'Es necesario iniciar la sesión.');
+  const typed = (
+    [
+      ['phone', body.phonePin],
+      ['email', body.emailPin],
+      ['authenticator', body.googleAuthPin],
+    ] as [PinKind, string | undefined][]
+  ).filter(([, pin]) => pin);
+  if (!typed.length || !typed.every(([kind, pin]) => isPin(store, user.idreg, kind, pin ?? ''))) {
+    throw apiError(400, 495, 'El pin es incorrecto.');
+  }
+  for (const [kind] of typed) forgetPin(store, user.idreg, kind);
+  const confirmed = typed.reduce((bits, [kind]) => bits | PIN_TYPES[kind], 0);
+  store.table('users').change(user.idreg, { validated: Number(user['validated']) | confirmed });
+  store.table('devices').change(session?.['idDevice'], { trusted: 1 });
+  return confirmed;
+});
+
+export const googleAuth = action('GET googleAuth', ({ store, user, query }) => {
+  if (!user) throw apiError(401, 401, 'Es necesario iniciar la sesión.');
+  const stored = user['googleSecret'] as string | null;
+  const secretKey = stored && query['generate'] !== 'true' ? stored : newSecret();
+  store.table('users').change(user.idreg, { googleSecret: secretKey });
+  const label = encodeURIComponent(`Quendra:${String(user['email'])}`);
+  return { url: `otpauth://totp/${label}?secret=${secretKey}&issuer=Quendra`, secretKey };
+});
+
+const newSecret = () =>
+  [...randomBytes(16)].map((byte) => 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'[byte % 32]).join('');
+
+interface Registration extends Values {
+  email?: string;
+  password?: string;
+  codigoReferido?: string;
+}
+
+/** A client signs up; a referral code ties the account to its fleet. */
+export const register = openAction<Registration>('POST register', (call) => {
+  const { store, body } = call;
+  const { codigoReferido, ...values } = body ?? {};
+  if (!values.email || !values.password) throw apiError(400, 474, 'Faltan datos para completar el registro.');
+  const [code] = codigoReferido ? store.table('referidos').by('codigoReferido', codigoReferido.trim()) : [];
+  if (codigoReferido && !code) throw apiError(400, 474, 'El código de referido no existe.');
+  const user = call.save('users', { ...values, idRole: 17, idreg: undefined });
+  store.table('clientes').add({ idUser: user.idreg, idReferido: code?.idreg ?? null });
+  return call.answer('users', user, '', '');
+});

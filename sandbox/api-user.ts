@@ -1,0 +1,64 @@
+import { permissionsInForce, type Grants } from './data/permissions.ts';
+import type { Call } from './engine/action.ts';
+import type { Row, Values } from './engine/entity.ts';
+import type { Store } from './engine/store.ts';
+import { lineage } from './entities/roles.ts';
+import { versionedRecords } from './http/versions.ts';
+
+const REFERRAL =
+  'referidosFlotas{idReferido}(idreg,idFlota,idReferido),[flota{idFlota}(idreg,nombre,singular,idEmpresa,logo)]';
+const CLIENTS = `user{idUser}(nombre,apellidos),empresa{idEmpresa},[atributosCliente{idAtributosCliente}],referido{idReferido},[${REFERRAL}]`;
+const FLEET =
+  'flota{idFlota},[flotasConfig->config{idFlotaConfig},flotasAtributos{idFlota}(idreg,idAtributo),referidosFlotas{idFlota}]';
+const SUPPLIER = `empresa{idEmpresa},[${FLEET}],vehiculo{idVehiculo},[vehiculoDispositivo->dispositivos{idVehiculo},atributosVehiculo{idAtributosVehiculo}],atributosConductor{idAtributosConductor},turnos{idProveedor},flotasOperadas{idProveedor},[flota{idFlota},[referidosFlotas{idFlota}]]`;
+
+/** Permission names in force for a user: what the role may do, with the role's and the user's own grants. */
+export function permissionsOf(store: Store, user: Row): string[] {
+  const grants = [...lineage(store, user['idRole']), user].flatMap(
+    (row) => (row['permissions'] as Grants | null) ?? [],
+  );
+  return permissionsInForce(Number(user['idAbstractRole']), grants);
+}
+
+/** The signed-in user as the console keeps it: the account and all that its screens ask of it. */
+export function apiUser(call: Call<unknown>, idUser: number, idDevice: number, token: string): Values {
+  const { store, query, answer } = call;
+  const user = store.table('users').get(idUser) as Row;
+  const device = store.table('devices').get(idDevice) as Row;
+  const [proveedor] = store.table('proveedores').by('idUser', idUser);
+  /** The device's own settings row where it has one, else the user's. */
+  const settings = (plural: string) => {
+    const table = store.table(plural);
+    const rows = table.by('idUser', idUser);
+    const common = rows.find((row) => row['idDevice'] === null) ?? table.add({ idUser });
+    return rows.find((row) => row['idDevice'] === idDevice) ?? common;
+  };
+  return {
+    ...answer(
+      'users',
+      user,
+      'role{idRole},userPins->pins(tipo,expiration),direccion{idDireccion},[ubicacion{idUbicacion}]',
+      '',
+    ),
+    acceptedPolicy: Boolean(user['acceptedPolicy']),
+    permissions: permissionsOf(store, user),
+    apiToken: token,
+    device: {
+      ...device,
+      trusted: Boolean(device['trusted'] || user['permanentTrusted']),
+      security: settings('deviceSecurity'),
+      notifications: settings('deviceNotifications'),
+      calls: settings('deviceCalls'),
+      walkie: settings('deviceWalkie'),
+    },
+    clientes: store
+      .table('clientes')
+      .by('idUser', idUser)
+      .map((row) => answer('clientes', row, CLIENTS, '')),
+    proveedor: proveedor ? answer('proveedores', proveedor, SUPPLIER, '') : null,
+    devicesCount: store.table('devices').by('idUser', idUser).length,
+    paymentsClientesCount: 0,
+    keyboardShortcuts: [],
+    ...versionedRecords(store, query, idUser),
+  };
+}

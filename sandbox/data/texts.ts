@@ -1,0 +1,63 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+/** Texts that only the back-end knows: key, then Spanish, Catalan and English. */
+export const SERVER_TEXTS: readonly (readonly [string, string, string, string])[] = [
+  ['listSettings.vistaLista', 'Lista', 'Llista', 'List'],
+  ['listSettings.vistaTabla', 'Tabla', 'Taula', 'Table'],
+  ['listSettings.contacto', 'Correo y teléfonos', 'Correu i telèfons', 'E-mail and phones'],
+  ['listSettings.bloqueados', 'Usuarios bloqueados', 'Usuaris bloquejats', 'Banned users'],
+  [
+    'notification.ALERTA_NUEVO_CONDUCTOR',
+    'Nuevo conductor: {{nombre}}',
+    'Nou conductor: {{nombre}}',
+    'New driver: {{nombre}}',
+  ],
+  [
+    'notification.ALERTA_CONDUCTOR_VALIDADO',
+    'Conductor validado: {{nombre}}',
+    'Conductor validat: {{nombre}}',
+    'Driver validated: {{nombre}}',
+  ],
+  [
+    'notification.ALERTA_NUEVA_EMPRESA',
+    'Nueva empresa cliente: {{empresa}}',
+    'Nova empresa client: {{empresa}}',
+    'New client company: {{empresa}}',
+  ],
+  [
+    'notification.ALERTA_NUEVO_DISPOSITIVO',
+    'Nuevo dispositivo: {{nombre}}',
+    'Nou dispositiu: {{nombre}}',
+    'New device: {{nombre}}',
+  ],
+  [
+    'notification.ALERTA_NUEVO_CUPON',
+    'Tiene un nuevo cupón de descuento',
+    'Té un nou cupó de descompte',
+    'You have a new discount coupon',
+  ],
+  [
+    'notification.ALERTA_VINCULACION_EMPRESA',
+    'Se ha vinculado a {{empresa}}',
+    "S'ha vinculat a {{empresa}}",
+    'You are now linked to {{empresa}}',
+  ],
+  ['listSettings.sinValidar', 'Sin validar', 'Sense validar', 'Not validated'],
+];
+
+const FOLDER = join(import.meta.dirname, '../../assets/i18n');
+
+/** The client's own dictionary of a language, flat: `buttons.save` → "Guardar". */
+export function clientTexts(isoCode: string): Map<string, string> {
+  const texts = new Map<string, string>();
+  const file = join(FOLDER, `${isoCode}.json`);
+  const visit = (record: object, path: string) => {
+    for (const [name, value] of Object.entries(record)) {
+      if (typeof value === 'string') texts.set(path + name, value);
+      else if (value && typeof value === 'object') visit(value as object, `${path}${name}.`);
+    }
+  };
+  if (existsSync(file)) visit(JSON.parse(readFileSync(file, 'utf8')) as object, '');
+  return texts;
+}

@@ -1,0 +1,61 @@
+import { entity, type Values } from '../engine/entity.ts';
+
+export const devices = entity({
+  plural: 'devices',
+  singular: 'device',
+  columns: {
+    idUser: null,
+    description: '',
+    info: null,
+    uuid: null,
+    ip: '',
+    lastLogin: null,
+    apiToken: '',
+    apiExpiration: '',
+    deviceToken: null,
+    trusted: 0,
+  },
+  visible: (user) => (row) => row['idUser'] === user.idreg,
+});
+
+/**
+ * One default row for each user (no `idDevice`), added at the first sign-in, and one more for a device that
+ * has its own.
+ */
+const settings = (plural: string, singular: string, columns: Values) =>
+  entity({
+    plural,
+    singular,
+    columns: { idUser: null, idDevice: null, ...columns },
+    visible: (user) => (row) => row['idUser'] === user.idreg,
+  });
+
+export const deviceSecurity = settings('deviceSecurity', 'deviceSecurity', {
+  allowStoreCredentials: 0,
+  allowBiometricValidation: 0,
+  enableTwoFactorAuthentication: 0,
+  sendEmailOnNewDevice: 0,
+  sendPushOnNewDevice: 0,
+  sendEmailOnChangeIp: 0,
+  sendPushOnChangeIp: 0,
+});
+
+export const deviceNotifications = settings('deviceNotifications', 'deviceNotification', {
+  recibirCorreoReservaConfirmada: 0,
+  recibirCorreoReservaModificada: 0,
+  recibirCorreoReservaCancelada: 0,
+  allowPushNotifications: 1,
+  allowPushNotificationsWhenLoggedOut: 0,
+  allowSonidoPush: 0,
+  sonidoPush: '',
+});
+
+export const deviceCalls = settings('deviceCalls', 'deviceCall', {
+  activateCalls: 1,
+  recibirLlamadasTronkales: 0,
+  activateTone: 1,
+  volume: 80,
+  tono: '',
+});
+
+export const deviceWalkie = settings('deviceWalkie', 'deviceWalkie', { activateFlota: 1, activateSuper: 0 });

@@ -1,0 +1,321 @@
+import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, before, beforeEach, test } from 'node:test';
+import { io, type Socket } from 'socket.io-client';
+import { startSandbox, type RunningSandbox } from './server.ts';
+
+// Answers are read loosely here: the assertions tell what they hold.
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+type Loose = any;
+type Json = Record<string, Loose>;
+
+let sandbox: RunningSandbox;
+let appDir: string;
+
+before(async () => {
+  appDir = mkdtempSync(join(tmpdir(), 'quendra-'));
+  writeFileSync(join(appDir, 'index.html'), '<title>Quendra</title>');
+  sandbox = await startSandbox({ port: 0, rows: 60, appDir });
+});
+after(async () => {
+  await sandbox.close();
+  rmSync(appDir, { recursive: true });
+});
+beforeEach(() => steer('POST', 'reset'));
+
+async function send(
+  method: string,
+  path: string,
+  body?: unknown,
+  token = '',
+): Promise<{ status: number; body: Loose }> {
+  const response = await fetch(`${sandbox.url}/${path}`, {
+    method,
+    headers: { 'content-type': 'application/json', authorization: token },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  });
+  return { status: response.status, body: await response.json() };
+}
+
+const steer = async (method: string, path: string, body?: unknown) =>
+  (await send(method, `sandbox/${path}`, body)).body as Loose;
+
+const signIn = async (name: string, versions = '') =>
+  (await send('POST', `api/login${versions}`, { email: `${name}@quendra.test`, password: 'Clave123' }))
+    .body as Json;
+
+const next = (socket: Socket, event: string) => new Promise<Loose>((resolve) => socket.once(event, resolve));
+
+const connect = ({ apiToken, idreg, idAbstractRole }: Json) =>
+  io(sandbox.url, {
+    path: '/ws/socket.io',
+    auth: { apiToken, idreg, idAbstractRole },
+    transports: ['websocket'],
+    reconnectionDelay: 20,
+    reconnectionDelayMax: 50,
+  });
+
+test('every sample account signs in with what its screens need', async () => {
+  const roles = {
+    super: 2,
+    supervisor: 3,
+    operador: 4,
+    flota: 5,
+    cliente: 6,
+    conductor: 7,
+    colaborador: 8,
+    dev: 2,
+  };
+  for (const [name, role] of Object.entries(roles)) {
+    const user = await signIn(name);
+    assert.equal(user['idAbstractRole'], role, name);
+    assert.equal(user['device'].trusted && user['acceptedPolicy'] && user['validated'], 3, name);
+    assert.ok(
+      user['permissions'].includes('servicios.get') && 'allowBiometricValidation' in user['device'].security,
+    );
+    assert.equal(
+      role === 6 ? user['clientes'].length : user['proveedor'].idUser,
+      role === 6 ? 1 : user['idreg'],
+    );
+    assert.ok(!('password' in user));
+  }
+});
+
+test('a session expires, is renewed and ends', async () => {
+  const { apiToken } = await signIn('super');
+  const code = async (token: string) =>
+    (await send('GET', 'api/users?limit=1', undefined, token)).body.api_code;
+  assert.equal(await code(''), 401);
+  assert.equal(await code('invented'), 498);
+  const wrong = await send('POST', 'api/login', { email: 'super@quendra.test', password: 'Clave124' });
+  assert.deepEqual([wrong.status, wrong.body.http_code, wrong.body.api_code], [401, 401, 489]);
+
+  const [session] = await steer('GET', 'rows/sessions');
+  await steer('POST', 'rows/sessions', { idreg: session.idreg, expired: 1 });
+  assert.equal(await code(apiToken), 490);
+  const renewed = (await send('POST', 'api/refreshToken', { token: apiToken }, apiToken)).body as Json;
+  assert.notEqual(renewed['apiToken'], apiToken);
+  assert.equal(await code(renewed['apiToken']), undefined);
+  await send('GET', 'api/logout', undefined, renewed['apiToken']);
+  assert.equal(await code(renewed['apiToken']), 498);
+});
+
+test('a save stores child rows: "new" adds, a negative key removes, others change', async () => {
+  const { apiToken } = await signIn('super');
+  const rel =
+    'areasFlotas(idreg,idFlota),[flotas{areasFlotas.idFlota}(nombre)],areasPoblaciones(idreg,idPoblacion)';
+  const body = {
+    nombre: 'Costa',
+    precioCerrado: true,
+    areasFlotas: [
+      { idreg: 'new', idFlota: 2 },
+      { idreg: 'new', idFlota: 3 },
+    ],
+    areasPoblaciones: [{ idreg: 'new', idPoblacion: 1 }],
+  };
+  const created = (await send('POST', `api/area?rel=${rel}`, body, apiToken)).body as Json;
+  assert.equal(created['precioCerrado'], 1);
+  const [first, second] = created['areasFlotas'];
+  assert.equal(first.flota.nombre, 'Taxis Figueres');
+
+  const changes = {
+    nombre: 'Costa Brava',
+    areasFlotas: [
+      { idreg: -first.idreg, idFlota: 2 },
+      { ...second, idFlota: 4 },
+    ],
+  };
+  const path = `api/area?id=${created['idreg']}&rel=${rel}`;
+  const changed = (await send('PUT', path, changes, apiToken)).body as Json;
+  assert.equal(changed['nombre'], 'Costa Brava');
+  assert.deepEqual(
+    changed['areasFlotas'].map((link: Json) => [link['idreg'], link['idFlota']]),
+    [[second.idreg, 4]],
+  );
+  assert.equal(changed['areasPoblaciones'].length, 1);
+  await send('DELETE', `api/area?id=${created['idreg']}`, undefined, apiToken);
+  assert.equal((await send('GET', path, undefined, apiToken)).body.api_code, 404);
+});
+
+test('rows that are part of another are stored with it, those that stand alone are not', async () => {
+  const { apiToken } = await signIn('super');
+  const rel = 'role{idRole},atributosPersona{idAtributosPersona}';
+  const save = async (method: string, path: string, body: unknown) =>
+    (await send(method, `api/${path}rel=${rel}`, body, apiToken)).body as Json;
+  const user = await save('POST', 'user?', {
+    ...{ nombre: 'Pau', apellidos: 'Roig', email: 'pau@correo.test', password: 'Clave999', idRole: 17 },
+    role: { idreg: 17, name: 'Renamed by mistake' },
+    idAtributosPersona: 'new',
+    atributosPersona: { idreg: 'new', movilidadReducida: true },
+  });
+  assert.deepEqual([user['idAbstractRole'], user['role'].name], [6, 'Cliente particular']);
+  assert.equal(user['atributosPersona'].movilidadReducida, true);
+
+  const { idAtributosPersona } = user;
+  const block = { idreg: idAtributosPersona, movilidadReducida: false };
+  const changed = await save('PUT', `user?id=${user['idreg']}&`, {
+    idAtributosPersona,
+    atributosPersona: block,
+  });
+  assert.deepEqual(
+    [changed['idAtributosPersona'], changed['atributosPersona'].movilidadReducida],
+    [idAtributosPersona, false],
+  );
+  const again = await save('POST', 'user?', { nombre: 'Otro', email: 'PAU@correo.test' });
+  assert.equal(again['api_code'], 492);
+  assert.equal(
+    (await send('POST', 'api/login', { email: 'pau@correo.test', password: 'Clave999' })).status,
+    200,
+  );
+});
+
+test('blobs and list settings are sent when they are wanted and newer', async () => {
+  const all = await signIn('super', '?blobs=&userSettings=');
+  const maps = all['blobs'].find((blob: Json) => blob['key'] === 'mapsSettings');
+  const list = all['userSettings'].find((one: Json) => one['key'] === 'usuariosListSettings');
+  assert.ok(all['blobs'].length > 5 && maps.version === 1 && list.idUser === 1);
+
+  const refresh = async (query: string) =>
+    (await send('POST', `api/refreshToken?${query}`, { token: all['apiToken'] }, all['apiToken']))
+      .body as Json;
+  const held = await refresh(`blobs=${maps.idreg}:1,999:3,bookingSettings&userSettings=${list.idBlob}:1:1`);
+  assert.deepEqual(
+    held['blobs'].map((blob: Json) => blob['key'] ?? blob['deleted']),
+    ['bookingSettings', 999],
+  );
+  assert.deepEqual(held['userSettings'], []);
+
+  const value = { ...list.value, view: { current: 'list-items' } };
+  const stored = (await send('POST', 'api/usuariosListSettings', { ...list, value }, all['apiToken']))
+    .body as Json;
+  assert.deepEqual([stored['version'], stored['value'].view.current], [2, 'list-items']);
+  assert.equal((await refresh(`userSettings=${list.idBlob}:1`))['userSettings'][0].version, 2);
+  const other = await signIn('flota', `?userSettings=${list.idBlob}`);
+  assert.deepEqual([other['userSettings'][0].version, other['userSettings'][0].idUser], [1, 4]);
+});
+
+test('a test reads what was asked and scripts what is answered', async () => {
+  const { apiToken } = await signIn('super');
+  await steer('DELETE', 'requests');
+  await steer('POST', 'answers', {
+    method: 'POST',
+    path: '/api/search/users',
+    status: 500,
+    body: { api_code: 500 },
+    times: 2,
+  });
+  await steer('POST', 'answers', { path: 'roles', delay: 120 });
+  await steer('POST', 'answers', { path: 'areas', drop: true });
+  const search = () =>
+    send('POST', 'api/search/users?rel=role{idRole}&limit=1', ['nombre', 'like', '%a%'], apiToken);
+  assert.deepEqual(
+    [(await search()).status, (await search()).status, (await search()).status],
+    [500, 500, 200],
+  );
+  const start = performance.now();
+  assert.ok((await send('GET', 'api/roles', undefined, apiToken)).body.length > 8);
+  assert.ok(performance.now() - start > 110);
+  await assert.rejects(send('GET', 'api/areas', undefined, apiToken));
+  assert.ok((await send('GET', 'api/areas', undefined, apiToken)).body.length);
+
+  const [request] = await steer('GET', 'requests');
+  assert.deepEqual(
+    { ...request, at: undefined },
+    {
+      method: 'POST',
+      path: '/api/search/users',
+      query: { rel: 'role{idRole}', limit: '1' },
+      authorization: apiToken,
+      body: ['nombre', 'like', '%a%'],
+      at: undefined,
+    },
+  );
+  await steer('POST', 'rows/roles', [
+    { idreg: 20, name: 'Taxista' },
+    { name: 'Nuevo', idParent: 7 },
+  ]);
+  const names = (await steer('GET', 'rows/roles')).map((role: Json) => role['name']);
+  assert.ok(names.includes('Taxista') && names.includes('Nuevo'));
+  await steer('POST', 'reset');
+  assert.ok(!(await steer('GET', 'rows/roles')).some((role: Json) => role['name'] === 'Taxista'));
+});
+
+test('the channel tells changes, notifications and outages', async () => {
+  const user = await signIn('super');
+  const socket = connect(user);
+  await next(socket, 'userLogged');
+  await send('GET', 'api/users?rel=role{idRole}&fields=idreg,nombre', undefined, user['apiToken']);
+  socket.emit('subscribeRowAction', 'users');
+  socket.emit('subscribeRowAction', 'areas');
+  await socket.emitWithAck('subscribeTracking', null);
+
+  const changed = next(socket, 'rowAction');
+  await send('PUT', 'api/user?id=20', { nombre: 'Iris' }, user['apiToken']);
+  const { action, entity, data } = await changed;
+  assert.deepEqual(
+    [action, entity, data.idreg, data.nombre, typeof data.role.name],
+    ['modified', 'users', 20, 'Iris', 'string'],
+  );
+  const removed = next(socket, 'rowAction');
+  await send('DELETE', 'api/area?id=2', undefined, user['apiToken']);
+  assert.equal((await removed).data.idreg, -2);
+
+  const marked = next(socket, 'notifiedUsers');
+  await send('GET', 'api/markAllAsAttended', undefined, user['apiToken']);
+  const [row] = await marked;
+  assert.ok(
+    row.notified.attended && row.notified.notification.notificationType.localize.key.startsWith('ALERTA_'),
+  );
+
+  const emitted = next(socket, 'checkAppMantinance');
+  await steer('POST', 'emit', { event: 'checkAppMantinance', args: [], idUser: 1 });
+  await emitted;
+  const dropped = next(socket, 'disconnect');
+  await steer('POST', 'socket', { up: false });
+  await dropped;
+  await next(socket.io as unknown as Socket, 'reconnect_error');
+  await steer('POST', 'socket', { up: true });
+  await next(socket, 'reconnectedSecurly');
+  socket.close();
+});
+
+test('PINs confirm, and a wrong one refuses', async () => {
+  const { apiToken } = await signIn('cliente');
+  const validate = (phonePin: string) => send('POST', 'api/validate', { phonePin, emailPin: '' }, apiToken);
+  assert.equal((await validate('123456')).body.api_code, 495);
+  assert.equal((await send('POST', 'api/sendPin', { validationType: 1 }, apiToken)).body.tipo, 1);
+  assert.equal((await validate('654321')).body.api_code, 495);
+  assert.equal((await validate('123456')).body, 1);
+  await send('POST', 'api/passwordRecoveryPIN', { email: 'cliente@quendra.test', pin: '' });
+  assert.equal(
+    (await send('POST', 'api/login', { email: 'cliente@quendra.test', pin: '123456' })).status,
+    200,
+  );
+});
+
+test('permissions follow the grants of role and user', async () => {
+  const { apiToken } = await signIn('super');
+  const { permissions, availables } = (await send('GET', 'api/permissions?idRole=15', undefined, apiToken))
+    .body;
+  assert.ok(availables.includes('servicios.edit.importe') && !availables.includes('areas.accesoGlobal!'));
+  const denied = [...permissions.denied, 'servicios.edit.importe'];
+  await send('POST', 'api/permissions', { idRole: 15, permissions: { denied, granted: [] } }, apiToken);
+  const { permissions: held } = await signIn('flota');
+  assert.ok(!held.includes('servicios.edit.importe') && held.includes('servicios.edit.destino'));
+});
+
+test('the page, its settings and its addresses come from the same port', async () => {
+  const environment = (await send('GET', 'assets/environment.json')).body;
+  assert.equal(environment.api, `${sandbox.url}/api`);
+  assert.deepEqual([environment.ws.url, environment.ws.path], [sandbox.url, '/ws/socket.io']);
+  const page = async (path: string) => (await fetch(`${sandbox.url}${path}`)).text();
+  assert.match(await page('/usuario/5?miPerfil=true'), /Quendra/);
+  assert.match(await page('/missing.js'), /There is no/);
+  assert.doesNotMatch(await page('/..%2f..%2f..%2f..%2fetc%2fpasswd'), /root/);
+  assert.deepEqual((await send('GET', 'api/nobody.knows.this')).body, []);
+  const second = await startSandbox({ port: sandbox.port, rows: 10 });
+  assert.notEqual(second.port, sandbox.port);
+  await second.close();
+});
