@@ -1,14 +1,11 @@
-/**
- * Whether a name met while walking through a record is a member to copy: its own, and none of those that
- * lead out of the record into the machinery of the language.
- */
-export function isMember(record: object, name: string): boolean {
-  return (
-    name !== '__proto__' && name !== 'constructor' && name !== 'prototype' && Object.hasOwn(record, name)
-  );
-}
+/** Names that lead out of a record into the machinery of the language. */
+export const isUnsafeName = (name: string) =>
+  name === '__proto__' || name === 'constructor' || name === 'prototype';
 
-export const memberNames = (record: object) => Object.keys(record).filter((name) => isMember(record, name));
+/** Whether a name met while walking through a record is a member to copy: its own, and a safe one. */
+export const isMember = (record: object, name: string) => !isUnsafeName(name) && Object.hasOwn(record, name);
+
+export const memberNames = (record: object) => Object.keys(record).filter((name) => !isUnsafeName(name));
 
 /** A plain record with the same members. */
 export function copyMembers(record: object): Record<PropertyKey, unknown> {
