@@ -61,8 +61,8 @@ export const PASSWORD = 'Clave123';
 
 export async function signIn(page: Page, who = 'super'): Promise<void> {
   await page.goto('/login');
-  await page.getByLabel('Email').first().fill(`${who}@quendra.test`);
-  await page.getByLabel('Contraseña').first().fill(PASSWORD);
+  await page.locator('app-login input[type=email]').fill(`${who}@quendra.test`);
+  await page.locator('app-login input[type=password]').fill(PASSWORD);
   await page.keyboard.press('Enter');
   await page.waitForURL('**/home');
 }
