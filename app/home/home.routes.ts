@@ -7,4 +7,8 @@ export const homeRoutes: Routes = [
     canActivate: [canNavigateGuard],
     loadComponent: () => import('./home.page').then((m) => m.HomePage),
   },
+  {
+    path: 'test-form',
+    loadComponent: () => import('./test-form.page').then((m) => m.TestFormPage),
+  },
 ];

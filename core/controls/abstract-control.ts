@@ -1,4 +1,5 @@
 import {
+  booleanAttribute,
   AfterViewInit,
   Directive,
   EventEmitter,
@@ -55,19 +56,19 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
   /** True or false marks or clears the row by itself; a text names the control whose errors count. */
   @Input() invalid: boolean | string = '';
   /** On a new record an error shows once the field was touched or changed. */
-  @Input() isNew = false;
+  @Input({ transform: booleanAttribute }) isNew = false;
   @Input() label?: string;
   @Input() placeholder?: string;
   @Input() icon?: string;
   @Input({ transform: presentUnlessFalse }) required = false;
   @Input() itemColor?: string;
   @Input() color?: string;
-  @Input() disabled = false;
+  @Input({ transform: booleanAttribute }) disabled = false;
   @Input() mode?: 'ios' | 'md';
-  @Input() detail = false;
+  @Input({ transform: booleanAttribute }) detail = false;
   @Input() lines: 'full' | 'inset' | 'none' = 'none';
 
-  @Input() set enabled(enabled: boolean) {
+  @Input({ transform: booleanAttribute }) set enabled(enabled: boolean) {
     this.disabled = !enabled;
   }
 

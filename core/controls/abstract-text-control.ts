@@ -1,13 +1,13 @@
-import { Directive, EventEmitter, Input, Output } from '@angular/core';
+import { booleanAttribute, Directive, EventEmitter, Input, Output } from '@angular/core';
 import { AbstractControl } from './abstract-control';
 import { NativeText, selectUntouched, TextField, writeKeepingCaret } from './text-field';
 
 /** A control into which one types: the model follows every keystroke. */
 @Directive()
 export abstract class AbstractTextControl<V = string> extends AbstractControl<V, TextField> {
-  @Input() autofocus = false;
+  @Input({ transform: booleanAttribute }) autofocus = false;
   @Input() clearOnEdit?: boolean;
-  @Input() counter = false;
+  @Input({ transform: booleanAttribute }) counter = false;
   @Input() counterFormatter?: (length: number, maxLength: number) => string;
   @Input() debounce?: number;
   @Input() enterkeyhint?: 'enter' | 'done' | 'go' | 'next' | 'previous' | 'search' | 'send';
@@ -18,9 +18,9 @@ export abstract class AbstractTextControl<V = string> extends AbstractControl<V,
   @Input() labelPlacement: 'start' | 'end' | 'floating' | 'stacked' | 'fixed' = 'start';
   @Input() maxlength?: number;
   @Input() minlength?: number;
-  @Input() readonly = false;
+  @Input({ transform: booleanAttribute }) readonly = false;
   @Input() shape?: 'round';
-  @Input() spellcheck = false;
+  @Input({ transform: booleanAttribute }) spellcheck = false;
 
   /** Every keystroke, after it is in the form. */
   @Output() readonly ionInput = new EventEmitter<Event>();

@@ -1,4 +1,5 @@
 import {
+  booleanAttribute,
   AfterViewInit,
   Component,
   ElementRef,
@@ -81,13 +82,13 @@ export class BareNumericInputComponent implements ControlValueAccessor, AfterVie
   @Input() formControlName = '';
   @Input() autocapitalize = 'off';
   @Input() autocomplete: IonInput['autocomplete'] = 'off';
-  @Input() autofocus = false;
-  @Input() autoWidth = false;
-  @Input() clearInput = false;
+  @Input({ transform: booleanAttribute }) autofocus = false;
+  @Input({ transform: booleanAttribute }) autoWidth = false;
+  @Input({ transform: booleanAttribute }) clearInput = false;
   @Input() clearOnEdit?: boolean;
   @Input() color?: string;
   @Input() debounce = 0;
-  @Input() disabled = false;
+  @Input({ transform: booleanAttribute }) disabled = false;
   @Input() enterkeyhint?: IonInput['enterkeyhint'];
   @Input() format: NumericFormat = 'decimal';
   @Input() inputmode: IonInput['inputmode'] = 'decimal';
@@ -96,9 +97,9 @@ export class BareNumericInputComponent implements ControlValueAccessor, AfterVie
   @Input() mode?: 'ios' | 'md';
   /** Plain text: nothing is translated here. */
   @Input() placeholder = '';
-  @Input() readonly = false;
+  @Input({ transform: booleanAttribute }) readonly = false;
   @Input({ transform: presentUnlessFalse }) required?: boolean;
-  @Input() spellcheck = false;
+  @Input({ transform: booleanAttribute }) spellcheck = false;
   @Input() symbol = '';
   @Input() type: IonInput['type'] = 'text';
 

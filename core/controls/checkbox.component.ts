@@ -1,4 +1,4 @@
-import { Component, Input } from '@angular/core';
+import { booleanAttribute, Component, Input } from '@angular/core';
 import { IonCheckbox } from '@ionic/angular';
 import { HIDE_BINDING, valueAccessor } from './abstract-control';
 import { ControlRowComponent } from './control-row.component';
@@ -29,7 +29,7 @@ import { TwoStateControl } from './two-state-control';
   `,
 })
 export class CheckboxComponent extends TwoStateControl {
-  @Input() indeterminate = false;
+  @Input({ transform: booleanAttribute }) indeterminate = false;
   @Input() justify: 'start' | 'end' | 'space-between' = 'start';
   @Input() labelPlacement: 'start' | 'end' | 'fixed' | 'stacked' = 'end';
 

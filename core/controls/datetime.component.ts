@@ -1,4 +1,4 @@
-import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { booleanAttribute, Component, EventEmitter, Input, Output } from '@angular/core';
 import type { CssClasses } from '@core/base/form-fields';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
@@ -39,8 +39,8 @@ export class DatetimeComponent extends AbstractControl<string> {
   /** The format of the value in the form; one blank parts the date half from the time half. */
   @Input() parseFormat = 'YYYY-MM-DD';
   /** Plain text, without a picker. */
-  @Input() readOnly = false;
-  @Input() showExpand = false;
+  @Input({ transform: booleanAttribute }) readOnly = false;
+  @Input({ transform: booleanAttribute }) showExpand = false;
   @Input() align: 'left' | 'right' = 'left';
   @Input() presentedAs: 'modal-sheet' | 'popover' | 'in-line' = 'modal-sheet';
   @Input() name?: string;
@@ -61,12 +61,12 @@ export class DatetimeComponent extends AbstractControl<string> {
   @Input() max?: string;
   @Input() presentation: Presentation = 'date';
   /** Of the in-line picker alone. */
-  @Input() readonly = false;
-  @Input() showClearButton = false;
-  @Input() showDefaultButtons = false;
-  @Input() showDefaultTitle = false;
-  @Input() showDefaultTimeLabel = false;
-  @Input() preferWheel = false;
+  @Input({ transform: booleanAttribute }) readonly = false;
+  @Input({ transform: booleanAttribute }) showClearButton = false;
+  @Input({ transform: booleanAttribute }) showDefaultButtons = false;
+  @Input({ transform: booleanAttribute }) showDefaultTitle = false;
+  @Input({ transform: booleanAttribute }) showDefaultTimeLabel = false;
+  @Input({ transform: booleanAttribute }) preferWheel = false;
   @Input() size: 'cover' | 'fixed' = 'fixed';
 
   /** An edit was given up. */

@@ -1,4 +1,3 @@
-import { ReactiveFormsModule } from '@angular/forms';
 import { BareNumericInputComponent } from './bare-numeric-input.component';
 import { CheckboxComponent } from './checkbox.component';
 import { DatetimeEditComponent } from './datetime-edit.component';
@@ -13,9 +12,23 @@ import { SelectComponent } from './select.component';
 import { TextareaComponent } from './textarea.component';
 import { ToggleComponent } from './toggle.component';
 
+// A page's compiler reaches the members of the list below through this file alone.
+export { BareNumericInputComponent } from './bare-numeric-input.component';
+export { CheckboxComponent } from './checkbox.component';
+export { DatetimeEditComponent } from './datetime-edit.component';
+export { DatetimeComponent } from './datetime.component';
+export { InputComponent } from './input.component';
+export { JsonFieldsEditorComponent } from './json-fields/json-fields-editor.component';
+export { JsonFieldsViewerComponent } from './json-fields/json-fields-viewer.component';
+export { NumericInputComponent } from './numeric-input.component';
+export { RangeComponent } from './range.component';
+export { SelectForeignComponent } from './select-foreign.component';
+export { SelectComponent } from './select.component';
+export { TextareaComponent } from './textarea.component';
+export { ToggleComponent } from './toggle.component';
+
 /** Every form control, for the `imports` of a record page. */
 export const FormControlsBarrel = [
-  ReactiveFormsModule,
   BareNumericInputComponent,
   CheckboxComponent,
   DatetimeComponent,

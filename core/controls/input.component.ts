@@ -1,4 +1,4 @@
-import { Component, Input } from '@angular/core';
+import { booleanAttribute, Component, Input } from '@angular/core';
 import { IonInput } from '@ionic/angular';
 import { HIDE_BINDING, valueAccessor } from './abstract-control';
 import { AbstractTextControl } from './abstract-text-control';
@@ -60,7 +60,7 @@ export class InputComponent extends AbstractTextControl {
   @Input() autocapitalize = 'off';
   @Input() autocomplete: IonInput['autocomplete'] = 'off';
   @Input() autocorrect: boolean | 'on' | 'off' = 'off';
-  @Input() clearInput = false;
+  @Input({ transform: booleanAttribute }) clearInput = false;
   @Input() clearInputIcon?: string;
   @Input() max?: number | string;
   @Input() min?: number | string;

@@ -1,4 +1,4 @@
-import { Component, ElementRef, Input, ViewChild } from '@angular/core';
+import { booleanAttribute, Component, ElementRef, Input, ViewChild } from '@angular/core';
 import { IonInput, IonLabel } from '@ionic/angular';
 import { HIDE_BINDING, valueAccessor } from './abstract-control';
 import { AbstractTextControl } from './abstract-text-control';
@@ -83,8 +83,8 @@ const CARET_ROOM = 11;
 export class NumericInputComponent extends AbstractTextControl<number> {
   @Input() autocapitalize = 'off';
   @Input() autocomplete: IonInput['autocomplete'] = 'off';
-  @Input() autoWidth = false;
-  @Input() clearInput = false;
+  @Input({ transform: booleanAttribute }) autoWidth = false;
+  @Input({ transform: booleanAttribute }) clearInput = false;
   @Input() format: NumericFormat = 'decimal';
   @Input() symbol = '';
   @Input() type: IonInput['type'] = 'text';

@@ -1,4 +1,4 @@
-import { Component, Input } from '@angular/core';
+import { booleanAttribute, Component, Input } from '@angular/core';
 import { deepAssign } from '@core/util/deep';
 import { IonIcon, IonLabel, IonRange } from '@ionic/angular';
 import { addIcons } from 'ionicons';
@@ -51,17 +51,17 @@ export type RangeValue = number | { lower: number; upper: number };
 })
 export class RangeComponent extends AbstractControl<RangeValue> {
   @Input() debounce = 0;
-  @Input() dualKnobs = false;
+  @Input({ transform: booleanAttribute }) dualKnobs = false;
   /** Translation key of a short text above the slider. */
   @Input() info?: string;
   @Input() labelPlacement: 'start' | 'end' | 'fixed' | 'stacked' = 'start';
   @Input() max = 100;
   @Input() min = 0;
-  @Input() pin = true;
-  @Input() plusMinus = true;
-  @Input() snaps = true;
+  @Input({ transform: booleanAttribute }) pin = true;
+  @Input({ transform: booleanAttribute }) plusMinus = true;
+  @Input({ transform: booleanAttribute }) snaps = true;
   @Input() step = 1;
-  @Input() ticks = false;
+  @Input({ transform: booleanAttribute }) ticks = false;
   @Input() override value?: RangeValue | null = 0;
 
   /** Several inputs in one record, for example `{ min, max, step }`. */

@@ -1,4 +1,12 @@
-import { Component, ElementRef, EventEmitter, Input, Output, ViewChild } from '@angular/core';
+import {
+  booleanAttribute,
+  Component,
+  ElementRef,
+  EventEmitter,
+  Input,
+  Output,
+  ViewChild,
+} from '@angular/core';
 import { AbstractControl as Control, FormArray, FormGroup } from '@angular/forms';
 import type { CssClasses } from '@core/base/form-fields';
 import type { PickRowOptions } from '@core/pages/picker/picker-options';
@@ -79,9 +87,9 @@ let labels = 0;
   `,
 })
 export class SelectForeignComponent extends AbstractControl<unknown> {
-  @Input() autofocus = false;
+  @Input({ transform: booleanAttribute }) autofocus = false;
   /** The Delete key empties the field. */
-  @Input() onDeleteSetNull = false;
+  @Input({ transform: booleanAttribute }) onDeleteSetNull = false;
   @Input() position?: 'fixed' | 'floating' | 'stacked';
 
   /** A selection begins. */

@@ -1,4 +1,4 @@
-import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { booleanAttribute, Component, EventEmitter, Input, Output } from '@angular/core';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { IonSelect } from '@ionic/angular';
 import { AbstractControl, ControlField, HIDE_BINDING, valueAccessor } from './abstract-control';
@@ -57,7 +57,7 @@ export class SelectComponent extends AbstractControl<unknown, SelectField> {
   @Input() interfaceOptions: Record<string, unknown> = {};
   @Input() multiple?: boolean;
   /** The Delete key empties the field. */
-  @Input() onDeleteSetNull = false;
+  @Input({ transform: booleanAttribute }) onDeleteSetNull = false;
   @Input() position?: string;
   @Input() selectedText?: string | null;
   @Input() okText = this.textOf('buttons.accept');

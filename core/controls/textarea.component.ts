@@ -1,4 +1,4 @@
-import { Component, Input } from '@angular/core';
+import { booleanAttribute, Component, Input } from '@angular/core';
 import type { Timer } from '@core/base/abstract-component';
 import { IonIcon, IonLabel, IonTextarea } from '@ionic/angular';
 import { addIcons } from 'ionicons';
@@ -61,7 +61,7 @@ const GROWTH_DELAY = 500;
   `,
 })
 export class TextareaComponent extends AbstractTextControl {
-  @Input() autoGrow = true;
+  @Input({ transform: booleanAttribute }) autoGrow = true;
   @Input() autocapitalize = 'none';
   @Input() cols?: number;
   @Input() iconEnd?: string;

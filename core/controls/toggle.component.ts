@@ -1,4 +1,4 @@
-import { Component, Input } from '@angular/core';
+import { booleanAttribute, Component, Input } from '@angular/core';
 import type { CssClasses } from '@core/base/form-fields';
 import { IonToggle } from '@ionic/angular';
 import { HIDE_BINDING, valueAccessor } from './abstract-control';
@@ -34,7 +34,7 @@ import { TwoStateControl } from './two-state-control';
 })
 export class ToggleComponent extends TwoStateControl {
   @Input() alignment: 'start' | 'center' = 'center';
-  @Input() enableOnOffLabels = false;
+  @Input({ transform: booleanAttribute }) enableOnOffLabels = false;
   @Input() justify: 'start' | 'end' | 'space-between' = 'space-between';
   @Input() labelPlacement: 'start' | 'end' | 'fixed' | 'stacked' = 'start';
 

@@ -1,4 +1,4 @@
-import { Directive, Input } from '@angular/core';
+import { booleanAttribute, Directive, Input } from '@angular/core';
 import { AbstractControl, ControlField } from './abstract-control';
 
 export interface CheckedField extends ControlField {
@@ -12,8 +12,8 @@ type State = string | number | boolean;
 export abstract class TwoStateControl extends AbstractControl<State, CheckedField> {
   @Input() trueValue: State = 1;
   @Input() falseValue: State = 0;
-  @Input() textWrap = true;
-  @Input() checked = false;
+  @Input({ transform: booleanAttribute }) textWrap = true;
+  @Input({ transform: booleanAttribute }) checked = false;
 
   /** The user's hand goes first: a write while the field has the focus is dropped. */
   override writeValue(value: unknown): void {

@@ -1,4 +1,4 @@
-import { Component, Input } from '@angular/core';
+import { booleanAttribute, Component, Input } from '@angular/core';
 import { IonIcon, IonItem, IonLabel, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -23,7 +23,7 @@ addIcons({ helpCircleOutline });
   `,
 })
 export class HelpItemComponent extends AbstractHelpTrigger {
-  @Input() disabled = false;
+  @Input({ transform: booleanAttribute }) disabled = false;
   /** Translation key. */
   @Input() label = 'common.help';
 }

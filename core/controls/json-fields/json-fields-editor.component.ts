@@ -1,5 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import {
+  booleanAttribute,
   ChangeDetectionStrategy,
   ChangeDetectorRef,
   Component,
@@ -69,25 +70,25 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
     this.writeValue(value);
   }
   /** Hands JSON text to the form, not the object. */
-  @Input() stringifyValue = true;
+  @Input({ transform: booleanAttribute }) stringifyValue = true;
   /** Leaves empty fields out of the object; as `stringifyValue` when it isn't given. */
   @Input() omitEmptyFields?: boolean;
-  @Input() preserveUnknownFields = true;
+  @Input({ transform: booleanAttribute }) preserveUnknownFields = true;
   /** Translation key. */
   @Input() title?: string;
   /** While the section is closed, its set fields stand in place of the title. */
-  @Input() showSelectedFieldsInTitle = false;
+  @Input({ transform: booleanAttribute }) showSelectedFieldsInTitle = false;
   @Input() set showSelectedAtributosInTitle(show: boolean) {
     this.showSelectedFieldsInTitle = show;
   }
-  @Input() expandable = true;
+  @Input({ transform: booleanAttribute }) expandable = true;
   @Input() set expandedOnInit(open: boolean | undefined) {
     if (this.expandable && open !== undefined) this.open = open;
   }
   @Input() expandedContentHeight: number | 'unset' = 'unset';
-  @Input() colorized = false;
-  @Input() disabled = false;
-  @Input() set enabled(enabled: boolean) {
+  @Input({ transform: booleanAttribute }) colorized = false;
+  @Input({ transform: booleanAttribute }) disabled = false;
+  @Input({ transform: booleanAttribute }) set enabled(enabled: boolean) {
     this.disabled = !enabled;
   }
   @Input() mode: 'ios' | 'md' = 'md';

@@ -1,4 +1,11 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  EventEmitter,
+  Input,
+  Output,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import {
   definitionOf,
@@ -43,14 +50,14 @@ export class JsonFieldsViewerComponent {
     this.rebuildFields();
   }
   /** Also shows the boolean fields that are not ticked. */
-  @Input() showUnchecked = false;
+  @Input({ transform: booleanAttribute }) showUnchecked = false;
   /** A click ticks and clears a boolean. */
-  @Input() fieldClickable = false;
+  @Input({ transform: booleanAttribute }) fieldClickable = false;
   /** Translation key of the text for a record without any attribute. */
   @Input() placeholder?: string;
   @Input() background = 'transparent';
-  @Input() forceMissingIconBackground = true;
-  @Input() colorized = true;
+  @Input({ transform: booleanAttribute }) forceMissingIconBackground = true;
+  @Input({ transform: booleanAttribute }) colorized = true;
   @Input() size?: string;
 
   @Output() readonly jsonValueChange = new EventEmitter<JsonValueChangeEvent>();
