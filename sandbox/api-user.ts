@@ -1,8 +1,6 @@
-import { permissionsInForce, type Grants } from './data/permissions.ts';
 import type { Call } from './engine/action.ts';
 import type { Row, Values } from './engine/entity.ts';
-import type { Store } from './engine/store.ts';
-import { lineage } from './entities/roles.ts';
+import { permissionsOf } from './entities/permissions.ts';
 import { versionedRecords } from './http/versions.ts';
 
 const REFERRAL =
@@ -11,14 +9,6 @@ const CLIENTS = `user{idUser}(nombre,apellidos),empresa{idEmpresa},[atributosCli
 const FLEET =
   'flota{idFlota},[flotasConfig->config{idFlotaConfig},flotasAtributos{idFlota}(idreg,idAtributo),referidosFlotas{idFlota}]';
 const SUPPLIER = `empresa{idEmpresa},[${FLEET}],vehiculo{idVehiculo},[vehiculoDispositivo->dispositivos{idVehiculo},atributosVehiculo{idAtributosVehiculo}],atributosConductor{idAtributosConductor},turnos{idProveedor},flotasOperadas{idProveedor},[flota{idFlota},[referidosFlotas{idFlota}]]`;
-
-/** Permission names in force for a user: what the role may do, with the role's and the user's own grants. */
-export function permissionsOf(store: Store, user: Row): string[] {
-  const grants = [...lineage(store, user['idRole']), user].flatMap(
-    (row) => (row['permissions'] as Grants | null) ?? [],
-  );
-  return permissionsInForce(Number(user['idAbstractRole']), grants);
-}
 
 /** The signed-in user as the console keeps it: the account and all that its screens ask of it. */
 export function apiUser(call: Call<unknown>, idUser: number, idDevice: number, token: string): Values {

@@ -11,7 +11,6 @@ import type {
   SocketAckAnswer,
 } from '../core/realtime/channel-contract.ts';
 import { ApiFailure, type ChannelCall } from './engine/action.ts';
-import type { Row } from './engine/entity.ts';
 import type { Change, Store, Table } from './engine/store.ts';
 import { parseRelations } from './query/relations.ts';
 import { compileShape } from './query/shape.ts';
@@ -142,18 +141,22 @@ export class Channel {
   }
 
   private tellRows(table: Table, changes: readonly Change[]): void {
-    const { rel, fields } = table.lastList;
-    const shape = compileShape(this.store, table, fields, parseRelations(table.declaration.live ?? rel));
-    const rows = changes.flatMap(({ before, after }) => {
+    const { live = table.listRelations, rooms } = table.declaration;
+    const shape = compileShape(this.store, table, '', parseRelations(live));
+    const byRoom = new Map<string, RowAction & { data: ChannelRow[] }>();
+    for (const { before, after } of changes) {
       const row = after ?? before;
-      if (!row) return [];
-      const gone = !after || (after['deleted'] && !before?.['deleted']);
-      const answer = shape(row as Row) as ChannelRow;
-      return [gone ? { ...answer, idreg: -row.idreg } : answer];
-    });
-    const [{ before, after }] = changes;
-    const action = !after ? 'deleted' : before ? 'modified' : 'created';
-    this.tell({ action, entity: table.name, data: rows.length === 1 ? rows[0] : rows });
+      if (!row) continue;
+      const isGone = !after || Boolean(after['deleted'] && !before?.['deleted']);
+      const answer = { ...shape(row), idreg: isGone ? -row.idreg : row.idreg };
+      const action = isGone ? 'deleted' : before ? 'modified' : 'created';
+      for (const entity of rooms?.(row) ?? [table.name]) {
+        const told = byRoom.get(entity) ?? { action, entity, data: [] };
+        told.data.push(answer);
+        byRoom.set(entity, told);
+      }
+    }
+    for (const rowAction of byRoom.values()) this.tell(rowAction);
   }
 
   tell(rowAction: RowAction): void {

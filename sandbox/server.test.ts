@@ -253,14 +253,15 @@ test('the channel tells changes, notifications and outages', async () => {
 
   const changed = next(socket, 'rowAction');
   await send('PUT', 'api/user?id=20', { nombre: 'Iris' }, user['apiToken']);
-  const { action, entity, data } = await changed;
+  const { action, entity, data: rows } = await changed;
+  const [data] = rows;
   assert.deepEqual(
     [action, entity, data.idreg, data.nombre, typeof data.role.name],
     ['modified', 'users', 20, 'Iris', 'string'],
   );
   const removed = next(socket, 'rowAction');
   await send('DELETE', 'api/area?id=2', undefined, user['apiToken']);
-  assert.equal((await removed).data.idreg, -2);
+  assert.equal((await removed).data[0].idreg, -2);
 
   const marked = next(socket, 'notifiedUsers');
   await send('GET', 'api/markAllAsAttended', undefined, user['apiToken']);
@@ -304,6 +305,13 @@ test('permissions follow the grants of role and user', async () => {
   await send('POST', 'api/permissions', { idRole: 15, permissions: { denied, granted: [] } }, apiToken);
   const { permissions: held } = await signIn('flota');
   assert.ok(!held.includes('servicios.edit.importe') && held.includes('servicios.edit.destino'));
+
+  const client = await signIn('cliente');
+  const own = (await send('GET', 'api/users', undefined, client['apiToken'])).body;
+  assert.deepEqual([own.length, own[0].idreg], [1, client['idreg']]);
+  const code = async (id: number, changes: Json) =>
+    (await send('PUT', `api/user?id=${id}`, changes, client['apiToken'])).body.api_code;
+  assert.deepEqual([await code(1, { nombre: 'X' }), await code(own[0].idreg, { idRole: 9 })], [404, 485]);
 });
 
 test('the page, its settings and its addresses come from the same port', async () => {

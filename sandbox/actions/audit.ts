@@ -16,7 +16,6 @@ export const auditoria = action<AuditBody>('POST auditoria', ({ store, user, bod
   const trips = store.find('servicios');
   const changed = (row: Row) => isSince(since, row['updated'], row['deleted']);
   const wanted = (row: Row) => auditServicios === true || (auditServicios as number[]).includes(row.idreg);
-  const { rel, fields } = trips?.lastList ?? { rel: '', fields: '' };
   const missed = store
     .table('notifiedUsers')
     .by('idUser', user?.idreg)
@@ -31,7 +30,7 @@ export const auditoria = action<AuditBody>('POST auditoria', ({ store, user, bod
         ? trips
             .all()
             .filter((row) => changed(row) && wanted(row))
-            .map((row) => answer('servicios', row, rel, fields))
+            .map((row) => answer('servicios', row, trips.declaration.live ?? trips.listRelations, ''))
         : [],
     notifiedUsers: deliveries(store, missed),
   };

@@ -50,8 +50,10 @@ export interface EntityDeclaration {
   public?: boolean;
   /** Not reachable through the API: sessions, passwords and the like. */
   internal?: boolean;
-  /** Relation text that rows carry in live row actions; by default the one the last list asked for. */
+  /** Relation text that rows carry in live row actions; by default the fullest that a list has asked for. */
   live?: string;
+  /** Rooms that hear of a changed row; by default the one named by the plural. */
+  rooms?: (row: Row) => readonly string[];
   /** Tells a change in another way than by a row action. */
   tell?: (rows: readonly Row[], sandbox: Sandbox) => void;
   /** Sample rows, the same at every start. */

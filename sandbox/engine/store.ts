@@ -16,8 +16,8 @@ export function timestamp(date = new Date()): string {
 export class Table {
   /** Grows with every change; whoever keeps something derived from the rows compares it. */
   version = 0;
-  /** What the last list asked for, so that live rows carry the same. */
-  lastList = { rel: '', fields: '' };
+  /** The fullest relation text that a list has asked for: live rows carry the same. */
+  listRelations = '';
   private rows = new Map<number, Row>();
   private list: Row[] | null = null;
   private readonly indexes = new Map<string, Map<unknown, Row[]>>();

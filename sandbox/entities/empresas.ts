@@ -146,6 +146,7 @@ export const empresas = entity({
     'atributosConductor->requisitosConductor{idRequisitosConductor}',
   ],
   softDelete: true,
+  rooms: (row) => ['empresas', row['tipo'] === CLIENT ? 'empresasCliente' : 'empresasProveedor'],
   rows: (seed) => sampleCompanies(seed),
 });
 

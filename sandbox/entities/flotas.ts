@@ -32,14 +32,11 @@ export const flotas = entity({
     logo: null,
     idFlotaConfig: null,
   },
-  params: {
-    onlyDerivados: () => (row) => !row['singular'],
-    idPrestacion: () => () => true,
-  },
   rows: ({ random, rows, add }) =>
     [...FLEETS, ...SELF_EMPLOYED].map((name, index) => {
       const town = rows('poblaciones').find((row) => row['locality'] === name);
       const [lat, lng] = [Number(town?.['lat']), Number(town?.['lng'])];
+      const around = (middle: number, distance: number) => Number((middle + distance).toFixed(4));
       const singular = index >= FLEETS.length;
       const config = add('flotasConfig', { minutosUmbralMostrarEnCamino: random.pick([30, 45, 60]) });
       return {
@@ -49,10 +46,10 @@ export const flotas = entity({
         comisionDerivacion: random.pick([0.05, 0.1, 0.15]),
         comisionLiberacion: random.pick([0.05, 0.08, 0.1]),
         mapBounds: JSON.stringify({
-          north: lat + 0.08,
-          south: lat - 0.08,
-          east: lng + 0.11,
-          west: lng - 0.11,
+          north: around(lat, 0.08),
+          south: around(lat, -0.08),
+          east: around(lng, 0.11),
+          west: around(lng, -0.11),
         }),
         idFlotaConfig: config.idreg,
       };

@@ -4,6 +4,7 @@ import { entity, type Row, type Values } from '../engine/entity.ts';
 import { hashPassword } from '../engine/password.ts';
 import type { Random } from '../engine/random.ts';
 import type { Store } from '../engine/store.ts';
+import { permissionsOf } from './permissions.ts';
 import { lineage } from './roles.ts';
 
 /** One account for each role, and a developer's; all with the password "Clave123". */
@@ -72,6 +73,13 @@ function* sampleUsers(
     };
   }
 }
+
+/** Fields that only some may set; somebody who signs up sets their own. */
+const GUARDED: Readonly<Record<string, readonly string[]>> = {
+  idRole: ['users.changeRole', 'users.transmuteRole'],
+  password: ['users.allowChangePassword', 'proveedores.allowChangePassword'],
+  banned: ['users.canBan'],
+};
 
 /** Accounts that a fleet knows: its own people, and clients who came with one of its referral codes. */
 export function usersOfFleet(store: Store, idFlota: unknown): Set<unknown> {
@@ -144,7 +152,14 @@ export const users = entity({
     const known = role === CLIENT ? new Set<unknown>() : usersOfFleet(store, fleetOf(store, user));
     return (row) => row.idreg === user.idreg || known.has(row.idreg);
   },
-  saving: (values, before, { store }) => {
+  saving: (values, before, { store, user }) => {
+    const allowed = user ? permissionsOf(store, user) : [];
+    for (const [field, permissions] of Object.entries(GUARDED)) {
+      const isKept = !values[field] || values[field] === before?.[field];
+      if (user && !isKept && !permissions.some((name) => allowed.includes(name))) {
+        throw apiError(400, 485, `No tiene permisos para establecer el campo '${field}'.`);
+      }
+    }
     const email = String(values['email'] ?? before?.['email'] ?? '').trim();
     const isTaken = (row: Row) =>
       row.idreg !== before?.idreg &&

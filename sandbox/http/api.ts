@@ -1,7 +1,7 @@
 import { ApiFailure, apiError, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import { deleteRow } from '../engine/save.ts';
-import { timestamp, type Table } from '../engine/store.ts';
+import { timestamp, type Store, type Table } from '../engine/store.ts';
 import { compileClause } from '../query/clauses.ts';
 import { QueryError } from '../query/expression.ts';
 import { inOrder } from '../query/order.ts';
@@ -9,7 +9,17 @@ import { parseRelations } from '../query/relations.ts';
 import { compileShape } from '../query/shape.ts';
 
 /** Parameters that shape an answer; any other narrows the rows by the column of its name. */
-const SHAPING = new Set(['id', 'rel', 'fields', 'orderBy', 'limit', 'offset', 'blobs', 'userSettings']);
+const SHAPING = new Set([
+  'id',
+  'rel',
+  'fields',
+  'orderBy',
+  'limit',
+  'offset',
+  'groupBy',
+  'blobs',
+  'userSettings',
+]);
 
 /** `search/users`, `search(OR)/users` and `users` speak of the same table. */
 export const tableName = (path: string) => path.replace(/^search(\(OR\))?\//, '').replaceAll('-', '_');
@@ -39,24 +49,36 @@ export function answerEntity(call: Call): unknown {
 }
 
 function list(call: Call, table: Table, clause: unknown): Values[] {
-  const { rel = '', fields = '', orderBy, limit, offset } = call.query;
-  table.lastList = { rel, fields };
+  const { rel = '', fields = '', orderBy, limit, offset, groupBy } = call.query;
   const relations = parseRelations(rel);
   const scope = { store: call.store, table, relations };
   const matches = compileClause(clause, scope);
   const narrowed = narrow(call, table);
   const shape = compileShape(call.store, table, fields, relations);
+  const [first, last] = [Number(offset) || 0, (Number(offset) || 0) + (Number(limit) || Infinity)];
 
-  const answer: Values[] = [];
-  let skip = Number(offset) || 0;
-  const most = limit ? Number(limit) : Infinity;
+  const rows: Row[] = [];
   for (const row of inOrder(orderBy, scope, rel)) {
-    if (answer.length >= most) break;
-    if (!narrowed(row) || !matches(row)) continue;
-    if (skip > 0) skip--;
-    else answer.push(shape(row));
+    if (rows.length >= last && !groupBy) break;
+    if (narrowed(row) && matches(row)) rows.push(row);
   }
-  return answer;
+  if (groupBy) return groupRows(rows.map(shape), table, groupBy, call.store).slice(first, last);
+  if (rel.length > table.listRelations.length) table.listRelations = rel;
+  return rows.slice(first).map(shape);
+}
+
+/** `groupBy=referidos` turns links into one row for each code, with its links inside. */
+function groupRows(rows: readonly Values[], table: Table, groupBy: string, store: Store): Values[] {
+  const name = store.find(groupBy)?.declaration.singular ?? groupBy;
+  const groups = new Map<unknown, Values & { members: Values[] }>();
+  for (const { [name]: head, ...member } of rows) {
+    if (!head) continue;
+    const { idreg } = head as Row;
+    const group = groups.get(idreg) ?? { ...(head as Values), members: [] };
+    group.members.push(member);
+    groups.set(idreg, group);
+  }
+  return [...groups.values()].map(({ members, ...head }) => ({ ...head, [table.name]: members }));
 }
 
 function readRow(call: Call, table: Table): Values {
@@ -76,19 +98,25 @@ function searchRow(call: Call, table: Table, clause: unknown): Values | Values[]
 }
 
 function save(call: Call, table: Table): Values {
-  const { id } = call.query;
   const sent = call.body ?? {};
-  if (call.method === 'PUT' && !table.get(id ?? sent['idreg'])) throw notFound();
-  const idreg = call.method === 'PUT' ? Number(id ?? sent['idreg']) : undefined;
+  const isChange = call.method === 'PUT' || call.method === 'PATCH';
+  const idreg = isChange ? seenRow(call, table, call.query['id'] ?? sent['idreg']).idreg : undefined;
   const row = call.save(table.name, { ...sent, idreg });
   return call.answer(table.name, row);
 }
 
 function remove(call: Call, table: Table): Values {
-  const row = table.get(call.query['id']);
-  if (!row) throw notFound();
+  const row = seenRow(call, table, call.query['id']);
   deleteRow(table, row.idreg, timestamp());
   return { idreg: row.idreg };
+}
+
+/** The row with this key, provided that the signed-in user may see it. */
+function seenRow({ user, store }: Call, table: Table, id: unknown): Row {
+  const row = table.get(id);
+  const seen = user && table.declaration.visible?.(user, store);
+  if (!row || (seen && !seen(row))) throw notFound();
+  return row;
 }
 
 const notFound = () => new ApiFailure(404, 404, 'No se ha encontrado el registro.');

@@ -1,10 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { permissionsOf } from '../api-user.ts';
 import { isPermission } from '../data/permissions.ts';
 import { ApiFailure, apiError, type Call, type Query } from '../engine/action.ts';
 import type { Row } from '../engine/entity.ts';
 import { saveRow } from '../engine/save.ts';
 import { timestamp } from '../engine/store.ts';
+import { permissionsOf } from '../entities/permissions.ts';
 import { parseRelations } from '../query/relations.ts';
 import { compileShape } from '../query/shape.ts';
 import type { Sandbox } from '../sandbox.ts';
