@@ -1,12 +1,9 @@
 import { Injectable, type OnDestroy } from '@angular/core';
 import { UntypedFormGroup } from '@angular/forms';
 import {
-  catchError,
-  defaultIfEmpty,
   defer,
   finalize,
   firstValueFrom,
-  from,
   map,
   of,
   Subject,
@@ -16,7 +13,7 @@ import {
   type Observable,
   type Subscription,
 } from 'rxjs';
-import { apiErrorCode, ApiErrorCode, NoAnswerError } from '../api/api-error';
+import { NoAnswerError } from '../api/api-error';
 import { ApiUserStore } from '../api/api-user-store';
 import { ApiService } from '../api/api.service';
 import { BlobService } from '../api/blob.service';
@@ -35,75 +32,22 @@ import { firstValue } from '../util/streams';
 import { ThemeService } from '../themes/theme.service';
 import type { ApiSearchClause } from './clauses';
 import { EntityModel } from './entity-model';
-import { EntityName, type EntityNameSource } from './entity-name';
-import { EntityQuery, type QueryUrlOptions } from './entity-query';
-import { NEW, type EntityRow, type EntitySchema, type ListOrder, type ListSearch } from './entity-schema';
+import { EntityName } from './entity-name';
+import { EntityQuery } from './entity-query';
+import { NEW, type EntityRow, type EntitySchema } from './entity-schema';
+import { loadRows, refreshListRow, requestListRow } from './list-rows';
+import type {
+  DeleteRowOptions,
+  EntityRowEvent,
+  GetRowOptions,
+  GetRowsOptions,
+  PreloadRowOptions,
+  RequestOptions,
+  SaveRowOptions,
+} from './model-service-options';
 import { multiSelectRows, pickRow } from './row-picker';
-import { resolveAsyncValue, resolveRowHook } from './schema-values';
 
-/** Something happened to a row; the entity may be given by its query, its model or its name. */
-export interface EntityRowEvent<Row extends object = EntityRow> {
-  entity: EntityNameSource;
-  row: Row;
-}
-
-export interface GetRowsOptions {
-  /** The page or service on which the schema's functions and hooks are evaluated. */
-  host?: object;
-  paginate?: boolean;
-  itemsPerPage?: number;
-  showLoader?: boolean;
-  loaderText?: string;
-  search?: ListSearch;
-  orderBy?: ListOrder['pipe'] | ListOrder;
-  extraParams?: string | readonly string[] | null;
-}
-
-export interface RequestOptions extends Pick<GetRowsOptions, 'host' | 'search' | 'orderBy' | 'extraParams'> {
-  /** The infinite scroll's event: continue with the next page. */
-  event?: unknown;
-  /** Show the next page in place of the loaded ones. */
-  clearBefore?: boolean;
-}
-
-export interface GetRowOptions {
-  host?: object;
-  showLoader?: boolean;
-  loaderText?: string;
-  customFields?: string;
-}
-
-export interface SaveRowOptions {
-  host?: object;
-  showLoader?: boolean;
-  loaderText?: string;
-  /** An action of the back-end that takes the row, in place of a plain save. */
-  action?: string;
-  params?: string | readonly string[];
-}
-
-export interface DeleteRowOptions {
-  host: object;
-  params?: Record<string, string | number | boolean>;
-}
-
-export interface PreloadRowOptions {
-  showLoader?: boolean;
-  loaderText?: string;
-  /** The page that shows which row is being loaded. */
-  parent?: { preloading?: unknown };
-  preloading?: unknown;
-  /** Where to go once the row is here. */
-  navigate?: string | readonly unknown[];
-  queryParams?: Record<string, unknown>;
-}
-
-interface Loading {
-  /** Begin again with the first page; the old rows stay until the new ones are here. */
-  restart?: boolean;
-  /** Let the answer take the place of the loaded rows. */
-  replace?: boolean;
-}
+export type * from './model-service-options';
 
 /**
  * The rows of an entity: loading, paging, saving, deleting, and keeping what is loaded in step. One service lives
@@ -192,13 +136,14 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     query: EntityQuery<R>,
     { event, clearBefore, ...options }: RequestOptions = {},
   ): Promise<R[]> {
-    await firstValue(this.load(query, options, { restart: !event, replace: clearBefore }));
+    const how = { restart: !event, replace: clearBefore };
+    await firstValue(loadRows(this.api, query, { host: this, ...options, ...how }));
     return query.rows;
   }
 
   /** The rows of the query with the next page, or all of them when it doesn't page. */
   getRows<R extends object = Row>(query: EntityQuery<R>, options: GetRowsOptions = {}): Observable<R[]> {
-    return this.load(query, options);
+    return loadRows(this.api, query, { host: this, ...options });
   }
 
   /** Appends the rows that aren't there yet. */
@@ -294,8 +239,11 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
         }),
       ),
       tap((answer) => {
-        const event = { entity: query, row: answer as EntityRow };
-        if (detail.updateCacheRow) (isNew ? this.created : this.modified).next(event);
+        if (!detail.updateCacheRow) return;
+        // Some entities answer only the key.
+        const stored =
+          answer && typeof answer === 'object' ? answer : { ...row, [primaryKey]: answer || key };
+        (isNew ? this.created : this.modified).next({ entity: query, row: stored as EntityRow });
       }),
     );
   }
@@ -313,7 +261,7 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
       );
       return false;
     }
-    return this.rereadRow(query, row, host);
+    return refreshListRow(this.api, query, row, host);
   }
 
   /** A row was changed: it is read again as the list sees it, and leaves the list if it no longer belongs there. */
@@ -323,7 +271,7 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     { host = this }: { host?: object } = {},
   ): Promise<boolean> {
     if (query.indexOf(query.keyOf(row)) < 0) return this.insertCacheRow(query, row, { host });
-    return this.rereadRow(query, row, host);
+    return refreshListRow(this.api, query, row, host);
   }
 
   async deleteCacheRow<R extends object = Row>(
@@ -344,21 +292,7 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     url: string,
     search?: ApiSearchClause | null,
   ): Observable<R | undefined> {
-    const answer = search ? this.api.post<R | R[]>(`search/${url}`, search) : this.api.get<R | R[]>(url);
-    return answer.pipe(
-      throwIfEmpty(() => new NoAnswerError()),
-      map((rows) => {
-        if (!Array.isArray(rows)) return rows;
-        if (rows.length > 1) {
-          console.warn(`No se esperaba obtener del backend un array con ${rows.length} fila(s)`);
-        }
-        return rows[0];
-      }),
-      catchError((failure: unknown) => {
-        if (apiErrorCode(failure) === ApiErrorCode.NOT_FOUND) return of(undefined);
-        throw failure;
-      }),
-    );
+    return requestListRow(this.api, url, search);
   }
 
   /** Asks first when the schema says so. Answers false when the user declines. */
@@ -398,94 +332,6 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     { host = this, args }: { host?: object; args?: Record<string, unknown> } = {},
   ): T {
     return isExpression(value) ? (evalExpr(value.expr, { host, args }) as T) : value;
-  }
-
-  private load<R extends object>(
-    query: EntityQuery<R>,
-    options: GetRowsOptions,
-    { restart, replace }: Loading = {},
-  ): Observable<R[]> {
-    const { list } = query.model;
-    const { host = this, paginate = list.paginate, itemsPerPage = list.itemsPerPage } = options;
-    const search = options.search ?? list.search;
-    return defer(() => {
-      if (query.completed && !restart) return of(query.rows);
-      const turn = ++query.turn;
-      const page = restart ? 0 : query.page;
-      return from(
-        this.resolveRequest(query, { ...options, host, search, paginate, itemsPerPage, page }),
-      ).pipe(
-        switchMap(([url, body]) =>
-          this.api.request<R[] | null>(search ? 'POST' : 'GET', url, {
-            body,
-            showLoader: options.showLoader ?? list.showLoader,
-            loaderText: options.loaderText,
-          }),
-        ),
-        switchMap((answer) => this.openRows(query, answer ?? [], host)),
-        map((rows) => {
-          // The answer to an older question is its asker's alone.
-          if (turn !== query.turn) return rows;
-          if (restart || !paginate) query.clear();
-          else if (replace) query.rows = [];
-          query.take(rows);
-          if (paginate) {
-            query.page = page + 1;
-            query.completed = rows.length < itemsPerPage;
-          }
-          Object.assign(query, {
-            search: options.search,
-            orderBy: options.orderBy,
-            extraParams: options.extraParams,
-          });
-          return query.rows;
-        }),
-        defaultIfEmpty(query.rows),
-      );
-    });
-  }
-
-  /** What the rows of a request's body and address come from. */
-  private async resolveRequest<R extends object>(
-    query: EntityQuery<R>,
-    options: QueryUrlOptions,
-  ): Promise<[url: string, body: ApiSearchClause | null]> {
-    const { host, search } = options;
-    const [url, clauses] = await Promise.all([
-      query.resolveUrl(options),
-      firstValueFrom(resolveAsyncValue(search, { host }, host)),
-    ]);
-    return [url, clauses ?? null];
-  }
-
-  /** Reads one row as the list sees it, and brings the list in step. A failure changes nothing. */
-  private async rereadRow<R extends object>(query: EntityQuery<R>, row: R, host: object): Promise<boolean> {
-    const key = query.keyOf(row);
-    const { search = query.model.list.search, extraParams } = query;
-    try {
-      const [url, clauses] = await this.resolveRequest(query, {
-        id: key as RowId,
-        search,
-        extraParams,
-        host,
-      });
-      const found = await firstValueFrom(this.requestCacheRow<R>(url, clauses));
-      if (found) query.take(await firstValueFrom(this.openRows(query, [found], host)));
-      else query.remove(key);
-      return !!found;
-    } catch {
-      return false;
-    }
-  }
-
-  private openRows<R extends object>(
-    { model: { list } }: EntityQuery<R>,
-    rows: R[],
-    host: object,
-  ): Observable<R[]> {
-    return resolveRowHook(list.opening, rows, { host }).pipe(
-      switchMap((opened) => resolveRowHook(list.map, opened, { host })),
-    );
   }
 }
 
