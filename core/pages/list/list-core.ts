@@ -71,6 +71,8 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   scrollVisible = false;
   /** Set by the frame, or by a page that draws its own. */
   searchbar?: SearchBar;
+  /** A request of this page has come to its end. */
+  answered = false;
   /** Why the last request brought nothing. */
   failure?: unknown;
 
@@ -234,6 +236,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     } finally {
       if (event && event.target) query.infinite = event.target as EntityQuery['infinite'];
       void query.infinite?.complete();
+      this.answered = true;
       this.rowsChanged();
       this.setLoading(false);
     }

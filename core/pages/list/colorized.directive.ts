@@ -1,0 +1,48 @@
+import { type AfterContentChecked, Directive, ElementRef, inject, Input } from '@angular/core';
+import { highlightPieces } from '@core/util/highlight';
+import type { Highlight } from './list-view';
+
+/**
+ * Marks the searched words in the element's own text: `<h3 [colorized]="filter">{{ area.nombre }}</h3>`. For
+ * text alone: an element that holds others stays as it is.
+ */
+@Directive({ selector: '[colorized]' })
+export class Colorized implements AfterContentChecked {
+  @Input({ required: true }) colorized?: Highlight | null;
+
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  /** Where the bound text lives while its marked copy shows. */
+  private source?: DocumentFragment;
+  private drawn?: string;
+  private drawnFor?: Highlight;
+
+  ngAfterContentChecked(): void {
+    const { element, colorized } = this;
+    if (!colorized?.match) return this.restore();
+    if (!this.source) {
+      if (element.childElementCount) return;
+      this.source = document.createDocumentFragment();
+      this.source.append(...element.childNodes);
+    }
+    const text = this.source.textContent ?? '';
+    if (text === this.drawn && colorized === this.drawnFor) return;
+    this.drawn = text;
+    this.drawnFor = colorized;
+    element.replaceChildren(
+      ...highlightPieces(text.trim(), colorized.match, colorized.options).map((piece) => {
+        if (!piece.filtered) return piece.text;
+        const mark = document.createElement('span');
+        mark.className = piece.css;
+        mark.textContent = piece.text;
+        return mark;
+      }),
+    );
+  }
+
+  private restore() {
+    if (!this.source) return;
+    this.element.replaceChildren(this.source);
+    this.source = undefined;
+    this.drawn = undefined;
+  }
+}

@@ -1,0 +1,119 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  type AfterViewInit,
+  booleanAttribute,
+  Component,
+  ContentChild,
+  ContentChildren,
+  Input,
+  type QueryList,
+  type TemplateRef,
+  ViewChild,
+} from '@angular/core';
+import type { EntityRow } from '@core/entity/entity-schema';
+import { HelpButtonComponent } from '@core/help/help-button.component';
+import {
+  IonBackButton,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonFooter,
+  IonHeader,
+  IonIcon,
+  IonInfiniteScroll,
+  IonInfiniteScrollContent,
+  IonMenuButton,
+  IonProgressBar,
+  IonSearchbar,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { add, closeCircle, fileTrayOutline } from 'ionicons/icons';
+import type { AbstractListComponent } from './abstract-list.component';
+import { ListFailure } from './list-failure.component';
+import { ListRows } from './list-rows.component';
+import { ListCells, ListRow, ListSlot, type ListSlotName } from './list-slots';
+import { MultiSelectFooter } from './multi-select-footer.component';
+import { ResultsLine } from './results-line.component';
+
+addIcons({ add, closeCircle, fileTrayOutline });
+
+/**
+ * What every list page has around its rows: header, search bar, results line, groups, paging and buttons.
+ *
+ *     <list-frame [list]="this" help="areas">
+ *       <ng-template listRow let-area>
+ *         <h3 [colorized]="filter">{{ area.nombre }}</h3>
+ *       </ng-template>
+ *     </list-frame>
+ *
+ * `listCells` draws the table view, and `listSlot` fills further places.
+ */
+@Component({
+  selector: 'list-frame',
+  imports: [
+    HelpButtonComponent,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonIcon,
+    IonInfiniteScroll,
+    IonInfiniteScrollContent,
+    IonMenuButton,
+    IonProgressBar,
+    IonSearchbar,
+    IonTitle,
+    IonToolbar,
+    ListFailure,
+    ListRows,
+    MultiSelectFooter,
+    NgTemplateOutlet,
+    ResultsLine,
+    TranslatePipe,
+  ],
+  templateUrl: './list-frame.component.html',
+  styleUrl: './list-frame.component.css',
+})
+export class ListFrame implements AfterViewInit {
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the frame serves lists of any row
+  @Input({ required: true }) list!: AbstractListComponent<any>;
+  /** Already translated; the schema's title without it. */
+  @Input() title?: string;
+  /** Topic of the help button. */
+  @Input() help?: string;
+  /** Translation key of what the results line counts ("common.usuarios"); without it there is no such line. */
+  @Input() noun?: string;
+  /** Translation key of "Filtrados" in the noun's gender. */
+  @Input() filtered = 'common.filtrados';
+  /** Widths of the table view's columns, as a grid template: "2.5rem 2fr 1fr auto". */
+  @Input() columns?: string;
+  @Input({ transform: booleanAttribute }) showSearch = true;
+  @Input({ transform: booleanAttribute }) showAdd = true;
+
+  @ContentChild(ListRow) rowSlot?: ListRow<EntityRow>;
+  @ContentChild(ListCells) cellsSlot?: ListCells<EntityRow>;
+  @ContentChildren(ListSlot) slots!: QueryList<ListSlot>;
+  @ViewChild(IonSearchbar) searchbar?: IonSearchbar;
+
+  ngAfterViewInit(): void {
+    this.list.searchbar = this.searchbar;
+  }
+
+  slot(name: ListSlotName): TemplateRef<unknown> | null {
+    return this.slots.find(({ listSlot }) => listSlot === name)?.template ?? null;
+  }
+
+  get isTable(): boolean {
+    return !!this.cellsSlot && this.list.isListTableView && !this.list.isOverlay;
+  }
+
+  loadMore(event: Event): void {
+    // Should it fail, the frame says so and offers to ask again.
+    this.list.request({ event }).catch(() => undefined);
+  }
+}

@@ -1,0 +1,272 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  Component,
+  Directive,
+  type DoCheck,
+  ElementRef,
+  inject,
+  Input,
+  NgZone,
+  type OnDestroy,
+  type OnInit,
+  type TemplateRef,
+  ViewChild,
+  ViewContainerRef,
+  ViewEncapsulation,
+} from '@angular/core';
+import type { EntityRow } from '@core/entity/entity-schema';
+import { rowKey } from '@core/util/rows';
+import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
+import type { AbstractListComponent } from './abstract-list.component';
+import { type KeyedItem, KeyedViews } from './keyed-views';
+import type { ListRowContext } from './list-slots';
+import type { ShownRows } from './list-view';
+import type { RowGroup } from './row-groups';
+
+/** A row with its place; a group's title has its group alone. */
+type Item = Partial<ListRowContext<EntityRow>> & { group: RowGroup<EntityRow>; self?: Item };
+
+const MOVES: Record<string, (index: number, last: number) => number> = {
+  ArrowDown: (index, last) => Math.min(index + 1, last),
+  ArrowUp: (index) => Math.max(index - 1, 0),
+  Home: () => 0,
+  End: (_, last) => last,
+};
+
+/** How far a finger moves at once when it means to. */
+const SWIPE = -4;
+
+/** Rows without a key of their own are told apart as they are. */
+const keyOf = (row: EntityRow): unknown => rowKey(row) ?? row;
+
+/** Puts a page's template into a row, once: `ngTemplateOutlet` watches for changes that never come. */
+@Directive({ selector: '[rowContent]' })
+export class RowContent implements OnInit {
+  @Input({ required: true }) rowContent!: TemplateRef<unknown>;
+  @Input({ required: true }) rowContext!: unknown;
+  private readonly place = inject(ViewContainerRef);
+
+  ngOnInit(): void {
+    this.place.createEmbeddedView(this.rowContent, this.rowContext);
+  }
+}
+
+/**
+ * The rows of a list page under their groups. One element for each row, and one listener for all of them; the
+ * arrows go from row to row, Enter opens.
+ */
+@Component({
+  selector: 'list-rows',
+  imports: [ChevronUpDownComponent, NgTemplateOutlet, RowContent],
+  encapsulation: ViewEncapsulation.None,
+  styleUrl: './list-rows.component.css',
+  template: `
+    <div
+      #host
+      class="list-rows"
+      role="group"
+      [attr.aria-label]="list.headerTitle"
+      [class.list-table]="isTable"
+      [class.list-opens]="list.canDetail && !list.isPickRowMode && !list.multiSelect"
+      [class.list-checks]="list.multiSelect"
+      [style.--list-columns]="columns"
+      (click)="choose($event)"
+      (keydown)="move($event)"
+      (focusin)="keepPlace($event)"
+    >
+      <ng-container #place />
+    </div>
+
+    <ng-template #divider let-group="group">
+      <div
+        class="list-divider"
+        role="button"
+        tabindex="-1"
+        [id]="group.key ?? ''"
+        [attr.aria-expanded]="!list.isCollapsed(group)"
+      >
+        <span class="list-divider-title">
+          @if (dividerSlot) {
+            <ng-container [ngTemplateOutlet]="dividerSlot" [ngTemplateOutletContext]="{ $implicit: group }" />
+          } @else {
+            {{ group.key }}
+          }
+        </span>
+        <span class="list-count">{{ group.rows.length }}</span>
+        <chevron-up-down [collapsed]="list.isCollapsed(group)" />
+      </div>
+    </ng-template>
+
+    <ng-template #row let-row let-context="self">
+      @if (beforeSlot) {
+        <ng-container [rowContent]="beforeSlot" [rowContext]="context" />
+      }
+      <div
+        class="list-row"
+        tabindex="-1"
+        [id]="list.itemId(row)"
+        [attr.role]="list.multiSelect ? 'checkbox' : 'button'"
+        [attr.aria-checked]="list.multiSelect ? list.isChecked(row) : null"
+        [attr.aria-current]="list.isSelected(row) || null"
+        [class.selected]="list.isSelected(row)"
+        [class.opening]="list.preloading && list.preloading === list.keyOf(row)"
+      >
+        <ng-container [rowContent]="rowSlot!" [rowContext]="context" />
+        @if (optionsSlot && active === row) {
+          <div class="list-options">
+            <ng-container [rowContent]="optionsSlot" [rowContext]="context" />
+          </div>
+        }
+      </div>
+    </ng-template>
+  `,
+})
+export class ListRows implements OnInit, DoCheck, OnDestroy {
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- it serves lists of any row
+  @Input({ required: true }) list!: AbstractListComponent<any>;
+  @Input({ required: true }) rowSlot!: TemplateRef<unknown> | null;
+  @Input() dividerSlot?: TemplateRef<unknown> | null;
+  @Input() beforeSlot?: TemplateRef<unknown> | null;
+  @Input() optionsSlot?: TemplateRef<unknown> | null;
+  @Input() isTable = false;
+  @Input() columns?: string;
+
+  @ViewChild('host', { static: true }) host!: ElementRef<HTMLElement>;
+  @ViewChild('place', { read: ViewContainerRef, static: true }) place!: ViewContainerRef;
+  @ViewChild('row', { static: true }) rowTemplate!: TemplateRef<Item>;
+  @ViewChild('divider', { static: true }) dividerTemplate!: TemplateRef<Item>;
+
+  /** The row under the pointer, or with the focus: the only one that carries its options. */
+  active?: EntityRow;
+
+  private readonly zone = inject(NgZone);
+  private views!: KeyedViews<Item>;
+  private drawn: readonly unknown[] = [];
+
+  private get element(): HTMLElement {
+    return this.host.nativeElement;
+  }
+
+  ngOnInit(): void {
+    this.views = new KeyedViews(this.place);
+    const { element } = this;
+    // None of these is a reason to check the whole page.
+    this.zone.runOutsideAngular(() => {
+      element.addEventListener('contentvisibilityautostatechange', (event) =>
+        this.views.rendered(event.target, (event as ContentVisibilityAutoStateChangeEvent).skipped),
+      );
+      for (const type of ['pointerover', 'pointermove', 'pointerleave', 'focusin'] as const) {
+        element.addEventListener(type, (event) => this.offerOptions(event));
+      }
+    });
+  }
+
+  ngDoCheck(): void {
+    const { list, rowSlot } = this;
+    const folded = list.collapsed.map(({ value }) => +value).join('');
+    const state = [rowSlot, list.shown, list.isGrouped, folded];
+    if (state.every((value, i) => value === this.drawn[i])) return;
+    if (rowSlot !== this.drawn[0]) this.views.clear();
+    this.drawn = state;
+    this.draw(list.shown);
+  }
+
+  ngOnDestroy(): void {
+    this.views.clear();
+  }
+
+  private draw({ groups }: ShownRows<EntityRow>) {
+    const { list } = this;
+    const titled = list.isGrouped && !list.embeded;
+    const items: KeyedItem<Item>[] = [];
+    const keys = new Set<unknown>();
+    if (this.rowSlot) {
+      for (const group of groups) {
+        if (titled && group.rows.length) {
+          items.push({ key: `group ${group.key}`, template: this.dividerTemplate, context: { group } });
+          if (list.isCollapsed(group)) continue;
+        }
+        group.rows.forEach((row, index) => {
+          const context: Item = { $implicit: row, group, index };
+          context.self = context;
+          const known = keyOf(row);
+          const key = keys.has(known) ? row : known;
+          keys.add(key);
+          items.push({ key, template: this.rowTemplate, context });
+        });
+      }
+    }
+    let loaded: Set<unknown> | undefined;
+    this.views.show(items, (key) => (loaded ??= new Set(list.rows.map(keyOf))).has(key));
+    this.keepOneInReach();
+  }
+
+  choose(event: Event): void {
+    const item = this.itemAt(event.target);
+    if (!item) return;
+    const { $implicit: row, group } = item;
+    if (row) this.list.selectRow(row);
+    else this.list.toggleCollapsed(group);
+  }
+
+  /** A mouse or the focus brings out a row's options by being there, a finger by moving to the left. */
+  private offerOptions(event: PointerEvent | FocusEvent) {
+    if (!this.optionsSlot) return;
+    const touched = 'pointerType' in event && event.pointerType === 'touch';
+    if (touched ? event.type !== 'pointermove' || event.movementX > SWIPE : event.type === 'pointermove')
+      return;
+    const row =
+      event.type === 'pointerleave' ? undefined : this.views.itemAt(event.target, this.element)?.$implicit;
+    const before = this.active;
+    if (row === before) return;
+    this.active = row;
+    for (const changed of [before, row]) if (changed) this.views.redraw(keyOf(changed));
+  }
+
+  closeOptions(): void {
+    const before = this.active;
+    this.active = undefined;
+    if (before) this.views.redraw(keyOf(before));
+  }
+
+  // One row takes part in the tab order; the arrows go on from there.
+
+  move(event: KeyboardEvent): void {
+    const from = event.target as HTMLElement;
+    if (from.parentElement !== this.element) return;
+    if (event.key === 'Enter' || event.key === ' ') {
+      event.preventDefault();
+      return this.choose(event);
+    }
+    if (!(event.key in MOVES)) return;
+    event.preventDefault();
+    const elements = [...this.element.children] as HTMLElement[];
+    elements[MOVES[event.key](elements.indexOf(from), elements.length - 1)].focus();
+  }
+
+  focusFirst(): void {
+    (this.element.firstElementChild as HTMLElement | null)?.focus();
+  }
+
+  keepPlace({ target }: FocusEvent): void {
+    const row = target as HTMLElement;
+    if (row.parentElement !== this.element) return;
+    for (const other of this.element.querySelectorAll(':scope > [tabindex="0"]')) {
+      (other as HTMLElement).tabIndex = -1;
+    }
+    row.tabIndex = 0;
+  }
+
+  private keepOneInReach() {
+    const { element } = this;
+    if (element.querySelector(':scope > [tabindex="0"]')) return;
+    const first = element.firstElementChild as HTMLElement | null;
+    if (first) first.tabIndex = 0;
+  }
+
+  private itemAt(target: EventTarget | null): Item | undefined {
+    // Buttons and links inside a row do their own work.
+    const control = (target as Element).closest('a, button, input, ion-button, ion-checkbox, ion-toggle');
+    return control && this.element.contains(control) ? undefined : this.views.itemAt(target, this.element);
+  }
+}

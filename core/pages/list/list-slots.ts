@@ -1,0 +1,73 @@
+import { Directive, inject, Input, TemplateRef } from '@angular/core';
+import type { EntityRow } from '@core/entity/entity-schema';
+import type { ListView } from './list-view';
+import type { RowGroup } from './row-groups';
+
+export interface ListRowContext<Row = unknown> {
+  $implicit: Row;
+  group: RowGroup<Row>;
+  /** The row's place in its group. */
+  index: number;
+}
+
+/**
+ * What one row shows. Its elements stand under each other; those marked `start` stand before them (a spinner
+ * takes their place while the row opens), those marked `end` after them. `[listRow]="this"` tells the template
+ * what a row is.
+ */
+@Directive({ selector: 'ng-template[listRow]' })
+export class ListRow<Row extends EntityRow> {
+  readonly template = inject<TemplateRef<ListRowContext<Row>>>(TemplateRef);
+  @Input() listRow?: ListView<Row> | '';
+
+  static ngTemplateContextGuard<Row extends EntityRow>(
+    _row: ListRow<Row>,
+    _context: unknown,
+  ): _context is ListRowContext<Row> {
+    return true;
+  }
+}
+
+/** What one row shows in the table view: an element for each of the frame's `columns`. */
+@Directive({ selector: 'ng-template[listCells]' })
+export class ListCells<Row extends EntityRow> {
+  readonly template = inject<TemplateRef<ListRowContext<Row>>>(TemplateRef);
+  @Input() listCells?: ListView<Row> | '';
+
+  static ngTemplateContextGuard<Row extends EntityRow>(
+    _row: ListCells<Row>,
+    _context: unknown,
+  ): _context is ListRowContext<Row> {
+    return true;
+  }
+}
+
+/**
+ * - `startButtons`, `buttons`: in the header, before and after the title
+ * - `toolbar`: below the search bar
+ * - `results`: at the end of the results line, such as a total
+ * - `columns`: the titles of the table view, each a `[listColumn]`
+ * - `divider`: the title of a group (`let-group`)
+ * - `before`: above a row, such as the line of now (`let-row`, `let-group="group"`, `let-index="index"`)
+ * - `options`: the buttons that slide over a row (`let-row`)
+ * - `empty`: in place of the rows when there are none
+ * - `footer`: in place of the frame's own
+ */
+export type ListSlotName =
+  | 'startButtons'
+  | 'buttons'
+  | 'toolbar'
+  | 'results'
+  | 'columns'
+  | 'divider'
+  | 'before'
+  | 'options'
+  | 'empty'
+  | 'footer';
+
+/** A further place of the list frame that a page fills. */
+@Directive({ selector: 'ng-template[listSlot]' })
+export class ListSlot {
+  readonly template = inject(TemplateRef);
+  @Input({ required: true }) listSlot!: ListSlotName;
+}

@@ -1,0 +1,71 @@
+import { Component, Input } from '@angular/core';
+import { IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { AbstractListComponent } from './abstract-list.component';
+
+/** How many rows are checked, and the way out: with them, or without. */
+@Component({
+  selector: 'multi-select-footer',
+  imports: [IonButton, TranslatePipe],
+  styles: `
+    :host {
+      display: flex;
+      flex-wrap: wrap;
+      align-items: center;
+      justify-content: flex-end;
+      gap: 0.5rem;
+      padding-inline: 1rem;
+    }
+    span {
+      flex: 1;
+    }
+    ion-button {
+      text-transform: uppercase;
+    }
+  `,
+  template: `
+    <span aria-live="polite">
+      @if (list.checkedCountChanged.value; as count) {
+        {{ count }} {{ counted(count) }}
+      }
+    </span>
+    <ion-button
+      id="dismissMultiSelect"
+      color="danger"
+      fill="outline"
+      [disabled]="list.loading"
+      (click)="cancel()"
+    >
+      {{ 'buttons.cancel' | translate }}
+    </ion-button>
+    @if (list.isPickMultiSelect) {
+      <ion-button
+        id="acceptMultiSelect"
+        [disabled]="list.loading || !list.checkedCountChanged.value"
+        (click)="list.dismissMultiSelect(list.checkedRows)"
+      >
+        {{ 'buttons.accept' | translate }}
+      </ion-button>
+    }
+  `,
+})
+export class MultiSelectFooter {
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- it serves lists of any row
+  @Input({ required: true }) list!: AbstractListComponent<any>;
+
+  cancel(): void {
+    if (this.list.isPickMultiSelect) void this.list.dismissMultiSelect([]);
+    else this.list.closeMultiSelectMode();
+  }
+
+  /** "flota seleccionada", "flotas seleccionadas": in the entity's own words where it has them. */
+  counted(count: number): string {
+    const { translate, entity } = this.list;
+    const keys =
+      count === 1
+        ? [`${entity.singular}.seleccionada`, `${entity.singular}.seleccionado`, 'common.seleccionado']
+        : [`${entity.plural}.seleccionadas`, `${entity.plural}.seleccionados`, 'common.seleccionados'];
+    const texts = keys.map((key) => translate.instant(key) as string);
+    return texts.find((text, i) => text !== keys[i]) ?? '';
+  }
+}

@@ -1,0 +1,92 @@
+import { Component, Input } from '@angular/core';
+import { IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { arrowUndoCircle, checkmark, checkmarkDone, searchOutline } from 'ionicons/icons';
+import type { AbstractListComponent } from './abstract-list.component';
+
+addIcons({ arrowUndoCircle, checkmark, checkmarkDone, searchOutline });
+
+/** What the list shows, in one sentence: "Filtrados 5 de 57 usuarios con ana". A tap leaves the search in force. */
+@Component({
+  selector: 'results-line',
+  imports: [IonIcon, TranslatePipe],
+  styles: `
+    :host {
+      flex: 1;
+      min-width: 0;
+    }
+    button {
+      display: flex;
+      align-items: center;
+      gap: 0.4rem;
+      width: 100%;
+      padding: 0.25rem 0;
+      background: none;
+      color: inherit;
+      font: inherit;
+      font-size: 0.85rem;
+      text-align: start;
+    }
+    button:enabled {
+      cursor: pointer;
+    }
+    ion-icon {
+      flex: none;
+      font-size: 1.1rem;
+    }
+  `,
+  template: `
+    <button type="button" [disabled]="!isSearch" (click)="list.toggleCurrentSearch()">
+      <ion-icon
+        aria-hidden="true"
+        [name]="icon"
+        [color]="list.query?.completed ? 'highlighted' : 'success'"
+      />
+      <span aria-live="polite">
+        @if (list.loading) {
+          {{ 'common.buscando' | translate }}
+        } @else {
+          @if (list.isLocalFiltered) {
+            {{ filtered | translate }} <b>{{ list.shown.count }}</b> {{ 'common.de' | translate }}
+            <b>{{ list.preFilteredLength() }}</b>
+          } @else {
+            <b>{{ list.shown.count }}</b>
+          }
+        }
+        {{ (noun | translate).toLowerCase() }}
+        @if (list.searchInfo) {
+          <b>{{ list.searchInfo | translate }}</b>
+        }
+        @if (list.match || list.matchSearch) {
+          {{ 'common.con' | translate }} <span [innerHTML]="list.searchWords()"></span>
+        }
+        @if (pages; as page) {
+          , <b>{{ 'common.pag' | translate }} {{ page }}</b>
+        }
+      </span>
+    </button>
+  `,
+})
+export class ResultsLine {
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- it serves lists of any row
+  @Input({ required: true }) list!: AbstractListComponent<any>;
+  /** Translation key of what is counted. */
+  @Input({ required: true }) noun!: string;
+  @Input() filtered = 'common.filtrados';
+
+  get isSearch(): boolean {
+    return this.list.searchMode !== 'cache';
+  }
+  get icon(): string {
+    if (this.list.loading) return 'search-outline';
+    if (this.isSearch) return 'arrow-undo-circle';
+    return this.list.query?.completed ? 'checkmark-done' : 'checkmark';
+  }
+  /** The page that shows or is on its way; nothing while all there is fits on the first. */
+  get pages(): number | undefined {
+    const { query, loading, list } = this.list;
+    if (!query?.page || !list.paginate || (query.page === 1 && query.completed)) return undefined;
+    return query.page + (loading ? 1 : 0);
+  }
+}
