@@ -1,4 +1,4 @@
-import { Component, inject, ViewChild } from '@angular/core';
+import { Component, inject, ViewChild, ViewEncapsulation } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { apiErrorMessage } from '@core/api/api-error';
 import { AuthService, type LoginCredentials } from '@core/auth/auth.service';
@@ -20,6 +20,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { fingerPrint, globeOutline, happyOutline, keyOutline, sendOutline } from 'ionicons/icons';
 import { referralCode } from './referral';
+import { StreetMap } from './street-map.component';
 
 const REFERRAL_DELAY = 1500;
 
@@ -35,10 +36,13 @@ const REFERRAL_DELAY = 1500;
     IonSelectOption,
     ReactiveFormsModule,
     SelectComponent,
+    StreetMap,
     TranslatePipe,
   ],
   templateUrl: './login.page.html',
   styleUrl: './login.page.css',
+  // The rows inside the fields take their look from here too.
+  encapsulation: ViewEncapsulation.None,
 })
 export class LoginPage extends AbstractComponent {
   private readonly auth = inject(AuthService);
@@ -71,7 +75,7 @@ export class LoginPage extends AbstractComponent {
   @ViewChild('password') private readonly passwordField?: CredentialFieldComponent;
 
   signingIn = false;
-  hasLogo = true;
+  hasPicture = true;
   biometricEnabled = false;
   buttonBiometricIcon = 'finger-print';
   buttonBiometricText = '';

@@ -1,3 +1,162 @@
-import { Component } from '@angular/core';
-@Component({ selector: 'app-register', template: '' })
-export class RegisterPage {}
+import { UpperCasePipe } from '@angular/common';
+import { Component, inject } from '@angular/core';
+import { ReactiveFormsModule, Validators } from '@angular/forms';
+import { RouterLink } from '@angular/router';
+import type { ApiUser } from '@core/api/api-user';
+import { apiErrorMessage } from '@core/api/api-error';
+import { AuthService } from '@core/auth/auth.service';
+import { CredentialFieldComponent } from '@core/auth/fields/credential-field.component';
+import type { SignedInUser } from '@core/auth/signed-in-user';
+import { UserService } from '@core/auth/user.service';
+import { VALIDATION_PHONE } from '@core/auth/user-validation';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { AppConfig } from '@core/config/app-config';
+import { InputComponent } from '@core/controls/input.component';
+import { ToggleComponent } from '@core/controls/toggle.component';
+import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { normalizePhoneNumber } from '@core/util/phone';
+import { ErrorMessageComponent } from '@core/widgets/error-message.component';
+import {
+  IonBackButton,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonSpinner,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { checkmark, personOutline, qrCodeOutline } from 'ionicons/icons';
+import { registerSchema } from './register.schema';
+
+/** A private person opens an account, and confirms their phone to finish it. */
+@Component({
+  selector: 'app-register',
+  imports: [
+    CredentialFieldComponent,
+    ErrorMessageComponent,
+    InputComponent,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+    ReactiveFormsModule,
+    RouterLink,
+    ToggleComponent,
+    TranslatePipe,
+    UpperCasePipe,
+  ],
+  templateUrl: './register.page.html',
+  styleUrl: './register.page.css',
+})
+export class RegisterPage extends AbstractComponent {
+  private readonly auth = inject(AuthService);
+  private readonly user = inject(UserService);
+  private readonly keyboard = inject(KeyboardPlugin);
+
+  readonly frm = registerSchema.detail.frm;
+  readonly multiFlota = AppConfig.multiFlota;
+  readonly registerExclusive = AppConfig.registerExclusive;
+  readonly hasLegal = this.router.config.some(({ path }) => path === 'legal');
+  submitted = false;
+  showPassword = false;
+  isSaving = false;
+
+  constructor() {
+    super();
+    addIcons({ checkmark, personOutline, qrCodeOutline });
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const { codigoReferido } = this.frm.controls;
+    codigoReferido.setValidators(this.registerExclusive ? Validators.required : null);
+    codigoReferido.updateValueAndValidity({ emitEvent: false });
+    this.follow(this.route.queryParams, (params) => {
+      if (params['codigoReferido']) codigoReferido.setValue(params['codigoReferido'], { emitEvent: false });
+    });
+    void this.keyboard.setAccessoryBarVisible({ isVisible: true });
+  }
+
+  override ngOnDestroy(): void {
+    void this.keyboard.setAccessoryBarVisible({ isVisible: false });
+    super.ngOnDestroy();
+  }
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    void this.theme.checkStatusBar(this);
+  }
+
+  get canSave(): boolean {
+    return this.frm.valid && this.frm.dirty && !this.isSaving && !!this.frm.controls.aceptoCondiciones.value;
+  }
+
+  get mismatch(): boolean {
+    const { passwords } = this.frm.controls;
+    const { password, confirm } = passwords.controls;
+    return (
+      passwords.hasError('mismatch') &&
+      [password, confirm].every((one) => !one.hasError('pattern') && (one.touched || one.dirty))
+    );
+  }
+
+  async save(): Promise<void> {
+    this.submitted = true;
+    if (!this.canSave) return;
+    this.isSaving = true;
+    const loader = await this.presentLoader('register.checkingPhone').catch(() => null);
+    const record = {
+      ...this.frm.getRawValue(),
+      idLang: this.localize.language.idreg,
+    };
+    const result = await this.auth.register(registerSchema.name, {
+      ...record,
+      telefono: normalizePhoneNumber(record.telefono) || null,
+      telefono2: normalizePhoneNumber(record.telefono2) || null,
+    });
+    this.isSaving = false;
+    let user: SignedInUser;
+    try {
+      if (!result.status) throw result.error;
+      // The account exists: nobody who comes to this screen next needs to see its data.
+      this.frm.reset();
+      this.submitted = false;
+      user = await this.signIn(result.row, record.passwords.password);
+    } catch (error) {
+      await this.dismissLoader(loader);
+      await this.showAlert({ header: apiErrorMessage(error) ?? 'common.unexpectedError' });
+      return;
+    }
+    await this.dismissLoader(loader);
+    await this.confirmPhone(user);
+  }
+
+  private signIn({ idLang, email = '' }: ApiUser, password: string): Promise<SignedInUser> {
+    return this.auth.login(
+      { idLang, email, password, allowStoreCredentials: false },
+      { blobs: 'force', userSettings: 'force', navigate: false, showLoader: false },
+    );
+  }
+
+  private async confirmPhone({ telefono, email, pins }: SignedInUser): Promise<void> {
+    await this.showAlert({ header: 'user.validation', message: 'register.pinSent' });
+    const confirmed = await this.user.showValidation('login', {
+      required: [VALIDATION_PHONE],
+      telefono,
+      email,
+      pins,
+      promptEmailValidation: false,
+    });
+    if (confirmed) await this.showAlert({ header: 'register.enhorabuena', message: 'register.success' });
+    else await this.nav.navigateForward('/login', { replaceUrl: true });
+  }
+}

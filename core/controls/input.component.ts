@@ -13,6 +13,7 @@ import { ControlRowComponent } from './control-row.component';
     <control-row [of]="this">
       <ion-input
         #field
+        [attr.aria-label]="ariaLabel"
         [attr.clear-input-icon]="clearInputIcon"
         [autocapitalize]="autocapitalize"
         [autocomplete]="autocomplete"

@@ -1,4 +1,4 @@
-import { Component, EventEmitter, inject, Input, Output, ViewChild } from '@angular/core';
+import { booleanAttribute, Component, EventEmitter, inject, Input, Output, ViewChild } from '@angular/core';
 import { ControlContainer, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { InputComponent } from '@core/controls/input.component';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
@@ -44,6 +44,7 @@ const KINDS = {
       [enterkeyhint]="enterkeyhint"
       [formControlName]="name"
       [icon]="look.icon"
+      [invalid]="checkTouched ? '' : hasError(look.error)"
       [isNew]="checkTouched"
       [placeholder]="placeholder || look.placeholder"
       [required]="required"
@@ -61,7 +62,9 @@ const KINDS = {
         </ion-button>
       }
     </app-input>
-    <error-message [expanded]="hasError(look.error)" [text]="look.message" />
+    @if (hasError(look.error)) {
+      <error-message [expanded]="true" [text]="look.message" />
+    }
   `,
 })
 export class CredentialFieldComponent {
@@ -69,7 +72,7 @@ export class CredentialFieldComponent {
   /** Name of the control in the form around. */
   @Input({ required: true }) name!: string;
   @Input() placeholder = '';
-  @Input() required = false;
+  @Input({ transform: booleanAttribute }) required = false;
   /** Say what is wrong only once the field was touched or changed. */
   @Input() checkTouched = true;
   @Input() autocomplete: InputComponent['autocomplete'] = 'off';
