@@ -270,6 +270,19 @@ test('the channel tells changes, notifications and outages', async () => {
     row.notified.attended && row.notified.notification.notificationType.localize.key.startsWith('ALERTA_'),
   );
 
+  const told = next(socket, 'notifiedUsers');
+  const driver = {
+    idEmpresa: 1,
+    esConductor: true,
+    user: { idreg: 'new', nombre: 'Neus', apellidos: 'Mir', idRole: 21 },
+  };
+  const stored = (await send('POST', 'api/proveedor?rel=user{idUser}', driver, user['apiToken'])).body;
+  assert.equal(stored.user.nombre, 'Neus');
+  assert.deepEqual(JSON.parse((await told)[0].notified.notification.data), {
+    idProveedor: stored.idreg,
+    nombre: 'Neus Mir',
+  });
+
   const emitted = next(socket, 'checkAppMantinance');
   await steer('POST', 'emit', { event: 'checkAppMantinance', args: [], idUser: 1 });
   await emitted;

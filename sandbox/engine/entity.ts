@@ -66,6 +66,8 @@ export interface EntityDeclaration {
   userSettings?: Record<string, unknown>;
   /** Last word before a row is stored. Throw `apiError(...)` to refuse it. */
   saving?: (values: Values, before: Row | undefined, call: Call) => Values;
+  /** What follows from a stored row: the notifications that the real system sends. */
+  saved?: (row: Row, before: Row | undefined, call: Call) => void;
   /** Functions that clauses and orders may call: `getAbstractRole(idreg)`. */
   functions?: Record<string, (store: Store, ...args: unknown[]) => unknown>;
 }

@@ -45,7 +45,9 @@ export function saveRow(call: Call, table: Table, sent: Values, relations: reado
   for (const { join, rows, relation } of children) {
     for (const child of rows) saveChild(call, join, child, row, relation);
   }
-  return table.get(row.idreg) ?? row;
+  const stored = table.get(row.idreg) ?? row;
+  table.declaration.saved?.(stored, before, call);
+  return stored;
 }
 
 /** A related row that the parent points to. Tells the parent's new key, or nothing when it keeps its own. */

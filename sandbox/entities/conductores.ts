@@ -1,7 +1,8 @@
 import { entity, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
-import { fleetOf } from './users.ts';
+import { notify } from '../notify.ts';
+import { fleetOf, managersOf } from './users.ts';
 
 const MODELS = [
   'Seat León',
@@ -135,6 +136,13 @@ export const proveedores = entity({
     if (!seesOwnFleet(user)) return null;
     const own = ofFleet(store, String(fleetOf(store, user)));
     return (row) => row['idUser'] === user.idreg || own(row);
+  },
+  saved: (row, before, { store }) => {
+    const user = store.table('users').get(row['idUser']);
+    const data = { idProveedor: row.idreg, nombre: `${user?.['nombre']} ${user?.['apellidos']}` };
+    const to = managersOf(store, companyFleet(store, row['idEmpresa']));
+    if (!before && row['esConductor']) notify(store, { type: 47, data, to });
+    if (before && !before['validated'] && row['validated']) notify(store, { type: 48, data, to });
   },
   rows: (seed) => {
     const { random, rows, add } = seed;

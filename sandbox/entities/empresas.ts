@@ -5,7 +5,8 @@ import type { Random } from '../engine/random.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
 import { FLEETS } from './flotas.ts';
-import { usersOfFleet } from './users.ts';
+import { notify } from '../notify.ts';
+import { managersOf, usersOfFleet } from './users.ts';
 
 const [CLIENT, SELF_EMPLOYED, SUPPLIER] = [1, 3, 4];
 
@@ -147,6 +148,11 @@ export const empresas = entity({
   ],
   softDelete: true,
   rooms: (row) => ['empresas', row['tipo'] === CLIENT ? 'empresasCliente' : 'empresasProveedor'],
+  saved: (row, before, { store }) => {
+    if (before || row['tipo'] !== CLIENT) return;
+    const data = { idEmpresa: row.idreg, empresa: row['razonSocial'] };
+    notify(store, { type: 44, data, to: managersOf(store, row['idFlota']) });
+  },
   rows: (seed) => sampleCompanies(seed),
 });
 

@@ -96,6 +96,12 @@ export function usersOfFleet(store: Store, idFlota: unknown): Set<unknown> {
   return ids;
 }
 
+/** Who runs a fleet: its administrators, and the super users. */
+export const managersOf = (store: Store, idFlota: unknown): number[] =>
+  [...store.table('users').by('idAbstractRole', 2), ...store.table('users').by('idAbstractRole', 5)]
+    .filter((user) => user['idAbstractRole'] === 2 || fleetOf(store, user) === idFlota)
+    .map((user) => user.idreg);
+
 export function fleetOf(store: Store, user: Row): number | null {
   const [proveedor] = store.table('proveedores').by('idUser', user.idreg);
   const empresa = store.table('empresas').get(proveedor?.['idEmpresa']);
@@ -165,7 +171,7 @@ export const users = entity({
       row.idreg !== before?.idreg &&
       !row['deleted'] &&
       String(row['email']).toLowerCase() === email.toLowerCase();
-    if (store.table('users').all().some(isTaken)) {
+    if (email && store.table('users').all().some(isTaken)) {
       throw apiError(409, 492, 'Lo sentimos, ya existe otro usuario con el mismo correo electrónico.');
     }
     const saved: Values = { ...values, email };
