@@ -52,7 +52,7 @@ export function splitTableAndFields(
   if (path.includes('.')) {
     const [head, ...rest] = path.split('.');
     const table = readHead(head);
-    if (sanitizeNames) table.table = sanitizePropertyName(head);
+    if (sanitizeNames) table.table = sanitizePropertyName(table.table);
     return { ...table, columns: [rest.join('.')] };
   }
   return { table: '', columns: [path.replace(/\?$/, '')], direction: '', optional: path.endsWith('?') };
@@ -60,7 +60,7 @@ export function splitTableAndFields(
 
 const trim = (text: string) => text.trim();
 
-/** "cliente?|.user.nombre" gives "user.nombre". */
+/** "cliente|?.user.nombre" gives "user.nombre". */
 export function trimParents(path: string): string {
   const mark = path.indexOf('|');
   return mark < 0
@@ -72,9 +72,7 @@ export function trimParents(path: string): string {
 }
 
 function readHead(text: string): Omit<TableAndFields, 'columns'> {
-  const marked = text.replace(/\|$/, '');
-  const optional = marked.endsWith('?');
-  const head = optional ? marked.slice(0, -1) : marked;
+  const head = text.replace(/[?|]+$/, '');
   const table = head.startsWith('-') ? head.slice(1) : head.replace(/-$/, '');
-  return { table, direction: table === head ? '' : '-', optional };
+  return { table, direction: table === head ? '' : '-', optional: /\?\|?$/.test(text) };
 }
