@@ -1,43 +1,37 @@
-import { Component, Injectable } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
-import { AbstractComponent } from '@core/base/abstract-component';
 import { AppConfig } from '@core/config/app-config';
 import { FormControlsBarrel } from '@core/controls/form-controls';
+import { IonSelectDirective } from '@core/controls/ion-select.directive';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
-import { HelpButtonComponent } from '@core/help/help-button.component';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
+import { RecordFrame } from '@core/pages/detail/record-frame.component';
 import { ChevronForwardDownComponent } from '@core/widgets/chevron-forward-down.component';
 import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { TextColorizedComponent } from '@core/widgets/text-colorized.component';
 import {
-  IonBackButton,
   IonButton,
-  IonButtons,
   IonCard,
-  IonContent,
-  IonHeader,
   IonIcon,
   IonInput,
   IonItem,
   IonLabel,
+  IonSelect,
   IonSelectOption,
-  IonTitle,
-  IonToolbar,
+  IonToggle,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
-import { business, checkmark, lockClosedOutline, lockOpenOutline, personCircle } from 'ionicons/icons';
-import { attributes, moreForm, sampleRow, testForm } from './test-form.model';
+import { business, lockClosedOutline, lockOpenOutline, personCircle } from 'ionicons/icons';
+import { attributes, moreForm, sampleRow, type TestRow } from './test-form.schema';
+import { TestFormService } from './test-form.service';
 
-addIcons({ business, checkmark, lockClosedOutline, lockOpenOutline, personCircle });
+addIcons({ business, lockClosedOutline, lockOpenOutline, personCircle });
 
-@Injectable({ providedIn: 'root' })
-export class TestFormService {
-  pickRow = async () => null;
-}
-
-/** Every form control in every state, for whoever works on them. */
+/** Every form control in every state, for whoever works on them. Nothing is read or saved. */
 @Component({
   selector: 'app-test-form',
   imports: [
@@ -46,50 +40,44 @@ export class TestFormService {
     ChevronUpDownComponent,
     ErrorMessageComponent,
     ExpandButtonComponent,
-    HelpButtonComponent,
-    IonBackButton,
     IonButton,
-    IonButtons,
     IonCard,
-    IonContent,
-    IonHeader,
     IonIcon,
     IonInput,
     IonItem,
     IonLabel,
+    IonSelect,
+    IonSelectDirective,
     IonSelectOption,
-    IonTitle,
-    IonToolbar,
+    IonToggle,
+    LocalizePipe,
     ReactiveFormsModule,
+    RecordFrame,
     TextColorizedComponent,
     TranslatePipe,
   ],
   templateUrl: './test-form.page.html',
 })
-export class TestFormPage extends AbstractComponent {
-  readonly service = this.injector.get(TestFormService);
-  readonly frm = testForm();
+export class TestFormPage extends AbstractDetailComponent<TestRow> {
+  readonly service = inject(TestFormService);
   readonly more = moreForm();
   readonly attributes = attributes;
-  row = sampleRow();
+  readonly languageFields = ['idLang', 'idLang2', 'idLang3', 'idLang4'];
+  readonly roleFields = ['idRole', 'idRole2', 'idRole3'];
+  readonly internalFields = ['interno', 'interno2', 'interno3'];
+  readonly fiveMinutes = '0,5,10,15,20,25,30,35,40,45,50,55';
   locked = false;
-  initialized = false;
-  isSaving = false;
   search = '';
 
   get idiomas() {
     return AppConfig.language.available;
   }
 
-  override ngOnInit(): void {
-    super.ngOnInit();
-    this.getRow();
-  }
-
-  getRow() {
+  override async getRow(): Promise<TestRow> {
     this.row = sampleRow();
-    this.frm.patchValue(this.row);
-    this.initialized = true;
+    this.frm.reset(this.row, { emitEvent: false });
+    this.subscribeFormValueChanges();
+    this.loaded = true;
     return this.row;
   }
 
@@ -98,10 +86,15 @@ export class TestFormPage extends AbstractComponent {
   }
 
   setIdLangNull(): void {
-    this.frm.controls.idLang.setValue(null);
+    this.frm.controls['idLang'].setValue(null);
   }
 
+  /** Roles of the record's kind; the chosen one brings its own kind along. */
   async selectRole({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {
-    await pickFrom({});
+    const role = (await pickFrom({
+      route: 'roles',
+      filter: ['getAbstractRole(idreg)', '=', this.row.idAbstractRole],
+    })) as { abstractRole?: { idreg: number } } | undefined;
+    if (role?.abstractRole) this.row.idAbstractRole = role.abstractRole.idreg;
   }
 }

@@ -1,4 +1,5 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
+import type { EntitySchema } from '@core/entity/entity-schema';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
 import { patterns } from '@core/util/patterns';
 
@@ -13,7 +14,7 @@ const optional = () => new FormControl<unknown>(null);
 const phone = (...more: (typeof Validators.required)[]) =>
   new FormControl<unknown>(null, [Validators.pattern(patterns.phoneNumber), ...more]);
 
-export const testForm = () =>
+const testForm = () =>
   new FormGroup({
     razonSocial: required(),
     nombre: required(),
@@ -43,6 +44,11 @@ export const testForm = () =>
     idRole3: optional(),
     observaciones: optional(),
   });
+
+export const testFormSchema: EntitySchema<TestRow> = {
+  name: { singular: 'dummy', plural: 'dummy' },
+  detail: { relations: 'role{idRole}(name)', frm: testForm() },
+};
 
 export const sampleRow = (): TestRow => ({
   idreg: 1,
@@ -77,12 +83,13 @@ export const sampleRow = (): TestRow => ({
   observaciones: null,
 });
 
-/** What no record has all of: times, a slider, attributes. */
+/** For the controls that the sample record has no field for. */
 export const moreForm = () =>
   new FormGroup({
-    llegada: new FormControl<unknown>('2026-03-14 10:32'),
+    fecha: new FormControl<unknown>('2026-03-14'),
     hora: new FormControl<unknown>('09:05'),
-    mes: new FormControl<unknown>(null),
+    llegada: new FormControl<unknown>('2026-03-14 10:32'),
+    salida: new FormControl<unknown>(null, Validators.required),
     velocidad: new FormControl<unknown>(80),
     distancia: new FormControl<unknown>(12345.678),
     atributos: new FormControl<unknown>({ idreg: 7, silla: true, plazas: 4 }),
