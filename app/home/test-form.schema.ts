@@ -1,9 +1,9 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
-import type { EntitySchema } from '@core/entity/entity-schema';
+import type { EntityRow, EntitySchema } from '@core/entity/entity-schema';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
 import { patterns } from '@core/util/patterns';
 
-export interface TestRow extends Record<string, unknown> {
+export interface TestRow extends EntityRow, Record<string, unknown> {
   idRole: number | null;
   idAbstractRole: number | null;
   role: { name: string } | null;

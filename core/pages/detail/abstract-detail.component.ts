@@ -48,7 +48,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   }
 
   /** What the side menu may ask of the page, by the name of the action. */
-  protected readonly menuActions: Record<string, (data: Row) => MaybeAsync<unknown>> = {};
+  protected readonly menuActions: Record<string, { run(data: Row): MaybeAsync<unknown> }['run']> = {};
 
   override ngOnInit(): void {
     super.ngOnInit();
