@@ -171,6 +171,25 @@ test('rows that are part of another are stored with it, those that stand alone a
   );
 });
 
+test('a client who signs up belongs to the fleet of the referral code', async () => {
+  const person = {
+    nombre: 'Rut',
+    apellidos: 'Sala',
+    email: 'rut@correo.test',
+    password: 'Clave999',
+    idAbstractRole: 6,
+  };
+  const sign = async (codigoReferido: string) =>
+    (await send('POST', 'api/register', { ...person, codigoReferido })).body;
+  assert.equal((await sign('UNKNOWN')).api_code, 474);
+  assert.equal((await sign('COSTABRAVA')).email, person.email);
+  const { clientes, device } = (await send('POST', 'api/login', person)).body;
+  assert.deepEqual(
+    [clientes.length, clientes[0].referido.codigoReferido, device.trusted],
+    [1, 'COSTABRAVA', false],
+  );
+});
+
 test('blobs and list settings are sent when they are wanted and newer', async () => {
   const all = await signIn('super', '?blobs=&userSettings=');
   const maps = all['blobs'].find((blob: Json) => blob['key'] === 'mapsSettings');
@@ -274,7 +293,7 @@ test('the channel tells changes, notifications and outages', async () => {
   const driver = {
     idEmpresa: 1,
     esConductor: true,
-    user: { idreg: 'new', nombre: 'Neus', apellidos: 'Mir', idRole: 21 },
+    user: { idreg: 'new', email: 'neus@quendra.test', nombre: 'Neus', apellidos: 'Mir', idRole: 21 },
   };
   const stored = (await send('POST', 'api/proveedor?rel=user{idUser}', driver, user['apiToken'])).body;
   assert.equal(stored.user.nombre, 'Neus');

@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto';
 import { action, apiError, openAction } from '../engine/action.ts';
-import type { Values } from '../engine/entity.ts';
 import { forgetPin, isPin, PIN_TYPES, sendPin, type PinKind } from '../pins.ts';
 
 interface PinRequest {
@@ -55,20 +54,9 @@ export const googleAuth = action('GET googleAuth', ({ store, user, query }) => {
 const newSecret = () =>
   [...randomBytes(16)].map((byte) => 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'[byte % 32]).join('');
 
-interface Registration extends Values {
-  email?: string;
-  password?: string;
-  codigoReferido?: string;
-}
-
 /** A client signs up; a referral code ties the account to its fleet. */
-export const register = openAction<Registration>('POST register', (call) => {
-  const { store, body } = call;
-  const { codigoReferido, ...values } = body ?? {};
-  if (!values.email || !values.password) throw apiError(400, 474, 'Faltan datos para completar el registro.');
-  const [code] = codigoReferido ? store.table('referidos').by('codigoReferido', codigoReferido.trim()) : [];
-  if (codigoReferido && !code) throw apiError(400, 474, 'El código de referido no existe.');
-  const user = call.save('users', { ...values, idRole: 17, idreg: undefined });
-  store.table('clientes').add({ idUser: user.idreg, idReferido: code?.idreg ?? null });
+export const register = openAction('POST register', (call) => {
+  if (!call.body?.['password']) throw apiError(400, 487, 'Falta indicar la contraseña del usuario.');
+  const user = call.save('users', { ...call.body, idRole: 17, idreg: undefined });
   return call.answer('users', user, '', '');
 });

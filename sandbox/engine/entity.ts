@@ -29,6 +29,10 @@ export interface EntityDeclaration {
   names?: readonly string[];
   /** Every column with the value that a new row has. `idreg`, `created` and `updated` come by themselves. */
   columns: Values;
+  /** Columns that may not be empty. */
+  required?: readonly string[];
+  /** Tables whose rows belong to this one's and go with them: links, texts. */
+  cascade?: readonly string[];
   /** Columns that no answer may carry, such as password hashes. */
   hidden?: readonly string[];
   /** Rows take any further member as a column: the attribute value tables. */

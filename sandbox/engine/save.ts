@@ -1,8 +1,8 @@
-import { joinByName, resolveJoin, type Join } from '../query/joins.ts';
+import { joinByName, keyOf, resolveJoin, type Join } from '../query/joins.ts';
 import type { Relation } from '../query/relations.ts';
-import type { Call } from './action.ts';
+import { apiError, type Call } from './action.ts';
 import type { Row, Values } from './entity.ts';
-import type { Table } from './store.ts';
+import { timestamp, type Table } from './store.ts';
 
 /**
  * Stores a sent row with what hangs on it. Among child rows, "new" (or no key) adds, a negative key
@@ -41,6 +41,11 @@ export function saveRow(call: Call, table: Table, sent: Values, relations: reado
   }
 
   const values = table.declaration.saving?.(own, before, call) ?? own;
+  for (const column of table.declaration.required ?? []) {
+    if ((column in values || !before) && (values[column] ?? '') === '') {
+      throw apiError(400, 474, `Se requiere un valor para el campo '${column}'.`);
+    }
+  }
   const row = before ? table.change(before.idreg, values) : table.add({ ...values, idreg: undefined });
   for (const { join, rows, relation } of children) {
     for (const child of rows) saveChild(call, join, child, row, relation);
@@ -76,7 +81,15 @@ function saveChild(call: Call, join: Join, sent: Values, parent: Row, relation?:
   else saveRow(call, join.table, { ...sent, [join.to]: parent[join.from] }, relation?.children ?? []);
 }
 
-export function deleteRow(table: Table, id: number, deleted: string): void {
-  if (table.declaration.softDelete) table.change(id, { deleted });
-  else table.remove(id);
+export function deleteRow({ store }: Call, table: Table, id: number): void {
+  const { softDelete, cascade = [], singular } = table.declaration;
+  if (softDelete) {
+    table.change(id, { deleted: timestamp() });
+    return;
+  }
+  for (const name of cascade) {
+    const links = store.table(name);
+    for (const { idreg } of [...links.by(keyOf(singular), id)]) links.remove(idreg);
+  }
+  table.remove(id);
 }

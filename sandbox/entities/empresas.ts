@@ -148,6 +148,11 @@ export const empresas = entity({
   ],
   softDelete: true,
   rooms: (row) => ['empresas', row['tipo'] === CLIENT ? 'empresasCliente' : 'empresasProveedor'],
+  visible: (user, store) => {
+    if (user['idAbstractRole'] !== 6) return null;
+    const own = companiesOf(store, user);
+    return (row) => own.has(row.idreg);
+  },
   saved: (row, before, { store }) => {
     if (before || row['tipo'] !== CLIENT) return;
     const data = { idEmpresa: row.idreg, empresa: row['razonSocial'] };
@@ -162,6 +167,11 @@ export const clientes = entity({
   singular: 'cliente',
   columns: { idUser: null, idEmpresa: null, esAdminEmpresa: 0, idReferido: null, deleted: null },
   softDelete: true,
+  visible: (user, store) => {
+    if (user['idAbstractRole'] !== 6) return null;
+    const own = companiesOf(store, user);
+    return (row) => row['idUser'] === user.idreg || (row['idEmpresa'] !== null && own.has(row['idEmpresa']));
+  },
   computed: {
     flotas: (row, store) =>
       fleetsOf(row, store)
@@ -199,6 +209,15 @@ export const clientes = entity({
     ];
   },
 });
+
+/** Clients see themselves and their companies. */
+const companiesOf = (store: Store, user: Row) =>
+  new Set(
+    store
+      .table('clientes')
+      .by('idUser', user.idreg)
+      .map((link) => link['idEmpresa']),
+  );
 
 /** The fleets that the client's referral code leads to. */
 const fleetsOf = (client: Row, store: Store) =>

@@ -22,6 +22,8 @@ const SELF_EMPLOYED = ['Cadaqués', 'Puigcerdà', 'Teruel'];
 export const flotas = entity({
   plural: 'flotas',
   singular: 'flota',
+  required: ['nombre'],
+  cascade: ['areasFlotas', 'referidosFlotas', 'flotasAtributos'],
   columns: {
     nombre: '',
     idEmpresa: null,
@@ -72,6 +74,8 @@ export const flotasConfig = entity({
 export const areas = entity({
   plural: 'areas',
   singular: 'area',
+  required: ['nombre'],
+  cascade: ['areasFlotas', 'areasPoblaciones', 'areasUsers'],
   columns: { nombre: '', precioCerrado: 0 },
   params: {
     idFlota: (store, value) => {
@@ -120,6 +124,8 @@ export const areasUsers = entity({
 export const referidos = entity({
   plural: 'referidos',
   singular: 'referido',
+  required: ['codigoReferido'],
+  cascade: ['referidosFlotas'],
   columns: {
     codigoReferido: '',
     comisionDerivacion: 0,

@@ -28,6 +28,8 @@ export const localize = entity({
   plural: 'localize',
   singular: 'localize',
   columns: { path: '', key: '' },
+  required: ['key'],
+  cascade: ['localize_lang'],
   rows: ({ add }) => {
     const texts = LANGUAGES.map(clientTexts);
     const keys = new Set([...texts.flatMap((one) => [...one.keys()]), ...SERVER_TEXTS.map(([key]) => key)]);

@@ -38,6 +38,7 @@ const withPermissions = (granted: string[], denied: string[] = []): Grants => ({
 export const roles = entity({
   plural: 'roles',
   singular: 'role',
+  required: ['name'],
   columns: { idParent: null, abstract: 0, name: '', permissions: null },
   relations: ['roles->parent{idParent}'],
   functions: { getAbstractRole, isValidRole },

@@ -81,6 +81,14 @@ const GUARDED: Readonly<Record<string, readonly string[]>> = {
   banned: ['users.canBan'],
 };
 
+/** The referral code that somebody typed; an unknown one is refused before anything is stored. */
+function referralOf(store: Store, typed: unknown): Row | undefined {
+  if (!typed) return undefined;
+  const [code] = store.table('referidos').by('codigoReferido', String(typed).trim());
+  if (!code) throw apiError(400, 474, 'No existe ningún proveedor con este código de referido.');
+  return code;
+}
+
 /** Accounts that a fleet knows: its own people, and clients who came with one of its referral codes. */
 export function usersOfFleet(store: Store, idFlota: unknown): Set<unknown> {
   const ids = new Set<unknown>();
@@ -111,6 +119,7 @@ export function fleetOf(store: Store, user: Row): number | null {
 export const users = entity({
   plural: 'users',
   singular: 'user',
+  required: ['nombre', 'email', 'idRole'],
   columns: {
     idRole: null,
     idAbstractRole: null,
@@ -166,6 +175,7 @@ export const users = entity({
         throw apiError(400, 485, `No tiene permisos para establecer el campo '${field}'.`);
       }
     }
+    referralOf(store, values['codigoReferido']);
     const email = String(values['email'] ?? before?.['email'] ?? '').trim();
     const isTaken = (row: Row) =>
       row.idreg !== before?.idreg &&
@@ -182,6 +192,15 @@ export const users = entity({
     delete saved['permissions'];
     delete saved['lastLogin'];
     return saved;
+  },
+  saved: (row, _before, { store, body }) => {
+    if (row['idAbstractRole'] !== CLIENT) return;
+    const clientes = store.table('clientes');
+    const links = clientes.by('idUser', row.idreg);
+    // A client books in their own name until a company takes them in.
+    const own = links.find((link) => !link['idEmpresa']) ?? links[0] ?? clientes.add({ idUser: row.idreg });
+    const code = referralOf(store, body?.['codigoReferido']);
+    if (code) clientes.change(own.idreg, { idReferido: code.idreg });
   },
   rows: ({ random, count, at }) => sampleUsers(random, count, at),
   userSettings: {

@@ -1,7 +1,7 @@
 import { ApiFailure, apiError, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import { deleteRow } from '../engine/save.ts';
-import { timestamp, type Store, type Table } from '../engine/store.ts';
+import type { Store, Table } from '../engine/store.ts';
 import { compileClause } from '../query/clauses.ts';
 import { QueryError } from '../query/expression.ts';
 import { inOrder } from '../query/order.ts';
@@ -43,7 +43,7 @@ export function answerEntity(call: Call): unknown {
     if (call.method === 'DELETE') return remove(call, table);
     return save(call, table);
   } catch (error) {
-    if (error instanceof QueryError) throw apiError(400, 400, error.message);
+    if (error instanceof QueryError) throw apiError(400, 465, error.message);
     throw error;
   }
 }
@@ -107,7 +107,7 @@ function save(call: Call, table: Table): Values {
 
 function remove(call: Call, table: Table): Values {
   const row = seenRow(call, table, call.query['id']);
-  deleteRow(table, row.idreg, timestamp());
+  deleteRow(call, table, row.idreg);
   return { idreg: row.idreg };
 }
 

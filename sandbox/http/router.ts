@@ -91,7 +91,7 @@ async function run(call: Call): Promise<unknown> {
 
 function checkSession({ session, user, token, path, store }: Call): void {
   if (!token) throw apiError(401, 401, 'Es necesario iniciar la sesión.');
-  if (!session || !user) throw apiError(401, 498, 'La sesión no es válida.');
+  if (!session || !user || user['deleted']) throw apiError(401, 498, 'La sesión no es válida.');
   if (session['expired']) throw apiError(401, 490, 'La sesión ha caducado.');
   // The name of an action is the permission to use it.
   if (isPermission(path) && !permissionsOf(store, user).includes(path)) {
