@@ -9,7 +9,7 @@ const USER = 'api_user';
 const CREDENTIALS = 'user_credentials';
 const BIOMETRIC = 'allowBiometricValidation';
 
-/** The signed-in user, in memory and on the device. */
+/** The signed-in user, in memory and, since the record holds the session's token, in the device's protected storage. */
 @Injectable({ providedIn: 'root' })
 export class ApiUserStore {
   readonly storage = inject(StoragePlugin);
@@ -36,7 +36,7 @@ export class ApiUserStore {
     if (this.user) return this.user;
     const changes = this.changes;
     try {
-      const stored = await this.storage.get<ApiUser>(USER);
+      const stored = await this.vault.get<ApiUser>(USER);
       if (changes === this.changes) this.user = stored;
       return this.user;
     } catch {
@@ -48,7 +48,12 @@ export class ApiUserStore {
     this.changes++;
     this.user = user;
     const allowed = !!user.device?.security?.allowBiometricValidation;
-    await Promise.all([this.storage.set(BIOMETRIC, { allowed }), this.storage.set(USER, user)]);
+    await Promise.all([
+      this.storage.set(BIOMETRIC, { allowed }),
+      this.vault.set(USER, user).catch((error: unknown) => {
+        console.warn('ApiUserStore.set() => the session lasts as long as this window', error);
+      }),
+    ]);
     this.userUpdated.next(user);
     return user;
   }
@@ -58,7 +63,7 @@ export class ApiUserStore {
     this.changes++;
     this.user = undefined;
     this.userRemoved.next();
-    await this.storage.remove(USER);
+    await this.vault.remove(USER);
   }
 
   async storeDevice(device: Partial<ApiDevice>): Promise<ApiUser> {

@@ -1,4 +1,5 @@
 import { HttpTestingController } from '@angular/common/http/testing';
+import type { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideCore, settle } from '@core/testing/core-testing';
 import { CredentialStorePlugin } from '../plugins/credential-store.plugin';
@@ -23,12 +24,16 @@ describe('What the device keeps', () => {
   let storage: StoragePlugin;
   let http: HttpTestingController;
 
-  /** Starts the console, with what an earlier run left on the device. */
-  const start = (kept?: StoragePlugin) => {
+  /** Starts the console on a new device, or again on the same one. */
+  const start = (again = false) => {
+    const device = again
+      ? [StoragePlugin, CredentialStorePlugin].map((provide: Type<unknown>) => ({
+          provide,
+          useValue: TestBed.inject<unknown>(provide),
+        }))
+      : [];
     TestBed.resetTestingModule();
-    TestBed.configureTestingModule({
-      providers: [provideCore(), kept ? { provide: StoragePlugin, useValue: kept } : []],
-    });
+    TestBed.configureTestingModule({ providers: [provideCore(), device] });
     storage = TestBed.inject(StoragePlugin);
     http = TestBed.inject(HttpTestingController);
     return {
@@ -44,7 +49,7 @@ describe('What the device keeps', () => {
         { idreg: 12, key: 'bookingSettings', version: 7, value: { a: 1 } },
         { idreg: 13, key: 'mapsSettings', version: 2, value: { b: 1 } },
       ]);
-      const { blobs } = start(storage);
+      const { blobs } = start(true);
       const live = await blobs.get('bookingSettings');
       expect(live.value).toEqual({ a: 1 });
       expect(blobs.param(await blobs.resume())).toBe('12:7,13:2');
@@ -126,12 +131,13 @@ describe('What the device keeps', () => {
   describe('the signed-in user', () => {
     it('survives a restart, and is gone after signing out, even while being read', async () => {
       await start().store.set(ana);
-      const { store } = start(storage);
+      expect(await storage.get('api_user')).toBeUndefined();
+      const { store } = start(true);
       expect(store.idreg).toBe('new');
       expect(await store.get()).toEqual(ana);
       expect(store.idreg).toBe(1);
 
-      const later = start(storage).store;
+      const later = start(true).store;
       const reading = later.get();
       await later.remove();
       await reading;
@@ -139,22 +145,14 @@ describe('What the device keeps', () => {
       expect(await later.get()).toBeUndefined();
     });
 
-    it('keeps the password in protected storage only, also one that an earlier version left readable', async () => {
+    it('keeps secrets in protected storage only, also those that an earlier version left readable', async () => {
       const { store } = start();
-      const vault = TestBed.inject(CredentialStorePlugin);
-      const texts = new Map<string, string>();
-      Object.assign(vault, {
-        vault: {
-          read: async (key: string) => texts.get(key),
-          write: async (key: string, text: string) => void texts.set(key, text),
-          erase: async (key: string) => void texts.delete(key),
-        },
-      });
       const credentials = { email: 'a@b.c', password: 'Clave123' };
       await storage.set('user_credentials', credentials);
+      await store.set(ana);
       await store.remove();
       expect(await store.getCredentials()).toEqual(credentials);
-      expect(await storage.get('user_credentials')).toBeUndefined();
+      expect(await storage.keys()).toEqual(['allowBiometricValidation']);
       expect(await store.getCredentials()).toEqual(credentials);
       await store.removeCredentials();
       expect(await store.getCredentials()).toBeUndefined();

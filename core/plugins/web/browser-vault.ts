@@ -13,7 +13,7 @@ export function browserVault(): Vault {
   const opening = openDatabase('quendra-vault');
   opening.catch(() => undefined);
 
-  const key = async (): Promise<CryptoKey> => {
+  const readKey = async (): Promise<CryptoKey> => {
     const store = await opening;
     const known = (await store.get(KEY)) as CryptoKey | undefined;
     if (known) return known;
@@ -24,6 +24,9 @@ export function browserVault(): Vault {
     await store.set(KEY, made);
     return made;
   };
+  // Two first writes at once must not seal with two keys, of which only one is kept.
+  let known: Promise<CryptoKey> | undefined;
+  const key = () => (known ??= readKey());
 
   return {
     async read(name) {
