@@ -1,3 +1,4 @@
+import { memoByText } from '../util/memo';
 import {
   type SplitFieldsOptions,
   isConcat,
@@ -51,10 +52,7 @@ export class ApiEntity {
     if (typeof fields !== 'string') {
       throw new Error(`Invalid 'fields' declaration for entity '${entity}'.`);
     }
-    return splitEntities(fields, false).flatMap((item) => {
-      if (isGroup(item)) return ApiEntity.parseEntityFields(entity, ungroup(item), options);
-      return [parseItem(entity, item, options)];
-    });
+    return [...parseFields(fields, entity, options.trimNestedChildren)];
   }
 
   /** An order text as the back-end reads it, in parts: "-servicio.tipo" becomes "servicio.-tipo". */
@@ -70,15 +68,7 @@ export class ApiEntity {
     if (typeof orderBy !== 'string') {
       throw new Error(`Invalid 'fields' declaration for entity '${entity}'.`);
     }
-    return splitEntities(orderBy, false).flatMap((item) => {
-      if (!isGroup(item)) {
-        return ApiEntity.stringifyFields(options.mainEntityName ?? entity, [
-          parseItem(entity, item, options),
-        ]);
-      }
-      const members = ApiEntity.parseAndStringifyOrderByFields(entity, ungroup(item), options);
-      return [`${item.startsWith('-') ? '-' : ''}(${members.join(',')})`];
-    });
+    return [...writeOrder(orderBy, entity, options.mainEntityName ?? entity, options.trimNestedChildren)];
   }
 
   static stringifyFields(main: string, entities: readonly ApiEntity[], onlyMain = false): string[] {
@@ -132,10 +122,29 @@ function listColumns(columns: Columns | undefined): readonly (string | AliasName
     .filter(Boolean);
 }
 
-function parseItem(entity: string, text: string, options: ParseFieldsOptions): ApiEntity {
+/** Schemas ask with the same few texts at every request; entities never change, so they are shared. */
+const parseFields = memoByText((fields, entity: string, trimNestedChildren?: boolean): readonly ApiEntity[] =>
+  splitEntities(fields, false).flatMap((item) =>
+    isGroup(item)
+      ? parseFields(ungroup(item), entity, trimNestedChildren)
+      : [parseItem(entity, item, trimNestedChildren)],
+  ),
+);
+
+const writeOrder = memoByText(
+  (orderBy, entity: string, main: string, trimNestedChildren?: boolean): readonly string[] =>
+    splitEntities(orderBy, false).flatMap((item) => {
+      if (!isGroup(item))
+        return ApiEntity.stringifyFields(main, parseFields(item, entity, trimNestedChildren));
+      const members = writeOrder(ungroup(item), entity, main, trimNestedChildren);
+      return [`${item.startsWith('-') ? '-' : ''}(${members.join(',')})`];
+    }),
+);
+
+function parseItem(entity: string, text: string, trimNestedChildren?: boolean): ApiEntity {
   if (isConcat(text)) return new ApiEntity(entity, text);
-  const item = options.trimNestedChildren ? trimParents(text) : text;
+  const item = trimNestedChildren ? trimParents(text) : text;
   if (!item.includes('(') && !item.includes('.')) return new ApiEntity(entity, item);
-  const { table, columns, direction } = splitTableAndFields(item, options);
+  const { table, columns, direction } = splitTableAndFields(item);
   return new ApiEntity(table, direction + columns.join(','));
 }

@@ -284,8 +284,8 @@ export class Operation {
   combine(target: unknown[], source: readonly unknown[], path: Path): unknown[] {
     const fresh = this.options.mergeInNewInstance;
     const result = fresh ? target.slice() : target;
-    /** Positions of the target's own items that no row has been merged into. */
-    const untouched = new Set(fresh ? result.keys() : []);
+    /** Whether the item at a position has been made anew. */
+    const made: boolean[] = [];
     const positions = rowPositions(result);
     const plain = new Set(result.filter((item) => !isObject(item)));
     source.forEach((item, i) => {
@@ -298,7 +298,7 @@ export class Operation {
         const key = ownRowKey(item);
         const position = key === undefined ? undefined : positions.get(key);
         if (position !== undefined) {
-          untouched.delete(position);
+          made[position] = true;
           result[position] = this.merge(result[position], this.traversal.clones.get(item) ?? item, at);
         } else {
           if (key !== undefined) positions.set(key, result.length);
@@ -306,7 +306,9 @@ export class Operation {
         }
       }
     });
-    for (const i of untouched) result[i] = this.copy(result[i], this.enter(path, i));
+    for (let i = 0; fresh && i < target.length; i++) {
+      if (!made[i]) result[i] = this.copy(result[i], this.enter(path, i));
+    }
     return result;
   }
 }

@@ -32,8 +32,12 @@ export function highlightPieces(
   options: ColorMatchOptions = {},
 ): HighlightPiece[] {
   const text = String(value ?? '').normalize();
-  const searches = match && text ? prepareSearches(match, options) : [];
-  const searched = (options.ignoreAccents ?? true) ? foldInPlace(text) : text;
+  const { splitWords, ignoreCase, ignoreAccents = true, distinguishWords, maxDistinctions } = options;
+  const searches =
+    match && text
+      ? searchesOf(match, splitWords, ignoreCase, ignoreAccents, distinguishWords, maxDistinctions)
+      : [];
+  const searched = ignoreAccents ? foldInPlace(text) : text;
   const found: { start: number; end: number; css: string }[] = [];
   for (const { pattern, css } of searches) {
     for (const { index: start, 0: word } of searched.matchAll(pattern)) {
@@ -63,37 +67,31 @@ export function highlightHtml<T>(text: T, match?: string | null, options?: Color
     .join('');
 }
 
-/** A list shows the same search in thousands of cells: its patterns are kept by search and options. */
-const searchesOf = memoByText((key): Search[] => {
-  const [match, { splitWords, ignoreCase, ignoreAccents, distinguishWords, maxDistinctions }] = JSON.parse(
-    key,
-  ) as [string, Required<ColorMatchOptions>];
-  const words = (splitWords ? matchWords(match) : [match]).map((word) =>
-    (ignoreAccents ? normalizeText(word) : word).replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&'),
-  );
-  const flags = ignoreCase ? 'gi' : 'g';
-  if (!words.length) return [];
-  if (!ignoreAccents && !distinguishWords) {
-    return [{ pattern: new RegExp(words.join('|'), flags), css: 'filtered' }];
-  }
-  return words.map((word, i) => ({
-    pattern: new RegExp(word, flags),
-    css: distinguishWords ? `filtered filtered-word-${(i % maxDistinctions) + 1}` : 'filtered',
-  }));
-}, 50);
-
-function prepareSearches(match: string, options: ColorMatchOptions): Search[] {
-  const {
-    splitWords = true,
-    ignoreCase = true,
-    ignoreAccents = true,
-    distinguishWords = true,
-    maxDistinctions = 3,
-  } = options;
-  return searchesOf(
-    JSON.stringify([match, { splitWords, ignoreCase, ignoreAccents, distinguishWords, maxDistinctions }]),
-  );
-}
+/** A list shows the same search in thousands of cells: its patterns are kept. */
+const searchesOf = memoByText(
+  (
+    match,
+    splitWords: boolean = true,
+    ignoreCase: boolean = true,
+    ignoreAccents: boolean = true,
+    distinguishWords: boolean = true,
+    maxDistinctions: number = 3,
+  ): Search[] => {
+    const words = (splitWords ? matchWords(match) : [match]).map((word) =>
+      (ignoreAccents ? normalizeText(word) : word).replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&'),
+    );
+    const flags = ignoreCase ? 'gi' : 'g';
+    if (!words.length) return [];
+    if (!ignoreAccents && !distinguishWords) {
+      return [{ pattern: new RegExp(words.join('|'), flags), css: 'filtered' }];
+    }
+    return words.map((word, i) => ({
+      pattern: new RegExp(word, flags),
+      css: distinguishWords ? `filtered filtered-word-${(i % maxDistinctions) + 1}` : 'filtered',
+    }));
+  },
+  50,
+);
 
 /** The text without accents, every letter at its old place. */
 function foldInPlace(text: string): string {

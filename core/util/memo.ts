@@ -1,14 +1,18 @@
 /**
- * Texts of schemas and settings are few and asked for thousands of times: works each one out once.
- * Every caller gets the same answer, so it must not be changed.
+ * Texts of schemas, settings and searches are few and asked for thousands of times: works each one out
+ * once, for each set of further arguments. Every caller gets the same answer, so it must not be changed.
  */
-export function memoByText<T>(work: (text: string) => T, limit = 2000): (text: string) => T {
+export function memoByText<T, Rest extends (string | number | boolean | undefined)[] = []>(
+  work: (text: string, ...rest: Rest) => T,
+  limit = 2000,
+): (text: string, ...rest: Rest) => T {
   const known = new Map<string, T>();
-  return (text) => {
-    let answer = known.get(text);
+  return (text, ...rest) => {
+    const key = rest.length ? `${rest.join('\n')}\n${text}` : text;
+    let answer = known.get(key);
     if (answer === undefined) {
       if (known.size >= limit) known.clear();
-      known.set(text, (answer = work(text)));
+      known.set(key, (answer = work(text, ...rest)));
     }
     return answer;
   };
