@@ -159,8 +159,9 @@ export abstract class AbstractBaseClass {
       message: rest.message && overlayText(this.translate, rest.message, interpolateMessage),
       buttons: rest.buttons ?? [{ text: '', icon, side: 'start' }],
     });
+    const gone = toast.onDidDismiss();
     await toast.present();
-    await toast.onDidDismiss();
+    await gone;
   }
 
   /**
@@ -192,8 +193,9 @@ export abstract class AbstractBaseClass {
         ...(showCancelButton ? [{ text: this.translate.instant('buttons.cancel'), role: 'cancel' }] : []),
       ],
     });
+    const closing = sheet.onWillDismiss();
     await sheet.present();
-    await sheet.onWillDismiss();
+    await closing;
     if (answer) return answer;
     if (cancelHandler) return (await toAsync(cancelHandler.call(host))) as T;
     throw 'cancel';

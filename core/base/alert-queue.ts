@@ -32,20 +32,22 @@ export class AlertQueue {
     return answer;
   }
 
-  private enqueue(options: AlertOptions): Promise<AlertAnswer> {
-    if (this.answering) return this.present(options).then((alert) => alert.onWillDismiss());
+  private async enqueue(options: AlertOptions): Promise<AlertAnswer> {
+    if (this.answering) return (await this.present(options)).answered;
     const presented = this.last.then(() => this.present(options));
     this.last = presented.then(
-      (alert) => alert.onDidDismiss(),
+      ({ gone }) => gone,
       () => undefined,
     );
-    return presented.then((alert) => alert.onWillDismiss());
+    return (await presented).answered;
   }
 
   private async present(options: AlertOptions) {
     const alert = await this.alertCtrl.create(options);
+    // Listened to from the start: a quick hand closes an alert that is still coming up.
+    const shown = { answered: alert.onWillDismiss(), gone: alert.onDidDismiss() };
     await alert.present();
-    return alert;
+    return shown;
   }
 
   private watch(button: AlertButton | string): AlertButton | string {
