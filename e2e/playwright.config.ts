@@ -1,5 +1,8 @@
 import { defineConfig } from '@playwright/test';
 
+/** The back-end's stand-in writes its times as a server in Spain does. */
+process.env['TZ'] = 'Europe/Madrid';
+
 export default defineConfig({
   testDir: '.',
   testMatch: '*.e2e.ts',
@@ -13,7 +16,7 @@ export default defineConfig({
   use: {
     viewport: { width: 1280, height: 800 },
     locale: 'es-ES',
-    timezoneId: 'Europe/Madrid',
+    timezoneId: process.env['TZ'],
     screenshot: 'only-on-failure',
     trace: 'retain-on-failure',
     launchOptions: { executablePath: process.env['QUENDRA_BROWSER'] ?? '/usr/bin/chromium' },

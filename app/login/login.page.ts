@@ -14,6 +14,7 @@ import { SelectComponent } from '@core/controls/select.component';
 import { AppPlugin } from '@core/plugins/app.plugin';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { NetworkPlugin } from '@core/plugins/network.plugin';
 import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
 import { IonButton, IonContent, IonIcon, IonSelectOption } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -49,6 +50,7 @@ export class LoginPage extends AbstractComponent {
   private readonly user = inject(UserService);
   private readonly biometric = inject(BiometricAuthService);
   private readonly device = inject(DevicePlugin);
+  private readonly network = inject(NetworkPlugin);
   private readonly keyboard = inject(KeyboardPlugin);
   private readonly splash = inject(SplashScreenPlugin);
   private readonly app = inject(AppPlugin);
@@ -91,6 +93,7 @@ export class LoginPage extends AbstractComponent {
       this.localize.setLanguage(idLang);
       void this.checkBiometric();
     });
+    this.follow(this.network.connectionChangedSubject, ({ connected }) => connected && this.resume());
     this.follow(this.app.appUrlOpenSubject, ({ url }) => this.checkReferral(url));
     void this.app.getLaunchUrl().then((launch) => this.checkReferral(launch?.url));
   }
@@ -178,6 +181,11 @@ export class LoginPage extends AbstractComponent {
 
   contact(): void {
     void this.navigate(['contactar']);
+  }
+
+  /** Whoever landed here for want of a network goes on working, unless somebody has begun to sign in. */
+  private async resume(): Promise<void> {
+    if (this.frm.pristine && (await this.user.get())) await this.navigate(['home']);
   }
 
   /** Fills in what this device remembers; whatever was typed meanwhile stays. */

@@ -1,6 +1,6 @@
 import { FormControl, FormGroup, type ValidatorFn, Validators } from '@angular/forms';
 import { credentialRules } from '@core/auth/fields/credential-rules';
-import { ROLE_CLIENTE } from '@core/auth/codes';
+import { ROLE_CLIENTE } from '@core/constants/roles';
 import { matchValidator } from '@core/util/validators';
 
 const { required } = Validators;

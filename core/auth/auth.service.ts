@@ -133,9 +133,12 @@ export class AuthService extends AbstractBaseClass {
       return !!this.store.resolveToken(await this.session.refresh());
     } catch (error) {
       // Without network nobody has refused the stored session: it waits for the next try.
-      if (error instanceof NoAnswerError)
+      if (error instanceof NoAnswerError) {
+        void this.showToast({ message: error.message, duration: 5000 });
         await this.nav.navigateRoot('/login', { animationDirection: 'back' });
-      else await this.logout();
+      } else {
+        await this.logout();
+      }
       return false;
     }
   }

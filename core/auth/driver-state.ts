@@ -1,9 +1,11 @@
-/** The one place that says what a driver's working state is, looks like and is called. */
+import {
+  CONDUCTOR_DISPONIBLE,
+  CONDUCTOR_NO_DISPONIBLE,
+  CONDUCTOR_OCUPADO,
+  CONDUCTOR_PENDIENTE,
+} from '@core/constants/drivers';
 
-export const CONDUCTOR_NO_DISPONIBLE = 0;
-export const CONDUCTOR_DISPONIBLE = 1;
-export const CONDUCTOR_PENDIENTE = 2;
-export const CONDUCTOR_OCUPADO = 3;
+/** The one place that says what a driver's working state is, looks like and is called. */
 
 /** The back-end sends flags as 1 and 0 or as true and false. */
 export type Flag = boolean | number | null;

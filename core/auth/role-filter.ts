@@ -1,4 +1,4 @@
-import { ROLE_CLIENTE, ROLE_SERVER, ROLE_SUPER } from './codes';
+import { ROLE_CLIENTE, ROLE_SERVER, ROLE_SUPER } from '@core/constants/roles';
 import type { ApiSearchClause } from '../entity/clauses';
 
 export interface RoleBearer {

@@ -1,3 +1,5 @@
+import { ApiErrorCode } from '../api/api-error';
+
 /** What the session does with addresses and refusals, as plain questions and answers. */
 
 /** Whether the token may travel with a request: only to the back-end's own address, never to a look-alike. */
@@ -9,19 +11,13 @@ export function isApiAddress(url: string, base: string | undefined): boolean {
 export const isApiCall = (url: string, base: string | undefined, name: string): boolean =>
   isApiAddress(url, base) && url.split(/[?#]/)[0] === `${base?.replace(/\/+$/, '')}/${name}`;
 
-/** Codes in the body of a refusal; the transport's own status decides nothing. */
-export const UNAUTHORIZED = 401;
-const FORBIDDEN = 403;
-const INVALID_CREDENTIALS = 489;
-const SESSION_EXPIRED = 490;
-const INVALID_TOKEN = 498;
-
 export interface Refusal {
   http_code?: number;
   api_code?: number;
 }
 
 /**
+ * Decided by the codes in the body; the transport's own status says nothing.
  * - `refresh`: the token has expired; renew it and ask again
  * - `leave`: the session is over
  * - `refused`: about the session, but it goes on
@@ -30,14 +26,14 @@ export interface Refusal {
 export type Verdict = 'refresh' | 'leave' | 'refused' | 'failed';
 
 export function judge(body: Refusal | null | undefined): Verdict {
-  if (body?.http_code === FORBIDDEN) return 'leave';
-  if (body?.http_code !== UNAUTHORIZED) return 'failed';
+  if (body?.http_code === ApiErrorCode.FORBIDDEN) return 'leave';
+  if (body?.http_code !== ApiErrorCode.UNAUTHORIZED) return 'failed';
   switch (body.api_code) {
-    case SESSION_EXPIRED:
+    case ApiErrorCode.SESSION_EXPIRED:
       return 'refresh';
-    case UNAUTHORIZED:
-    case INVALID_CREDENTIALS:
-    case INVALID_TOKEN:
+    case ApiErrorCode.UNAUTHORIZED:
+    case ApiErrorCode.INVALID_CREDENTIALS:
+    case ApiErrorCode.INVALID_TOKEN:
       return 'leave';
     default:
       return 'refused';

@@ -1,7 +1,5 @@
+import { FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
 import type { Flag } from './driver-state';
-
-export const FRANJA_HORARIA = 0;
-export const TODO_EL_DIA = 1;
 
 const DAYS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'] as const;
 

@@ -1,17 +1,17 @@
 import { inject } from '@angular/core';
+import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
+import { PRESTACION_ACEPTADA, PRESTACION_REALIZADA } from '@core/constants/trips';
 import { firstValueFrom, Subject } from 'rxjs';
 import { ApiService } from '../api/api.service';
 import { deepAssign } from '../util/deep';
 import {
   changesState,
-  CONDUCTOR_OCUPADO,
   estadoDisponibilidadColor,
   estadoIcon,
   ownDriver,
   type EstadoConductor,
   type EstadoDispositivo,
 } from './driver-state';
-import { PRESTACION_ACEPTADA, PRESTACION_REALIZADA } from './codes';
 import { inShift, type ShiftTimes } from './shifts';
 import type { UserProveedor } from './signed-in-user';
 import { UserAdmission } from './user-admission';

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { AppConfig } from '@core/config/app-config';
+import { TIPO_AUTONOMO } from '@core/constants/companies';
 import {
   ROLE_ADMIN,
   ROLE_CLIENTE,
@@ -8,12 +9,13 @@ import {
   ROLE_OPERADOR,
   ROLE_SUPER,
   ROLE_SUPERVISOR,
+} from '@core/constants/roles';
+import {
   SERVICIO_ACEPTADO,
   SERVICIO_ASIGNADO,
   SERVICIO_CONFIRMADO,
   SERVICIO_EN_CAMINO,
-  TIPO_AUTONOMO,
-} from './codes';
+} from '@core/constants/trips';
 import { AbstractUserService } from '../api/abstract-user.service';
 import type { ApiSearchClause } from '../entity/clauses';
 import { AuthService } from './auth.service';

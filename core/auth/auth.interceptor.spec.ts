@@ -1,0 +1,168 @@
+import {
+  HTTP_INTERCEPTORS,
+  HttpClient,
+  provideHttpClient,
+  withInterceptorsFromDi,
+} from '@angular/common/http';
+import {
+  HttpTestingController,
+  provideHttpClientTesting,
+  type TestRequest,
+} from '@angular/common/http/testing';
+import { TestBed } from '@angular/core/testing';
+import { provideCore, settle } from '@core/testing/core-testing';
+import { NavController } from '@ionic/angular';
+import { firstValueFrom } from 'rxjs';
+import { ApiUserStore } from '../api/api-user-store';
+import { AuthInterceptor } from './auth.interceptor';
+import { AuthService } from './auth.service';
+
+const BASE = 'https://api.test/pro/api';
+const refusal = (http_code: number, api_code: number) => ({ http_code, api_code, message: 'no' });
+const user = (token: string, idreg = 1) => ({ idreg, apiToken: token, device: { security: {} } });
+const tokenOf = ({ request }: TestRequest) => request.headers.get('Authorization');
+
+describe('AuthInterceptor', () => {
+  let http: HttpClient;
+  let wire: HttpTestingController;
+  let auth: AuthService;
+  let visited: string[];
+  let events: string[];
+
+  const ask = (path: string) =>
+    firstValueFrom(http.get(`${BASE}/${path}`)).then(
+      (answer) => answer,
+      (failure) => failure,
+    );
+  const one = async (path: string) => {
+    await settle();
+    return wire.expectOne(`${BASE}/${path}`);
+  };
+  const signIn = async (token: string, idreg = 1) => {
+    await firstValueFrom(auth.doLogin(user(token, idreg), 'login'));
+    await settle();
+  };
+
+  beforeEach(async () => {
+    visited = [];
+    events = [];
+    const go = (url: string) => {
+      visited.push(url);
+      return Promise.resolve(true);
+    };
+    TestBed.configureTestingModule({
+      providers: [
+        provideCore(),
+        provideHttpClient(withInterceptorsFromDi()),
+        provideHttpClientTesting(),
+        { provide: HTTP_INTERCEPTORS, useClass: AuthInterceptor, multi: true },
+        { provide: NavController, useValue: { navigateRoot: go, navigateForward: go } },
+      ],
+    });
+    http = TestBed.inject(HttpClient);
+    wire = TestBed.inject(HttpTestingController);
+    auth = TestBed.inject(AuthService);
+    await TestBed.inject(ApiUserStore).remove();
+    auth.authenticationChanged.subscribe(({ action }) => events.push(action));
+  });
+  afterEach(() => wire.verify());
+
+  it('gives the token to the back-end and to nobody else', async () => {
+    await signIn('A');
+    const looks = [`${BASE}/users`, 'https://api.test/pro/apis/users', 'https://maps.test/js'];
+    for (const url of looks) void firstValueFrom(http.get(url));
+    await settle();
+    const sent = looks.map((url) => wire.expectOne(url));
+    expect(sent.map(tokenOf)).toEqual(['A', null, null]);
+    sent.forEach((request) => request.flush([]));
+  });
+
+  it('renews an expired token once and repeats each request once', async () => {
+    await signIn('A');
+    const answers = Promise.all([ask('users'), ask('zonas'), ask('late')]);
+    for (const path of ['users', 'zonas'])
+      (await one(path)).flush(refusal(401, 490), { status: 401, statusText: '' });
+    const late = await one('late');
+    (await one('refreshToken?blobs=&userSettings=')).flush(user('B'));
+    for (const path of ['users', 'zonas']) {
+      const repeated = await one(path);
+      expect(tokenOf(repeated)).toBe('B');
+      repeated.flush({ path });
+    }
+    late.flush(refusal(401, 490), { status: 401, statusText: '' });
+    (await one('late')).flush({ path: 'late' });
+    expect(await answers).toEqual([{ path: 'users' }, { path: 'zonas' }, { path: 'late' }]);
+    expect(visited).toEqual([]);
+  });
+
+  it.each([
+    ['an expired renewal', 'refreshToken', refusal(401, 490), true, 'body'],
+    ['an invalid token', 'users', refusal(401, 498), true, 'whole'],
+    ['a forbidden request', 'users', refusal(403, 0), true, 'whole'],
+    ['another refusal', 'users', refusal(401, 491), false, 'whole'],
+    ['an ordinary failure', 'users', refusal(409, 12), false, 'body'],
+    ['a status without code', 'users', { message: 'x' }, false, 'body'],
+  ])('%s', async (_name, path, body, leaves, received) => {
+    await signIn('A');
+    const failure = ask(path);
+    (await one(path)).flush(body, { status: 401, statusText: '' });
+    expect(received === 'whole' ? (await failure).error : await failure).toEqual(body);
+    await settle();
+    expect(visited).toEqual(leaves ? ['/login'] : []);
+    expect(auth.isAuthenticated).toBe(!leaves);
+    wire.match(`${BASE}/logout`);
+  });
+
+  it('keeps people in whose repeated request fails for reasons of its own', async () => {
+    await signIn('A');
+    const failure = ask('users');
+    (await one('users')).flush(refusal(401, 490), { status: 401, statusText: '' });
+    (await one('refreshToken?blobs=&userSettings=')).flush(user('B'));
+    (await one('users')).flush(refusal(409, 12), { status: 409, statusText: '' });
+    expect(await failure).toEqual(refusal(409, 12));
+    expect(auth.isAuthenticated).toBe(true);
+  });
+
+  it('does not send the next user away for a refusal of the former one', async () => {
+    await signIn('A');
+    const failure = ask('users');
+    const late = await one('users');
+    await auth.logout();
+    (await one('logout')).flush({});
+    await signIn('B', 2);
+    wire.match((request) => request.url.endsWith('/blobs'));
+    late.flush(refusal(403, 0), { status: 403, statusText: '' });
+    await failure;
+    await settle();
+    expect(auth.isAuthenticated).toBe(true);
+    expect(events).toEqual(['login', 'logout', 'login']);
+  });
+
+  it('leaves without network, and has the token forgotten once there is one', async () => {
+    await signIn('A');
+    auth.password = 'Clave123';
+    window.dispatchEvent(new Event('offline'));
+    await auth.logout();
+    expect([auth.password, TestBed.inject(ApiUserStore).instant]).toEqual(['', undefined]);
+    expect(await TestBed.inject(ApiUserStore).get()).toBeFalsy();
+    expect(events).toEqual(['login', 'logout']);
+    wire.expectNone(`${BASE}/logout`);
+    window.dispatchEvent(new Event('online'));
+    const farewell = await one('logout');
+    expect(tokenOf(farewell)).toBe('A');
+    farewell.flush(refusal(403, 0), { status: 403, statusText: '' });
+  });
+
+  it('waits at the door without network and keeps the stored session', async () => {
+    await TestBed.inject(ApiUserStore).set(user('A'));
+    window.dispatchEvent(new Event('offline'));
+    expect(await auth.canNavigate()).toBe(false);
+    expect(visited).toEqual(['/login']);
+    window.dispatchEvent(new Event('online'));
+    const open = auth.canNavigate();
+    (await one('refreshToken?blobs=&userSettings=')).flush(user('B'));
+    expect(await open).toBe(true);
+    await settle();
+    expect(events).toEqual(['refresh']);
+  });
+});

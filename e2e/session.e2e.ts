@@ -1,0 +1,129 @@
+import { type Page } from '@playwright/test';
+import { expect, PASSWORD, signIn, test } from './harness';
+
+interface User {
+  idreg: number;
+  email: string;
+}
+
+const expired = { http_code: 401, api_code: 490, message: 'La sesión ha caducado.' };
+const signOut = async (page: Page) => {
+  await page.locator('#logout').click();
+  await page.waitForURL('**/login');
+};
+const emailField = (page: Page) => page.locator('app-login input[type=email]');
+
+test('a first sign-in asks for the PIN that was sent by e-mail', async ({ page, backend }) => {
+  const users = await backend.rows<User>('users');
+  const { idreg } = users.find(({ email }) => email === 'flota@quendra.test')!;
+  await backend.putRows('users', { idreg, validated: 1 });
+  await page.goto('/');
+  await emailField(page).fill('flota@quendra.test');
+  await page.locator('app-login input[type=password]').fill(PASSWORD);
+  await page.locator('#login-button').click();
+
+  const modal = page.locator('app-validation');
+  await expect(modal).toContainText('correo electrónico');
+  await expect(modal).toContainText('flot***@quendra.test');
+  const confirm = modal.getByRole('button', { name: 'CONFIRMAR' });
+  await expect(confirm).toBeDisabled();
+  await modal.getByRole('button', { name: 'Enviar Pin' }).click();
+  await expect(modal.getByRole('button', { name: /^\d+ s$/ })).toBeVisible();
+  await modal.locator('input').fill('123456');
+  await confirm.click();
+  await page.waitForURL('**/home');
+});
+
+test('refused credentials say so and keep what was typed', async ({ page }) => {
+  await page.goto('/login');
+  await emailField(page).fill('super@quendra.test');
+  await page.locator('app-login input[type=password]').fill('Equivocada1');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alertdialog')).toContainText('Las credenciales no son correctas.');
+  await page.getByRole('button', { name: 'Aceptar' }).click();
+  await expect(emailField(page)).toHaveValue('super@quendra.test');
+});
+
+test('a session survives a restart with one renewal', async ({ page, backend }) => {
+  await signIn(page);
+  await backend.forgetRequests();
+  await page.reload();
+  await expect(page.locator('app-home')).toContainText('super@quendra.test');
+  expect(await backend.requests('refreshToken')).toHaveLength(1);
+  expect(await backend.requests('login')).toHaveLength(0);
+});
+
+test('a request that finds the token expired is repeated after one renewal', async ({ page, backend }) => {
+  const path = 'search/prestaciones';
+  await backend.answer({ method: 'POST', path, status: 401, body: expired, times: 1 });
+  await signIn(page, 'conductor');
+  await expect.poll(async () => (await backend.requests(path)).length).toBe(2);
+  const [first, repeated] = await backend.requests(path);
+  expect(repeated.authorization).not.toBe(first.authorization);
+  expect(await backend.requests('refreshToken')).toHaveLength(1);
+  await expect(page).toHaveURL(/home$/);
+});
+
+test('a forbidden request ends the session', async ({ page, backend }) => {
+  await backend.answer({
+    method: 'POST',
+    path: 'search/prestaciones',
+    status: 403,
+    body: { http_code: 403, api_code: 403, message: 'No tiene permiso.' },
+  });
+  await page.goto('/login');
+  await emailField(page).fill('conductor@quendra.test');
+  await page.locator('app-login input[type=password]').fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await expect.poll(async () => (await backend.requests('logout')).length).toBe(1);
+  await expect(page).toHaveURL(/login$/);
+  await page.reload();
+  await expect(emailField(page)).toBeVisible();
+});
+
+test('without network at the start the session waits', async ({ page, context }) => {
+  await signIn(page);
+  await page.route('**/api/**', (route) => route.abort());
+  await page.reload();
+  await expect(emailField(page)).toBeVisible();
+  await expect(page.locator('ion-toast')).toContainText('El servidor no responde');
+  await page.unroute('**/api/**');
+  await context.setOffline(true);
+  await context.setOffline(false);
+  await expect(page.locator('app-home')).toContainText('super@quendra.test');
+});
+
+test('signing out without network leaves nothing of the user', async ({ page, context, backend }) => {
+  await signIn(page);
+  await context.setOffline(true);
+  await signOut(page);
+  expect(await backend.requests('logout')).toEqual([]);
+  await context.setOffline(false);
+  await expect.poll(async () => (await backend.requests('logout')).length).toBe(1);
+  await page.goto('/home');
+  await page.waitForURL('**/login');
+  await expect(emailField(page)).toHaveValue('');
+});
+
+test('two people share one machine', async ({ page }) => {
+  await page.goto('/login');
+  await page.getByText('Recordar mis credenciales').click();
+  await signInHere(page, 'super');
+  await signOut(page);
+  await expect(emailField(page)).toHaveValue('super@quendra.test');
+
+  await page.getByText('Recordar mis credenciales').click();
+  await signInHere(page, 'operador');
+  await expect(page.locator('app-home')).toContainText('operador@quendra.test');
+  await expect(page.locator('app-home')).not.toContainText('super@quendra.test');
+  await signOut(page);
+  await expect(emailField(page)).toHaveValue('');
+  await expect(page.locator('app-login input[type=password]')).toHaveValue('');
+});
+
+async function signInHere(page: Page, who: string) {
+  await emailField(page).fill(`${who}@quendra.test`);
+  await page.locator('app-login input[type=password]').fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await page.waitForURL('**/home');
+}
