@@ -1,4 +1,5 @@
 import { booleanAttribute, Component, Input } from '@angular/core';
+import { HelpButtonComponent } from '@core/help/help-button.component';
 import {
   IonBackButton,
   IonButton,
@@ -21,6 +22,28 @@ import { RecordFormDirective } from './record-form.directive';
 
 addIcons({ checkmark, closeCircle, trash });
 
+/** What the frame reads and calls of its page, whatever the page's row. */
+export type FramedRecord = Pick<
+  AbstractDetailComponent,
+  | 'alertError'
+  | 'close'
+  | 'deleteRow'
+  | 'failure'
+  | 'frm'
+  | 'hasChanges'
+  | 'headerTitle'
+  | 'initialized'
+  | 'isDeleting'
+  | 'isNew'
+  | 'isOverlay'
+  | 'isSaving'
+  | 'loaded'
+  | 'menuId'
+  | 'refreshing'
+  | 'saveRow'
+  | 'selector'
+>;
+
 /**
  * What every record page has around its fields: back, title, help and side menu above, delete and save below.
  *
@@ -34,6 +57,7 @@ addIcons({ checkmark, closeCircle, trash });
   selector: 'record-frame',
   hostDirectives: [{ directive: RecordFormDirective, inputs: ['record'] }],
   imports: [
+    HelpButtonComponent,
     IonBackButton,
     IonButton,
     IonButtons,
@@ -52,7 +76,7 @@ addIcons({ checkmark, closeCircle, trash });
   styleUrl: './record-frame.component.css',
 })
 export class RecordFrame {
-  @Input({ required: true }) record!: AbstractDetailComponent;
+  @Input({ required: true }) record!: FramedRecord;
   /** Already translated; the schema's title without it. */
   @Input() title?: string;
   /** Topic of the help button. */

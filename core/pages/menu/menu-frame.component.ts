@@ -1,4 +1,5 @@
 import { Component, Input } from '@angular/core';
+import { HelpItemComponent } from '@core/help/help-item.component';
 import {
   IonContent,
   IonHeader,
@@ -17,6 +18,7 @@ import type { AbstractMenuComponent } from './abstract-menu.component';
 @Component({
   selector: 'menu-frame',
   imports: [
+    HelpItemComponent,
     IonContent,
     IonHeader,
     IonIcon,
@@ -44,6 +46,14 @@ import type { AbstractMenuComponent } from './abstract-menu.component';
     </ion-header>
     <ion-content>
       <ion-list lines="none">
+        @if (help) {
+          <help-item
+            [idx]="help"
+            [disabled]="!!menu.loading"
+            (loadingChanged)="menu.setLoading($event)"
+            (helpOpened)="menu.menu.close()"
+          />
+        }
         @for (item of menu.actions; track item) {
           <ion-item
             button
@@ -66,7 +76,10 @@ import type { AbstractMenuComponent } from './abstract-menu.component';
   `,
 })
 export class MenuFrame {
-  @Input({ required: true }) menu!: AbstractMenuComponent;
+  @Input({ required: true }) menu!: Pick<
+    AbstractMenuComponent,
+    'actions' | 'chosen' | 'goTo' | 'loading' | 'menu' | 'setLoading'
+  >;
   @Input() title = 'common.opciones';
   /** Topic of the help entry. */
   @Input() help?: string;

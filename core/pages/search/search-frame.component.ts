@@ -91,7 +91,10 @@ addIcons({ checkmarkCircle, closeCircle, search });
   `,
 })
 export class SearchFrame {
-  @Input({ required: true }) search!: AbstractSearchComponent;
+  @Input({ required: true }) search!: Pick<
+    AbstractSearchComponent,
+    'dismiss' | 'frm' | 'isValid' | 'onSubmit'
+  >;
   @Input() title = 'common.busquedaAvanzada';
 
   /** Enter searches from a text field; in a list or a button it has its own meaning. */
