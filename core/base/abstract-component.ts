@@ -62,10 +62,11 @@ export abstract class AbstractComponent
   protected destroyed = false;
   /** Another page was opened from here and stands in front. */
   protected isCovered = false;
-  private answer?: unknown;
-  private pageBelow?: ActiveComponent;
-  private scrollButtons?: ComponentRef<ScrollButtons>;
-  private readonly timers = new Set<Timer>();
+  // Out of the way of the names that hundreds of subclasses choose.
+  #answer?: unknown;
+  #pageBelow?: ActiveComponent;
+  #scrollButtons?: ComponentRef<ScrollButtons>;
+  readonly #timers = new Set<Timer>();
 
   // Hundreds of controls extend this class and few ask for any of these: each is looked up when needed.
   get elementRef(): ElementRef<HTMLElement> {
@@ -114,18 +115,18 @@ export abstract class AbstractComponent
 
   ngOnDestroy(): void {
     this.destroyed = true;
-    for (const timer of this.timers) clearTimeout(timer);
-    this.scrollButtons?.destroy();
+    for (const timer of this.#timers) clearTimeout(timer);
+    this.#scrollButtons?.destroy();
     this.activeComponents.remove(this);
-    this.giveWay();
+    this.#giveWay();
     for (const subject of this.subscribers) subject.complete();
     for (const subscription of this.subscriptions) subscription.unsubscribe();
-    this.onClosed?.(this.answer);
+    this.onClosed?.(this.#answer);
   }
 
   ionViewWillEnter(): void {
     const front = this.activeComponents.activeRoutedComponent;
-    if (this.isOverlay && front !== this) this.pageBelow = front;
+    if (this.isOverlay && front !== this) this.#pageBelow = front;
     this.activeComponents.activeRoutedComponent = this;
     this.isCovered = false;
   }
@@ -146,8 +147,8 @@ export abstract class AbstractComponent
   }
 
   /** Nothing enters again when a modal closes, so the page under it is told to be in front. */
-  private giveWay() {
-    if (this.pageBelow && this.isInFront) this.activeComponents.activeRoutedComponent = this.pageBelow;
+  #giveWay() {
+    if (this.#pageBelow && this.isInFront) this.activeComponents.activeRoutedComponent = this.#pageBelow;
   }
 
   /** Leaves the page, however it is shown, with an answer for whoever opened it. */
@@ -157,19 +158,19 @@ export abstract class AbstractComponent
       await overlay.dismiss(answer);
       return;
     }
-    this.answer = answer;
+    this.#answer = answer;
     const here = this.router.url;
     await this.navPop();
-    if (this.router.url === here) this.answer = undefined;
+    if (this.router.url === here) this.#answer = undefined;
   }
 
   /** A timer that ends with the component. */
   later(milliseconds: number, work: () => void): Timer {
     const timer = setTimeout(() => {
-      this.timers.delete(timer);
+      this.#timers.delete(timer);
       work();
     }, milliseconds);
-    this.timers.add(timer);
+    this.#timers.add(timer);
     return timer;
   }
 
@@ -284,19 +285,19 @@ export abstract class AbstractComponent
   /** Follows the content's scrolling and floats the allowed buttons over it. */
   async scrollingInitialize(): Promise<void> {
     const { content } = this;
-    if (!content || this.scrollButtons) return;
+    if (!content || this.#scrollButtons) return;
     content.scrollEvents = true;
     for (const event of ['ionScrollStart', 'ionScrollEnd']) {
       content.addEventListener(event, (scrolled) => void this.scrolling(scrolled));
     }
     const { ScrollButtons } = await import('./scroll-buttons.component');
     if (this.destroyed) return;
-    this.scrollButtons = createComponent(ScrollButtons, {
+    this.#scrollButtons = createComponent(ScrollButtons, {
       environmentInjector: this.injector.get(EnvironmentInjector),
     });
-    this.scrollButtons.instance.page = this;
-    this.injector.get(ApplicationRef).attachView(this.scrollButtons.hostView);
-    content.append(this.scrollButtons.location.nativeElement);
+    this.#scrollButtons.instance.page = this;
+    this.injector.get(ApplicationRef).attachView(this.#scrollButtons.hostView);
+    content.append(this.#scrollButtons.location.nativeElement);
     await this.scrolling();
   }
 

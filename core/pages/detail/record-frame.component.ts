@@ -1,4 +1,4 @@
-import { booleanAttribute, Component, Input } from '@angular/core';
+import { booleanAttribute, Component, Input, ViewEncapsulation } from '@angular/core';
 import { HelpButtonComponent } from '@core/help/help-button.component';
 import {
   IonBackButton,
@@ -74,6 +74,8 @@ export type FramedRecord = Pick<
   ],
   templateUrl: './record-frame.component.html',
   styleUrl: './record-frame.component.css',
+  // The frame also lays out the fields that pages put into it.
+  encapsulation: ViewEncapsulation.None,
 })
 export class RecordFrame {
   @Input({ required: true }) record!: FramedRecord;
