@@ -16,6 +16,7 @@ import { IonicRouteStrategy, provideIonicAngular } from '@ionic/angular';
 import { provideTranslateLoader, provideTranslateService, TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { appRoutes } from './app.routes';
+import { pageTransition } from './page-transition';
 
 /** The first screen appears in its colours and in words, not in keys. */
 async function dress(): Promise<void> {
@@ -30,7 +31,12 @@ export const appConfig: ApplicationConfig = {
   providers: [
     provideZoneChangeDetection({ eventCoalescing: true }),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
-    provideIonicAngular({ mode: 'ios', innerHTMLTemplatesEnabled: true }),
+    provideIonicAngular({
+      mode: 'ios',
+      innerHTMLTemplatesEnabled: true,
+      navAnimation: pageTransition,
+      swipeBackEnabled: false,
+    }),
     provideRouter(
       appRoutes,
       withPreloading(PreloadAllModules),
