@@ -64,6 +64,7 @@ export abstract class AbstractComponent
   protected isCovered = false;
   // Out of the way of the names that hundreds of subclasses choose.
   #answer?: unknown;
+  #container?: ControlContainer | null;
   #pageBelow?: ActiveComponent;
   #scrollButtons?: ComponentRef<ScrollButtons>;
   readonly #timers = new Set<Timer>();
@@ -87,9 +88,10 @@ export abstract class AbstractComponent
   get render(): Renderer2 {
     return this.injector.get(Renderer2);
   }
-  /** The form that encloses a form control. */
+  /** The form that encloses a form control, asked for at every check. */
   get controlContainer(): ControlContainer | null {
-    return this.injector.get(ControlContainer, null);
+    if (this.#container === undefined) this.#container = this.injector.get(ControlContainer, null);
+    return this.#container;
   }
 
   get header(): HTMLElement | null {

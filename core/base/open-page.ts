@@ -88,7 +88,13 @@ async function openOver(injector: Injector, path: string, options: OpenPageOptio
   };
   const overlay =
     options.present === 'popover'
-      ? await injector.get(PopoverController).create({ ...shown, event: options.event })
+      ? await injector
+          .get(PopoverController)
+          .create({
+            ...shown,
+            event: options.event,
+            cssClass: ['page-popover', options.cssClass ?? []].flat(),
+          })
       : await injector.get(ModalController).create(shown);
   await overlay.present();
   // Whoever is sent elsewhere, to the login screen for one, takes no open page along.

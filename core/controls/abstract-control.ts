@@ -55,7 +55,7 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
   @Input() formControlName = '';
   /** True or false marks or clears the row by itself; a text names the control whose errors count. */
   @Input() invalid: boolean | string = '';
-  /** On a new record an error shows once the field was touched or changed. */
+  /** On a new record an error shows once the field was touched or changed; a record's frame knows it too. */
   @Input({ transform: booleanAttribute }) isNew = false;
   @Input() label?: string;
   @Input() placeholder?: string;
@@ -228,7 +228,8 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
     // The mark "?" keeps a disabled control, which is no part of the group's value, from being reported.
     const source =
       typeof this.invalid === 'boolean' ? this.invalid : this.invalid || `${this.formControlName}?`;
-    return this.controlCssError(group, source, this.isNew, this.rowClasses);
+    const form = this.controlContainer?.formDirective as { isNew?: boolean } | null | undefined;
+    return this.controlCssError(group, source, this.isNew || form?.isNew, this.rowClasses);
   }
 
   resolveIcon(name?: string): string | undefined {

@@ -5,7 +5,12 @@ import type { DetailForm } from './detail-form';
 /** Binds a record page's form to the frame around its fields, so that the page needn't. */
 @Directive({ providers: [{ provide: ControlContainer, useExisting: RecordFormDirective }] })
 export class RecordFormDirective extends FormGroupDirective implements OnChanges {
-  @Input({ required: true }) record!: Pick<DetailForm, 'frm'>;
+  @Input({ required: true }) record!: Pick<DetailForm, 'frm'> & { isNew?: boolean };
+
+  /** Asked by the controls: on a new record nothing is wrong before it was touched. */
+  get isNew(): boolean {
+    return !!this.record.isNew;
+  }
 
   override ngOnChanges(): void {
     const form = this.record.frm;
