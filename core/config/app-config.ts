@@ -49,6 +49,8 @@ export interface EnvironmentRecord {
   voiceIp: { server?: string };
   /** Addresses that mark a user as developer: a whole address, or the ending of one. */
   developers?: string[];
+  /** Where the desktop window asks for newer versions. */
+  updateFeed?: string;
 }
 
 /**

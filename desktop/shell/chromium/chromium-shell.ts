@@ -1,0 +1,215 @@
+import { pageScript } from '../../page-script';
+import { isOwnAddress, isWebAddress } from '../../policy';
+import type { Bridge, Client, OutsideWindow, Shell } from '../shell';
+import { ClientPage } from './client-page';
+import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe';
+import { launchBrowser, type RunningBrowser } from './launch';
+import { showBadge, showText } from './page-functions';
+import { ServicePage } from './service-page';
+
+interface Target {
+  targetId: string;
+  type: string;
+  url: string;
+  openerId?: string;
+}
+
+/** A start that takes longer than this has failed. */
+const PATIENCE = 30_000;
+
+/** The desktop shell made of an installed Chromium, Chrome or Edge, started as an application window. */
+export async function openChromium(path: string, client: Client): Promise<Shell> {
+  const browser = await launchBrowser(path, client.userDataDir, client.dev);
+  const { process, pipe } = browser;
+  const ended = new Promise<never>((_, reject) => {
+    process.once('error', reject);
+    process.once('exit', () => reject(new Error(`No window can be opened here. ${browser.lastWords()}`)));
+  });
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('The browser gives no sign of life.')), PATIENCE);
+  });
+  const shell = new ChromiumShell(browser, client);
+  try {
+    await Promise.race([shell.start(pipe), ended, late]);
+    return shell;
+  } catch (error) {
+    process.kill();
+    throw error;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+class ChromiumShell implements Shell {
+  readonly closed: Promise<void>;
+  private readonly pipe: DevtoolsPipe;
+  private readonly services: ServicePage;
+  private readonly bridge: Bridge;
+  private main!: { id: string; page: DevtoolsSession };
+  /** Windows of outside pages by their target, with those that such a page opens itself. */
+  private readonly outside = new Map<string, OutsideTarget>();
+  /** Who waits for the next window that the main page opens. */
+  private awaited?: (target: Target) => void;
+  /** The address for which a client page last asked for a window. */
+  private asked = '';
+  private userAgent = '';
+
+  constructor(
+    private readonly browser: RunningBrowser,
+    private readonly client: Client,
+  ) {
+    this.pipe = browser.pipe;
+    this.services = new ServicePage(this.pipe);
+    this.bridge = client.bridge(this);
+    this.closed = new Promise((resolve) => browser.process.once('exit', () => resolve()));
+  }
+
+  async start({ browser }: DevtoolsPipe) {
+    const firstPage = new Promise<Target>((resolve) => (this.awaited = resolve));
+    browser.on('Target.targetCreated', ({ targetInfo }: { targetInfo: Target }) => this.meet(targetInfo));
+    browser.on('Target.targetInfoChanged', ({ targetInfo }: { targetInfo: Target }) => {
+      const window = this.outside.get(targetInfo.targetId);
+      if (window) window.url = targetInfo.url;
+    });
+    browser.on('Target.targetDestroyed', ({ targetId }: { targetId: string }) => {
+      this.outside.get(targetId)?.end();
+      this.outside.delete(targetId);
+      if (targetId === this.main?.id) void this.close();
+    });
+
+    const [{ userAgent }] = await Promise.all([
+      browser.call<{ userAgent: string }>('Browser.getVersion'),
+      browser.call('Target.setDiscoverTargets', { discover: true }),
+      // Nothing for anyone, then the microphone for the client.
+      browser.call('Browser.grantPermissions', { permissions: [] }),
+      browser.call('Browser.grantPermissions', { origin: this.client.origin, permissions: ['audioCapture'] }),
+    ]);
+    this.userAgent = `${userAgent} QuendraDesktop/${this.client.version}`;
+    const { targetId } = await firstPage;
+    this.main = { id: targetId, page: await this.attach(targetId) };
+    await this.loadClient(this.main.page, targetId, `${this.client.origin}/`);
+  }
+
+  async close() {
+    const { process } = this.browser;
+    const impatience = setTimeout(() => process.kill('SIGKILL'), 5000);
+    // The browser may be gone before it answers.
+    this.pipe.browser.call('Browser.close').catch(() => undefined);
+    await this.closed;
+    clearTimeout(impatience);
+  }
+
+  async focus() {
+    const { browser } = this.pipe;
+    const targetId = this.main.id;
+    const { windowId, bounds } = await browser.call<{ windowId: number; bounds: { windowState: string } }>(
+      'Browser.getWindowForTarget',
+      { targetId },
+    );
+    if (bounds.windowState === 'minimized') {
+      await browser.call('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+    }
+    await browser.call('Target.activateTarget', { targetId });
+  }
+
+  async reload() {
+    await this.main.page.call('Page.reload', { ignoreCache: true });
+  }
+
+  async setBadge(count: number) {
+    await this.main.page.evaluate(pageScript(showBadge, count));
+  }
+
+  readClipboard() {
+    return this.services.readClipboard();
+  }
+
+  async notify(title: string, text: string) {
+    const clicked = await this.services.notify(title, text);
+    if (clicked) await this.focus();
+    return clicked;
+  }
+
+  async openOutside(url: string, size: { width: number; height: number }): Promise<OutsideWindow> {
+    if (!isWebAddress(url)) throw new Error('Only web pages open in a window of their own.');
+    return this.openPopup(url, size);
+  }
+
+  async showMessage(title: string, message: string, detail: string) {
+    const window = await this.openPopup('about:blank', { width: 460, height: 200 });
+    const page = await this.attach(window.id);
+    await page.evaluate(pageScript(showText, title, message, detail));
+    await window.closed;
+  }
+
+  /** A plain window without tabs, opened from a world of the main page that its scripts can't reach. */
+  private async openPopup(url: string, { width, height }: { width: number; height: number }) {
+    const { id, page } = this.main;
+    const { executionContextId } = await page.call<{ executionContextId: number }>(
+      'Page.createIsolatedWorld',
+      {
+        frameId: id,
+      },
+    );
+    const opened = new Promise<Target>((resolve) => (this.awaited = resolve));
+    const features = `noopener,popup,width=${Number(width)},height=${Number(height)}`;
+    await page.evaluate(`void open(${JSON.stringify(url)}, '_blank', '${features}')`, executionContextId);
+    const window = new OutsideTarget((await opened).targetId, url, this.pipe);
+    this.outside.set(window.id, window);
+    return window;
+  }
+
+  private async loadClient(page: DevtoolsSession, targetId: string, address: string) {
+    page.on('Page.windowOpen', ({ url }: { url: string }) => (this.asked = url));
+    await new ClientPage(this.client, this.bridge, page, targetId).load(address, this.userAgent);
+  }
+
+  private async attach(targetId: string): Promise<DevtoolsSession> {
+    const { sessionId } = await this.pipe.browser.call<{ sessionId: string }>('Target.attachToTarget', {
+      targetId,
+      flatten: true,
+    });
+    return this.pipe.session(sessionId);
+  }
+
+  /** Lets a new window live that was asked for, also by an outside page; every other one is closed. */
+  private meet(target: Target) {
+    if (target.type !== 'page' || target.url.startsWith('devtools://')) return;
+    if (this.awaited) {
+      this.awaited(target);
+      this.awaited = undefined;
+    } else if (target.openerId && this.outside.has(target.openerId)) {
+      this.outside.set(target.targetId, new OutsideTarget(target.targetId, target.url, this.pipe));
+    } else if (target.openerId && isOwnAddress(this.asked)) {
+      const address = this.asked;
+      void this.attach(target.targetId).then((page) => this.loadClient(page, target.targetId, address));
+    } else {
+      void this.pipe.browser.call('Target.closeTarget', { targetId: target.targetId });
+    }
+    this.asked = '';
+  }
+}
+
+class OutsideTarget implements OutsideWindow {
+  isClosed = false;
+  readonly closed: Promise<void>;
+  private settle = () => {};
+
+  constructor(
+    readonly id: string,
+    public url: string,
+    private readonly pipe: DevtoolsPipe,
+  ) {
+    this.closed = new Promise((resolve) => (this.settle = resolve));
+  }
+
+  end() {
+    this.isClosed = true;
+    this.settle();
+  }
+
+  async close() {
+    if (!this.isClosed) await this.pipe.browser.call('Target.closeTarget', { targetId: this.id });
+  }
+}

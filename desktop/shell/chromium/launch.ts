@@ -1,0 +1,73 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { DevtoolsPipe } from './devtools-pipe';
+
+/** The window is empty until the client's files can be served; its address names it to the browser. */
+const EMPTY_PAGE = 'data:text/html,<title>Quendra</title><meta name="color-scheme" content="light dark">';
+
+const FLAGS = [
+  '--remote-debugging-pipe',
+  `--app=${EMPTY_PAGE}`,
+  '--class=quendra',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  // Notices and live changes must come in time while another window is in front.
+  '--disable-background-timer-throttling',
+  '--autoplay-policy=no-user-gesture-required',
+  // Back-ends and telephone exchanges may stand in the office's own network, some without encryption.
+  '--disable-features=LocalNetworkAccessChecks,Translate',
+  '--allow-running-insecure-content',
+];
+
+/** A console has no use for a browser's offers to keep passwords, fill addresses or translate. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+};
+
+export interface RunningBrowser {
+  process: ChildProcess;
+  pipe: DevtoolsPipe;
+  /** The last lines that the browser wrote, to tell why it ended. */
+  lastWords(): string;
+}
+
+export async function launchBrowser(
+  path: string,
+  userDataDir: string,
+  dev: boolean,
+): Promise<RunningBrowser> {
+  const profile = join(userDataDir, 'window');
+  const preferences = join(profile, 'Default', 'Preferences');
+  const known = await readFile(preferences, 'utf8').catch(() => undefined);
+  if (known === undefined) {
+    await mkdir(userDataDir, { recursive: true, mode: 0o700 });
+    await mkdir(dirname(preferences), { recursive: true });
+    await writeFile(preferences, JSON.stringify(PREFERENCES));
+  }
+  const flags = [
+    ...FLAGS,
+    `--user-data-dir=${profile}`,
+    // From then on the browser itself remembers where the window was.
+    ...(known?.includes('"app_window_placement"') ? [] : ['--window-size=1000,800']),
+    ...(dev ? ['--auto-open-devtools-for-tabs'] : []),
+    // For the root user Chromium starts only without its sandbox, and warns about it unless under test.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ];
+  const browser = spawn(path, flags, { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] });
+  let words = '';
+  browser.stderr?.on('data', (text: Buffer) => (words = (words + text).slice(-2000)));
+  return {
+    process: browser,
+    pipe: new DevtoolsPipe(browser.stdio[3] as Writable, browser.stdio[4] as Readable),
+    lastWords: () => words.trim(),
+  };
+}

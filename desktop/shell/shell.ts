@@ -1,0 +1,57 @@
+import type { ServedFile } from '../client-files';
+
+/** What the main process brings: the client, the rules of its window, and the plug-ins that it may call. */
+export interface Client {
+  origin: string;
+  version: string;
+  /** Where the window's own data stays between runs. */
+  userDataDir: string;
+  dev: boolean;
+  /** The `Content-Security-Policy` of every response. */
+  contentPolicy: string;
+  serve(address: string): Promise<ServedFile>;
+  bridge(shell: Shell): Bridge;
+}
+
+/** The page's way to the main process. */
+export interface Bridge {
+  /** Runs in the main frame before the page's own scripts; `send` and `receive` carry JSON text. */
+  pageScript(send: string, receive: string): string;
+  /** Each load of the page connects anew; `reply` reaches that load only. */
+  connect(reply: (message: unknown) => void): Connection;
+}
+
+export interface Connection {
+  receive(message: unknown): void;
+  end(): void;
+}
+
+export interface OutsideWindow {
+  readonly url: string;
+  readonly isClosed: boolean;
+  close(): Promise<void>;
+}
+
+/**
+ * What the main process needs of a desktop shell. The window opens at its remembered place (1000 x 800 at
+ * first), serves only its own origin, grants nothing but the microphone and never leaves the client.
+ */
+export interface Shell {
+  /** Settles when the window is gone and the shell has ended. */
+  readonly closed: Promise<void>;
+  close(): Promise<void>;
+  /** Brings the window to the front. */
+  focus(): Promise<void>;
+  reload(): Promise<void>;
+  /** Shows a count on the window's icon; 0 clears it. */
+  setBadge(count: number): Promise<void>;
+  readClipboard(): Promise<string>;
+  /** Raises a desktop notice; answers whether the user clicked it. */
+  notify(title: string, text: string): Promise<boolean>;
+  /** Opens a web page in a window without bridge or rights. */
+  openOutside(url: string, size: { width: number; height: number }): Promise<OutsideWindow>;
+  /** A small window with a message; settles when the user has closed it. */
+  showMessage(title: string, message: string, detail: string): Promise<void>;
+}
+
+export type OpenShell = (client: Client) => Promise<Shell>;
