@@ -3,6 +3,7 @@ import { ActivatedRoute, Router, type NavigationExtras } from '@angular/router';
 import { AppConfig } from '@core/config/app-config';
 import { environment } from '@core/config/build';
 import { deepClone } from '@core/util/deep';
+import { safeJsonStringify } from '@core/util/json';
 import { toAsync, type MaybeAsync } from '@core/util/streams';
 import {
   ActionSheetController,
@@ -256,7 +257,7 @@ export abstract class AbstractBaseClass {
         header: this.text(header ?? own.header ?? 'common.error'),
         message:
           overlayText(this.translate, (readable && own.message) || general, interpolateParams) ||
-          formatOnly(JSON.stringify(error)),
+          formatOnly(safeJsonStringify(error)),
         buttons: [this.translate.instant('buttons.accept')],
       });
     } catch (failure) {

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { AppConfig } from '@core/config/app-config';
+import { writeOnce } from '@core/util/json';
 import { DevicePlugin } from '../plugins/device.plugin';
 
 /** Writes to the console; callers ask `debug` first. Where nobody can open objects, they are written as text. */
@@ -25,13 +26,7 @@ export class ConsoleService {
 
   private render(values: unknown[]): unknown[] {
     if (!AppConfig.stringifyEnabled && !this.androidPhone) return values;
-    const written = new Set<object>();
-    const once = (_name: string, value: unknown) => {
-      if (!value || typeof value !== 'object') return value;
-      if (written.has(value)) return undefined;
-      written.add(value);
-      return value;
-    };
+    const once = writeOnce();
     return values.map((value) => JSON.stringify(value, once));
   }
 }
