@@ -76,6 +76,11 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
 
   // Searching
 
+  protected beforeRequest(): void {
+    if (this.searchMode !== SEARCH_WORDS) this.matchSearch = undefined;
+    this.updateListSchema();
+  }
+
   find(
     clauses?: ClauseSource,
     { combineBaseClauses = true, combineSearchbarClauses = true }: FindOptions = {},

@@ -1,0 +1,45 @@
+import { chromium, type Page } from '@playwright/test';
+import { existsSync, readFileSync } from 'node:fs';
+import { extname, join } from 'node:path';
+import { people } from './people';
+
+const DIST = join(import.meta.dirname, '../../dist/bench');
+const ORIGIN = 'https://bench.quendra.test';
+const TYPES: Record<string, string> = {
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.html': 'text/html',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.woff2': 'font/woff2',
+};
+
+/** The built bench page in a real browser, without a server: its files and its rows are answered right here. */
+export async function openBench(options: { rows: number; settings?: unknown }) {
+  const browser = await chromium.launch({
+    executablePath: process.env['CHROMIUM'] ?? '/usr/bin/chromium',
+    args: ['--no-sandbox'],
+  });
+  const page = await browser.newPage({ viewport: { width: 1000, height: 800 } });
+  await page.route('**/*', (route) => {
+    const { origin, pathname } = new URL(route.request().url());
+    if (origin === ORIGIN) {
+      const file = join(DIST, pathname);
+      const found = extname(pathname) && existsSync(file) ? file : join(DIST, 'index.html');
+      return route.fulfill({ body: readFileSync(found), contentType: TYPES[extname(found)] });
+    }
+    const headers = {
+      'access-control-allow-origin': ORIGIN,
+      'access-control-allow-credentials': 'true',
+      'access-control-allow-headers': '*, content-type, authorization',
+    };
+    const body = pathname.endsWith('/personas') ? people(options.rows) : [];
+    return route.fulfill({ headers, json: body });
+  });
+  return { browser, page, close: () => browser.close() };
+}
+
+export async function openPeople(page: Page): Promise<void> {
+  await page.goto(`${ORIGIN}/personas`);
+  await page.waitForSelector('.list-row');
+}
