@@ -1,4 +1,4 @@
-import { Component, inject, Injectable, mergeApplicationConfig } from '@angular/core';
+import { ApplicationRef, Component, inject, Injectable, mergeApplicationConfig } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideRouter } from '@angular/router';
 import { appConfig } from '@app/app.config';
@@ -11,7 +11,7 @@ import { ListColumn } from '@core/pages/list/list-column.directive';
 import { ListFrame } from '@core/pages/list/list-frame.component';
 import { ListCells, ListRow, ListSlot } from '@core/pages/list/list-slots';
 import { IonApp, IonRouterOutlet } from '@ionic/angular';
-import type { Person } from './people';
+import { people, type Person } from './people';
 
 /** A page like any list page, without the console around it: what is measured is the list. */
 const peopleSchema: EntitySchema<Person> = {
@@ -63,6 +63,13 @@ class PeopleService extends AppEntityService {
 })
 class PeoplePage extends AbstractListComponent<Person> {
   readonly service = inject(PeopleService);
+  private readonly app = inject(ApplicationRef);
+
+  override ngOnInit() {
+    super.ngOnInit();
+    // What the bench drives from outside.
+    Object.assign(window, { bench: { list: this, people, check: () => this.app.tick() } });
+  }
 }
 
 @Component({

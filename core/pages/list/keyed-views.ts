@@ -3,6 +3,7 @@ import type { EmbeddedViewRef, TemplateRef, ViewContainerRef } from '@angular/co
 export interface KeyedItem<Context> {
   key: unknown;
   template: TemplateRef<Context>;
+  /** Where the item stands may change without a redraw; its `$implicit` may not. */
   context: Context;
 }
 
@@ -17,7 +18,7 @@ interface Shown<Context> extends KeyedItem<Context> {
  * comes back as it was. Checks reach only the rows on screen, so thousands of loaded rows cost no more than the
  * few that the user sees.
  */
-export class KeyedViews<Context extends object> {
+export class KeyedViews<Context extends { $implicit?: unknown }> {
   private shown = new Map<unknown, Shown<Context>>();
   /** Taken out of the document by a search or a folded group. */
   private readonly resting = new Map<unknown, Shown<Context>>();
@@ -83,16 +84,16 @@ export class KeyedViews<Context extends object> {
     const known = this.shown.get(item.key) ?? this.resting.get(item.key);
     if (!known || known.template !== item.template) return this.create(item);
     this.resting.delete(item.key);
-    if (hasChanged(known.context, item.context)) {
-      Object.assign(known.context, item.context);
-      if (known.asleep) known.view.detectChanges();
-    }
+    const isOther = known.context.$implicit !== item.context.$implicit;
+    Object.assign(known.context, item.context);
+    if (isOther && known.asleep) known.view.detectChanges();
     return known;
   }
 
   private create(item: KeyedItem<Context>): Shown<Context> {
     const view = item.template.createEmbeddedView(item.context);
-    const shown = { ...item, view, asleep: false };
+    const { key, template, context } = item;
+    const shown = { key, template, context, view, asleep: false };
     for (const node of view.rootNodes) this.byElement.set(node, shown);
     return shown;
   }
@@ -123,9 +124,4 @@ export class KeyedViews<Context extends object> {
     container.insert(view, place);
     shown.asleep = false;
   }
-}
-
-function hasChanged(known: object, next: object): boolean {
-  const [a, b] = [known, next] as Record<string, unknown>[];
-  return Object.keys(b).some((name) => a[name] !== b[name]);
 }

@@ -1,5 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import {
+  ChangeDetectorRef,
   Component,
   Directive,
   type DoCheck,
@@ -23,8 +24,18 @@ import type { ListRowContext } from './list-slots';
 import type { ShownRows } from './list-view';
 import type { RowGroup } from './row-groups';
 
-/** A row with its place; a group's title has its group alone. */
-type Item = Partial<ListRowContext<EntityRow>> & { group: RowGroup<EntityRow>; self?: Item };
+/** What a row's template is given; a group's title has its group alone. */
+class Item implements Partial<ListRowContext<EntityRow>> {
+  constructor(
+    public group: RowGroup<EntityRow>,
+    public $implicit?: EntityRow,
+    public index = 0,
+  ) {}
+  /** For the page's template inside the row's. */
+  get self(): this {
+    return this;
+  }
+}
 
 const MOVES: Record<string, (index: number, last: number) => number> = {
   ArrowDown: (index, last) => Math.min(index + 1, last),
@@ -75,6 +86,14 @@ export class RowContent implements OnInit {
       (focusin)="keepPlace($event)"
     >
       <ng-container #place />
+      @if (optionsSlot && active) {
+        <div class="list-options" [style.top.px]="active.top" [style.height.px]="active.height">
+          <ng-container
+            [ngTemplateOutlet]="optionsSlot"
+            [ngTemplateOutletContext]="{ $implicit: active.row }"
+          />
+        </div>
+      }
     </div>
 
     <ng-template #divider let-group="group">
@@ -98,25 +117,14 @@ export class RowContent implements OnInit {
     </ng-template>
 
     <ng-template #row let-row let-context="self">
-      @if (beforeSlot) {
-        <ng-container [rowContent]="beforeSlot" [rowContext]="context" />
-      }
       <div
-        class="list-row"
         tabindex="-1"
         [id]="list.itemId(row)"
+        [className]="look(row)"
         [attr.role]="list.multiSelect ? 'checkbox' : 'button'"
         [attr.aria-checked]="list.multiSelect ? list.isChecked(row) : null"
-        [attr.aria-current]="list.isSelected(row) || null"
-        [class.selected]="list.isSelected(row)"
-        [class.opening]="list.preloading && list.preloading === list.keyOf(row)"
       >
         <ng-container [rowContent]="rowSlot!" [rowContext]="context" />
-        @if (optionsSlot && active === row) {
-          <div class="list-options">
-            <ng-container [rowContent]="optionsSlot" [rowContext]="context" />
-          </div>
-        }
       </div>
     </ng-template>
   `,
@@ -126,7 +134,6 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
   @Input({ required: true }) list!: AbstractListComponent<any>;
   @Input({ required: true }) rowSlot!: TemplateRef<unknown> | null;
   @Input() dividerSlot?: TemplateRef<unknown> | null;
-  @Input() beforeSlot?: TemplateRef<unknown> | null;
   @Input() optionsSlot?: TemplateRef<unknown> | null;
   @Input() isTable = false;
   @Input() columns?: string;
@@ -136,10 +143,11 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
   @ViewChild('row', { static: true }) rowTemplate!: TemplateRef<Item>;
   @ViewChild('divider', { static: true }) dividerTemplate!: TemplateRef<Item>;
 
-  /** The row under the pointer, or with the focus: the only one that carries its options. */
-  active?: EntityRow;
+  /** The row under the pointer, or with the focus: the only one that shows its options. */
+  active?: { row: EntityRow; top: number; height: number };
 
   private readonly zone = inject(NgZone);
+  private readonly changes = inject(ChangeDetectorRef);
   private views!: KeyedViews<Item>;
   private drawn: readonly unknown[] = [];
 
@@ -183,16 +191,14 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
     if (this.rowSlot) {
       for (const group of groups) {
         if (titled && group.rows.length) {
-          items.push({ key: `group ${group.key}`, template: this.dividerTemplate, context: { group } });
+          items.push({ key: `group ${group.key}`, template: this.dividerTemplate, context: new Item(group) });
           if (list.isCollapsed(group)) continue;
         }
         group.rows.forEach((row, index) => {
-          const context: Item = { $implicit: row, group, index };
-          context.self = context;
           const known = keyOf(row);
           const key = keys.has(known) ? row : known;
           keys.add(key);
-          items.push({ key, template: this.rowTemplate, context });
+          items.push({ key, template: this.rowTemplate, context: new Item(group, row, index) });
         });
       }
     }
@@ -211,22 +217,26 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
 
   /** A mouse or the focus brings out a row's options by being there, a finger by moving to the left. */
   private offerOptions(event: PointerEvent | FocusEvent) {
-    if (!this.optionsSlot) return;
+    const target = event.target as Element;
+    if (!this.optionsSlot || target.closest('.list-options')) return;
     const touched = 'pointerType' in event && event.pointerType === 'touch';
     if (touched ? event.type !== 'pointermove' || event.movementX > SWIPE : event.type === 'pointermove')
       return;
-    const row =
-      event.type === 'pointerleave' ? undefined : this.views.itemAt(event.target, this.element)?.$implicit;
-    const before = this.active;
-    if (row === before) return;
-    this.active = row;
-    for (const changed of [before, row]) if (changed) this.views.redraw(keyOf(changed));
+    const element = event.type === 'pointerleave' ? null : target.closest<HTMLElement>('.list-row');
+    const row = element && this.views.itemAt(element, this.element)?.$implicit;
+    if (row === this.active?.row) return;
+    this.active = row ? { row, top: element.offsetTop, height: element.offsetHeight } : undefined;
+    this.changes.detectChanges();
   }
 
   closeOptions(): void {
-    const before = this.active;
     this.active = undefined;
-    if (before) this.views.redraw(keyOf(before));
+  }
+
+  look(row: EntityRow): string {
+    const { list } = this;
+    if (list.preloading && list.preloading === list.keyOf(row)) return 'list-row opening';
+    return list.isSelected(row) ? 'list-row selected' : 'list-row';
   }
 
   // One row takes part in the tab order; the arrows go on from there.

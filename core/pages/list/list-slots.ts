@@ -12,8 +12,8 @@ export interface ListRowContext<Row = unknown> {
 
 /**
  * What one row shows. Its elements stand under each other; those marked `start` stand before them (a spinner
- * takes their place while the row opens), those marked `end` after them. `[listRow]="this"` tells the template
- * what a row is.
+ * takes their place while the row opens), those marked `end` after them, and those marked `whole` take the full
+ * width. `[listRow]="this"` tells the template what a row is.
  */
 @Directive({ selector: 'ng-template[listRow]' })
 export class ListRow<Row extends EntityRow> {
@@ -48,22 +48,12 @@ export class ListCells<Row extends EntityRow> {
  * - `results`: at the end of the results line, such as a total
  * - `columns`: the titles of the table view, each a `[listColumn]`
  * - `divider`: the title of a group (`let-group`)
- * - `before`: above a row, such as the line of now (`let-row`, `let-group="group"`, `let-index="index"`)
  * - `options`: the buttons that slide over a row (`let-row`)
  * - `empty`: in place of the rows when there are none
  * - `footer`: in place of the frame's own
  */
 export type ListSlotName =
-  | 'startButtons'
-  | 'buttons'
-  | 'toolbar'
-  | 'results'
-  | 'columns'
-  | 'divider'
-  | 'before'
-  | 'options'
-  | 'empty'
-  | 'footer';
+  'startButtons' | 'buttons' | 'toolbar' | 'results' | 'columns' | 'divider' | 'options' | 'empty' | 'footer';
 
 /** A further place of the list frame that a page fills. */
 @Directive({ selector: 'ng-template[listSlot]' })

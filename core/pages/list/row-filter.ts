@@ -1,4 +1,5 @@
-import { matchWords, normalizeText } from '@core/util/text';
+import { matchWords } from '@core/util/text';
+import { foldAccents } from './fold';
 import { type FieldList, type FieldPath, parseFields } from './field-path';
 
 export interface MatchOptions {
@@ -37,7 +38,7 @@ function searchWords(text: string | null | undefined, options: MatchOptions): re
 
 function fold(text: string, { ignoreCase = true, ignoreAccents = true }: MatchOptions): string {
   const cased = ignoreCase ? text.toLowerCase() : text;
-  return ignoreAccents ? normalizeText(cased) : cased;
+  return ignoreAccents ? foldAccents(cased) : cased;
 }
 
 /** The test of whole rows: every word (or one of them) in some searched field. */

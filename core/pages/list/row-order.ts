@@ -2,7 +2,7 @@ import { splitTableAndFields } from '@core/entity/fields';
 import { sanitizePropertyName } from '@core/entity/names';
 import { resolveDirection } from '@core/entity/order';
 import { compare } from '@core/util/compare';
-import { normalizeText } from '@core/util/text';
+import { foldAccents } from './fold';
 
 /** A declared order field: a property ("-" in front: descending), or the nested field of a related record. */
 export type OrderField = string | { [table: string]: OrderField };
@@ -61,7 +61,7 @@ export function rowOrder<Row extends object>(fields: readonly OrderField[], orde
       columns.map(({ read }) => {
         const value = read(row);
         const key = orderValue ? orderValue(row, value) : value;
-        return typeof key === 'string' ? normalizeText(key.toLocaleLowerCase()) : key;
+        return typeof key === 'string' ? foldAccents(key.toLocaleLowerCase()) : key;
       }),
     /** The first field that differs decides; a row without a value there stays where it is. */
     compare: (a: readonly unknown[], b: readonly unknown[]): number => {
