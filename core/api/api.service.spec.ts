@@ -105,14 +105,18 @@ describe('ApiService', () => {
     });
   });
 
-  it('shows a loader until the answer, and fails only when it has gone', async () => {
+  it('shows a loader while the answer takes its time, and fails only when it has gone', async () => {
     const loaders = TestBed.inject(LoadingController) as unknown as OverlayStage;
-    const request = firstValue(api.get('a', { showLoader: true, loaderText: 'auth.login' }));
-    await settle();
-    expect(loaders.open.map(({ options }) => options.message)).toEqual(['auth.login...']);
+    const quick = firstValue(api.get('a', { showLoader: true }));
+    http.expectOne(`${BASE}/a`).flush(1);
+    expect(await quick).toBe(1);
+    const slow = firstValue(api.get('a', { showLoader: true, loaderText: 'auth.login' }));
+    await vi.waitFor(() => expect(loaders.open).toHaveLength(1));
     http.expectOne(`${BASE}/a`).error(new ProgressEvent('error'));
-    await expect(request).rejects.toBeInstanceOf(NoAnswerError);
-    expect(loaders.open).toEqual([]);
+    await expect(slow).rejects.toBeInstanceOf(NoAnswerError);
+    expect(loaders.shown.map(({ options, closed }) => [options.message, closed])).toEqual([
+      ['auth.login...', true],
+    ]);
   });
 
   it('writes neither bodies nor queries to the console', () => {

@@ -53,6 +53,9 @@ interface PendingRequest {
   loader?: Promise<HTMLIonLoadingElement | undefined>;
 }
 
+/** Milliseconds. An answer that comes at once needs no loader, which would only flash. */
+const LOADER_DELAY = 150;
+
 /**
  * The way to the back-end. A request is sent at once, with or without listeners, and answers once.
  *
@@ -125,7 +128,10 @@ export class ApiService extends AbstractBaseClass {
     const request: PendingRequest = { method, url, content, answer: new ReplaySubject(1) };
     this.requests.push(request);
     if (options.showLoader) {
-      request.loader = this.presentLoader(options.loaderText).catch(() => undefined);
+      setTimeout(() => {
+        if (!this.requests.includes(request)) return;
+        request.loader = this.presentLoader(options.loaderText).catch(() => undefined);
+      }, LOADER_DELAY);
     }
     this.run(request, { ...options, body });
     return request.answer.asObservable() as Observable<T>;
