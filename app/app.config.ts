@@ -11,6 +11,7 @@ import { AuthInterceptor } from '@core/auth/auth.interceptor';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
 import { DictionaryLoader } from '@core/localization/dictionary.loader';
 import { LocalizeService } from '@core/localization/localize.service';
+import { provideRealtime } from '@core/realtime/provide-realtime';
 import { ThemeService } from '@core/themes/theme.service';
 import { IonicRouteStrategy, provideIonicAngular } from '@ionic/angular';
 import { provideTranslateLoader, provideTranslateService, TranslateService } from '@ngx-translate/core';
@@ -46,6 +47,7 @@ export const appConfig: ApplicationConfig = {
     { provide: HTTP_INTERCEPTORS, useClass: AuthInterceptor, multi: true },
     provideTranslateService({ loader: provideTranslateLoader(DictionaryLoader) }),
     provideAppInitializer(dress),
+    provideRealtime(),
     { provide: APP_CONFIG, useFactory: () => AppConfig },
   ],
 };

@@ -12,6 +12,7 @@ import type {
 } from '../core/realtime/channel-contract.ts';
 import { ApiFailure, type ChannelCall } from './engine/action.ts';
 import type { Change, Store, Table } from './engine/store.ts';
+import { Journal } from './journal.ts';
 import { parseRelations } from './query/relations.ts';
 import { compileShape } from './query/shape.ts';
 import type { Sandbox } from './sandbox.ts';
@@ -38,6 +39,9 @@ export class Channel {
   private up = true;
   private pending: Change[] = [];
   private readonly seen = new Set<string>();
+
+  /** What was told while somebody may not have been listening. */
+  readonly journal = new Journal();
 
   private readonly store: Store;
 
@@ -160,6 +164,7 @@ export class Channel {
   }
 
   tell(rowAction: RowAction): void {
+    this.journal.note(rowAction);
     this.io?.to(roomOf(rowAction.entity)).emit('rowAction', rowAction);
   }
 
@@ -171,6 +176,7 @@ export class Channel {
 
   reset(): void {
     this.pending = [];
+    this.journal.clear();
     this.up = true;
   }
 

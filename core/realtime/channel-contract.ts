@@ -70,7 +70,8 @@ export interface ChannelPosition {
 export interface ChannelDriverState {
   fueraServicio: boolean | 0 | 1;
   fueraTurno: boolean | 0 | 1;
-  disponible: boolean | 0 | 1;
+  /** 0 not available, 1 available, 2 pending, 3 busy. */
+  disponible: number;
 }
 
 export interface ChannelDeviceState {
@@ -112,6 +113,25 @@ export interface RedButtonPressedPayload {
 export interface RedButtonPressedAlert extends Partial<Omit<RedButtonPressedPayload, 'idProveedor'>> {
   idProveedor: number;
   active: boolean;
+}
+
+/** POST `auditoria`: what the channel could not carry, in both directions. */
+export interface AuditRequest {
+  lastAuditTime: string;
+  tracking: readonly object[];
+  /** All trips, those with these keys, or none. */
+  auditServicios: boolean | readonly number[];
+  /** Further entities whose changed rows are wanted, by the names of their rooms. */
+  entities: readonly string[];
+}
+
+export interface AuditAnswer {
+  servicios?: ChannelRow[];
+  notifiedUsers?: NotifiedUser[];
+  /** By entity, the rows as row actions carry them: deleted ones with a negative key. */
+  rows?: Record<string, ChannelRow[]>;
+  /** The server's clock when it answered. */
+  time?: string;
 }
 
 /** The server's reply to an event that expects one: `success` or `failed`, never both. */
@@ -224,8 +244,8 @@ export interface ServerToClientEvents {
 }
 
 export interface ClientToServerEvents {
-  /** Join and leave the room of an entity's row changes, by its plural name. */
-  subscribeRowAction: (entity: string) => void;
+  /** Join and leave the room of an entity's row changes, by its plural name. Answers the server's time. */
+  subscribeRowAction: (entity: string, ack?: SocketAck<string>) => void;
   unsubscribeRowAction: (entity: string) => void;
   /** A driver's id, or null for the whole visible fleet. */
   subscribeTracking: (idProveedor: number | null, ack?: SocketAck<TrackingNotified[]>) => void;

@@ -1,9 +1,14 @@
 import { Injectable } from '@angular/core';
 import { Observable, Subject } from 'rxjs';
-import type { NotifiedUser } from './channel-contract';
+import type { Notified, NotifiedUser } from './channel-contract';
 
 /** A notification as the console keeps it: `processed` once it has been executed, attended or avoided. */
 export interface CachedNotification extends NotifiedUser {
+  notified: Notified & {
+    header?: { key: string; interpolateParams: Record<string, unknown> };
+    /** `header` in words. */
+    alert?: string;
+  };
   processed?: boolean;
 }
 

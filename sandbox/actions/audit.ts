@@ -1,37 +1,30 @@
+import type { AuditAnswer, AuditRequest, ChannelRow } from '../../core/realtime/channel-contract.ts';
 import { action } from '../engine/action.ts';
-import type { Row } from '../engine/entity.ts';
+import { timestamp } from '../engine/store.ts';
 import { deliveries } from '../notify.ts';
 
-interface AuditBody {
-  lastAuditTime: string;
-  /** All trips, those open on a screen, or none. */
-  auditServicios: boolean | number[];
-}
-
-const isSince = (moment: string, ...times: unknown[]) => times.some((time) => time && String(time) >= moment);
-
 /** What a console has missed since it was last sure of the channel. */
-export const auditoria = action<AuditBody>('POST auditoria', ({ store, user, body, answer }) => {
-  const { lastAuditTime: since, auditServicios } = body;
-  const trips = store.find('servicios');
-  const changed = (row: Row) => isSince(since, row['updated'], row['deleted']);
-  const wanted = (row: Row) => auditServicios === true || (auditServicios as number[]).includes(row.idreg);
-  const missed = store
-    .table('notifiedUsers')
-    .by('idUser', user?.idreg)
-    .filter(({ idNotified }) => {
-      const notified = store.table('notified').get(idNotified);
-      const notification = store.table('notifications').get(notified?.['idNotification']);
-      return isSince(since, notified?.['attended'], notification?.['created']);
-    });
-  return {
-    servicios:
-      trips && auditServicios
-        ? trips
-            .all()
-            .filter((row) => changed(row) && wanted(row))
-            .map((row) => answer('servicios', row, trips.declaration.live ?? trips.listRelations, ''))
-        : [],
-    notifiedUsers: deliveries(store, missed),
-  };
-});
+export const auditoria = action<AuditRequest>(
+  'POST auditoria',
+  ({ store, sandbox, user, body }): AuditAnswer => {
+    const { lastAuditTime, auditServicios: trips, entities = [] } = body;
+    const { journal } = sandbox.channel;
+    const isSince = (...times: unknown[]) => times.some((time) => time && String(time) >= lastAuditTime);
+    const isShown = ({ idreg }: ChannelRow) =>
+      trips === true || (trips as number[]).includes(Math.abs(idreg));
+    const missed = store
+      .table('notifiedUsers')
+      .by('idUser', user?.idreg)
+      .filter(({ idNotified }) => {
+        const notified = store.table('notified').get(idNotified);
+        const notification = store.table('notifications').get(notified?.['idNotification']);
+        return isSince(notified?.['attended'], notification?.['created']);
+      });
+    return {
+      time: timestamp(),
+      servicios: trips ? journal.since(lastAuditTime, 'servicios').filter(isShown) : [],
+      notifiedUsers: deliveries(store, missed),
+      rows: Object.fromEntries(entities.map((entity) => [entity, journal.since(lastAuditTime, entity)])),
+    };
+  },
+);

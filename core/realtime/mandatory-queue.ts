@@ -1,0 +1,81 @@
+import { Injectable } from '@angular/core';
+import { Subject } from 'rxjs';
+import { NotificationPresenter } from './notification-presenter';
+import type { CachedNotification } from './row-notifications';
+
+const QUEUE_DELAY = 1_500;
+
+const isWaiting = ({ processed, notified }: CachedNotification) =>
+  !processed && !!notified.mandatory && !notified.attended;
+
+/** Third layer: some notifications must be dealt with, one at a time. */
+@Injectable()
+export abstract class MandatoryQueue extends NotificationPresenter {
+  /** The one that a screen is dealing with. */
+  mandatoryPending?: CachedNotification | null;
+  /** That screen has finished: true when the matter is settled, false when the user put it aside. */
+  readonly mandatoryNotificationCompleted = new Subject<boolean>();
+
+  private queueTimer?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    super();
+    this.mandatoryNotificationCompleted.subscribe((settled) => void this.completeMandatory(settled));
+  }
+
+  /** Starts the newest one that waits, unless one is under way. */
+  executeQueue(): void {
+    while (!this.mandatoryPending) {
+      const next = this.cache.rows.find(isWaiting);
+      if (!next) return;
+      this.executeNotificationSubject.next(next);
+      if (this.isOwned(next)) return;
+      next.processed = true;
+    }
+  }
+
+  protected executeQueueSoon(): void {
+    clearTimeout(this.queueTimer);
+    this.queueTimer = setTimeout(() => this.executeQueue(), QUEUE_DELAY);
+  }
+
+  /** Makes it the one that is dealt with. */
+  executeMandatory(notification: CachedNotification, showAlert = true): void {
+    this.mandatoryPending = notification;
+    if (showAlert) void this.alertNotification(notification);
+  }
+
+  /** Its screen couldn't be opened, or is gone without a word: the next one has its turn. */
+  letMandatoryGo(notification: CachedNotification): void {
+    notification.processed = true;
+    if (this.mandatoryPending && this.mandatoryPending.idreg !== notification.idreg) return;
+    this.mandatoryPending = null;
+    this.executeQueue();
+  }
+
+  /** It stays unattended, but nobody has to deal with it any more. */
+  async avoidMandatory(notification: CachedNotification): Promise<void> {
+    notification.processed = true;
+    const { notified } = notification;
+    if (!notified.mandatory) return;
+    notified.mandatory = false;
+    if (!(await this.saveMarks(notification, { mandatory: false }))) notified.mandatory = true;
+  }
+
+  override clearCache(): Promise<true> {
+    clearTimeout(this.queueTimer);
+    this.mandatoryPending = null;
+    return super.clearCache();
+  }
+
+  /** Whether some service opens notifications of this type. */
+  protected abstract isOwned(notification: CachedNotification): boolean;
+
+  private async completeMandatory(settled: boolean) {
+    const pending = this.mandatoryPending;
+    if (!pending) return;
+    this.mandatoryPending = null;
+    await (settled ? this.markAsAttended(pending) : this.avoidMandatory(pending));
+    this.executeQueue();
+  }
+}

@@ -1,0 +1,118 @@
+import { toAsync, type MaybeAsync } from '@core/util/streams';
+import type { ActiveComponentsService } from '../base/active-components.service';
+import type { NotificationsService } from './notifications.service';
+import type { CachedNotification, ToastNotificationOptions } from './row-notifications';
+
+export type NotificationData = Record<string, unknown>;
+
+/**
+ * What a feature does with its notifications, as data. The service of the feature hands it to
+ * `NotificationsService.own()`, once:
+ *
+ *     this.push.own({
+ *       types: [32, 36],
+ *       screen: 'app-presupuesto-detail',
+ *       dataId: 'idPresupuesto',
+ *       open: ({ idPresupuesto }) => this.navegarPresupuesto(idPresupuesto),
+ *     });
+ */
+export interface NotificationRule {
+  types: readonly number[];
+  /** Selector of the record's own page: while it shows the record, it minds the notification itself. */
+  screen?: string;
+  /** Member of the data that names the record. */
+  dataId?: string;
+  /** Selectors of pages that announce all new notifications of these types while they are open. */
+  announcedBy?: readonly string[];
+  /** Types that have to be dealt with before anything else. */
+  mandatory?: readonly number[];
+  /** Only listed and counted: nobody is told when they arrive. */
+  silent?: boolean;
+  options?: ToastNotificationOptions;
+  /** What else follows from a new one, such as an entry in the device's calendar. */
+  received?: (data: NotificationData, notification: CachedNotification) => unknown;
+  /** Opens the screen; answering false says that it could not. */
+  open: (data: NotificationData, notification: CachedNotification) => MaybeAsync<unknown>;
+  /** Opening it is all there is to do. */
+  attend?: boolean;
+}
+
+/** The notifications of one feature: announced when they arrive, opened when the user wants to, or has to. */
+export class NotificationOwner {
+  constructor(
+    private readonly push: NotificationsService,
+    private readonly activeComponents: ActiveComponentsService,
+    readonly rule: NotificationRule,
+  ) {
+    push.notificationReceivedSubject.subscribe((received) => void this.notificationReceived(received));
+    push.executeNotificationSubject.subscribe((asked) => void this.executeNotification(asked));
+    activeComponents.componentRemoved.subscribe(({ component, selector }) => {
+      if (selector === rule.screen)
+        this.onPageGone((component.row as { idreg?: unknown } | undefined)?.idreg);
+    });
+  }
+
+  owns({ notified }: CachedNotification): boolean {
+    return this.rule.types.includes(notified.notification.idNotificationType);
+  }
+
+  /** Whether the notification is left to this service: its type is, and no page shows its record. */
+  catchNotification(notification: CachedNotification): boolean {
+    return this.owns(notification) && !this.isShown(notification);
+  }
+
+  async notificationReceived(notification: CachedNotification): Promise<void> {
+    const { push, rule } = this;
+    if (notification.processed || notification.notified.attended) return;
+    if (rule.silent || !this.catchNotification(notification) || push.mandatoryPending) return;
+    if (rule.announcedBy?.some((selector) => this.activeComponents.find(selector))) return;
+    rule.received?.(dataOf(notification), notification);
+    if (!rule.mandatory?.includes(notification.notified.notification.idNotificationType)) {
+      return push.showQueueNotification(notification, rule.options);
+    }
+    push.executeMandatory(notification, false);
+    await this.open(notification);
+  }
+
+  async executeNotification(notification: CachedNotification): Promise<void> {
+    if (this.catchNotification(notification)) await this.open(notification);
+  }
+
+  private async open(notification: CachedNotification): Promise<void> {
+    const opened = await this.tryToOpen(notification);
+    if (opened && this.rule.attend) return this.push.markAsAttended(notification);
+    if (!opened && notification.notified.mandatory) this.push.letMandatoryGo(notification);
+  }
+
+  private async tryToOpen(notification: CachedNotification): Promise<boolean> {
+    try {
+      return (await toAsync(this.rule.open(dataOf(notification), notification))) !== false;
+    } catch (error) {
+      console.error(`No s'ha pogut obrir la notificació ${notification.idreg}.`, error);
+      return false;
+    }
+  }
+
+  /** A page that closed without settling its mandatory notification must not hold up the others. */
+  private onPageGone(idreg: unknown) {
+    const { mandatoryPending } = this.push;
+    if (!mandatoryPending || !this.owns(mandatoryPending) || this.keyOf(mandatoryPending) !== idreg) return;
+    // What it has to say about it, it says while it goes.
+    setTimeout(() => {
+      if (this.push.mandatoryPending === mandatoryPending) this.push.letMandatoryGo(mandatoryPending);
+    });
+  }
+
+  private isShown(notification: CachedNotification): boolean {
+    const { screen } = this.rule;
+    return !!screen && !!this.activeComponents.find(screen, this.keyOf(notification));
+  }
+
+  /** Of the record that it is about. Rows have numbers as keys, the data may have text. */
+  private keyOf(notification: CachedNotification): number | undefined {
+    const { dataId } = this.rule;
+    return dataId ? Number(dataOf(notification)[dataId]) : undefined;
+  }
+}
+
+const dataOf = ({ notified }: CachedNotification) => (notified.notification.data ?? {}) as NotificationData;

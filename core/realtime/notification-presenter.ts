@@ -1,0 +1,182 @@
+import { inject, Injectable } from '@angular/core';
+import { NEED_TO_SOLVE_NO, NEED_TO_SOLVE_REQUIRED } from '@core/constants/notifications';
+import { AppConfig } from '@core/config/app-config';
+import type { ToastOptions } from '@ionic/angular';
+import { Subject } from 'rxjs';
+import { formatOnly, overlayText } from '../base/overlay-text';
+import { OrvalenDesktopShell } from '../plugins/desktop-shell';
+import { DevicePlugin } from '../plugins/device.plugin';
+import { NativeAudioPlugin } from '../plugins/native-audio.plugin';
+import { NotificationCache } from './notification-cache';
+import type { CachedNotification, ToastNotificationOptions } from './row-notifications';
+
+interface DeviceNotificationSettings {
+  allowPushNotifications?: boolean | number;
+  allowSonidoPush?: boolean | number;
+  /** File name under `audio/`. */
+  sonidoPush?: string;
+}
+
+const DEFAULT_SOUND = 'notification1.mp3';
+/** Seconds. */
+const TOAST_DURATION = 4;
+const LOADER_PATIENCE = 5_000;
+const TAPPED = 'tapped';
+
+/** Second layer: how a notification reaches the person. */
+@Injectable()
+export abstract class NotificationPresenter extends NotificationCache {
+  /** Somebody wants to deal with it: whoever owns its type opens the screen. */
+  readonly executeNotificationSubject = new Subject<CachedNotification>();
+  /** More options for the toasts of a notification type. */
+  toastOptions: Record<number, ToastOptions> = {};
+  /** The question whether to attend to several is open. */
+  alertActive = false;
+
+  protected readonly device = inject(DevicePlugin);
+  private readonly audio = inject(NativeAudioPlugin);
+  private readonly toasts = new Set<HTMLIonToastElement>();
+  private isSounding = false;
+  /** Shown since a toast was tapped, until its screen opens. */
+  private loader?: HTMLIonLoadingElement;
+
+  protected get settings(): DeviceNotificationSettings {
+    return (this.user.instant?.device?.notifications ?? {}) as DeviceNotificationSettings;
+  }
+
+  /** Shows a notification by itself, or with others waiting asks whether to look at them all. */
+  async showQueueNotification(
+    notification: CachedNotification,
+    options?: ToastNotificationOptions,
+  ): Promise<void> {
+    const { needToSolve, attended } = notification.notified;
+    const count = this.unattendedCount;
+    if (!this.settings.allowPushNotifications || attended) return;
+    if (count === 1 || needToSolve === NEED_TO_SOLVE_REQUIRED) {
+      const tapped = await this.toastNotification(notification, options);
+      return this.resolveToastResponse(notification, tapped);
+    }
+    if (count < 1) return;
+    if (needToSolve) void this.playSound();
+    if (this.alertActive || this.router.url.includes('notificaciones')) return;
+    this.alertActive = true;
+    const yes = await this.showAlert({
+      header: 'notifications.deseaAtenderlas',
+      message: 'notifications.deseaAtenderlasMessage',
+      interpolateMessage: { count },
+      YesNo: true,
+      YesButtonId: 'NotificationAttendButtonYes',
+      NoButtonId: 'NotificationAttendButtonNo',
+    });
+    this.alertActive = false;
+    if (yes && this.user.isAuthenticated) await this.navigateToNotificationsList();
+  }
+
+  /** Answers whether the user tapped the toast. */
+  async toastNotification(
+    notification: CachedNotification,
+    options: ToastNotificationOptions = {},
+  ): Promise<boolean> {
+    const { needToSolve, alert = '', notification: event } = notification.notified;
+    const { showYesNo = needToSolve !== NEED_TO_SOLVE_NO, message = '', showLoader } = options;
+    const seconds = options.toastDuration ?? this.notificationsSettings?.toastDuration ?? TOAST_DURATION;
+    const question = showYesNo && overlayText(this.translate, 'notificaciones.quiere_atenderla');
+    const tap = { text: '', icon: 'notifications', side: 'start', role: TAPPED } as const;
+    const toast = await this.toastCtrl.create({
+      cssClass: 'toast-custom-class',
+      position: 'top',
+      duration: seconds * 1_000,
+      header: alert,
+      message: [formatOnly(message), question].filter(Boolean).join('<br />'),
+      buttons: [
+        {
+          ...tap,
+          htmlAttributes: { 'aria-label': this.translate.instant('notificaciones.quiere_atenderla') },
+        },
+      ],
+      ...this.toastOptions[event.idNotificationType],
+    });
+    this.toasts.add(toast);
+    toast.addEventListener('click', () => void toast.dismiss(undefined, TAPPED));
+    if (showYesNo) void this.playSound();
+    if (this.device.isDesktopShell) void this.raiseDesktopNotice(notification, alert, message);
+    await toast.present();
+    const { role } = await toast.onDidDismiss();
+    this.toasts.delete(toast);
+    if (role !== TAPPED) return false;
+    if (this.isSounding) void this.audio.stop();
+    if (showLoader) this.loader = await this.showLoader();
+    return true;
+  }
+
+  async resolveToastResponse(notification: CachedNotification, tapped: boolean): Promise<void> {
+    const { needToSolve } = notification.notified;
+    if (tapped) {
+      await this.executeNotification(notification, { forceAttended: needToSolve !== NEED_TO_SOLVE_REQUIRED });
+    } else if (needToSolve === NEED_TO_SOLVE_NO && this.user.isAuthenticated) {
+      await this.markAsAttended(notification);
+    }
+  }
+
+  /** Has the notification dealt with by whoever owns its type. */
+  async executeNotification(notification: CachedNotification, { forceAttended = false } = {}): Promise<void> {
+    void this.dismissLoader(this.loader);
+    this.loader = undefined;
+    this.executeNotificationSubject.next(notification);
+    if (forceAttended) await this.markAsAttended(notification);
+  }
+
+  /** Says what happened, with one button. Answers true when it is pressed. */
+  alertNotification({ notified }: CachedNotification): Promise<boolean> {
+    return this.showAlert({
+      header: notified.alert,
+      buttons: [{ id: 'AlertNotificationButtonAceptar', text: 'buttons.accept' }],
+    });
+  }
+
+  /** A loader that closes by itself, should nobody do it. */
+  async showLoader(textKey = 'api.updating'): Promise<HTMLIonLoadingElement> {
+    const loader = await this.presentLoader(textKey);
+    setTimeout(() => void this.dismissLoader(loader), LOADER_PATIENCE);
+    return loader;
+  }
+
+  async navigateToNotificationsList(): Promise<void> {
+    await this.navigate(['/notificaciones']);
+  }
+
+  override clearCache(): Promise<true> {
+    for (const toast of this.toasts) void toast.dismiss();
+    return super.clearCache();
+  }
+
+  private async playSound(): Promise<void> {
+    const { allowSonidoPush, sonidoPush } = this.settings;
+    if (!allowSonidoPush || this.isSounding) return;
+    this.isSounding = true;
+    try {
+      if ((await this.audio.isPlaying()) !== true) {
+        await this.audio.play({ src: `audio/${sonidoPush || DEFAULT_SOUND}` });
+      }
+    } catch (error) {
+      if (this.debug) console.warn('NotificationsService.playSound()', error);
+    } finally {
+      this.isSounding = false;
+    }
+  }
+
+  /** The same on the desktop, for whoever has another window in front. */
+  private async raiseDesktopNotice(nu: CachedNotification, title: string, message: string): Promise<void> {
+    try {
+      const clicked = await OrvalenDesktopShell.showNotification({
+        package: AppConfig.app.package,
+        title,
+        message,
+        nu,
+      });
+      if (clicked && !nu.processed) await this.resolveToastResponse(nu, true);
+    } catch (error) {
+      console.error('NotificationsService.raiseDesktopNotice()', error);
+    }
+  }
+}

@@ -1,0 +1,206 @@
+import { inject, Injectable } from '@angular/core';
+import { merge } from 'rxjs';
+import { ActiveComponentsService } from '../base/active-components.service';
+import { AppPlugin } from '../plugins/app.plugin';
+import { LocalNotificationsPlugin } from '../plugins/local-notifications.plugin';
+import { NetworkPlugin } from '../plugins/network.plugin';
+import type { NotifiedUser } from './channel-contract';
+import { MandatoryQueue } from './mandatory-queue';
+import type { NotificationsSettings } from './notification-cache';
+import { NotificationOwner, type NotificationRule } from './notification-owner';
+import { type AndroidChannel, appleToken, phonePush, type PushMessage } from './phone-push';
+import type { CachedNotification, RowNotifications } from './row-notifications';
+import { ServerClock } from './server-clock';
+import { WebsocketService } from './websocket.service';
+
+const PUSH_AUDIT_PERIOD = 60_000;
+
+/**
+ * What the signed-in user has to know. Its layers, from the ground up: `NotificationCache`,
+ * `NotificationPresenter`, `MandatoryQueue`; here stands how notifications arrive, and who minds them.
+ */
+@Injectable({ providedIn: 'root' })
+export class NotificationsService extends MandatoryQueue implements RowNotifications {
+  deviceToken?: string;
+  /** The token still has to reach the server. */
+  pendingTokenUpdate = false;
+
+  private readonly notices = inject(LocalNotificationsPlugin);
+  private readonly clock = inject(ServerClock);
+  private readonly owners: NotificationOwner[] = [];
+  private isActive = true;
+  /** Came while the application was in the background: taken in when the user is back. */
+  private missed: NotifiedUser[] = [];
+
+  constructor() {
+    super();
+    const { user } = this;
+    void this.followSettings();
+    user.devicePermissionsChecking.subscribe(({ name, callback }) => {
+      if (name === 'notifications') void this.checkPermissions(callback);
+    });
+    user.devicePermissionsChecked.subscribe(() => void this.start());
+    inject(NetworkPlugin).connectionChangedSubject.subscribe(({ connected }) => {
+      if (connected && this.isActive) void this.load();
+    });
+    inject(AppPlugin).stateChangedSubject.subscribe(({ isActive }) => {
+      this.isActive = isActive;
+      if (!isActive) return;
+      this.onNotifiedUsers(this.missed.splice(0));
+      void this.load();
+    });
+    inject(WebsocketService).notifiedUsersSubject.subscribe((rows) => this.onNotifiedUsers(rows));
+    merge(this.translate.onLangChange, this.translate.onTranslationChange).subscribe(() => this.putInWords());
+  }
+
+  /** Makes a feature's service the owner of some notification types. */
+  own(rule: NotificationRule): NotificationOwner {
+    const owner = new NotificationOwner(this, this.injector.get(ActiveComponentsService), rule);
+    this.owners.push(owner);
+    return owner;
+  }
+
+  protected isOwned(notification: CachedNotification): boolean {
+    return this.owners.some((owner) => owner.owns(notification));
+  }
+
+  override clearCache(): Promise<true> {
+    this.missed = [];
+    return super.clearCache();
+  }
+
+  private async followSettings() {
+    const live = await this.blob.get<NotificationsSettings>('notificationsSettings');
+    live.subscribe((settings) => (this.notificationsSettings = settings));
+  }
+
+  /** The user may work now: everything begins afresh. */
+  private async start() {
+    if (this.pendingTokenUpdate) void this.saveDeviceToken();
+    this.cache.clear();
+    this.mandatoryPending = null;
+    await this.load();
+    await this.checkAndroidChannel();
+  }
+
+  private async load() {
+    if (!this.user.isAuthenticated) return;
+    try {
+      await this.loadCache(true);
+    } catch (error) {
+      console.error('NotificationsService.loadCache() =>', error);
+    }
+  }
+
+  private onNotifiedUsers(rows: readonly NotifiedUser[]) {
+    if (!this.user.isAuthenticated) return;
+    if (this.isActive) return this.updateCache(this.read(rows));
+    this.missed.push(...rows);
+    for (const { title = '', notified } of rows) {
+      if (notified.attended) continue;
+      void this.notices.push({
+        idNotification: notified.idNotification,
+        title,
+        sound: this.settings.sonidoPush,
+      });
+    }
+  }
+
+  private putInWords() {
+    for (const { notified } of this.cache.rows) {
+      const { key, interpolateParams } = notified.header!;
+      notified.alert = this.translate.instant(key, interpolateParams);
+    }
+  }
+
+  // Phones: permission, token, messages and sounds
+
+  /** Asks for the right to notify where that is needed, and goes on with `callback` in any case. */
+  async checkPermissions(callback: () => void): Promise<void> {
+    const push = phonePush();
+    try {
+      if (!push?.checkPermissions || !(await this.device.isRealPhone)) return callback();
+      let { receive } = await push.checkPermissions();
+      const asks = receive === 'prompt';
+      if (asks) receive = (await push.requestPermissions!()).receive;
+      callback();
+      if (asks || (receive === 'granted' && !this.user.instant?.device?.deviceToken)) {
+        await this.getDeviceToken();
+      }
+      if (receive === 'granted') {
+        push.addListener?.('pushNotificationReceived', (message) => void this.onPushMessage(message));
+      }
+    } catch (error) {
+      console.error('NotificationsService.checkPermissions() =>', error);
+      callback();
+    }
+  }
+
+  async getDeviceToken(): Promise<void> {
+    const push = phonePush();
+    if (await this.device.isIos) {
+      await push?.register?.();
+      try {
+        await this.setDeviceToken(await appleToken());
+      } catch (error) {
+        await this.showAlert({ header: 'common.error', message: JSON.stringify(error) });
+      }
+    } else if (await this.device.isAndroid) {
+      push?.addListener?.('registration', ({ value }) => void this.setDeviceToken(value));
+      await push?.register?.();
+    }
+  }
+
+  async setDeviceToken(deviceToken?: string): Promise<void> {
+    if (!deviceToken || deviceToken === this.deviceToken) return;
+    this.deviceToken = deviceToken;
+    this.pendingTokenUpdate = true;
+    if (await this.user.get()) await this.user.storeDevice({ deviceToken });
+    if (this.user.isAuthenticated) await this.saveDeviceToken();
+  }
+
+  async saveDeviceToken(): Promise<void> {
+    const { deviceToken } = this;
+    const user = await this.user.get();
+    if (!user) return console.error('saveDeviceToken: User is undefined');
+    if (await this.send(() => this.api.put(`device?id=${user.device?.idreg}`, { deviceToken }))) {
+      this.pendingTokenUpdate = false;
+    }
+  }
+
+  private async onPushMessage({ title, data }: PushMessage) {
+    const { idNotification } = JSON.parse(data.payload) as { idNotification: number };
+    if (!this.user.isAuthenticated) {
+      await this.notices.push({ idNotification, title, sound: this.settings.sonidoPush });
+      return;
+    }
+    const known = this.cache.rows.find(({ notified }) => notified.idNotification === idNotification);
+    if (known?.notified.attended) return;
+    this.updateCache(await this.auditCache(this.clock.at(Date.now() - PUSH_AUDIT_PERIOD)));
+  }
+
+  /** Android plays a sound of ours only over a channel made for it. */
+  async checkAndroidChannel(): Promise<void> {
+    const sound = this.settings.sonidoPush;
+    if (!sound) return;
+    const id = `notifications_${sound.replace(/\.[^.]*$/, '')}`;
+    const channels = await this.listAndroidChannels();
+    if (!channels || channels.some((channel) => channel.id === id)) return;
+    const loud = { importance: 5, visibility: 1, vibration: true };
+    await this.createAndroidChannel({ id, name: 'System Notifications', sound, ...loud });
+  }
+
+  async createAndroidChannel(channel: AndroidChannel): Promise<void> {
+    if (await this.device.isReal('android')) await phonePush()?.createChannel?.(channel);
+  }
+
+  async deleteAndroidChannel(channel: { id: string }): Promise<void> {
+    if (await this.device.isReal('android')) await phonePush()?.deleteChannel?.(channel);
+  }
+
+  /** Nothing where there are no such channels. */
+  async listAndroidChannels(): Promise<AndroidChannel[] | undefined> {
+    if (!(await this.device.isReal('android'))) return undefined;
+    return (await phonePush()?.listChannels?.())?.channels;
+  }
+}

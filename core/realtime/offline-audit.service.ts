@@ -1,0 +1,150 @@
+import { inject, Injectable } from '@angular/core';
+import { firstValueFrom, throwIfEmpty } from 'rxjs';
+import { NoAnswerError } from '../api/api-error';
+import { ApiService } from '../api/api.service';
+import { UserService } from '../auth/user.service';
+import { AuthService } from '../auth/auth.service';
+import { ActiveComponentsService } from '../base/active-components.service';
+import { AppPlugin } from '../plugins/app.plugin';
+import type { AuditAnswer, AuditRequest, ChannelRow } from './channel-contract';
+import { retryDelay } from './connection-rules';
+import { ServerClock } from './server-clock';
+import { TrackingBuffer } from './tracking-buffer';
+import { WebsocketService } from './websocket.service';
+
+const TRIPS = 'servicios';
+const TRIP_LISTS = ['app-servicios-list', 'app-solicitudes-rapidas'];
+/** What the server told with its last sign of life may have happened a little earlier. */
+const MARGIN = 5_000;
+
+const keyOf = (entity: string, { idreg }: ChannelRow) => `${entity} ${Math.abs(idreg)}`;
+
+/**
+ * Closes the gaps of the channel over plain HTTP: asks what has changed since the last moment at which nothing was
+ * missing, and hands the answer on as if the channel had brought it.
+ */
+@Injectable({ providedIn: 'root' })
+export class AuditoriaService {
+  private readonly ws = inject(WebsocketService);
+  private readonly api = inject(ApiService);
+  private readonly auth = inject(AuthService);
+  private readonly user = inject(UserService);
+  private readonly clock = inject(ServerClock);
+  private readonly buffer = inject(TrackingBuffer);
+  private readonly activeComponents = inject(ActiveComponentsService);
+
+  /** Start of the period that the next audit covers, by the server's clock. */
+  lastAuditTime = this.clock.at();
+  requestInFlight = false;
+
+  /** Interruptions of the channel, and how many of them an audit has made good. */
+  private gaps = 0;
+  private closedGaps = 0;
+  private failures = 0;
+  private retryTimer?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    const { ws } = this;
+    ws.statusChanged.subscribe((status) => {
+      if (status === 'reconnecting' || status === 'closing') this.openGap();
+    });
+    ws.socketErrorSubject.subscribe(() => void this.requestAuditoria());
+    ws.roomsJoinedSubject.subscribe(() => this.catchUp());
+    // A phone may have slept through everything without noticing that the connection was lost.
+    inject(AppPlugin).stateChangedSubject.subscribe(({ isActive }) => {
+      if (!isActive) return;
+      this.openGap();
+      this.catchUp();
+    });
+    this.auth.authenticationChanged.subscribe(() => this.startAfresh());
+  }
+
+  /** Runs one audit, unless one is under way; what fails is asked for again, from the same moment on. */
+  async requestAuditoria(): Promise<void> {
+    if (this.requestInFlight || !this.auth.isAuthenticated) return;
+    clearTimeout(this.retryTimer);
+    this.requestInFlight = true;
+    const { ws, user, buffer, gaps, lastAuditTime } = this;
+    const { idreg } = user;
+    const { isListening } = ws;
+    const now = this.clock.at();
+    const tracking = user.trackingAllowed ? [...buffer.data] : [];
+    // What the channel brings in the meantime is newer than the answer.
+    const heard = new Set<string>();
+    const listening = ws.rowActionHeard.subscribe(({ entity, data }) => {
+      for (const row of [data].flat()) heard.add(keyOf(entity, row));
+    });
+    try {
+      const entities = ws.rowActionEntities.filter((entity) => entity !== TRIPS);
+      const answer = await this.ask({
+        lastAuditTime,
+        tracking,
+        auditServicios: this.openTrips(),
+        entities,
+      });
+      if (idreg !== user.idreg) return;
+      buffer.data = buffer.data.filter((sample) => !tracking.includes(sample));
+      this.clock.told(answer.time);
+      this.lastAuditTime = answer.time ?? now;
+      if (isListening) this.closedGaps = gaps;
+      this.failures = 0;
+      this.replay(answer, heard);
+    } catch {
+      console.warn(
+        `${this.constructor.name}: no s'ha pogut enviar la consulta d'auditoria; el tracking continua al buffer.`,
+      );
+      this.failures++;
+    } finally {
+      listening.unsubscribe();
+      this.requestInFlight = false;
+      this.retryTimer = setTimeout(() => this.catchUp(), this.failures && retryDelay(this.failures));
+    }
+  }
+
+  /** Once the channel brings everything again, one audit brings what it has missed. */
+  private catchUp() {
+    if (this.closedGaps < this.gaps && this.ws.isListening) void this.requestAuditoria();
+  }
+
+  private openGap() {
+    const surely = this.clock.at(this.ws.heardAt - MARGIN);
+    // An earlier gap that is still open counts from its own beginning.
+    if (this.closedGaps === this.gaps && surely > this.lastAuditTime) this.lastAuditTime = surely;
+    this.gaps++;
+  }
+
+  /** Whoever signs in loads everything anew. */
+  private startAfresh() {
+    clearTimeout(this.retryTimer);
+    this.closedGaps = this.gaps;
+    this.failures = 0;
+    this.lastAuditTime = this.clock.at();
+  }
+
+  private ask(question: AuditRequest): Promise<AuditAnswer> {
+    const answer = this.api.post<AuditAnswer>('auditoria', question);
+    return firstValueFrom(answer.pipe(throwIfEmpty(() => new NoAnswerError())));
+  }
+
+  /** Which trips the open screens show: all, some or none. */
+  private openTrips(): boolean | number[] {
+    if (TRIP_LISTS.some((selector) => this.activeComponents.find(selector))) return true;
+    const ids = this.activeComponents
+      .filter('app-servicio-detail')
+      .map(({ row }) => (row as Partial<ChannelRow> | undefined)?.idreg)
+      .filter((idreg): idreg is number => typeof idreg === 'number');
+    return ids.length ? ids : false;
+  }
+
+  private replay(answer: AuditAnswer, heard: ReadonlySet<string>) {
+    const { servicios = [], notifiedUsers: notifications = [], rows = {} } = answer;
+    const action = 'auditoria';
+    const missed = (entity: string, all: readonly ChannelRow[]) =>
+      all.filter((row) => !heard.has(keyOf(entity, row)));
+    this.ws.onRowAction({ action, entity: TRIPS, data: missed(TRIPS, servicios), notifications });
+    for (const [entity, changed] of Object.entries(rows)) {
+      const data = missed(entity, changed);
+      if (data.length) this.ws.onRowAction({ action, entity, data });
+    }
+  }
+}
