@@ -1,3 +1,4 @@
+import { JsonPipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { AppConfig } from '@core/config/app-config';
@@ -50,6 +51,7 @@ addIcons({ business, lockClosedOutline, lockOpenOutline, personCircle });
     IonSelectDirective,
     IonSelectOption,
     IonToggle,
+    JsonPipe,
     LocalizePipe,
     ReactiveFormsModule,
     RecordFrame,
@@ -57,6 +59,7 @@ addIcons({ business, lockClosedOutline, lockOpenOutline, personCircle });
     TranslatePipe,
   ],
   templateUrl: './test-form.page.html',
+  styleUrl: './test-form.page.css',
 })
 export class TestFormPage extends AbstractDetailComponent<TestRow> {
   readonly service = inject(TestFormService);
