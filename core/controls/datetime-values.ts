@@ -89,10 +89,22 @@ export class DatetimeValues {
   }
 }
 
+type Minutes = string | number | number[] | undefined;
+
 /** The distance between the first two allowed minutes: "0,5,10" steps by 5. */
-export function minuteStep(minuteValues: string | number | number[] | undefined): number {
+export function minuteStep(minuteValues: Minutes): number {
   const [first, second] = String(minuteValues ?? '')
     .split(',')
     .map(Number);
   return second - first || 1;
+}
+
+/**
+ * The allowed minutes, and the one that is set. A wheel that lacks it would move on by itself and change a time
+ * that nobody touched.
+ */
+export function offeredMinutes(minuteValues: Minutes, isoTime: string): Minutes {
+  if (minuteValues === undefined || minuteValues === '') return undefined;
+  const minutes = new Set(String(minuteValues).split(',').map(Number)).add(dayjs(isoTime).minute());
+  return [...minutes].sort((a, b) => a - b);
 }

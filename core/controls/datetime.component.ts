@@ -16,6 +16,7 @@ import {
   hasDatePart,
   hasTimePart,
   minuteStep,
+  offeredMinutes,
   Presentation,
   toIso,
 } from './datetime-values';
@@ -78,6 +79,8 @@ export class DatetimeComponent extends AbstractControl<string> {
   displayValue = '';
   /** A picker is open. */
   editing = false;
+  /** What the minute wheel of the panel offers. */
+  panelMinutes: Columns;
   /** The view of the in-line picker. */
   inlineView: 'date' | 'time' = 'date';
 
@@ -178,6 +181,7 @@ export class DatetimeComponent extends AbstractControl<string> {
   async onClick(event: Event): Promise<void> {
     if (this.disabled || this.readOnly || this.editing) return;
     this.editing = true;
+    this.panelMinutes = offeredMinutes(this.minuteValues, this.isoTimeValue);
     const panel = { component: DatetimePanelComponent, componentProps: { of: this } };
     const overlay =
       this.presentedAs === 'popover'
@@ -236,6 +240,7 @@ export class DatetimeComponent extends AbstractControl<string> {
   private step(unit: TimeUnit, direction: 1 | -1): void {
     const distance = unit === 'minute' ? this.stepMinutes : 1;
     this.pickTime(toIso(dayjs(this.isoTimeValue).add(direction * distance, unit)));
+    this.panelMinutes = offeredMinutes(this.panelMinutes, this.isoTimeValue);
   }
 
   done(): void {

@@ -12,6 +12,7 @@ const DEFAULT_PATTERN = '[a-zA-Z0-9-_ ]';
 const LOOK_EVERY = 75;
 const LOOKS = 50;
 const TYPE_AHEAD_DELAY = 300;
+const GROUP = 'ion-alert .alert-radio-group';
 const ADJACENT_KEYS = ['ArrowUp', 'ArrowDown', 'Home', 'End'];
 
 const isChecked = (option: Element) => option.getAttribute('aria-checked') === 'true';
@@ -47,7 +48,7 @@ export class IonSelectDirective implements OnDestroy {
   onSelectClicked(options: SelectKeyboardOptions, look = 1): void {
     clearTimeout(this.look);
     this.look = setTimeout(() => {
-      const group = document.querySelector<HTMLElement>('ion-alert .alert-radio-group');
+      const group = document.querySelector<HTMLElement>(GROUP);
       if (group) this.attend(group, options);
       else if (look < LOOKS) this.onSelectClicked(options, look + 1);
     }, LOOK_EVERY);
@@ -56,7 +57,10 @@ export class IonSelectDirective implements OnDestroy {
   private attend(group: HTMLElement, options: SelectKeyboardOptions): void {
     const opening = checkedOf(group) ?? null;
     opening?.scrollIntoView({ block: 'end', behavior: 'instant' });
-    (opening ?? optionsOf(group)[0])?.focus({ preventScroll: !!opening });
+    const focus = () => (checkedOf(group) ?? optionsOf(group)[0])?.focus({ preventScroll: true });
+    focus();
+    // The alert takes the focus for itself once it has finished opening.
+    group.closest('.alert-wrapper')?.addEventListener('focus', focus, { once: true });
 
     const pattern = new RegExp(`^${options.pattern}$`);
     let typed = '';
