@@ -12,7 +12,6 @@ const model = async (page: Page, field: string) => {
     .replace(/,$/, '');
   return JSON.parse(value) as unknown;
 };
-const field = (page: Page, name: string) => page.locator(`[formcontrolname="${name}"]`);
 
 test.beforeEach(async ({ page }) => {
   await page.goto('/test-form');

@@ -92,6 +92,11 @@ export class TestFormPage extends AbstractDetailComponent<TestRow> {
     this.frm.controls['idLang'].setValue(null);
   }
 
+  /** The name of the role that a control has picked; `idRole2` keeps its row in `role2`. */
+  related(field: string): string | undefined {
+    return (this.row[field.replace('idR', 'r')] as TestRow['role'])?.name;
+  }
+
   /** Roles of the record's kind; the chosen one brings its own kind along. */
   async selectRole({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {
     const role = (await pickFrom({

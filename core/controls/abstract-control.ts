@@ -2,6 +2,8 @@ import {
   booleanAttribute,
   AfterViewInit,
   Directive,
+  DoCheck,
+  ElementRef,
   EventEmitter,
   forwardRef,
   Input,
@@ -39,6 +41,9 @@ export const valueAccessor = (control: () => Type<ControlValueAccessor>): Provid
  */
 export const HIDE_BINDING: Provider = { provide: NgControl, useValue: null };
 
+/** The screen kit takes a field for invalid by these classes; the first two are the framework's own. */
+const INVALID = ['ng-invalid', 'ng-touched', 'ion-invalid', 'ion-touched'];
+
 /**
  * The contract of every form control: binds one field to one form control of the page's form by name and
  * converts between the value in the form (model) and the value in the field (view). A control adds its own
@@ -50,7 +55,7 @@ export const HIDE_BINDING: Provider = { provide: NgControl, useValue: null };
 @Directive()
 export abstract class AbstractControl<V = unknown, F extends ControlField = ControlField>
   extends AbstractComponent
-  implements ControlValueAccessor, AfterViewInit, OnDestroy
+  implements ControlValueAccessor, AfterViewInit, DoCheck, OnDestroy
 {
   @Input() formControlName = '';
   /** True or false marks or clears the row by itself; a text names the control whose errors count. */
@@ -77,6 +82,7 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
   /** A change that the user made, once it is in the form. */
   @Output() readonly valueChanged = new EventEmitter<Event>();
 
+  @ViewChild('field', { static: true, read: ElementRef }) private fieldElement?: ElementRef<HTMLElement>;
   /** The screen kit's field. */
   @ViewChild('field', { static: true }) control?: F;
 
@@ -89,11 +95,40 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
 
   protected change: (model: unknown) => void = () => {};
   protected touched: () => void = () => {};
+  rowCss: CssClasses | null = null;
   private following?: Subscription;
+  private wrong = false;
+  private fieldName = '';
 
   override ngOnInit(): void {
     super.ngOnInit();
     this.initialized = true;
+  }
+
+  /** What screen readers hear of the row's look: that the field is wrong, and what it is called. */
+  ngDoCheck(): void {
+    this.rowCss = this.cssError();
+    const field = this.fieldElement?.nativeElement;
+    if (!field) return;
+    const wrong = !!this.rowCss?.['error'];
+    if (wrong !== this.wrong) {
+      this.wrong = wrong;
+      for (const name of INVALID) field.classList.toggle(name, wrong);
+    }
+    const name = this.ariaLabel;
+    if (name !== this.fieldName) {
+      this.fieldName = name;
+      this.nameField(field, name);
+    }
+  }
+
+  /** The name of a field whose label the kit doesn't show. */
+  protected get ariaLabel(): string {
+    return this.label ? '' : this.textOf(this.placeholder);
+  }
+
+  protected nameField(field: HTMLElement, name: string): void {
+    field.setAttribute('aria-label', name);
   }
 
   override ngAfterViewInit(): void {
@@ -215,11 +250,6 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
   get placeholderText(): string {
     if (this.value || !this.placeholder) return '';
     return this.textOf(this.placeholder) + (this.required ? ' *' : '');
-  }
-
-  /** The name for screen readers of a field without a visible label. */
-  get ariaLabel(): string | null {
-    return this.label ? null : this.textOf(this.placeholder) || null;
   }
 
   cssError(): CssClasses | null {

@@ -35,6 +35,12 @@ export abstract class AbstractTextControl<V = string> extends AbstractControl<V,
     await this.control?.setFocus?.();
   }
 
+  protected override nameField(field: HTMLElement, name: string): void {
+    super.nameField(field, name);
+    // The kit hands the name on once; a later one, in another language, is on us.
+    void this.getInputElement().then((native) => native?.setAttribute('aria-label', name));
+  }
+
   override toView(): void {
     this.show(this.value);
   }

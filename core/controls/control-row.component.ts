@@ -11,7 +11,7 @@ export interface RowOwner {
   disabled: boolean;
   mode?: 'ios' | 'md';
   lines: 'full' | 'inset' | 'none';
-  cssError(): CssClasses | null;
+  rowCss: CssClasses | null;
   resolveIcon(name?: string): string | undefined;
 }
 
@@ -22,7 +22,7 @@ export interface RowOwner {
   template: `
     <ion-item
       [button]="false"
-      [class]="of.cssError()"
+      [class]="of.rowCss"
       [color]="of.itemColor"
       [detail]="of.detail"
       [disabled]="disabled ?? of.disabled"

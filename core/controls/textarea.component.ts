@@ -91,9 +91,9 @@ export class TextareaComponent extends AbstractTextControl {
     this.grow();
   }
 
-  /** The visible label is an element of its own beside the field. */
-  override get ariaLabel(): string | null {
-    return this.labelText || this.textOf(this.placeholder) || null;
+  /** The label is an element of its own beside the field. */
+  protected override get ariaLabel(): string {
+    return this.labelText || this.textOf(this.placeholder);
   }
 
   /** Fits the field to its text a moment after the last write in either direction. */

@@ -34,8 +34,8 @@ export class ExpandedDirective implements OnChanges, OnDestroy {
   /** Tallest height in pixels, taken up to the next hundred; "unset" for any height. */
   @Input() expandedHeight?: number | string | null;
 
-  private readonly classes: DOMTokenList =
-    inject<ElementRef<HTMLElement>>(ElementRef).nativeElement.classList;
+  protected readonly element: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly classes = this.element.classList;
   private condition: ExpandedCondition;
   private height = '';
   private wide = false;
@@ -70,7 +70,7 @@ export class ExpandedDirective implements OnChanges, OnDestroy {
     });
   }
 
-  private apply(): void {
+  protected apply(): void {
     const neutral = this.wide || this.condition === null;
     const open = !neutral && !!this.condition;
     this.classes.toggle('collapsed', !neutral && !open);
