@@ -116,6 +116,16 @@ describe('What the device keeps', () => {
       http.verify();
     });
 
+    it('left by somebody else are not there for the user', async () => {
+      const { settings, store } = start();
+      await settings.store([setting(1, 9, 'of ana')]);
+      await store.set(luis);
+      expect(settings.param(await settings.resume())).toBe('');
+      expect((await settings.get('list4')).value).toBeUndefined();
+      await settings.set('list4', 'changed');
+      http.verify();
+    });
+
     it('are asked for again when somebody else signs in over a session', async () => {
       const { settings, store } = start();
       TestBed.inject(ApiService);
