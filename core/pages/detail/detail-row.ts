@@ -217,7 +217,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
 
   private mergeRefreshed(row: Row, options: RowPatchOptions) {
     const { arrayMerge = 'clone', arrayCombine, preserveChanges = true } = options;
-    const unsaved = preserveChanges ? this.changedBesideForm() : {};
+    const unsaved = preserveChanges ? this.takeOutChanges() : {};
     this.patchFormGroup(this.frm, this.formRow(row), options);
     this.frm.updateValueAndValidity();
     deepAssign(this.row, row, {
@@ -235,15 +235,17 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     }
   }
 
-  /** Members that no control holds and the user has changed, such as lists of linked rows. */
-  private changedBesideForm(): Partial<Row> {
+  /** Members that no control holds and the user has changed, such as lists of linked rows; out of the merge's way. */
+  private takeOutChanges(): Partial<Row> {
     const { row, pristine, frm } = this;
-    if (!pristine || frm.pristine) return {};
-    const members = Object.entries(row).filter(
-      ([name, value]) =>
-        !frm.controls[name] && differsFromPristine({ value: pristine[name as keyof Row] }, { value }),
-    );
-    return Object.fromEntries(members) as Partial<Row>;
+    const unsaved: Partial<Row> = {};
+    if (!pristine || frm.pristine) return unsaved;
+    for (const name of Object.keys(row) as (keyof Row)[]) {
+      if (name in frm.controls || !differsFromPristine({ of: pristine[name] }, { of: row[name] })) continue;
+      unsaved[name] = row[name];
+      delete row[name];
+    }
+    return unsaved;
   }
 }
 
