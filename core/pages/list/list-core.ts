@@ -272,8 +272,10 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   }
 
   /** Lets a request go on its own: should it fail, `failure` says why and the frame shows it. */
-  protected letRun(request: Promise<unknown>): void {
-    request.catch(() => undefined);
+  letRun(request: Promise<unknown>): void {
+    request.catch((error: unknown) => {
+      if (error !== this.failure) console.error(`${this.constructor.name}:`, error);
+    });
   }
 
   private setLoading(loading: boolean) {

@@ -113,7 +113,6 @@ export class ListFrame implements AfterViewInit {
   }
 
   loadMore(event: Event): void {
-    // Should it fail, the frame says so and offers to ask again.
-    this.list.request({ event }).catch(() => undefined);
+    this.list.letRun(this.list.request({ event }));
   }
 }

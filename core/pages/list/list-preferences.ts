@@ -4,7 +4,12 @@ import type { EntityRow } from '@core/entity/entity-schema';
 import { deepAssign } from '@core/util/deep';
 import type { ColorMatchOptions } from '@core/util/highlight';
 import { BehaviorSubject, filter, firstValueFrom } from 'rxjs';
-import { type ListSettings, SEARCH_CACHE, type SettingsSectionName } from '../settings/list-settings';
+import {
+  type ListSettings,
+  type ListSettingsAction,
+  SEARCH_CACHE,
+  type SettingsSectionName,
+} from '../settings/list-settings';
 import { searchedFields } from '../settings/settings-rules';
 import { ListCore } from './list-core';
 
@@ -43,6 +48,7 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
   }
 
   initializeListSettings(): void {
+    this.follow(this.service.listSettingsAction, (action) => this.listSettingsAction(action));
     void this.injector
       .get(UserSettingsService)
       .get<ListSettings>(this.settingsStorageKey)
@@ -101,6 +107,8 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
     const { ignoreCase, splitPipeWords: splitWords } = this.settings?.search?.filter ?? {};
     return this.settings?.search?.filter ? { ignoreCase, splitWords } : {};
   }
+
+  abstract listSettingsAction(action: ListSettingsAction): void;
 
   private isOffered({ available }: { available?: unknown }): boolean {
     return available === undefined || !!this.service.evalOrExpr(available);

@@ -172,7 +172,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
   ngDoCheck(): void {
     const { list, rowSlot } = this;
     const folded = list.collapsed.map(({ value }) => +value).join('');
-    const state = [rowSlot, list.shown, list.isGrouped, folded];
+    const state = [rowSlot, list.shown, folded];
     if (state.every((value, i) => value === this.drawn[i])) return;
     if (rowSlot !== this.drawn[0]) this.views.clear();
     this.drawn = state;
@@ -185,7 +185,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
 
   private draw({ groups }: ShownRows<EntityRow>) {
     const { list } = this;
-    const titled = list.isGrouped && !list.embeded;
+    const titled = !!list.list.groupBy?.property && !list.embeded;
     const items: KeyedItem<Item>[] = [];
     const keys = new Set<unknown>();
     if (this.rowSlot) {

@@ -115,13 +115,11 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     });
   }
 
-  /** Back to the plain list, from the description of the search above the rows. */
+  /** Back to the plain list, from the description of the search above the rows: here, and in the side menu. */
   toggleCurrentSearch(): void {
-    if (this.searchMode === SEARCH_CACHE) return;
-    this.searchMode = SEARCH_CACHE;
-    this.searchInfo = '';
-    this.letRun(this.request());
-    this.service.listSettingsAction.next({ name: 'find', data: SEARCH_CACHE });
+    if (this.searchMode !== SEARCH_CACHE) {
+      this.service.listSettingsAction.next({ name: 'find', data: SEARCH_CACHE });
+    }
   }
 
   /** Searches the server for the words of the search bar. */

@@ -1,0 +1,348 @@
+import { HttpTestingController, type TestRequest } from '@angular/common/http/testing';
+import { Component, inject, Injectable } from '@angular/core';
+import { type ComponentFixture, TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { UserSettingsService } from '@core/api/user-settings.service';
+import { AppEntityService } from '@core/entity/app-entity.service';
+import type { EntitySchema } from '@core/entity/entity-schema';
+import { multiSelectNotify, pickRowNotify } from '@core/entity/row-picker';
+import { RowActionChannel } from '@core/realtime/row-actions';
+import { OverlayStage, provideCore, settle } from '@core/testing/core-testing';
+import { AlertController, provideIonicAngular } from '@ionic/angular';
+import { BehaviorSubject, Subject } from 'rxjs';
+import type { ListSettings } from '../settings/list-settings';
+import { AbstractListComponent } from './abstract-list.component';
+import { Colorized } from './colorized.directive';
+import { ListFrame } from './list-frame.component';
+import { ListRow } from './list-slots';
+
+interface Zona {
+  idreg: number | 'new';
+  nombre: string;
+  area?: string;
+}
+
+const schema: EntitySchema<Zona> = {
+  name: 'zonas',
+  subscribeToRowAction: true,
+  list: {
+    itemsPerPage: 3,
+    orderBy: 'nombre',
+    groupBy: 'area',
+    filter: { pipe: 'nombre' },
+    multiSelectModes: [
+      { name: 'varias', multi: true, checkable: (zona) => zona.nombre !== 'Puerto' },
+      { name: 'una' },
+    ],
+  },
+};
+
+@Injectable({ providedIn: 'root' })
+class ZonasService extends AppEntityService {
+  override readonly schema = schema;
+}
+
+@Component({
+  selector: 'app-zonas-list',
+  imports: [Colorized, ListFrame, ListRow],
+  template: `
+    <list-frame [list]="this" noun="zonas.zonas">
+      <ng-template [listRow]="this" let-zona>
+        <h3 [colorized]="filter">{{ zona.nombre }}</h3>
+      </ng-template>
+    </list-frame>
+  `,
+})
+class ZonasListPage extends AbstractListComponent<Zona> {
+  readonly service = inject(ZonasService);
+}
+
+const [ana, bosc, mar, port] = [
+  { idreg: 1, nombre: 'Ana', area: 'norte' },
+  { idreg: 2, nombre: 'Bosque', area: 'sur' },
+  { idreg: 3, nombre: 'Mar', area: 'norte' },
+  { idreg: 4, nombre: 'Puerto', area: 'sur' },
+];
+
+describe('a list page', () => {
+  let http: HttpTestingController;
+  let fixture: ComponentFixture<ZonasListPage>;
+  let page: ZonasListPage;
+  let live: BehaviorSubject<{ value: ListSettings } | undefined>;
+  const saved: [string, ListSettings][] = [];
+  const channel = {
+    rowActionSubject: new Subject(),
+    subscribeRowAction: vi.fn(),
+    unsubscribeRowAction: vi.fn(),
+  };
+
+  const open = (inputs: Partial<ZonasListPage> = {}) => {
+    const created = TestBed.createComponent(ZonasListPage);
+    Object.assign(created.componentInstance, inputs);
+    return created;
+  };
+  const redraw = async () => {
+    await settle();
+    fixture.detectChanges();
+  };
+  const asked = async (): Promise<TestRequest> => {
+    await settle();
+    return http.expectOne(() => true);
+  };
+  const answer = async (rows: Zona[]) => {
+    const request = await asked();
+    request.flush(structuredClone(rows));
+    await redraw();
+    return request.request;
+  };
+  const shown = () =>
+    [...fixture.nativeElement.querySelectorAll('.list-row h3')].map((title) => title.textContent.trim());
+
+  beforeEach(() => {
+    live = new BehaviorSubject<{ value: ListSettings } | undefined>(undefined);
+    saved.length = 0;
+    TestBed.configureTestingModule({
+      providers: [
+        ...provideCore(),
+        provideIonicAngular(),
+        { provide: RowActionChannel, useValue: channel },
+        {
+          provide: UserSettingsService,
+          useValue: {
+            get: async () => live,
+            set: async (key: string, value: ListSettings) => saved.push([key, structuredClone(value)]),
+            updated: new Subject(),
+          },
+        },
+      ],
+    });
+    http = TestBed.inject(HttpTestingController);
+    fixture = open();
+    page = fixture.componentInstance;
+    fixture.detectChanges();
+  });
+  afterEach(() => {
+    fixture.destroy();
+    http.verify();
+  });
+
+  it('loads page after page, in order, until there is no more', async () => {
+    const first = await answer([mar, ana, bosc]);
+    expect(first.urlWithParams).toMatch(/zonas\?orderBy=nombre&limit=3&offset=0$/);
+    expect(shown()).toEqual(['Ana', 'Mar', 'Bosque']);
+
+    const complete = vi.fn();
+    void page.request({ event: { target: { complete } } });
+    expect(await page.request()).toBe(page.rows);
+    expect((await answer([port])).urlWithParams).toMatch(/offset=3$/);
+    expect(complete).toHaveBeenCalled();
+    expect([shown().length, page.query!.completed]).toEqual([4, true]);
+  });
+
+  it('narrows the loaded rows while typing, asks the server on Enter, and finds its way back', async () => {
+    await answer([ana, bosc, mar]);
+    page.match = 'ar';
+    await redraw();
+    expect([shown(), page.isLocalFiltered]).toEqual([['Mar'], true]);
+    expect(fixture.nativeElement.querySelector('h3 .filtered')?.textContent).toBe('ar');
+
+    page.searchbar = { value: 'puerto', setFocus: async () => undefined };
+    page.searchbarKeyUp(new KeyboardEvent('keyup', { key: 'Enter' }));
+    const search = await answer([port]);
+    expect(search.body).toEqual({ AND: [{ OR: [['zonas.nombre', 'like', '%puerto%']] }] });
+    expect([shown(), page.searchMode, page.isLocalFiltered]).toEqual([['Puerto'], 'words', false]);
+
+    page.match = '';
+    page.toggleCurrentSearch();
+    expect((await answer([ana, bosc])).method).toBe('GET');
+    expect([page.searchMode, page.matchSearch]).toEqual(['cache', undefined]);
+  });
+
+  it('lets a search of the user follow the request that runs', async () => {
+    page.match = 'mar';
+    page.filterToBackend('ana');
+    page.filterToBackend('mar');
+    await answer([ana, bosc]);
+    expect((await answer([mar])).body).toEqual({ AND: [{ OR: [['zonas.nombre', 'like', '%mar%']] }] });
+    expect(shown()).toEqual(['Mar']);
+  });
+
+  it('applies the settings of its user and stores them without the search in force', async () => {
+    await answer([ana, bosc, mar]);
+    const settings: ListSettings = {
+      search: {
+        current: 'cache',
+        values: { sur: { name: 'sur', search: { clauses: ['area', '=', 'sur'], info: 'Del sur' } } },
+        filter: { itemsPerPage: 50, pipe: { area: { fields: 'area', value: true } } },
+      },
+      group: { current: 'area', values: { area: { name: 'area', fields: 'area' } } },
+    };
+    live.next({ value: settings });
+    await redraw();
+    expect([page.list.filter!.pipe, page.list.itemsPerPage]).toEqual(['nombre,area', 50]);
+    const titles = [...fixture.nativeElement.querySelectorAll('.list-divider-title')];
+    expect(titles.map((title) => title.textContent.trim())).toEqual(['norte', 'sur']);
+    titles[0].click();
+    await redraw();
+    expect(shown()).toEqual(['Bosque']);
+
+    page.initialFilter = ['idFlota', '=', 7];
+    page.service.listSettingsAction.next({ name: 'find', data: settings.search!.values!['sur'] });
+    expect((await answer([bosc])).body).toEqual({
+      AND: [
+        ['area', '=', 'sur'],
+        ['idFlota', '=', 7],
+      ],
+    });
+    expect([page.searchMode, page.searchInfo]).toEqual(['sur', 'del sur']);
+    fixture.destroy();
+    expect([saved[0][0], saved[0][1].search!.current]).toEqual(['zonasListSettings', 'cache']);
+  });
+
+  it('follows what others do to its rows, and leaves their message as it was', async () => {
+    await answer([ana, bosc, mar]);
+    const message = {
+      action: 'x',
+      entity: 'zonas',
+      data: [{ ...ana, idreg: -1 }, { ...mar, nombre: 'Costa' }, port],
+    };
+    const before = structuredClone(message);
+    channel.rowActionSubject.next(message);
+    channel.rowActionSubject.next({ action: 'x', entity: 'flotas', data: { idreg: 9 } });
+    expect(page.rows.map(({ nombre }) => nombre)).toEqual(['Bosque', 'Costa', 'Puerto']);
+    expect(message).toEqual(before);
+    fixture.destroy();
+    expect(channel.unsubscribeRowAction).toHaveBeenCalledWith('zonas');
+  });
+
+  it('orders by a column, backwards, and as it was', async () => {
+    await answer([ana, bosc, mar]);
+    const taps = [1, 2, 3].map(() => {
+      page.orderRows('nombre');
+      fixture.detectChanges();
+      return [page.orderByIcon, page.list.orderBy!.pipe, shown()[0]];
+    });
+    expect(taps).toEqual([
+      ['caret-down', 'nombre', 'Ana'],
+      ['caret-up', '-nombre', 'Mar'],
+      ['', 'nombre', 'Ana'],
+    ]);
+  });
+
+  it('says why there are no rows, and asks again', async () => {
+    (await asked()).flush(
+      { http_code: 500, api_code: 1, message: 'Avería' },
+      { status: 500, statusText: 'x' },
+    );
+    await redraw();
+    expect(fixture.nativeElement.querySelector('list-failure').textContent).toContain('Avería');
+    fixture.nativeElement.querySelector('#retryButton').click();
+    await answer([ana]);
+    expect([shown(), fixture.nativeElement.querySelector('list-failure')]).toEqual([['Ana'], null]);
+  });
+
+  it('reads a row before it opens it, and takes further taps after a failure', async () => {
+    await answer([ana, bosc]);
+    const navigate = vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+    const [first, second] = fixture.nativeElement.querySelectorAll('.list-row');
+    first.click();
+    second.click();
+    expect(page.preloading).toBe(1);
+    (await asked()).flush(null, { status: 500, statusText: 'x' });
+    await settle();
+    const alerts = TestBed.inject(AlertController) as unknown as OverlayStage;
+    expect([page.preloading, alerts.open.length, navigate.mock.calls.length]).toEqual([false, 1, 0]);
+
+    second.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+    (await asked()).flush(bosc);
+    await settle();
+    expect(page.service.preloadedRow).toEqual(bosc);
+    expect(navigate).toHaveBeenCalledWith(['/zona/2'], expect.anything());
+  });
+
+  describe('as a picker', () => {
+    const answers: unknown[] = [];
+    let picker: ComponentFixture<ZonasListPage>;
+
+    beforeEach(async () => {
+      answers.length = 0;
+      await answer([ana, bosc, mar]);
+      picker = open();
+      picker.componentInstance.closeComponent = async () => picker.destroy();
+    });
+
+    it('answers the chosen row once and leaves the list under it alone', async () => {
+      const subscription = pickRowNotify.subscribe(({ row, timestamp }) => answers.push([row, timestamp]));
+      picker.componentInstance.initializePickRow = {
+        timestamp: 't1',
+        selected: 2,
+        filter: ['idreg', 'not in', [1]],
+        canCreate: false,
+        isModal: true,
+        initialize: { idFlota: 7 },
+      };
+      picker.detectChanges();
+      expect((await answer([bosc, mar])).body).toEqual(['idreg', 'not in', [1]]);
+      expect([
+        picker.componentInstance.isSelected(bosc as Zona),
+        'idFlota' in picker.componentInstance,
+      ]).toEqual([true, true]);
+      picker.componentInstance.selectRow(picker.componentInstance.rows[1]);
+      await settle();
+      expect(answers).toEqual([[mar, 't1']]);
+      expect(page.rows).toHaveLength(3);
+      subscription.unsubscribe();
+    });
+
+    it('answers nothing when it closes without a choice', async () => {
+      const one = pickRowNotify.subscribe(({ row, timestamp }) => answers.push([row, timestamp]));
+      const several = multiSelectNotify.subscribe(({ rows, timestamp }) => answers.push([rows, timestamp]));
+      picker.componentInstance.initializePickRow = { timestamp: 't1' };
+      picker.componentInstance.initializeMultiSelect = { name: 'varias', timestamp: 't2', isModal: true };
+      picker.detectChanges();
+      await answer([]);
+      picker.destroy();
+      expect(answers).toEqual([
+        [undefined, 't1'],
+        [[], 't2'],
+      ]);
+      one.unsubscribe();
+      several.unsubscribe();
+    });
+
+    it('keeps checked rows whatever is searched, and answers them', async () => {
+      const subscription = multiSelectNotify.subscribe(({ rows }) => answers.push(...rows));
+      const list = picker.componentInstance;
+      list.initializeMultiSelect = {
+        name: 'varias',
+        timestamp: 't',
+        checkedRows: [3, { idreg: 2 }],
+        isModal: true,
+      };
+      picker.detectChanges();
+      await answer([ana, bosc, mar]);
+      expect(list.checkedRows.map(({ idreg }) => idreg)).toEqual([2, 3]);
+      list.filterToBackend('puerto');
+      await answer([port]);
+      expect(list.rows.map(({ idreg }) => idreg)).toEqual([4, 2, 3]);
+      list.selectRow(list.rows[0]);
+      expect([list.countChecked(), list.isChecked(port as Zona)]).toEqual([2, false]);
+      list.toggleCheckAll(true);
+      expect(list.checkedCountChanged.value).toBe(2);
+      void list.dismissMultiSelect(list.checkedRows);
+      await settle();
+      expect(answers).toEqual([bosc, mar]);
+      subscription.unsubscribe();
+    });
+  });
+
+  it('lets one row be checked at a time where a mode says so', async () => {
+    await answer([ana, bosc, mar]);
+    page.service.multiSelectModeActivated.next({ name: 'una', active: true });
+    page.selectRow(page.rows[0]);
+    page.selectRow(page.rows[1]);
+    expect([page.checkedRows.length, page.checkedCountChanged.value]).toEqual([1, 1]);
+    page.closeMultiSelectMode();
+    expect([page.multiSelect, page.checkedIds]).toEqual([undefined, []]);
+  });
+});
