@@ -41,7 +41,7 @@ export async function openChromium(path: string, client: Client): Promise<Shell>
   }
 }
 
-class ChromiumShell implements Shell {
+export class ChromiumShell implements Shell {
   readonly closed: Promise<void>;
   private readonly pipe: DevtoolsPipe;
   private readonly services: ServicePage;

@@ -4,7 +4,9 @@
 export function stayInClient(origin: string) {
   const isOwn = (address: string | URL | undefined) => {
     try {
-      return new URL(address || location.href, location.href).origin === origin;
+      const { origin: where, protocol } = new URL(address || location.href, location.href);
+      // Data addresses can only be downloaded: browsers never go there.
+      return where === origin || protocol === 'data:';
     } catch {
       return false;
     }

@@ -1,0 +1,186 @@
+import assert from 'node:assert/strict';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, before, describe, it } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { type Desktop, findBrowser, openDesktop } from './main';
+import { ORIGIN } from './policy';
+import type { ChromiumShell } from './shell/chromium/chromium-shell';
+
+const FRAME = `<iframe src="/inner.html"></iframe>`;
+
+/** Waits for something that another process brings about. */
+async function until<T>(ask: () => T | Promise<T>): Promise<T> {
+  for (let tries = 0; tries < 100; tries++) {
+    const answer = await ask();
+    if (answer) return answer;
+    await pause(50);
+  }
+  throw new Error(`Waited in vain for ${ask}`);
+}
+
+describe('The desktop window', { timeout: 120_000 }, () => {
+  let folder: string;
+  let outside: Server;
+  let outsideAddress: string;
+  const visits: string[] = [];
+  let desktop: Desktop;
+
+  const open = () =>
+    openDesktop({
+      appDir: join(folder, 'app'),
+      userDataDir: join(folder, 'data'),
+      browser: join(folder, 'browser'),
+      environment: { api: `${outsideAddress}/api` },
+    });
+  const shell = () => desktop.shell as ChromiumShell;
+  const inPage = <T>(expression: string) => shell()['main'].page.evaluate<T>(expression);
+  const plugin = <T>(call: string) => inPage<T>(`desktopPlatform.plugins.OrvalenDesktopShell.${call}`);
+
+  before(async () => {
+    folder = await mkdtemp(join(tmpdir(), 'quendra-window-'));
+    await mkdir(join(folder, 'app/assets'), { recursive: true });
+    await writeFile(join(folder, 'app/index.html'), `<title>Quendra</title><h1>Entry</h1>${FRAME}`);
+    await writeFile(join(folder, 'app/inner.html'), '<h1>Inner</h1>');
+    await writeFile(join(folder, 'app/assets/environment.json'), '{"api":"https://real/api","env":"pro"}');
+    // Test machines have neither microphone nor camera.
+    const browser = `#!/bin/sh\nexec "${findBrowser()}" --use-fake-device-for-media-stream "$@"\n`;
+    await writeFile(join(folder, 'browser'), browser, { mode: 0o755 });
+    outside = createServer((request, response) => {
+      visits.push(request.url ?? '');
+      response.setHeader('Access-Control-Allow-Origin', ORIGIN);
+      response.setHeader('Access-Control-Expose-Headers', '*');
+      response.setHeader('Content-Type', 'text/html');
+      response.end('<title>Outside</title>');
+    });
+    await new Promise<void>((resolve) => outside.listen(0, '127.0.0.1', resolve));
+    outsideAddress = `http://127.0.0.1:${(outside.address() as AddressInfo).port}`;
+    desktop = await open();
+  });
+
+  after(async () => {
+    await desktop?.close();
+    outside.closeAllConnections();
+    outside.close();
+    await rm(folder, { recursive: true, force: true });
+  });
+
+  it('serves the client under its own secure origin, routes included', async () => {
+    assert.equal(await inPage('location.origin'), ORIGIN);
+    assert.equal(await inPage('isSecureContext && history.length === 1'), true);
+    assert.match(await inPage('fetch("/flotas/detail/7").then((r) => r.text())'), /Entry/);
+    assert.equal(await inPage('fetch("/missing.js").then((r) => r.status)'), 404);
+    assert.deepEqual(await inPage('fetch("/assets/environment.json").then((r) => r.json())'), {
+      api: `${outsideAddress}/api`,
+      env: 'pro',
+    });
+  });
+
+  it('puts the policy on every response, whoever gives it', async () => {
+    for (const address of ['/', `${outsideAddress}/api/login`]) {
+      const policy = await inPage<string>(
+        `fetch(${JSON.stringify(address)}).then((r) => r.headers.get('content-security-policy'))`,
+      );
+      assert.match(policy, /^default-src https:\/\/console\.quendra\.invalid 'unsafe-inline'/);
+    }
+  });
+
+  it('grants the microphone to the main frame, and nothing else to anyone', async () => {
+    const states = await inPage(`Promise.all(
+      ['microphone', 'camera', 'geolocation', 'notifications', 'clipboard-read'].map((name) =>
+        navigator.permissions.query({ name }).then(({ state }) => state)))`);
+    assert.deepEqual(states, ['granted', 'denied', 'denied', 'denied', 'denied']);
+    const ask = (frame: string, media: object) =>
+      inPage(`${frame}.navigator.mediaDevices.getUserMedia(${JSON.stringify(media)}).then(
+        () => 'open', ({ name }) => name)`);
+    assert.equal(await ask('window', { audio: true }), 'open');
+    assert.equal(await ask('window', { audio: true, video: true }), 'NotAllowedError');
+    assert.equal(await ask('frames[0]', { audio: true }), 'NotAllowedError');
+  });
+
+  it('answers the listed methods, and only the main frame', async () => {
+    const given = 'Object.keys(desktopPlatform.plugins.OrvalenDesktopShell).sort().join()';
+    assert.equal(await inPage('desktopPlatform.name'), 'desktop');
+    assert.equal(
+      await inPage(given),
+      'closeWindow,exitApp,getTextClipboard,getUrl,openWindow,setBadge,showNotification',
+    );
+    assert.equal(await inPage('typeof frames[0].desktopPlatform'), 'undefined');
+    await assert.rejects(plugin('openWindow({ url: "file:///etc/passwd" })'), /Only web pages/);
+  });
+
+  it('stays in the client: no foreign page, no foreign window, no mail or telephone program', async () => {
+    const foreign = JSON.stringify(`${outsideAddress}/foreign`);
+    for (const address of [foreign, '"mailto:a@b.test"', '"tel:112"', '"about:blank"']) {
+      await inPage(`void (location.href = ${address})`);
+    }
+    assert.equal(await inPage(`open(${foreign})`), null);
+    await inPage(`(() => {
+      const link = Object.assign(document.createElement('a'), { href: ${foreign}, target: '_blank' });
+      document.body.append(link);
+      link.click();
+      link.remove();
+    })()`);
+    await pause(300);
+    assert.equal(await inPage('location.href'), `${ORIGIN}/`);
+    assert.ok(!visits.includes('/foreign'));
+  });
+
+  it('opens an outside page in a second window and tells where it is', async () => {
+    assert.deepEqual(await plugin('getUrl()'), { url: '', isClosed: true });
+    const asked = `openWindow({ url: '${outsideAddress}/pay', optionsWindow: { width: 700, height: 500 } })`;
+    assert.equal(
+      await inPage(
+        `(${`desktopPlatform.plugins.OrvalenDesktopShell.${asked}`}, desktopPlatform.plugins.OrvalenDesktopShell.getUrl().then((w) => w.isClosed))`,
+      ),
+      false,
+    );
+    await until(async () => (await plugin<{ url: string }>('getUrl()')).url === `${outsideAddress}/pay`);
+    await plugin('closeWindow()');
+    assert.deepEqual(await plugin('getUrl()'), { url: '', isClosed: true });
+  });
+
+  it('reads the clipboard and shows the badge', async () => {
+    await shell().focus();
+    await inPage(`(() => {
+      const field = document.body.appendChild(document.createElement('textarea'));
+      field.value = 'C/ Major, 1';
+      field.select();
+      document.execCommand('copy');
+      field.remove();
+    })()`);
+    assert.equal(await plugin('getTextClipboard()'), 'C/ Major, 1');
+    await plugin('setBadge({ value: 3 })');
+    assert.equal(await inPage('document.title'), '(3) Quendra');
+    await plugin('setBadge({ value: 0 })');
+    assert.equal(await inPage('document.title'), 'Quendra');
+  });
+
+  it('comes to the front on a second start, and remembers its place for the next one', async () => {
+    const window = async () => {
+      const targetId = shell()['main'].id;
+      return shell()['pipe'].browser.call<{ windowId: number; bounds: { width: number; height: number } }>(
+        'Browser.getWindowForTarget',
+        {
+          targetId,
+        },
+      );
+    };
+    const { windowId, bounds } = await window();
+    assert.deepEqual([bounds.width, bounds.height], [1000, 800]);
+    const place = { left: 30, top: 20, width: 900, height: 640 };
+    await shell()['pipe'].browser.call('Browser.setWindowBounds', { windowId, bounds: place });
+
+    const second = await open();
+    assert.equal(second.shell, undefined);
+    await second.closed;
+
+    await plugin('exitApp()').catch(() => undefined);
+    await desktop.closed;
+    desktop = await open();
+    assert.deepEqual((await window()).bounds, { ...place, windowState: 'normal' });
+  });
+});
