@@ -4,7 +4,7 @@ import type { Bridge, Client, OutsideWindow, Shell } from '../shell';
 import { ClientPage } from './client-page';
 import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe';
 import { launchBrowser, type RunningBrowser } from './launch';
-import { showBadge, showText } from './page-functions';
+import { openCentred, showBadge, showText } from './page-functions';
 import { ServicePage } from './service-page';
 
 interface Target {
@@ -153,8 +153,7 @@ export class ChromiumShell implements Shell {
       },
     );
     const opened = new Promise<Target>((resolve) => (this.awaited = resolve));
-    const features = `noopener,popup,width=${Number(width)},height=${Number(height)}`;
-    await page.evaluate(`void open(${JSON.stringify(url)}, '_blank', '${features}')`, executionContextId);
+    await page.evaluate(pageScript(openCentred, url, width, height), executionContextId);
     const window = new OutsideTarget((await opened).targetId, url, this.pipe);
     this.outside.set(window.id, window);
     return window;

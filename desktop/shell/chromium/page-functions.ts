@@ -31,6 +31,14 @@ export function stayInClient(origin: string) {
   }
 }
 
+/** Opens an address in a plain window over the middle of this one. */
+export function openCentred(address: string, width: number, height: number) {
+  const left = Math.round(screenX + (outerWidth - width) / 2);
+  const top = Math.round(screenY + (outerHeight - height) / 2);
+  const place = `width=${width},height=${height},left=${left},top=${top}`;
+  window.open(address, '_blank', `noopener,popup,${place}`);
+}
+
 /** Draws the count over the page's icon, which is the window's, and puts it into the title. */
 export async function showBadge(count: number) {
   const text = count > 99 ? '99+' : String(count);

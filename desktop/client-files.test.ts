@@ -1,0 +1,58 @@
+import assert from 'node:assert/strict';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, before, describe, it } from 'node:test';
+import { ClientFiles } from './client-files';
+
+describe('Client files', () => {
+  let folder: string;
+  const serve = async (path: string, environment?: object) => {
+    const { status, type, body } = await new ClientFiles(join(folder, 'app'), environment).serve(
+      `https://client${path}`,
+    );
+    return `${status} ${type.split(';')[0]} ${body}`;
+  };
+
+  before(async () => {
+    folder = await mkdtemp(join(tmpdir(), 'quendra-files-'));
+    await mkdir(join(folder, 'app/assets'), { recursive: true });
+    await mkdir(join(folder, 'app-secret'));
+    await writeFile(join(folder, 'secret.txt'), 'secret');
+    await writeFile(join(folder, 'app-secret/index.html'), 'secret');
+    await writeFile(join(folder, 'app/index.html'), 'entry');
+    await writeFile(join(folder, 'app/main.js'), 'code');
+    await writeFile(join(folder, 'app/año 1.txt'), 'year');
+  });
+  after(() => rm(folder, { recursive: true }));
+
+  for (const [path, answer] of [
+    ['/', '200 text/html entry'],
+    ['/main.js?v=2', '200 text/javascript code'],
+    ['/a%C3%B1o%201.txt', '200 text/plain year'],
+    ['/servicios/detail/new', '200 text/html entry'],
+    ['/assets', '200 text/html entry'],
+    ['/gone.js', '404 text/plain Not found'],
+    ['/..%2fsecret.txt', '404 text/plain Not found'],
+    ['/%2e%2e%2fsecret.txt', '404 text/plain Not found'],
+    ['/assets/..%2f..%2fapp-secret%2findex.html', '404 text/plain Not found'],
+    ['/%2fetc%2fpasswd', '200 text/html entry'],
+    ['/main.js%00', '200 text/html entry'],
+    ['/%E0%A4%A', '200 text/html entry'],
+  ]) {
+    it(`answers ${path} with ${answer}`, async () => assert.equal(await serve(path), answer));
+  }
+
+  it('lays the given values over environment.json, and leaves a broken one to the client', async () => {
+    const file = join(folder, 'app/assets/environment.json');
+    await writeFile(file, '{"api":"a","ws":{"url":"b","path":"c"}}');
+    assert.equal(
+      await serve('/assets/environment.json', { ws: { url: 'x' } }),
+      '200 application/json {"api":"a","ws":{"url":"x","path":"c"}}',
+    );
+    await writeFile(file, '{"api":');
+    assert.equal(await serve('/assets/environment.json', { api: 'x' }), '200 application/json {"api":');
+    await rm(file);
+    assert.match(await serve('/assets/environment.json', { api: 'x' }), /^404/);
+  });
+});
