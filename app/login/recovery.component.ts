@@ -31,12 +31,19 @@ import { firstValueFrom, type Observable } from 'rxjs';
     UpperCasePipe,
   ],
   template: `
-    <form [formGroup]="frm" (ngSubmit)="send()">
-      <img src="assets/icon/key.svg" alt="" width="48" height="48" />
+    <form class="boxed-fields" [formGroup]="frm" (ngSubmit)="send()">
+      <ion-icon class="key" src="assets/icon/key.svg" aria-hidden="true" />
       <h2>{{ 'login.forgot_pass' | translate }}</h2>
       <credential-field #email kind="email" name="email" placeholder="login.email" autocomplete="username" />
       @if (showPIN) {
-        <app-input formControlName="pin" placeholder="PIN" inputmode="numeric" autocomplete="one-time-code">
+        <app-input
+          #pin
+          formControlName="pin"
+          placeholder="PIN"
+          inputmode="numeric"
+          autocomplete="one-time-code"
+          [isNew]="true"
+        >
           <ion-button
             slot-end
             fill="clear"
@@ -64,14 +71,20 @@ import { firstValueFrom, type Observable } from 'rxjs';
     form {
       padding: 1.25rem;
     }
-    img {
+    .key {
+      color: var(--accent-text);
       display: block;
+      font-size: 3rem;
       margin: 0 auto;
     }
     h2 {
       font-size: 1.15rem;
       margin-block: 0.75rem 1rem;
       text-align: center;
+    }
+    credential-field {
+      display: block;
+      margin-bottom: 0.75rem;
     }
     .buttons {
       display: flex;
@@ -98,6 +111,10 @@ export class RecoveryComponent extends AbstractComponent {
   loading = false;
 
   @ViewChild('email') private readonly emailField?: CredentialFieldComponent;
+
+  @ViewChild('pin') protected set pinField(field: InputComponent | undefined) {
+    if (field) this.later(100, () => void field.setFocus());
+  }
 
   constructor() {
     super();

@@ -181,6 +181,8 @@ export class AuthService extends AbstractBaseClass {
     const modal = await this.modalCtrl.create({
       component: ValidationComponent,
       componentProps: { initialize: options },
+      // Closing it unanswered signs out: that takes more than a click beside it.
+      backdropDismiss: false,
     });
     await modal.present();
     const { data } = await modal.onDidDismiss<number>();

@@ -17,6 +17,7 @@ import { addIcons } from 'ionicons';
 import { closeOutline } from 'ionicons/icons';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { InputComponent } from '@core/controls/input.component';
+import { HelpButtonComponent } from '@core/help/help-button.component';
 import { AuthService } from '../auth.service';
 import { VALIDATION_EMAIL, VALIDATION_GOOGLE_AUTH, VALIDATION_PHONE } from '../user-validation';
 import {
@@ -49,6 +50,7 @@ const pin = () => new FormControl('', { nonNullable: true, validators: Validator
 @Component({
   selector: 'app-validation',
   imports: [
+    HelpButtonComponent,
     InputComponent,
     IonButton,
     IonButtons,
