@@ -15,7 +15,6 @@ import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { TextColorizedComponent } from '@core/widgets/text-colorized.component';
 import {
   IonButton,
-  IonCard,
   IonIcon,
   IonInput,
   IonItem,
@@ -42,7 +41,6 @@ addIcons({ business, lockClosedOutline, lockOpenOutline, personCircle });
     ErrorMessageComponent,
     ExpandButtonComponent,
     IonButton,
-    IonCard,
     IonIcon,
     IonInput,
     IonItem,

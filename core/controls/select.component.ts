@@ -28,6 +28,7 @@ interface SelectField extends ControlField {
         [cancelText]="cancelText"
         [color]="color"
         [disabled]="disabled || formDisabled"
+        justify="start"
         [interface]="interface"
         [interfaceOptions]="overlayOptions"
         [label]="labelText || undefined"

@@ -20,7 +20,7 @@ const GROWTH_DELAY = 500;
     <control-row [of]="this">
       <ng-content select="[img-icon]" ngProjectAs="[img-icon]" />
       @if (label) {
-        <ion-label [color]="color" [position]="position">{{ labelText }}</ion-label>
+        <ion-label class="textarea-label" [color]="color" [position]="position">{{ labelText }}</ion-label>
       }
       <ion-textarea
         #field
