@@ -22,7 +22,9 @@ import { pageTransition } from './page-transition';
 /** The first screen appears in its colours and in words, not in keys. */
 async function dress(): Promise<void> {
   const theme = inject(ThemeService);
-  const { isoCode } = inject(LocalizeService).language;
+  const localize = inject(LocalizeService);
+  localize.start();
+  const { isoCode } = localize.language;
   const texts = firstValueFrom(inject(TranslateService).use(isoCode)).catch((error) => console.error(error));
   await theme.initialize();
   await Promise.all([texts, theme.setTheme(theme.current)]);

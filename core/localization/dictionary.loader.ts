@@ -1,7 +1,7 @@
 import { HttpClient } from '@angular/common/http';
 import { inject, Injectable } from '@angular/core';
-import type { TranslateLoader, TranslationObject } from '@ngx-translate/core';
-import { map, Observable } from 'rxjs';
+import type { TranslateLoader, TranslateService, TranslationObject } from '@ngx-translate/core';
+import { catchError, map, Observable, of } from 'rxjs';
 
 /**
  * The dictionary of a language is the file shipped with the client with the back-end's texts over it,
@@ -10,27 +10,40 @@ import { map, Observable } from 'rxjs';
 @Injectable({ providedIn: 'root' })
 export class DictionaryLoader implements TranslateLoader {
   private readonly http = inject(HttpClient);
+  private readonly files = new Map<string, TranslationObject>();
   private readonly edited = new Map<string, TranslationObject>();
 
   getTranslation(isoCode: string): Observable<TranslationObject> {
-    return this.http
-      .get<TranslationObject>(`./assets/i18n/${isoCode}.json`)
-      .pipe(map((file) => overlay(file, this.edited.get(isoCode))));
+    return this.http.get<TranslationObject>(`./assets/i18n/${isoCode}.json`).pipe(
+      catchError((error) => {
+        // A language that came later has no file: its texts are the back-end's, the rest is in the default one.
+        console.error(error);
+        return of({});
+      }),
+      map((file) => {
+        this.files.set(isoCode, file);
+        return overlay(file, this.edited.get(isoCode));
+      }),
+    );
   }
 
-  /** Keeps the back-end's texts of a language for when its file arrives later. */
-  setEdited(isoCode: string, texts: TranslationObject): void {
+  /** Takes the back-end's texts of a language; until its file is there they wait for it. */
+  edit(translate: TranslateService, isoCode: string, texts: unknown): void {
+    if (!isRecord(texts)) return;
     this.edited.set(isoCode, texts);
+    const file = this.files.get(isoCode);
+    if (file) translate.setTranslation(isoCode, overlay(file, texts));
   }
 }
 
-function overlay(base: TranslationObject, over?: TranslationObject): TranslationObject {
-  if (!over) return base;
+/** The words of `over` where it has any. Neither a section nor a text ever takes the other's place. */
+function overlay(base: TranslationObject, over: TranslationObject = {}): TranslationObject {
   const merged = { ...base };
   for (const [key, value] of Object.entries(over)) {
-    const below = merged[key];
-    const nested = isRecord(below) && isRecord(value);
-    if (value !== null && value !== '') merged[key] = nested ? overlay(below, value) : value;
+    const below = Object.hasOwn(base, key) ? base[key] : undefined;
+    if (isRecord(value) && (below === undefined || isRecord(below)))
+      merged[key] = overlay(below ?? {}, value);
+    else if (typeof value === 'string' && value && !isRecord(below)) merged[key] = value;
   }
   return merged;
 }

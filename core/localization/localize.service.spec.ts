@@ -1,9 +1,14 @@
 import { provideHttpClient } from '@angular/common/http';
-import { provideHttpClientTesting } from '@angular/common/http/testing';
+import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
+import { ApplicationRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { AppConfig } from '@core/config/app-config';
-import { provideTranslateService } from '@ngx-translate/core';
+import { provideTranslateLoader, provideTranslateService, TranslateService } from '@ngx-translate/core';
+import { Subject } from 'rxjs';
+import { ApiService } from '../api/api.service';
+import { AuthService } from '../auth/auth.service';
 import { CapitalizePipe } from './capitalize.pipe';
+import { DictionaryLoader } from './dictionary.loader';
 import { LocalizePipe } from './localize.pipe';
 import { LocalizeService } from './localize.service';
 
@@ -70,5 +75,86 @@ describe('LocalizeService', () => {
       'A',
       '',
     ]);
+  });
+});
+
+describe('LocalizeService with the back-end', () => {
+  const french = { idreg: 4, isoName: 'French', nativeName: 'Français', isoCode: 'fr', langCode: 'fr-FR' };
+  let sessions: Subject<{ isAuthenticated: boolean; user: { idLang: number } | null }>;
+  let answers: Record<string, unknown>;
+  let asked: string[];
+  let localize: LocalizeService;
+  let files: HttpTestingController;
+  let translate: TranslateService;
+
+  async function start() {
+    AppConfig.language = { default: languages[0], available: languages };
+    asked = [];
+    sessions = new Subject();
+    const answer = async (url: string) => {
+      asked.push(url);
+      if (url in answers) return answers[url];
+      throw new Error('no answer');
+    };
+    TestBed.configureTestingModule({
+      providers: [
+        provideHttpClient(),
+        provideHttpClientTesting(),
+        provideTranslateService({ loader: provideTranslateLoader(DictionaryLoader) }),
+        { provide: AuthService, useValue: { authenticationChanged: sessions } },
+        { provide: ApiService, useValue: { get: answer, post: answer } },
+      ],
+    });
+    localize = TestBed.inject(LocalizeService);
+    files = TestBed.inject(HttpTestingController);
+    translate = TestBed.inject(TranslateService);
+    localize.start();
+    TestBed.inject(ApplicationRef).tick();
+    await settled();
+  }
+  const settled = () => new Promise((resolve) => setTimeout(resolve));
+
+  it('lays edited texts over its own, whichever come first, and loses none to a blank', async () => {
+    const edited = { buttons: { save: 'Archivar', undo: '' }, menu: 'x' };
+    answers = { 'i18n?lang=1': edited, 'i18n?lang=2': { buttons: { save: 'Arxivar' } } };
+    await start();
+    const file = { buttons: { save: 'Guardar', undo: 'Deshacer' }, menu: { logout: 'Salir' } };
+    files.expectOne('./assets/i18n/es.json').flush(file);
+    const read = () => ['buttons.save', 'buttons.undo', 'menu.logout'].map((key) => translate.instant(key));
+    expect(read()).toEqual(['Archivar', 'Deshacer', 'Salir']);
+
+    localize.setLanguage('ca');
+    files.expectOne('./assets/i18n/ca.json').flush({ buttons: { undo: 'Desfer' } });
+    expect(read()).toEqual(['Arxivar', 'Desfer', 'Salir']);
+    expect(asked).toEqual(['search/lang', 'i18n?lang=1', 'i18n?lang=2', 'i18n?lang=3']);
+  });
+
+  it.each([
+    ['an empty answer', []],
+    ['no answer', undefined],
+  ])('keeps its languages after %s', async (_, list) => {
+    answers = list ? { 'search/lang': list } : {};
+    await start();
+    expect(AppConfig.language.available).toEqual(languages);
+  });
+
+  it("speaks the signed-in user's language, and the default one when theirs is not in use", async () => {
+    answers = { 'search/lang': [...languages, french] };
+    await start();
+    const signIn = (idLang: number) => {
+      sessions.next({ isAuthenticated: true, user: { idLang } });
+      sessions.next({ isAuthenticated: false, user: null });
+      return localize.language.isoCode;
+    };
+    expect([signIn(2), signIn(9), signIn(4)]).toEqual(['ca', 'es', 'fr']);
+  });
+
+  it('turns to a language that the back-end names after its user signed in', async () => {
+    answers = { 'search/lang': [...languages, french] };
+    const started = start();
+    sessions.next({ isAuthenticated: true, user: { idLang: 4 } });
+    expect(localize.language.isoCode).toBe('es');
+    await started;
+    expect(localize.language.isoCode).toBe('fr');
   });
 });

@@ -8,17 +8,25 @@ import {
 import ca from '@angular/common/locales/ca';
 import en from '@angular/common/locales/en';
 import es from '@angular/common/locales/es';
-import { inject, Injectable } from '@angular/core';
+import { afterNextRender, inject, Injectable, Injector } from '@angular/core';
 import { AppConfig, type CurrencyRecord, type LanguageRecord } from '@core/config/app-config';
-import { TranslateService } from '@ngx-translate/core';
+import { firstValue } from '@core/util/streams';
+import { TranslateService, type TranslationObject } from '@ngx-translate/core';
 import dayjs, { type ConfigType } from 'dayjs';
 import 'dayjs/locale/ca';
 import 'dayjs/locale/es';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
+import { ApiService } from '../api/api.service';
+import { AuthService } from '../auth/auth.service';
+import { ConsoleService } from '../base/console.service';
+import type { ApiSearchClause } from '../entity/clauses';
 import { DictionaryLoader } from './dictionary.loader';
 
 dayjs.extend(localizedFormat);
-for (const locale of [es, ca, en]) registerLocaleData(locale);
+const NUMBERS = { es, ca, en };
+for (const locale of Object.values(NUMBERS)) registerLocaleData(locale);
+
+const IN_USE: ApiSearchClause = ['active', '=', 1];
 
 export type Idioma = LanguageRecord;
 export type DateValue = ConfigType;
@@ -42,6 +50,10 @@ export interface DigitsOptions {
 export class LocalizeService {
   private readonly translate = inject(TranslateService);
   private readonly dictionaries = inject(DictionaryLoader);
+  private readonly injector = inject(Injector);
+  private readonly requested = new Map<string, Promise<void>>();
+  /** The signed-in user's language, while it is not among those in use. */
+  private missing?: number;
 
   language: Idioma;
   currencySettings: CurrencyRecord | null = AppConfig.currency;
@@ -56,6 +68,15 @@ export class LocalizeService {
     dayjs.locale(fallback.isoCode);
   }
 
+  /** From now on the console speaks the language of whoever is signed in, in the words the back-end knows. */
+  start(): void {
+    this.injector.get(AuthService).authenticationChanged.subscribe(({ isAuthenticated, user }) => {
+      if (isAuthenticated && user?.idLang) this.speakTo(Number(user.idLang));
+    });
+    // The first screen comes first: it has its texts already.
+    afterNextRender(() => void this.askLanguages(), { injector: this.injector });
+  }
+
   findLanguage(idOrCode: number | string): Idioma {
     const found = AppConfig.language.available.find((language) =>
       typeof idOrCode === 'number' ? Number(language.idreg) === idOrCode : language.isoCode === idOrCode,
@@ -65,17 +86,56 @@ export class LocalizeService {
   }
 
   setLanguage(idOrCode?: number | string | null): void {
-    if (!idOrCode) return;
-    this.language = this.findLanguage(idOrCode);
-    dayjs.locale(this.language.isoCode);
-    this.translate.use(this.language.isoCode);
-    this.discoverNumberSeparators();
+    if (idOrCode) this.speak(this.findLanguage(idOrCode));
   }
 
-  /** Lays the back-end's texts of a language over the ones that came with the client. */
-  installTranslations(isoCode: string, texts: Record<string, never>): void {
-    this.dictionaries.setEdited(isoCode, texts);
-    if (this.translate.getLangs().includes(isoCode)) this.translate.setTranslation(isoCode, texts, true);
+  /** Lays the texts edited in the back-end over those that came with the client. Asks once for each language. */
+  requestLanguageTranslations(idreg: number, isoCode: string): Promise<void> {
+    let request = this.requested.get(isoCode);
+    if (!request) {
+      const answer = firstValue(this.injector.get(ApiService).get<TranslationObject>(`i18n?lang=${idreg}`));
+      request = answer
+        .then((texts) => this.dictionaries.edit(this.translate, isoCode, texts))
+        .catch((error) => this.report('requestLanguageTranslations', error));
+      this.requested.set(isoCode, request);
+    }
+    return request;
+  }
+
+  private speak(language: Idioma): void {
+    this.missing = undefined;
+    this.language = language;
+    dayjs.locale(language.isoCode);
+    this.translate.use(language.isoCode);
+    this.discoverNumberSeparators();
+    void this.requestLanguageTranslations(language.idreg, language.isoCode);
+  }
+
+  /** A user whose language is no longer in use reads the default one. */
+  private speakTo(idLang: number): void {
+    const { available, default: fallback } = AppConfig.language;
+    const own = available.find(({ idreg }) => Number(idreg) === idLang);
+    this.speak(own ?? { ...fallback });
+    if (!own) this.missing = idLang;
+  }
+
+  private async askLanguages(): Promise<void> {
+    try {
+      const inUse = await firstValue(this.injector.get(ApiService).post<Idioma[]>('search/lang', IN_USE));
+      // Nobody can work without a language: an empty answer changes nothing.
+      if (Array.isArray(inUse) && inUse.length) AppConfig.language.available = inUse;
+      if (this.missing) this.speakTo(this.missing);
+    } catch (error) {
+      this.report('askLanguages', error);
+    }
+    for (const { idreg, isoCode } of AppConfig.language.available) {
+      await this.requestLanguageTranslations(idreg, isoCode);
+    }
+  }
+
+  private report(where: string, error: unknown): void {
+    if (AppConfig.debugEnabled)
+      this.injector.get(ConsoleService).error(`LocalizeService.${where}() =>`, error);
   }
 
   hour(value: DateValue, meridiem = false): string {
@@ -120,7 +180,7 @@ export class LocalizeService {
     if (amount === null || !this.currencySettings) return '';
     const code = options.currencyCode ?? this.currencySettings.code;
     const display = options.display ?? this.currencySettings.display;
-    const locale = options.locale ?? this.language.isoCode;
+    const locale = this.localeOf(options);
     const sign = display === 'code' ? code : getCurrencySymbol(code, 'narrow', locale);
     return formatCurrency(amount, locale, sign, code, options.digitsInfo ?? this.currencySettings.digitsInfo);
   }
@@ -150,8 +210,10 @@ export class LocalizeService {
     return (this.numberSeparators = { decimal, group: decimal === ',' ? '.' : ',' });
   }
 
-  private localeOf(options: DigitsOptions): string {
-    return options.locale ?? this.language.isoCode;
+  /** Numbers in a language that the client has no rules for are written as in the default one. */
+  private localeOf({ locale }: { locale?: string }): string {
+    const { isoCode } = this.language;
+    return locale ?? (isoCode in NUMBERS ? isoCode : AppConfig.language.default.isoCode);
   }
 }
 
