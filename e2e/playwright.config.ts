@@ -1,4 +1,5 @@
 import { defineConfig } from '@playwright/test';
+import { findBrowser } from '../desktop/browser';
 
 /** The back-end's stand-in writes its times as a server in Spain does. */
 process.env['TZ'] = 'Europe/Madrid';
@@ -19,6 +20,6 @@ export default defineConfig({
     timezoneId: process.env['TZ'],
     screenshot: 'only-on-failure',
     trace: 'retain-on-failure',
-    launchOptions: { executablePath: process.env['QUENDRA_BROWSER'] ?? '/usr/bin/chromium' },
+    launchOptions: { executablePath: findBrowser() },
   },
 });

@@ -20,15 +20,15 @@ const digest = (...parts) =>
   parts.reduce((hash, part) => hash.update(part), createHash('sha1')).digest('hex');
 const readIf = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '');
 
+/** npm leaves its own lock file behind an install; an older one means that the wanted packages have changed. */
 export function installPackages() {
-  const stamp = join(root, 'node_modules', '.installed');
-  const wanted = digest(readFileSync(join(root, 'package-lock.json')));
-  if (readIf(stamp) === wanted) return;
+  const installed = join(root, 'node_modules', '.package-lock.json');
+  const wanted = join(root, 'package-lock.json');
+  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return;
   console.log('Installing packages…');
   if (!run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])) {
     throw new Unprepared('The packages could not be installed. Is the package registry reachable?');
   }
-  writeFileSync(stamp, wanted);
 }
 
 function* filesBelow(path) {

@@ -1,0 +1,67 @@
+import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { parseArgs } from 'node:util';
+
+import { findBrowser, openDesktop } from '../desktop/main.ts';
+import { startSandbox } from '../sandbox/server.ts';
+import { installProgram, root } from './prepare.mjs';
+
+const appDir = join(root, 'dist', 'app');
+
+/** Rebuilds on every change; the window, or the page's own tab, shows it after a reload. */
+async function watchClient(): Promise<void> {
+  const builder = spawn(
+    process.execPath,
+    ['node_modules/@angular/cli/bin/ng.js', 'build', '--watch', '--configuration=development'],
+    { cwd: root, stdio: 'inherit' },
+  );
+  process.on('exit', () => builder.kill());
+  while (!existsSync(join(appDir, 'index.html'))) await delay(200);
+}
+
+export async function openConsole(args: string[]): Promise<void> {
+  const { values } = parseArgs({
+    args,
+    options: {
+      dev: { type: 'boolean', default: false },
+      'no-window': { type: 'boolean', default: false },
+      port: { type: 'string', default: '4300' },
+      rows: { type: 'string' },
+    },
+  });
+  if (values.dev) await watchClient();
+  const sandbox = await startSandbox({
+    port: Number(values.port),
+    appDir,
+    rows: values.rows ? Number(values.rows) : undefined,
+  });
+  if (values['no-window']) {
+    console.log(`The console is at ${sandbox.url}`);
+    return;
+  }
+  const browser = findBrowser() ?? (installProgram('chromium') ? findBrowser() : undefined);
+  if (!browser) {
+    console.log(
+      `No Chromium, Chrome or Edge was found to open the window with. The console is at ${sandbox.url}`,
+    );
+    return;
+  }
+  const environment = {
+    api: `${sandbox.url}/api`,
+    ws: { url: sandbox.url, urlLocal: sandbox.url, path: '/ws/socket.io', local: false },
+  };
+  try {
+    const window = await openDesktop({ appDir, environment, dev: values.dev, browser });
+    if (!window.shell) console.log('The console is open already: its window has come to the front.');
+    await window.closed;
+  } catch (error) {
+    console.log(
+      `The window could not be opened (${(error as Error).message}). The console is at ${sandbox.url}`,
+    );
+    return;
+  }
+  await sandbox.close();
+  process.exit(0);
+}
