@@ -6,14 +6,15 @@ import { Subject } from 'rxjs';
 
 type Handler = (...args: never[]) => void;
 
-/** A socket whose other end is the spec. */
+/** A socket whose other end is the test. */
 export class FakeSocket {
   connected = false;
   readonly sent: [event: string, ...args: unknown[]][] = [];
   /** What the server answers to an event that waits for it. */
   answers: Record<string, (...args: unknown[]) => unknown> = {};
   connections = 0;
-  readonly io = { on: () => undefined };
+  readonly io = { on: (_event: string, heard: () => void) => void this.signsOfLife.push(heard) };
+  private readonly signsOfLife: (() => void)[] = [];
   private handlers: [event: string, handler: Handler][] = [];
 
   constructor(
@@ -57,6 +58,10 @@ export class FakeSocket {
 
   /** The server sends an event. */
   hear(event: string, ...args: unknown[]): void {
+    for (const heard of this.signsOfLife) heard();
+    this.raise(event, ...args);
+  }
+  private raise(event: string, ...args: unknown[]) {
     for (const [name, handler] of [...this.handlers]) if (name === event) handler(...(args as never[]));
   }
   accept(): void {
@@ -65,10 +70,10 @@ export class FakeSocket {
   }
   lose(): void {
     this.connected = false;
-    this.hear('disconnect', 'transport close');
+    this.raise('disconnect', 'transport close');
   }
   refuse(): void {
-    this.hear('connect_error', new Error('refused'));
+    this.raise('connect_error', new Error('refused'));
   }
 
   sentTimes(event: string, ...args: unknown[]): number {
@@ -93,7 +98,7 @@ export class FakeSession {
   }
 }
 
-/** A channel without a network, and a session that the spec begins and ends. */
+/** A channel without a network, and a session that the test begins and ends. */
 export function fakeChannel() {
   AppConfig.ws = { url: 'https://ws.test', path: '/ws', urlLocal: 'http://localhost', local: false };
   const sockets: FakeSocket[] = [];
