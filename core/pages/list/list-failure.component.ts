@@ -36,7 +36,14 @@ addIcons({ alertCircleOutline, cloudOfflineOutline });
   template: `
     <ion-icon aria-hidden="true" [name]="isSilence ? 'cloud-offline-outline' : 'alert-circle-outline'" />
     <span>{{ reason | translate }}</span>
-    <ion-button id="retryButton" fill="outline" size="small" [disabled]="list.loading" (click)="list.retry()">
+    <ion-button
+      id="retryButton"
+      color="dark"
+      fill="outline"
+      size="small"
+      [disabled]="list.loading"
+      (click)="list.retry()"
+    >
       {{ 'buttons.reintentar' | translate }}
     </ion-button>
   `,
