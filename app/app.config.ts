@@ -9,12 +9,12 @@ import {
 } from '@angular/router';
 import { AuthInterceptor } from '@core/auth/auth.interceptor';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
-import { DictionaryLoader } from '@core/localization/dictionary.loader';
+import { provideDictionaries } from '@core/localization/dictionary.loader';
 import { LocalizeService } from '@core/localization/localize.service';
 import { provideRealtime } from '@core/realtime/provide-realtime';
 import { ThemeService } from '@core/themes/theme.service';
 import { IonicRouteStrategy, provideIonicAngular } from '@ionic/angular';
-import { provideTranslateLoader, provideTranslateService, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { appRoutes } from './app.routes';
 import { pageTransition } from './page-transition';
@@ -47,7 +47,7 @@ export const appConfig: ApplicationConfig = {
     ),
     provideHttpClient(withInterceptorsFromDi()),
     { provide: HTTP_INTERCEPTORS, useClass: AuthInterceptor, multi: true },
-    provideTranslateService({ loader: provideTranslateLoader(DictionaryLoader) }),
+    provideDictionaries(),
     provideAppInitializer(dress),
     provideRealtime(),
     { provide: APP_CONFIG, useFactory: () => AppConfig },

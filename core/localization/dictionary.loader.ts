@@ -1,6 +1,11 @@
 import { HttpClient } from '@angular/common/http';
 import { inject, Injectable } from '@angular/core';
-import type { TranslateLoader, TranslateService, TranslationObject } from '@ngx-translate/core';
+import {
+  provideTranslateService,
+  TranslateLoader,
+  type TranslateService,
+  type TranslationObject,
+} from '@ngx-translate/core';
 import { catchError, map, Observable, of } from 'rxjs';
 
 /**
@@ -35,6 +40,9 @@ export class DictionaryLoader implements TranslateLoader {
     if (file) translate.setTranslation(isoCode, overlay(file, texts));
   }
 }
+
+export const provideDictionaries = () =>
+  provideTranslateService({ loader: { provide: TranslateLoader, useExisting: DictionaryLoader } });
 
 /** The words of `over` where it has any. Neither a section nor a text ever takes the other's place. */
 function overlay(base: TranslationObject, over: TranslationObject = {}): TranslationObject {

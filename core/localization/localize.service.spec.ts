@@ -3,12 +3,12 @@ import { HttpTestingController, provideHttpClientTesting } from '@angular/common
 import { ApplicationRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { AppConfig } from '@core/config/app-config';
-import { provideTranslateLoader, provideTranslateService, TranslateService } from '@ngx-translate/core';
+import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import { Subject } from 'rxjs';
 import { ApiService } from '../api/api.service';
 import { AuthService } from '../auth/auth.service';
 import { CapitalizePipe } from './capitalize.pipe';
-import { DictionaryLoader } from './dictionary.loader';
+import { provideDictionaries } from './dictionary.loader';
 import { LocalizePipe } from './localize.pipe';
 import { LocalizeService } from './localize.service';
 
@@ -100,7 +100,7 @@ describe('LocalizeService with the back-end', () => {
       providers: [
         provideHttpClient(),
         provideHttpClientTesting(),
-        provideTranslateService({ loader: provideTranslateLoader(DictionaryLoader) }),
+        provideDictionaries(),
         { provide: AuthService, useValue: { authenticationChanged: sessions } },
         { provide: ApiService, useValue: { get: answer, post: answer } },
       ],
