@@ -1,6 +1,11 @@
 import angular from 'angular-eslint';
 import tseslint from 'typescript-eslint';
 import { floorPlan } from './scripts/lint/floor-plan.js';
+import { dictionaryRule, jsonFile, templateTexts, texts } from './scripts/lint/texts.js';
+
+const house = {
+  rules: { 'floor-plan': floorPlan, texts, 'template-texts': templateTexts, dictionary: dictionaryRule },
+};
 
 export default tseslint.config(
   { ignores: ['dist', '.angular', 'node_modules', 'test-results', 'playwright-report'] },
@@ -8,7 +13,7 @@ export default tseslint.config(
     files: ['**/*.ts'],
     extends: [...tseslint.configs.recommended, ...angular.configs.tsRecommended],
     processor: angular.processInlineTemplates,
-    plugins: { house: { rules: { 'floor-plan': floorPlan } } },
+    plugins: { house },
     rules: {
       'house/floor-plan': 'error',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', ignoreRestSiblings: true }],
@@ -25,5 +30,18 @@ export default tseslint.config(
     files: ['**/*.html'],
     extends: [...angular.configs.templateRecommended, ...angular.configs.templateAccessibility],
     rules: { '@angular-eslint/template/eqeqeq': ['error', { allowNullOrUndefined: true }] },
+  },
+  { files: ['{app,core}/**/*.ts'], ignores: ['**/*.spec.ts'], rules: { 'house/texts': 'error' } },
+  {
+    files: ['{app,core}/**/*.html'],
+    ignores: ['**/*.spec.ts/**'],
+    plugins: { house },
+    rules: { 'house/template-texts': 'error' },
+  },
+  {
+    files: ['assets/i18n/*.json'],
+    languageOptions: { parser: jsonFile },
+    plugins: { house },
+    rules: { 'house/dictionary': 'error' },
   },
 );

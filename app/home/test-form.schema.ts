@@ -47,7 +47,12 @@ const testForm = () =>
 
 export const testFormSchema: EntitySchema<TestRow> = {
   name: { singular: 'dummy', plural: 'dummy' },
-  detail: { relations: 'role{idRole}(name)', frm: testForm() },
+  detail: {
+    headerTitle: 'Test form controls',
+    confirmDelete: false,
+    relations: 'role{idRole}(name)',
+    frm: testForm(),
+  },
 };
 
 export const sampleRow = (): TestRow => ({

@@ -12,6 +12,7 @@ export const notifiedUsersSchema: EntitySchema<CachedNotification> = {
   name: { singular: 'notifiedUser', plural: 'notifiedUsers' },
   list: {
     headerTitle: 'notificaciones.notificaciones',
+    loadingText: 'notificaciones.loading',
     search: ({ user }: { user: { idreg: number | 'new' } }) => ['idUser', '=', user.idreg],
     fields: 'idreg,idUser,idNotified',
     relations:
