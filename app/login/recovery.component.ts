@@ -10,7 +10,7 @@ import type { SignedInUser } from '@core/auth/signed-in-user';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { InputComponent } from '@core/controls/input.component';
-import { OrvalenDesktopShell } from '@core/plugins/desktop-shell';
+import { readClipboard } from '@core/plugins/clipboard';
 import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -153,10 +153,7 @@ export class RecoveryComponent extends AbstractComponent {
 
   async paste(): Promise<void> {
     try {
-      const text = this.auth.device.isDesktopShell
-        ? await OrvalenDesktopShell.getTextClipboard()
-        : await navigator.clipboard.readText();
-      this.frm.controls.pin.setValue(text.trim());
+      this.frm.controls.pin.setValue((await readClipboard()).trim());
     } catch (error) {
       console.error('Cannot read clipboard text: ', error);
     }

@@ -136,12 +136,12 @@ export class FileSystemPlugin extends PlatformWrapper {
   /** Opens a written file with the phone's viewer; elsewhere the browser's own download list does that. */
   async openfile(options: FileOptions): Promise<FileSystemResult> {
     if (!(await this.device.isRealPhone)) return failure('openfileFileError');
-    const { fileNameFullPath: filePath = '' } = await this.fileExists(options);
+    const { status, fileNameFullPath: filePath = '' } = await this.fileExists(options);
     const opener = nativePlugin<{ open(file: { filePath: string; contentType: string }): Promise<void> }>(
       'FileOpener',
     );
     try {
-      if (!opener?.open) throw new Error('No file opener');
+      if (!status || !opener?.open) throw new Error('Nothing to open, or nothing to open it with');
       await opener.open({ filePath, contentType: this.getMimeType(options.fileType ?? '') });
       return { status: true, value: filePath };
     } catch {

@@ -10,6 +10,8 @@ import type { KeyKeeper } from './key-keeper';
 export class CredentialVault {
   readonly #file: string;
   readonly #keeper: KeyKeeper;
+  /** Asking the system for it takes a moment, and the page reads at every start. */
+  #key?: Buffer;
   /** Changes follow one another, so that none is lost. */
   #last: Promise<unknown> = Promise.resolve();
 
@@ -40,7 +42,7 @@ export class CredentialVault {
   /** What can't be decrypted belongs to a lost key: the user signs in once more. */
   async #open(): Promise<Record<string, string>> {
     const sealed = await readFile(this.#file).catch(() => undefined);
-    const key = sealed && (await this.#keeper.read());
+    const key = sealed && (this.#key ??= await this.#keeper.read());
     if (!sealed || !key) return {};
     try {
       const decipher = createDecipheriv('aes-256-gcm', key, sealed.subarray(0, 12));
@@ -53,13 +55,14 @@ export class CredentialVault {
   }
 
   async #save(texts: Record<string, string>) {
-    let key = await this.#keeper.read();
-    if (!key) {
-      key = randomBytes(32);
-      await this.#keeper.write(key);
+    this.#key ??= await this.#keeper.read();
+    if (!this.#key) {
+      const made = randomBytes(32);
+      await this.#keeper.write(made);
+      this.#key = made;
     }
     const iv = randomBytes(12);
-    const cipher = createCipheriv('aes-256-gcm', key, iv);
+    const cipher = createCipheriv('aes-256-gcm', this.#key, iv);
     const data = Buffer.concat([cipher.update(JSON.stringify(texts), 'utf8'), cipher.final()]);
     await mkdir(dirname(this.#file), { recursive: true, mode: 0o700 });
     await writeFile(`${this.#file}.new`, Buffer.concat([iv, cipher.getAuthTag(), data]), { mode: 0o600 });

@@ -13,35 +13,29 @@ export function browserVault(): Vault {
   const opening = openDatabase('quendra-vault');
   opening.catch(() => undefined);
 
-  const readKey = async (): Promise<CryptoKey> => {
-    const store = await opening;
-    const known = (await store.get(KEY)) as CryptoKey | undefined;
-    if (known) return known;
-    const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
-      'encrypt',
-      'decrypt',
-    ]);
-    await store.set(KEY, made);
-    return made;
+  const openKey = async () => {
+    const made = crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
+    return (await opening).keep(KEY, await made);
   };
-  // Two first writes at once must not seal with two keys, of which only one is kept.
   let known: Promise<CryptoKey> | undefined;
-  const key = () => (known ??= readKey());
+  const key = () => (known ??= openKey());
 
   return {
     async read(name) {
       const sealed = (await (await opening).get(`text.${name}`)) as Sealed | undefined;
       if (!sealed) return undefined;
-      const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: sealed.iv }, await key(), sealed.data);
-      return new TextDecoder().decode(plain);
+      try {
+        const algorithm = { name: 'AES-GCM', iv: sealed.iv };
+        return new TextDecoder().decode(await crypto.subtle.decrypt(algorithm, await key(), sealed.data));
+      } catch {
+        // Written under a key that is gone: the same as never written.
+        return undefined;
+      }
     },
     async write(name, text) {
       const iv = crypto.getRandomValues(new Uint8Array(12));
-      const data = await crypto.subtle.encrypt(
-        { name: 'AES-GCM', iv },
-        await key(),
-        new TextEncoder().encode(text),
-      );
+      const bytes = new TextEncoder().encode(text);
+      const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await key(), bytes);
       await (await opening).set(`text.${name}`, { iv, data } satisfies Sealed);
     },
     erase: async (name) => (await opening).delete(`text.${name}`),

@@ -2,6 +2,8 @@
 export interface KeyValueStore {
   get(key: string): Promise<unknown>;
   set(key: string, value: unknown): Promise<void>;
+  /** The value that is there, or else the given one, which stays: also when two windows ask at once. */
+  keep<T>(key: string, value: T): Promise<T>;
   delete(key: string): Promise<void>;
   keys(): Promise<string[]>;
 }
@@ -28,6 +30,17 @@ export async function openDatabase(name: string): Promise<KeyValueStore> {
   return {
     get: (key) => read((table) => table.get(key)),
     set: (key, value) => write((table) => table.put(value, key)),
+    async keep<T>(key: string, value: T) {
+      let kept = value;
+      await write((table) => {
+        const found = table.get(key);
+        found.onsuccess = () => {
+          if (found.result === undefined) table.put(value, key);
+          else kept = found.result as T;
+        };
+      });
+      return kept;
+    },
     delete: (key) => write((table) => table.delete(key)),
     keys: async () => (await read((table) => table.getAllKeys())).map(String),
   };
@@ -45,6 +58,10 @@ function memoryStore(): KeyValueStore {
   return {
     get: async (key) => structuredClone(values.get(key)),
     set: async (key, value) => void values.set(key, structuredClone(value)),
+    async keep<T>(key: string, value: T) {
+      if (!values.has(key)) values.set(key, value);
+      return values.get(key) as T;
+    },
     delete: async (key) => void values.delete(key),
     keys: async () => [...values.keys()],
   };
