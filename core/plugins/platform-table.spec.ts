@@ -37,7 +37,10 @@ const open = <T>(type: Type<T>): T => {
 type Wrapper = Record<string, (...args: unknown[]) => Promise<unknown>>;
 
 describe('The platform table', () => {
-  afterEach(leavePlatform);
+  afterEach(() => {
+    leavePlatform();
+    vi.restoreAllMocks();
+  });
 
   const heard = () => undefined;
   const login = { username: 'a@b.test', server: 'com.quendra', password: 'Clave123', idLang: 1 };
@@ -47,91 +50,37 @@ describe('The platform table', () => {
     password: '{"password":"Clave123","idLang":1}',
   };
 
-  // wrapper, operation, arguments, what a phone's native side is asked, the answer in the window, in a browser
-  const rows: [Type<unknown>, string, unknown[], unknown[] | undefined, unknown, unknown][] = [
-    [AppPlugin, 'exitApp', [], ['App.exitApp'], undefined, undefined],
-    [AppPlugin, 'minimizeApp', [], ['App.minimizeApp'], undefined, undefined],
-    [AppPlugin, 'getInfo', [], ['App.getInfo'], expect.objectContaining({ version: '1' }), undefined],
-    [AppPlugin, 'getState', [], ['App.getState'], { isActive: true }, { isActive: true }],
-    [
-      AppLauncherPlugin,
-      'canOpenUrl',
-      [{ url: 'waze' }],
-      ['AppLauncher.canOpenUrl', { url: 'waze' }],
-      undefined,
-      undefined,
-    ],
-    [BadgePlugin, 'setBagde', [3], ['Badge.set', { count: 3 }], undefined, undefined],
-    [BadgePlugin, 'setBagde', [0], ['Badge.clear'], undefined, undefined],
-    [BadgePlugin, 'setBagde', [], ['Badge.clear'], undefined, undefined],
-    [
-      BiometricPlugin,
-      'isAvailable',
-      [],
-      ['Biometric.isAvailable'],
-      { isAvailable: false, biometryType: 0 },
-      { isAvailable: false, biometryType: 0 },
-    ],
-    [BiometricPlugin, 'setCredentials', [login], ['Biometric.setCredentials', packed], undefined, undefined],
-    [KeepScreenOnPlugin, 'enable', [], ['KeepAwake.keepAwake'], undefined, undefined],
-    [KeepScreenOnPlugin, 'disable', [], ['KeepAwake.allowSleep'], undefined, undefined],
-    [
-      KeepScreenOnPlugin,
-      'isSupported',
-      [],
-      ['KeepAwake.isSupported'],
-      { isSupported: false },
-      { isSupported: false },
-    ],
-    [KeyboardPlugin, 'hide', [], ['Keyboard.hide'], undefined, undefined],
-    [
-      KeyboardPlugin,
-      'addListenerDidHide',
-      [heard],
-      ['Keyboard.addListener', 'keyboardDidHide', heard],
-      undefined,
-      undefined,
-    ],
-    [SplashScreenPlugin, 'show', [{ fade: 1 }], ['SplashScreen.show'], undefined, undefined],
-    [
-      StatusBarPlugin,
-      'setStatusBar',
-      ['light'],
-      ['StatusBar.setStyle', { style: 'DARK' }],
-      undefined,
-      undefined,
-    ],
-    [
-      StatusBarPlugin,
-      'setBackgroundColor',
-      [{ color: '#fff' }],
-      ['EdgeToEdge.setBackgroundColor', { color: '#fff' }],
-      undefined,
-      undefined,
-    ],
-    [StatusBarPlugin, 'setOverlaysWebView', [{ overlay: true }], undefined, undefined, undefined],
-    [TextZoomPlugin, 'set', [1.2], ['TextZoom.set', { value: 1.2 }], undefined, undefined],
-    [
-      SpeechRecognitionPlugin,
-      'getSupportedLanguages',
-      [],
-      ['SpeechRecognition.getSupportedLanguages'],
-      { languages: [] },
-      { languages: [] },
-    ],
-    [SpeechRecognitionPlugin, 'available', [], ['SpeechRecognition.available'], false, false],
-    [SpeechRecognitionPlugin, 'hasPermission', [], ['SpeechRecognition.hasPermission'], false, false],
-    [
-      SpeechRecognitionPlugin,
-      'start',
-      [{ language: 'es-ES', delayEnd: 1 }],
-      ['SpeechRecognition.start', { language: 'es-ES', popup: false }],
-      undefined,
-      undefined,
-    ],
+  const noBiometry = { isAvailable: false, biometryType: 0 };
+
+  // The operation, what it asks of a phone's native side, and its answer in the window and in a browser.
+  // prettier-ignore
+  const rows: [Type<unknown>, string, unknown[], unknown[] | undefined, unknown?][] = [
+    [AppPlugin, 'exitApp', [], ['App.exitApp']],
+    [AppPlugin, 'minimizeApp', [], ['App.minimizeApp']],
+    [AppPlugin, 'getState', [], ['App.getState'], { isActive: true }],
+    [AppLauncherPlugin, 'canOpenUrl', [{ url: 'waze' }], ['AppLauncher.canOpenUrl', { url: 'waze' }]],
+    [BadgePlugin, 'setBagde', [3], ['Badge.set', { count: 3 }]],
+    [BadgePlugin, 'setBagde', [0], ['Badge.clear']],
+    [BadgePlugin, 'setBagde', [], ['Badge.clear']],
+    [BiometricPlugin, 'isAvailable', [], ['Biometric.isAvailable'], noBiometry],
+    [BiometricPlugin, 'setCredentials', [login], ['Biometric.setCredentials', packed]],
+    [KeepScreenOnPlugin, 'enable', [], ['KeepAwake.keepAwake']],
+    [KeepScreenOnPlugin, 'disable', [], ['KeepAwake.allowSleep']],
+    [KeepScreenOnPlugin, 'isSupported', [], ['KeepAwake.isSupported'], { isSupported: false }],
+    [KeyboardPlugin, 'hide', [], ['Keyboard.hide']],
+    [KeyboardPlugin, 'addListenerDidHide', [heard], ['Keyboard.addListener', 'keyboardDidHide', heard]],
+    [SplashScreenPlugin, 'show', [{ fade: 1 }], ['SplashScreen.show']],
+    [StatusBarPlugin, 'setStatusBar', ['light'], ['StatusBar.setStyle', { style: 'DARK' }]],
+    [StatusBarPlugin, 'setBackgroundColor', [{ color: '#fff' }], ['EdgeToEdge.setBackgroundColor', { color: '#fff' }]],
+    [StatusBarPlugin, 'setOverlaysWebView', [{ overlay: true }], undefined],
+    [TextZoomPlugin, 'set', [1.2], ['TextZoom.set', { value: 1.2 }]],
+    [SpeechRecognitionPlugin, 'getSupportedLanguages', [], ['SpeechRecognition.getSupportedLanguages'], { languages: [] }],
+    [SpeechRecognitionPlugin, 'available', [], ['SpeechRecognition.available'], false],
+    [SpeechRecognitionPlugin, 'hasPermission', [], ['SpeechRecognition.hasPermission'], false],
+    [SpeechRecognitionPlugin, 'start', [{ language: 'es-ES', delayEnd: 1 }], ['SpeechRecognition.start', { language: 'es-ES', popup: false }]],
   ];
 
-  it.each(rows)('%o %s', async (type, operation, args, asked, onDesktop, onWeb) => {
+  it.each(rows)('%o %s', async (type, operation, args, asked, elsewhere) => {
     const calls: unknown[][] = [];
     const native = nativeSide(calls);
     const device = { getInfo: async () => ({ platform: 'android', isVirtual: false }) };
@@ -148,14 +97,19 @@ describe('The platform table', () => {
     );
     expect(own).toEqual(asked ? [asked] : []);
 
-    for (const [platform, answer] of [
-      ['desktop', onDesktop],
-      ['web', onWeb],
-    ] as const) {
+    for (const platform of ['desktop', 'web'] as const) {
       TestBed.resetTestingModule();
       standOn(platform);
-      expect(await (open(type) as Wrapper)[operation](...args)).toEqual(answer);
+      expect(await (open(type) as Wrapper)[operation](...args)).toEqual(elsewhere);
     }
+  });
+
+  it('tells the version in the desktop window, where the version check needs it, and not in a browser', async () => {
+    standOn('desktop');
+    expect(await open(AppPlugin).getInfo()).toMatchObject({ version: '1' });
+    TestBed.resetTestingModule();
+    standOn('web');
+    expect(await open(AppPlugin).getInfo()).toBeUndefined();
   });
 
   it('sets the text of the status bar the other way round on iOS', async () => {

@@ -9,10 +9,10 @@ export function standOn(platform: 'ios' | 'android' | 'desktop' | 'web', plugins
   globalThis.phonePlatform = isPhone ? host : undefined;
   globalThis.desktopPlatform = platform === 'desktop' ? host : undefined;
   const agent = `Test ${platform === 'desktop' ? 'QuendraDesktop/1.0' : 'Browser/1.0'}`;
-  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(agent);
+  Object.defineProperty(navigator, 'userAgent', { value: agent, configurable: true });
 }
 
 export function leavePlatform(): void {
   globalThis.phonePlatform = globalThis.desktopPlatform = undefined;
-  vi.restoreAllMocks();
+  Reflect.deleteProperty(navigator, 'userAgent');
 }
