@@ -21,6 +21,8 @@ export interface ScrollablePage {
   selector: 'scroll-buttons',
   imports: [IonFab, IonFabButton, IonIcon],
   encapsulation: ViewEncapsulation.None,
+  // Over the content, not at its end.
+  host: { slot: 'fixed' },
   styles: `
     scroll-buttons {
       display: contents;
