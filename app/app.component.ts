@@ -1,26 +1,44 @@
 import { Component, inject } from '@angular/core';
+import { Router } from '@angular/router';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
-import { IonApp, IonMenu, IonRouterOutlet } from '@ionic/angular';
-import { MenuNotificacionesListComponent } from './notificaciones/menu-notificaciones-list.component';
+import { IonApp, IonMenu, IonRouterOutlet, IonSplitPane } from '@ionic/angular';
+import { EndMenuComponent } from './shell/end-menu.component';
+import { endMenusOf } from './shell/end-menu.model';
+import { MainMenuComponent } from './shell/main-menu.component';
 
+/** What stands around every page. */
 @Component({
   selector: 'app-root',
-  imports: [IonApp, IonMenu, IonRouterOutlet, MenuNotificacionesListComponent],
+  imports: [EndMenuComponent, IonApp, IonMenu, IonRouterOutlet, IonSplitPane, MainMenuComponent],
   template: `
     <ion-app>
-      <ion-menu side="end" type="push" menuId="notificaciones-list" contentId="main-content" disabled>
-        @defer (on idle) {
-          <app-menu-notificaciones-list />
-        }
-      </ion-menu>
-      <ion-router-outlet id="main-content" />
+      <ion-split-pane contentId="main-content" when="(min-width: 1024px)" [disabled]="!auth.isAuthenticated">
+        <ion-menu
+          menuId="main"
+          type="push"
+          contentId="main-content"
+          [disabled]="!auth.isAuthenticated"
+          [swipeGesture]="auth.isAuthenticated"
+        >
+          @defer (when auth.isAuthenticated) {
+            <main-menu />
+          }
+        </ion-menu>
+        <ion-router-outlet id="main-content" />
+      </ion-split-pane>
+      @for (menu of endMenus; track menu.id) {
+        <end-menu [menu]="menu" [inUse]="auth.isAuthenticated" />
+      }
     </ion-app>
   `,
 })
 export class AppComponent {
+  readonly auth = inject(AuthService);
+  readonly endMenus = endMenusOf(inject(Router).config);
+
   constructor() {
     const user = inject(UserService);
-    inject(AuthService).validated.subscribe(() => user.checkDevicePermissions());
+    this.auth.validated.subscribe(() => user.checkDevicePermissions());
   }
 }

@@ -3,10 +3,13 @@ import { homeRoutes } from './home/home.routes';
 import { loginRoutes } from './login/login.routes';
 import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
 
-/** Feature tables first, in the order in which their paths are matched; the hubs last. */
+/**
+ * The pages of every feature, in the order in which their addresses are matched; the hubs come last. An address
+ * that none of them knows leaves the screen as it is.
+ */
 export const appRoutes: Routes = [
+  ...homeRoutes,
   ...loginRoutes,
   ...notificacionesRoutes,
-  ...homeRoutes,
   { path: '', pathMatch: 'full', redirectTo: 'home' },
 ];

@@ -1,19 +1,17 @@
 import { Component, inject } from '@angular/core';
-import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
-import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { IonButtons, IonContent, IonHeader, IonMenuButton, IonTitle, IonToolbar } from '@ionic/angular';
 
 /** Says who is signed in. */
 @Component({
   selector: 'app-home',
-  imports: [IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar, TranslatePipe],
+  imports: [IonButtons, IonContent, IonHeader, IonMenuButton, IonTitle, IonToolbar],
   template: `
     <ion-header>
       <ion-toolbar>
         <ion-title>Quendra</ion-title>
-        <ion-buttons slot="end">
-          <ion-button id="logout" (click)="auth.logout()">{{ 'menu.logout' | translate }}</ion-button>
+        <ion-buttons slot="start">
+          <ion-menu-button id="menuButton" menu="main" />
         </ion-buttons>
       </ion-toolbar>
     </ion-header>
@@ -26,6 +24,5 @@ import { TranslatePipe } from '@ngx-translate/core';
   `,
 })
 export class HomePage {
-  readonly auth = inject(AuthService);
   readonly user = inject(UserService);
 }

@@ -1,0 +1,32 @@
+import { NgComponentOutlet } from '@angular/common';
+import { booleanAttribute, Component, Input, signal, type Type } from '@angular/core';
+import { IonMenu } from '@ionic/angular';
+import type { EndMenu } from './end-menu.model';
+
+/** The place of a page's side menu. The page switches it on while it shows. */
+@Component({
+  selector: 'end-menu',
+  imports: [IonMenu, NgComponentOutlet],
+  styles: `
+    :host {
+      display: contents;
+    }
+  `,
+  template: `
+    <ion-menu side="end" type="push" contentId="main-content" [menuId]="menu.id" [disabled]="true">
+      <ng-container *ngComponentOutlet="content()" />
+    </ion-menu>
+  `,
+})
+export class EndMenuComponent {
+  @Input({ required: true }) menu!: EndMenu;
+  /** The place is there from the start; what stands in it comes with the first user. */
+  @Input({ transform: booleanAttribute }) set inUse(inUse: boolean) {
+    if (inUse && !this.content()) void this.fill();
+  }
+  readonly content = signal<Type<unknown> | null>(null);
+
+  private async fill(): Promise<void> {
+    this.content.set(await this.menu.load());
+  }
+}
