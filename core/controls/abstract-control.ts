@@ -97,6 +97,8 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
   protected touched: () => void = () => {};
   rowCss: CssClasses | null = null;
   private following?: Subscription;
+  /** The user's change is on its way to the form: what the form still holds is older. */
+  private changing = false;
   private wrong = false;
   private fieldName = '';
 
@@ -189,7 +191,9 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
 
   subscribeFormControlChanges(): void {
     if (this.isFocused || this.following) return;
-    this.following = this.formControl?.valueChanges.subscribe((value) => this.writeValue(value));
+    this.following = this.formControl?.valueChanges.subscribe((value) => {
+      if (!this.changing) this.writeValue(value);
+    });
   }
 
   unsubscribeFormControlChanges(): void {
@@ -222,7 +226,9 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
   /** A committed change; it also travels on to listeners on the control itself. */
   onIonChange(event: Event): void {
     this.fromView(this.viewValue(event));
+    this.changing = true;
     this.later(0, () => {
+      this.changing = false;
       this.toModel();
       if (this.isFocused) this.touched();
       this.emitIonChangeEvent(event);

@@ -204,7 +204,7 @@ export class SelectForeignComponent extends AbstractControl<unknown> {
       });
     if (this.hostComponent) return this.hostComponent;
     throw new Error(
-      `No s'ha trobat el component 'AbstractDetailComponent' que allotja ${this.constructor.name}(${this.formControlName}).`,
+      `No s'ha trobat el component 'AbstractDetailComponent' que allotja SelectForeignComponent(${this.formControlName}).`,
     );
   }
 }

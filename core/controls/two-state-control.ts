@@ -20,6 +20,14 @@ export abstract class TwoStateControl extends AbstractControl<State, CheckedFiel
     if (!this.isFocused) super.writeValue(value);
   }
 
+  /** What was dropped meanwhile shows now, once a change on its way has reached the form. */
+  override onIonBlur(event: Event): void {
+    super.onIonBlur(event);
+    this.later(0, () => {
+      if (this.formControl) this.writeValue(this.formControl.value);
+    });
+  }
+
   get isTrueValue(): boolean {
     const { value, trueValue, falseValue } = this;
     const strict =

@@ -62,12 +62,20 @@ export class OverlayStage {
   }
 }
 
+const LANGUAGES = [
+  { idreg: 1, isoName: 'Spanish', nativeName: 'Español', isoCode: 'es', langCode: 'es-ES' },
+  { idreg: 2, isoName: 'Catalan', nativeName: 'Català', isoCode: 'ca', langCode: 'ca-ES' },
+  { idreg: 3, isoName: 'English', nativeName: 'English', isoCode: 'en', langCode: 'en-EN' },
+];
+
 /** What services and pages of the core ask for, without network, router outlet or screen kit. */
 export function provideCore(): (Provider | EnvironmentProviders)[] {
   Object.assign(AppConfig, {
     api: 'https://api.test/pro/api',
     app: { title: 'Quendra', name: 'Quendra', package: 'com.quendra.test', version: '1' },
     debugEnabled: false,
+    language: { default: LANGUAGES[0], available: LANGUAGES },
+    currency: { code: 'EUR', display: 'symbol', digitsInfo: '1.2-2' },
   });
   return [
     provideHttpClient(),
