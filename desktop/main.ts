@@ -8,7 +8,7 @@ import { defaultUserDataDir, findBrowser } from './browser';
 import { ClientFiles } from './client-files';
 import { contentPolicy, ORIGIN } from './policy';
 import { watchForReload } from './reload-watcher';
-import { answerSecondStart, callRunningWindow } from './running-window';
+import { claimWindow } from './running-window';
 import { openChromium } from './shell/chromium/chromium-shell';
 import type { Shell } from './shell/shell';
 import { Updater } from './updater';
@@ -34,20 +34,35 @@ export interface Desktop {
   shell?: Shell;
 }
 
-const UPDATE_PERIOD = 600_000;
-
 /** Opens the console's window; fails with a sentence where none can be opened. */
 export async function openDesktop(options: DesktopOptions): Promise<Desktop> {
-  const { environment, dev = false, browser = findBrowser() } = options;
+  const browser = options.browser ?? findBrowser();
   if (!browser) throw new Error('The window needs Chromium, Chrome or Edge, and none was found.');
   const userDataDir = resolve(options.userDataDir ?? defaultUserDataDir(browser));
-  if (await callRunningWindow(userDataDir)) return { closed: Promise.resolve(), close: async () => {} };
+  let shell: Shell | undefined;
+  const claim = await claimWindow(userDataDir, async () => shell?.focus());
+  if (!claim) return { closed: Promise.resolve(), close: async () => {} };
+  try {
+    shell = await openWindow(browser, userDataDir, options);
+  } catch (error) {
+    claim.close();
+    throw error;
+  }
+  const closed = shell.closed.then(() => void claim.close());
+  return { shell, closed, close: () => shell!.close() };
+}
 
+async function openWindow(
+  browser: string,
+  userDataDir: string,
+  { appDir, environment, dev = false }: DesktopOptions,
+): Promise<Shell> {
   const { version } = packageRecord;
-  const installed = { version, folder: resolve(options.appDir) };
+  const installed = { version, folder: resolve(appDir) };
   const updater = new Updater(join(userDataDir, 'updates'), installed);
   let files = new ClientFiles(dev ? installed.folder : (await updater.newest()).folder, environment);
   const { api, ws, google, updateFeed } = await files.configuration();
+  const keys = systemKeyKeeper(join(userDataDir, 'credentials.key'));
 
   const shell = await openChromium(browser, {
     origin: ORIGIN,
@@ -59,16 +74,11 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop> {
     bridge: (shell) =>
       new PluginHost({
         OrvalenDesktopShell: new OrvalenDesktopShell(shell),
-        CredentialVault: new CredentialVault(
-          join(userDataDir, 'credentials'),
-          systemKeyKeeper(join(userDataDir, 'credentials.key')),
-        ),
+        CredentialVault: new CredentialVault(join(userDataDir, 'credentials'), keys),
       }),
   });
 
-  async function update(feed: string) {
-    const folder = await updater.check(feed);
-    if (!folder) return;
+  const install = async (folder: string) => {
     await shell.showMessage(
       'Application Update',
       'A new version has been downloaded',
@@ -76,19 +86,10 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop> {
     );
     files = new ClientFiles(folder, environment);
     await shell.reload();
-  }
-
-  const secondStarts = await answerSecondStart(userDataDir, () => shell.focus());
-  const stopWatching = dev ? watchForReload(installed.folder, () => void shell.reload()) : undefined;
-  const checkForUpdate = () => {
-    if (updateFeed) update(updateFeed).catch((error: Error) => console.warn(`No update: ${error.message}`));
   };
-  if (!dev) checkForUpdate();
-  const updates = dev ? undefined : setInterval(checkForUpdate, UPDATE_PERIOD);
-  const closed = shell.closed.then(() => {
-    clearInterval(updates);
-    stopWatching?.();
-    secondStarts.close();
-  });
-  return { closed, close: () => shell.close(), shell };
+  const stop = dev
+    ? watchForReload(installed.folder, () => void shell.reload())
+    : updater.keepChecking(updateFeed, install);
+  void shell.closed.then(stop);
+  return shell;
 }

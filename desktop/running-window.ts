@@ -11,22 +11,16 @@ function addressFor(userDataDir: string): string {
   return join(process.env['XDG_RUNTIME_DIR'] ?? tmpdir(), `${name}.sock`);
 }
 
-/** Asks a window that runs already to come to the front; answers whether there was one. */
-export function callRunningWindow(userDataDir: string): Promise<boolean> {
-  return new Promise((resolve) => {
-    const call = connect(addressFor(userDataDir));
-    call.on('data', () => call.end());
-    call.on('end', () => resolve(true));
-    call.on('error', () => resolve(false));
-  });
-}
-
-/** Comes to the front whenever the application is started again. */
-export async function answerSecondStart(
+/**
+ * Makes this start the one with the window: `comeToFront` runs whenever the application is started again.
+ * Answers nothing when another start has the window already; that one has come to the front.
+ */
+export async function claimWindow(
   userDataDir: string,
   comeToFront: () => Promise<void>,
-): Promise<Server> {
+): Promise<Server | undefined> {
   const address = addressFor(userDataDir);
+  if (await callRunningWindow(address)) return undefined;
   // A window that ended without a goodbye leaves its address behind.
   if (process.platform !== 'win32') await rm(address, { force: true });
   const server = createServer((call) => {
@@ -37,4 +31,13 @@ export async function answerSecondStart(
   });
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(address, resolve));
   return server;
+}
+
+function callRunningWindow(address: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const call = connect(address);
+    call.on('data', () => call.end());
+    call.on('end', () => resolve(true));
+    call.on('error', () => resolve(false));
+  });
 }

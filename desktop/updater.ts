@@ -12,6 +12,7 @@ interface Release {
   sha256: string;
 }
 
+const PERIOD = 600_000;
 const VERSION = /^\d+(\.\d+)*$/;
 
 /** Newer clients, fetched from the deployment's feed into a folder of their own beside the installed one. */
@@ -28,6 +29,22 @@ export class Updater {
       .filter((version) => VERSION.test(version))
       .map((version) => ({ version, folder: join(this.folder, version) }))
       .reduce((best, next) => (meetsVersion(best.version, next.version) ? best : next), this.installed);
+  }
+
+  /** Looks for a newer client now and every ten minutes; a feed that doesn't answer is asked again. */
+  keepChecking(feed: string | undefined, install: (folder: string) => Promise<void>): () => void {
+    if (!feed) return () => {};
+    const check = async () => {
+      try {
+        const folder = await this.check(feed);
+        if (folder) await install(folder);
+      } catch (error) {
+        console.warn(`No update: ${(error as Error).message}`);
+      }
+    };
+    void check();
+    const timer = setInterval(check, PERIOD);
+    return () => clearInterval(timer);
   }
 
   /** Fetches a version newer than all that are here; answers its folder, or nothing when there is none. */
