@@ -24,6 +24,7 @@ export class ShownOverlay {
   constructor(readonly options: { header?: string; message?: string; buttons?: (Button | string)[] }) {}
 
   present = () => Promise.resolve();
+  addEventListener = () => undefined;
   onWillDismiss = () => this.closing;
   onDidDismiss = () => this.closing;
 
