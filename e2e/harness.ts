@@ -50,6 +50,7 @@ export class Backend {
   }
   forgetRequests = () => this.call<void>('DELETE', 'requests');
   answer = (answer: ScriptedAnswer) => this.call<void>('POST', 'answers', answer);
+  forgetAnswers = () => this.call<void>('DELETE', 'answers');
   emit = (event: string, args: unknown[], idUser?: number) =>
     this.call<void>('POST', 'emit', { event, args, idUser });
   channel = (up: boolean) => this.call<void>('POST', 'socket', { up });
@@ -65,6 +66,14 @@ export async function signIn(page: Page, who = 'super'): Promise<void> {
   await page.locator('app-login input[type=password]').fill(PASSWORD);
   await page.keyboard.press('Enter');
   await page.waitForURL('**/home');
+}
+
+/** Goes to another screen of the running console, as the browser's own buttons would. */
+export async function goTo(page: Page, path: string): Promise<void> {
+  await page.evaluate((to) => {
+    history.pushState(null, '', to);
+    dispatchEvent(new PopStateEvent('popstate'));
+  }, path);
 }
 
 /** Each worker has a back-end of its own; each test begins with the same sample data. */

@@ -74,10 +74,10 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
     live.subscribe((settings) => (this.notificationsSettings = settings));
   }
 
-  /** The user may work now: everything begins afresh. */
+  /** The user may work now: everything is read afresh, into the rows that already show. */
   private async start() {
     if (this.pendingTokenUpdate) void this.saveDeviceToken();
-    this.cache.clear();
+    Object.assign(this.cache, { page: 0, completed: false });
     this.mandatoryPending = null;
     await this.load();
     await this.checkAndroidChannel();

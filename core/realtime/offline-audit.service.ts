@@ -14,6 +14,8 @@ import { WebsocketService } from './websocket.service';
 
 const TRIPS = 'servicios';
 const TRIP_LISTS = ['app-servicios-list', 'app-solicitudes-rapidas'];
+const UNSENT =
+  "AuditoriaService: no s'ha pogut enviar la consulta d'auditoria; el tracking continua al buffer.";
 /** What the server told with its last sign of life may have happened a little earlier. */
 const MARGIN = 5_000;
 
@@ -90,9 +92,7 @@ export class AuditoriaService {
       this.failures = 0;
       this.replay(answer, heard);
     } catch {
-      console.warn(
-        `${this.constructor.name}: no s'ha pogut enviar la consulta d'auditoria; el tracking continua al buffer.`,
-      );
+      console.warn(UNSENT);
       this.failures++;
     } finally {
       listening.unsubscribe();

@@ -1,0 +1,80 @@
+import type { Browser, Page } from '@playwright/test';
+import { type Backend, expect, goTo, signIn, test } from './harness';
+
+const SUPER = 1;
+/** A new driver. */
+const TYPE = 47;
+
+/** The server tells the user of a new driver; the key follows from the name. */
+async function notify(backend: Backend, nombre: string, idUser = SUPER): Promise<void> {
+  const idreg = 9_000 + [...nombre].reduce((sum, letter) => sum + letter.charCodeAt(0), 0);
+  const data = JSON.stringify({ idProveedor: 1, nombre });
+  await backend.putRows('notifications', { idreg, idNotificationType: TYPE, data });
+  await backend.putRows('notifiedUsers', { idreg, idUser, idNotified: idreg });
+  await backend.putRows('notified', { idreg, idNotification: idreg, needToSolve: 2 });
+}
+
+async function openList(page: Page): Promise<void> {
+  await signIn(page);
+  await expect(page).toHaveTitle(/^\(3\)/);
+  await goTo(page, '/notificaciones');
+  await expect(page.locator('app-notificaciones-list .list-row')).toHaveCount(3);
+}
+
+async function secondConsole(browser: Browser): Promise<Page> {
+  return (await browser.newContext()).newPage();
+}
+
+const row = (page: Page, text: string) =>
+  page.locator('app-notificaciones-list .list-row', { hasText: text });
+
+test('what one console attends to, the other sees done', async ({ page, browser, backend }) => {
+  const other = await secondConsole(browser);
+  const addresses: string[] = [];
+  page.on('websocket', (socket) => addresses.push(socket.url()));
+  await openList(page);
+  await openList(other);
+
+  await notify(backend, 'Núria <b>Puig</b>');
+  for (const one of [page, other]) {
+    await expect(row(one, 'Núria <b>Puig</b>')).toBeVisible();
+    await expect(one).toHaveTitle(/^\(4\)/);
+  }
+  await other.locator('ion-searchbar input').fill('nuria');
+  await row(page, 'Núria').click();
+  await expect(row(other, 'Núria')).toHaveCount(0);
+  await expect(other.locator('ion-searchbar input')).toHaveValue('nuria');
+  for (const one of [page, other]) await expect(one).toHaveTitle(/^\(3\)/);
+
+  expect(addresses).toHaveLength(1);
+  for (const { token } of await backend.rows<{ token: string }>('sessions')) {
+    expect(addresses.join()).not.toContain(token);
+  }
+});
+
+test('an outage of the channel loses nothing', async ({ page, backend }) => {
+  await openList(page);
+  await backend.forgetRequests();
+  await backend.channel(false);
+  await backend.answer({ method: 'POST', path: 'auditoria', drop: true, times: 100 });
+  await notify(backend, 'Missed');
+  await expect.poll(async () => (await backend.requests('auditoria')).length).toBeGreaterThan(0);
+  await expect(row(page, 'Missed')).toHaveCount(0);
+
+  await backend.forgetAnswers();
+  await backend.forgetRequests();
+  await backend.channel(true);
+  await expect(row(page, 'Missed')).toHaveCount(1, { timeout: 15_000 });
+  expect(await backend.requests('auditoria')).toHaveLength(1);
+});
+
+test('one person leaves, and the next one finds nothing of theirs', async ({ page, backend }) => {
+  await signIn(page);
+  await expect(page).toHaveTitle(/^\(3\)/);
+  await page.locator('#logout').click();
+  await page.waitForURL('**/login');
+  await expect(page).toHaveTitle('Quendra');
+  await notify(backend, 'Later');
+  await expect(page.locator('ion-toast')).toHaveCount(0);
+  await expect(page).toHaveTitle('Quendra');
+});
