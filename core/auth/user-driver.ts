@@ -1,8 +1,6 @@
-import { inject } from '@angular/core';
 import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
 import { PRESTACION_ACEPTADA, PRESTACION_REALIZADA } from '@core/constants/trips';
 import { firstValueFrom, Subject } from 'rxjs';
-import { ApiService } from '../api/api.service';
 import { deepAssign } from '../util/deep';
 import {
   changesState,
@@ -32,8 +30,6 @@ function stateOf(values: Partial<UserProveedor>): Partial<EstadoConductor> {
 
 /** The working state of the signed-in driver: the back-end keeps it, the user record mirrors it. */
 export abstract class UserDriver extends UserAdmission {
-  private readonly api = inject(ApiService);
-
   readonly estadoConductorChangedSubject = new Subject<EstadoConductorChangedEvent>();
   /** The taxi's own device, as last heard of. */
   estadoDispositivo?: EstadoDispositivo;
@@ -93,6 +89,7 @@ export abstract class UserDriver extends UserAdmission {
             ['estado', '<', PRESTACION_REALIZADA],
           ],
         }),
+        { defaultValue: [] },
       );
     } catch {
       void this.showStateFailure();

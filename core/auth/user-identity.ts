@@ -16,16 +16,26 @@ import {
   SERVICIO_CONFIRMADO,
   SERVICIO_EN_CAMINO,
 } from '@core/constants/trips';
+import { firstValueFrom } from 'rxjs';
 import { AbstractUserService } from '../api/abstract-user.service';
+import { ApiService } from '../api/api.service';
 import type { ApiSearchClause } from '../entity/clauses';
 import { AuthService } from './auth.service';
 import { roleFilter, type RoleBearer, type RoleFilterOptions } from './role-filter';
 import { isDeveloperAddress } from './session-rules';
 import type { SignedInUser, UserCliente, UserEmpresa, UserFlota, UserProveedor } from './signed-in-user';
 
+export interface RoleRow {
+  idreg: number;
+  idParent?: number | null;
+  abstract?: number;
+  name: string;
+}
+
 /** Who is signed in, for whom that person works, and in which role. */
 export abstract class UserIdentity extends AbstractUserService {
   protected readonly auth = inject(AuthService);
+  protected readonly api = inject(ApiService);
 
   /** The signed-in record with the fields that these services know. */
   get user(): SignedInUser | undefined {
@@ -98,6 +108,19 @@ export abstract class UserIdentity extends AbstractUserService {
     return this.empresas.length === 1;
   }
 
+  /** Asks again for whom the user travels. */
+  async refreshClientes(): Promise<SignedInUser | undefined> {
+    const { user } = this;
+    if (!user) return undefined;
+    const clientes = await firstValueFrom(
+      this.api.post<UserCliente[]>('search/clientes?rel=user,empresa', { user: ['idreg', '=', user.idreg] }),
+      { defaultValue: user.clientes },
+    );
+    if (this.user !== user) return undefined;
+    user.clientes = clientes;
+    return this.set(user);
+  }
+
   get proveedor(): UserProveedor | undefined {
     return this.user?.proveedor ?? undefined;
   }
@@ -157,6 +180,15 @@ export abstract class UserIdentity extends AbstractUserService {
       ? [this.flota]
       : (this.proveedor?.flotasOperadas?.map(({ flota }) => flota) ?? []);
     return fleets.some((flota) => flota?.referidosFlotas?.some((row) => row.idReferido === idReferido));
+  }
+
+  /** The roles below an abstract one. */
+  async getRoles(idAbstractRole: number): Promise<RoleRow[]> {
+    if (!this.user) return [];
+    const clause: ApiSearchClause = ['getAbstractRole(idreg)', '=', idAbstractRole];
+    return firstValueFrom(this.api.post<RoleRow[]>('search/roles?fields=-permissions', clause), {
+      defaultValue: [],
+    });
   }
 
   /** The roles that the signed-in user may give to `record`. */
