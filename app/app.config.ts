@@ -43,7 +43,7 @@ export const appConfig: ApplicationConfig = {
     provideRouter(
       appRoutes,
       withPreloading(PreloadAllModules),
-      withRouterConfig({ paramsInheritanceStrategy: 'always' }),
+      withRouterConfig({ paramsInheritanceStrategy: 'always', canceledNavigationResolution: 'computed' }),
     ),
     provideHttpClient(withInterceptorsFromDi()),
     { provide: HTTP_INTERCEPTORS, useClass: AuthInterceptor, multi: true },
