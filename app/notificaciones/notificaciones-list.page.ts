@@ -12,10 +12,10 @@ import type { CachedNotification } from '@core/realtime/row-notifications';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
-import { alertCircle, checkmarkCircle, helpCircle } from 'ionicons/icons';
+import { alertCircle, checkmarkCircle, checkmarkCircleOutline, helpCircle } from 'ionicons/icons';
 import { ShowDirective } from './show.directive';
 
-addIcons({ alertCircle, checkmarkCircle, helpCircle });
+addIcons({ alertCircle, checkmarkCircle, checkmarkCircleOutline, helpCircle });
 
 const OPENING = 850;
 /** The next page of the server is asked for when this much of what is here shows. */
@@ -25,6 +25,12 @@ const NEARLY_ALL = 0.8;
 @Component({
   selector: 'app-notificaciones-list',
   imports: [Colorized, IonIcon, ListFrame, ListRow, ListSlot, LocalizePipe, ShowDirective, TranslatePipe],
+  styles: `
+    .nothing {
+      font-size: 2.5rem;
+      opacity: 0.7;
+    }
+  `,
   template: `
     <list-frame [list]="this" [showAdd]="false">
       <ng-template [listRow]="this" let-row>
@@ -36,7 +42,7 @@ const NEARLY_ALL = 0.8;
         <p [show]="!!row.notified.attended">{{ row.notified.attended | localize: 'mediumDateHour' }}</p>
       </ng-template>
       <ng-template listSlot="empty">
-        <ion-icon aria-hidden="true" name="checkmark-circle" />
+        <ion-icon aria-hidden="true" class="nothing" name="checkmark-circle-outline" />
         <p>{{ emptyText | translate }}</p>
       </ng-template>
     </list-frame>
