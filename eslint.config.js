@@ -1,10 +1,17 @@
 import angular from 'angular-eslint';
 import tseslint from 'typescript-eslint';
 import { floorPlan } from './scripts/lint/floor-plan.js';
+import { lightStart } from './scripts/lint/light-start.js';
 import { dictionaryRule, jsonFile, templateTexts, texts } from './scripts/lint/texts.js';
 
 const house = {
-  rules: { 'floor-plan': floorPlan, texts, 'template-texts': templateTexts, dictionary: dictionaryRule },
+  rules: {
+    'floor-plan': floorPlan,
+    'light-start': lightStart,
+    texts,
+    'template-texts': templateTexts,
+    dictionary: dictionaryRule,
+  },
 };
 
 export default tseslint.config(
@@ -16,6 +23,7 @@ export default tseslint.config(
     plugins: { house },
     rules: {
       'house/floor-plan': 'error',
+      'house/light-start': 'error',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', ignoreRestSiblings: true }],
       '@typescript-eslint/no-empty-function': 'off',
       '@angular-eslint/component-class-suffix': 'off',

@@ -1,6 +1,6 @@
 import { NgComponentOutlet } from '@angular/common';
 import { booleanAttribute, Component, Input, signal, type Type } from '@angular/core';
-import { IonMenu } from '@ionic/angular';
+import { IonMenu } from '@ionic/angular/ion-menu';
 import type { EndMenu } from './end-menu.model';
 
 /** The place of a page's side menu. The page switches it on while it shows. */

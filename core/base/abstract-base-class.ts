@@ -5,21 +5,21 @@ import { environment } from '@core/config/build';
 import { deepClone } from '@core/util/deep';
 import { safeJsonStringify } from '@core/util/json';
 import { toAsync, type MaybeAsync } from '@core/util/streams';
-import {
-  ActionSheetController,
-  AlertController,
-  LoadingController,
-  ModalController,
-  NavController,
-  PopoverController,
-  ToastController,
-  type ActionSheetButton as KitActionSheetButton,
-  type ActionSheetOptions as KitActionSheetOptions,
-  type AlertButton,
-  type AlertOptions as KitAlertOptions,
-  type SpinnerTypes,
-  type ToastOptions as KitToastOptions,
+import type {
+  ActionSheetButton as KitActionSheetButton,
+  ActionSheetOptions as KitActionSheetOptions,
+  AlertButton,
+  AlertOptions as KitAlertOptions,
+  SpinnerTypes,
+  ToastOptions as KitToastOptions,
 } from '@ionic/angular';
+import { ActionSheetController } from '@ionic/angular/action-sheet-controller';
+import { AlertController } from '@ionic/angular/alert-controller';
+import { LoadingController } from '@ionic/angular/loading-controller';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { NavController } from '@ionic/angular/nav-controller';
+import { PopoverController } from '@ionic/angular/popover-controller';
+import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { defer, type Observable } from 'rxjs';
 import { NoAnswerError } from '../api/api-error';

@@ -6,7 +6,8 @@ import {
   type Params,
   Router,
 } from '@angular/router';
-import { ModalController, PopoverController } from '@ionic/angular';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { PopoverController } from '@ionic/angular/popover-controller';
 import { filter } from 'rxjs';
 import { matchRoute, overlayRoute } from './route-match';
 
@@ -88,13 +89,11 @@ async function openOver(injector: Injector, path: string, options: OpenPageOptio
   };
   const overlay =
     options.present === 'popover'
-      ? await injector
-          .get(PopoverController)
-          .create({
-            ...shown,
-            event: options.event,
-            cssClass: ['page-popover', options.cssClass ?? []].flat(),
-          })
+      ? await injector.get(PopoverController).create({
+          ...shown,
+          event: options.event,
+          cssClass: ['page-popover', options.cssClass ?? []].flat(),
+        })
       : await injector.get(ModalController).create(shown);
   await overlay.present();
   // Whoever is sent elsewhere, to the login screen for one, takes no open page along.

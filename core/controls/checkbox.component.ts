@@ -1,5 +1,5 @@
 import { booleanAttribute, Component, Input } from '@angular/core';
-import { IonCheckbox } from '@ionic/angular';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { HIDE_BINDING, valueAccessor } from './abstract-control';
 import { ControlRowComponent } from './control-row.component';
 import { TwoStateControl } from './two-state-control';

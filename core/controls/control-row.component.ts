@@ -1,6 +1,7 @@
 import { Component, Input } from '@angular/core';
 import type { CssClasses } from '@core/base/form-fields';
-import { IonIcon, IonItem } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
 
 /** What the row shows of its control. */
 export interface RowOwner {

@@ -1,5 +1,5 @@
 import { booleanAttribute, Component, Input } from '@angular/core';
-import { IonInput } from '@ionic/angular';
+import { IonInput } from '@ionic/angular/ion-input';
 import { HIDE_BINDING, valueAccessor } from './abstract-control';
 import { AbstractTextControl } from './abstract-text-control';
 import { ControlRowComponent } from './control-row.component';

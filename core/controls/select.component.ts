@@ -1,6 +1,6 @@
 import { booleanAttribute, Component, EventEmitter, Input, Output } from '@angular/core';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
-import { IonSelect } from '@ionic/angular';
+import { IonSelect } from '@ionic/angular/ion-select';
 import { AbstractControl, ControlField, HIDE_BINDING, valueAccessor } from './abstract-control';
 import { ControlRowComponent } from './control-row.component';
 import { IonSelectDirective } from './ion-select.directive';

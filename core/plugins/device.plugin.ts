@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { Platform } from '@ionic/angular';
+import { Platform } from '@ionic/angular/platform';
 import { BatteryInfo, deviceInformation, DeviceInformation } from './web/device-information';
 
 export type PlatformClass = 'phone' | 'desktop' | 'web';

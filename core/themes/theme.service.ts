@@ -3,7 +3,7 @@ import { AppConfig } from '@core/config/app-config';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { StatusBarPlugin } from '@core/plugins/status-bar.plugin';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
-import { DomController } from '@ionic/angular';
+import { DomController } from '@ionic/angular/dom-controller';
 import { BehaviorSubject } from 'rxjs';
 import { findBackgroundColor, idealTextColor } from './status-bar-colors';
 import {

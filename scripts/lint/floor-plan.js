@@ -9,7 +9,7 @@ import { dirname, join, relative, resolve, sep } from 'node:path';
  *   - no import circles (type-only and lazy imports don't count).
  */
 
-const root = resolve(import.meta.dirname, '../..');
+export const root = resolve(import.meta.dirname, '../..');
 const FRONT_DOOR = /\.(model|schema|service|routes)$/;
 const SCREEN = /\.(page|modal|popover)$/;
 
@@ -41,7 +41,7 @@ function resolveImport(from, text) {
 
 /** Every value import between our own files, read once per lint run. */
 let graph;
-function importGraph() {
+export function importGraph() {
   if (graph) return graph;
   graph = new Map();
   const visit = (dir) => {

@@ -2,7 +2,8 @@ import { booleanAttribute, Component, EventEmitter, inject, Input, Output, ViewC
 import { ControlContainer, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { InputComponent } from '@core/controls/input.component';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { callOutline, eyeOffOutline, eyeOutline, lockClosedOutline, mailOutline } from 'ionicons/icons';
