@@ -4,13 +4,20 @@ const MARK = '.mermaid';
 export async function drawDiagrams(root: HTMLElement): Promise<void> {
   const nodes = root.querySelectorAll<HTMLElement>(MARK);
   if (!nodes.length) return;
-  const { default: mermaid } = await import('mermaid');
-  mermaid.initialize({
-    startOnLoad: false,
-    securityLevel: 'strict',
-    theme: 'default',
-    fontFamily: 'Arial',
-    flowchart: { curve: 'linear', padding: 20, wrappingWidth: 100 },
-  });
-  await mermaid.run({ nodes, suppressErrors: true });
+  try {
+    const { default: mermaid } = await import('mermaid');
+    mermaid.initialize({
+      startOnLoad: false,
+      securityLevel: 'strict',
+      theme: document.documentElement.classList.contains('palette-dark') ? 'dark' : 'default',
+      fontFamily: 'Arial',
+      flowchart: { curve: 'linear', padding: 20, wrappingWidth: 100 },
+    });
+    await mermaid.run({ nodes });
+  } catch (error) {
+    // The diagram's text still says what it would have shown.
+    console.warn('drawDiagrams() =>', error);
+  } finally {
+    for (const node of nodes) node.classList.add('drawn');
+  }
 }
