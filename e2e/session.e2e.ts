@@ -127,3 +127,59 @@ async function signInHere(page: Page, who: string) {
   await page.keyboard.press('Enter');
   await page.waitForURL('**/home');
 }
+
+test('a forgotten password is replaced by a PIN, however the last message is closed', async ({ page }) => {
+  await page.goto('/login');
+  await emailField(page).fill('operador@quendra.test');
+  await page.locator('#forgot-pass').click();
+  const recovery = page.locator('app-recovery');
+  const send = recovery.getByRole('button', { name: 'ENVIAR' });
+  await send.click();
+  await page.getByRole('button', { name: 'Aceptar' }).click();
+  await expect(send).toBeDisabled();
+  await recovery.getByLabel('PIN', { exact: true }).fill('123456');
+  await send.click();
+  await expect(page.getByRole('alertdialog')).toContainText('PIN valido');
+  await page.keyboard.press('Escape');
+  await expect(page.locator('app-home')).toContainText('operador@quendra.test');
+});
+
+test('a private person opens an account and leaves no data in the form', async ({ page, backend }) => {
+  await page.goto('/register?codigoReferido=');
+  const form = page.locator('app-register');
+  const save = form.getByRole('button', { name: 'REGISTRARSE' });
+  await form.getByLabel('Nombre').fill('Laia');
+  await form.getByLabel('Apellidos').fill('Puig Serra');
+  await form.getByLabel('Teléfono', { exact: true }).fill('+34 600 11 22 33');
+  await form.getByLabel('Correo electrónico').fill('laia@quendra.test');
+  await form.getByLabel('Contraseña', { exact: true }).fill(PASSWORD);
+  await form.getByLabel('Repetir contraseña').fill('Clave1234');
+  await expect(form).toContainText('Las contraseñas no coinciden');
+  await form.getByLabel('Repetir contraseña').fill(PASSWORD);
+  await expect(save).toBeDisabled();
+  await form.locator('ion-toggle').click();
+  await save.click();
+
+  await expect(page.getByRole('alertdialog')).toContainText('Le hemos enviado un código pin');
+  const [{ body }] = await backend.requests('register');
+  expect(body).toMatchObject({
+    telefono: '600112233',
+    telefono2: null,
+    password: PASSWORD,
+    idAbstractRole: 6,
+  });
+  expect(Object.keys(body as object)).not.toContain('confirm');
+  await page.getByRole('button', { name: 'Aceptar' }).click();
+  const modal = page.locator('app-validation');
+  await modal.getByRole('button', { name: 'Enviar Pin' }).click();
+  await modal.locator('input').fill('123456');
+  await modal.getByRole('button', { name: 'CONFIRMAR' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('¡ Enhorabuena !');
+  await page.getByRole('button', { name: 'Aceptar' }).click();
+  await signOut(page);
+  await page.locator('#registro').click();
+  await expect(form.getByLabel('Nombre')).toBeVisible();
+  for (const field of await form.locator('input:not([type=checkbox])').all()) {
+    await expect(field).toHaveValue('');
+  }
+});

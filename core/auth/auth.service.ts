@@ -80,7 +80,8 @@ export class AuthService extends AbstractBaseClass {
   private leaving?: Promise<void>;
   private readonly session = new Session<ApiUser>({
     read: () => this.store.get(),
-    store: (user) => this.store.set(user),
+    // A device that can't keep the user lets them work all the same, until the window closes.
+    store: (user) => this.store.set(user).catch((error) => console.error('AuthService.store() =>', error)),
     forget: () => this.store.remove(),
     tokenOf: (user) => this.store.resolveToken(user),
     renew: (token) =>
