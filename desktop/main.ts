@@ -48,9 +48,16 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop> {
     claim.close();
     throw error;
   }
-  const closed = shell.closed.then(() => void claim.close());
+  // One failed errand must not take the window away from somebody at work.
+  process.on('unhandledRejection', reportError).on('uncaughtException', reportError);
+  const closed = shell.closed.then(() => {
+    process.off('unhandledRejection', reportError).off('uncaughtException', reportError);
+    claim.close();
+  });
   return { shell, closed, close: () => shell!.close() };
 }
+
+const reportError = (error: unknown) => console.error('The window goes on after an error:', error);
 
 async function openWindow(
   browser: string,

@@ -1,17 +1,32 @@
-import { watch } from 'node:fs';
+import { type FSWatcher, watch } from 'node:fs';
 
 /** Calls `reload` once a burst of changes in the folder is over; hidden files and folders don't count. */
 export function watchForReload(folder: string, reload: () => void, quiet = 1500): () => void {
+  let watcher: FSWatcher | undefined;
   let timer: NodeJS.Timeout | undefined;
-  const watcher = watch(folder, { recursive: true }, (_event, path) => {
-    if (path?.split(/[\\/]/).some((part) => part.startsWith('.'))) return;
+  const wait = (next: () => void) => {
     clearTimeout(timer);
-    timer = setTimeout(reload, quiet);
-  });
-  // A build may remove the folder for a moment.
-  watcher.on('error', (error) => console.error(error));
+    timer = setTimeout(next, quiet);
+  };
+  // A build may put a new folder in the place of the old one, so each reload looks at the folder anew.
+  const begin = () => {
+    watcher?.close();
+    try {
+      watcher = watch(folder, { recursive: true }, (_event, path) => {
+        if (!path?.split(/[\\/]/).some((part) => part.startsWith('.'))) wait(finish);
+      });
+      watcher.on('error', () => wait(begin));
+    } catch {
+      wait(begin);
+    }
+  };
+  const finish = () => {
+    reload();
+    begin();
+  };
+  begin();
   return () => {
     clearTimeout(timer);
-    watcher.close();
+    watcher?.close();
   };
 }

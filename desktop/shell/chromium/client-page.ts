@@ -75,11 +75,13 @@ export class ClientPage {
       page.call('Runtime.addBinding', { name: SEND }),
       page.call('Page.addScriptToEvaluateOnNewDocument', { source }),
     ]);
-    const arrived = new Promise<void>((resolve) =>
+    const arrived = new Promise<void>((resolve) => {
+      let isClient = false;
       page.on('Page.frameNavigated', ({ frame }: { frame: { url: string } }) => {
-        if (isOwnAddress(frame.url)) resolve();
-      }),
-    );
+        isClient ||= isOwnAddress(frame.url);
+      });
+      page.on('Page.domContentEventFired', () => isClient && resolve());
+    });
     // Replaced, so that nobody goes "back" to the empty page.
     await page.evaluate(`location.replace(${JSON.stringify(address)})`);
     await arrived;
