@@ -10,7 +10,7 @@ import type { EntityRow } from '@core/entity/entity-schema';
 import { pickRowNotify as pickRowAnswers } from '@core/entity/row-picker';
 import { deepClone } from '@core/util/deep';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
-import { MenuController } from '@ionic/angular';
+import { switchSideMenu } from '../menu/side-menu';
 import { UnsavedChangesGuard } from '../unsaved-changes.guard';
 import { answered, DetailRow } from './detail-row';
 
@@ -19,8 +19,6 @@ export interface SaveRowOptions extends Omit<ServiceSaveOptions, 'host'> {
   navigateBackOnSave?: boolean;
   showApiError?: boolean;
 }
-
-const MAIN_MENU = 'main';
 
 /**
  * The base of every record page. A page names its service and schema, brings its fields in a `record-frame`,
@@ -63,7 +61,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
     void this.theme.checkStatusBar(this);
-    void this.showSideMenu(true);
+    this.showSideMenu(true);
     if (this.initialized) {
       if (this.loaded) this.announceRow();
       return;
@@ -82,7 +80,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
 
   override ionViewWillLeave(): void {
     super.ionViewWillLeave();
-    void this.showSideMenu(false);
+    this.showSideMenu(false);
   }
 
   override ngOnDestroy(): void {
@@ -91,11 +89,8 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     super.ngOnDestroy();
   }
 
-  private async showSideMenu(shown: boolean) {
-    if (!this.menuId || this.isOverlay) return;
-    const menus = this.injector.get(MenuController);
-    await menus.enable(!shown, MAIN_MENU);
-    await menus.enable(shown, this.menuId);
+  private showSideMenu(shown: boolean) {
+    if (this.menuId && !this.isOverlay) void switchSideMenu(this.injector, this.menuId, shown);
   }
 
   /** Every live page of the entity hears the side menu; only the one in front, whose record it is, acts. */

@@ -14,8 +14,8 @@ import { ThemeService } from '@core/themes/theme.service';
 import { deepClone } from '@core/util/deep';
 import { findRowIndex, type RowId } from '@core/util/rows';
 import { firstValue, NO_VALUE } from '@core/util/streams';
-import { MenuController } from '@ionic/angular';
 import type { AppEntityService } from '@core/entity/app-entity.service';
+import { switchSideMenu } from '../menu/side-menu';
 import type { PrintSetting } from '../settings/list-settings';
 
 export interface ListRequest {
@@ -410,10 +410,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
 
   private switchMenus(entering: boolean) {
     const { menuId } = this.list;
-    if (!menuId || this.isModal || this.embeded) return;
-    const menus = this.injector.get(MenuController);
-    void menus.enable(!entering, 'main');
-    void menus.enable(entering, menuId);
+    if (menuId && !this.isModal && !this.embeded) void switchSideMenu(this.injector, menuId, entering);
   }
 }
 

@@ -1,0 +1,17 @@
+import type { Injector } from '@angular/core';
+import { AuthService } from '@core/auth/auth.service';
+import { MenuController } from '@ionic/angular';
+
+const MAIN_MENU = 'main';
+
+/**
+ * A page's own side menu takes the place of the main menu while the page shows. Where the window has room for
+ * the main menu beside every page, that one stays.
+ */
+export async function switchSideMenu(injector: Injector, menuId: string, shown: boolean): Promise<void> {
+  const menus = injector.get(MenuController);
+  void menus.enable(shown, menuId);
+  const main = await menus.get(MAIN_MENU);
+  const beside = main?.classList.contains('menu-pane-visible');
+  if (shown ? !beside : injector.get(AuthService).isAuthenticated) await menus.enable(!shown, MAIN_MENU);
+}
