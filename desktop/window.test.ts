@@ -184,3 +184,12 @@ describe('The desktop window', { timeout: 120_000 }, () => {
     assert.deepEqual((await window()).bounds, { ...place, windowState: 'normal' });
   });
 });
+
+it('A browser that can not start ends in a sentence, and leaves the way free for the next try', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quendra-none-'));
+  for (const browser of ['/bin/false', '/nowhere/chromium']) {
+    const options = { appDir: folder, userDataDir: folder, browser };
+    await assert.rejects(openDesktop(options), /opens no window/);
+  }
+  await rm(folder, { recursive: true });
+});

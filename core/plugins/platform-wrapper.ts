@@ -21,11 +21,7 @@ export abstract class PlatformWrapper {
 }
 
 /** Runs the column of a row that holds on this platform; where nobody acts, its neutral answer. */
-export async function runRow<A extends unknown[], R>(
-  row: Row<A, R>,
-  platform: PlatformClass,
-  args: A,
-): Promise<R> {
+async function runRow<A extends unknown[], R>(row: Row<A, R>, platform: PlatformClass, args: A): Promise<R> {
   const side = row[platform];
   const answer = await (typeof side === 'string' ? callNative<A, R>(side, args) : side?.(...args));
   return answer ?? (row.neutral as R);

@@ -20,22 +20,20 @@ const PATIENCE = 30_000;
 /** The desktop shell made of an installed Chromium, Chrome or Edge, started as an application window. */
 export async function openChromium(path: string, client: Client): Promise<Shell> {
   const browser = await launchBrowser(path, client.userDataDir, client.dev);
-  const { process, pipe } = browser;
-  const ended = new Promise<never>((_, reject) => {
-    process.once('error', reject);
-    process.once('exit', () => reject(new Error(`No window can be opened here. ${browser.lastWords()}`)));
-  });
+  const { process } = browser;
+  const ended = new Promise<void>((resolve) => process.once('exit', resolve).once('error', resolve));
+  const shell = new ChromiumShell(browser, client);
   let timer: NodeJS.Timeout | undefined;
   const late = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error('The browser gives no sign of life.')), PATIENCE);
   });
-  const shell = new ChromiumShell(browser, client);
   try {
-    await Promise.race([shell.start(pipe), ended, late]);
+    await Promise.race([shell.start(), late]);
     return shell;
   } catch (error) {
     process.kill();
-    throw error;
+    await ended;
+    throw new Error(`${path} opens no window. ${(error as Error).message}`);
   } finally {
     clearTimeout(timer);
   }
@@ -65,7 +63,8 @@ export class ChromiumShell implements Shell {
     this.closed = new Promise((resolve) => browser.process.once('exit', () => resolve()));
   }
 
-  async start({ browser }: DevtoolsPipe) {
+  async start() {
+    const { browser } = this.pipe;
     const firstPage = new Promise<Target>((resolve) => (this.awaited = resolve));
     browser.on('Target.targetCreated', ({ targetInfo }: { targetInfo: Target }) => this.meet(targetInfo));
     browser.on('Target.targetInfoChanged', ({ targetInfo }: { targetInfo: Target }) => {

@@ -36,8 +36,6 @@ const PREFERENCES = {
 export interface RunningBrowser {
   process: ChildProcess;
   pipe: DevtoolsPipe;
-  /** The last lines that the browser wrote, to tell why it ended. */
-  lastWords(): string;
 }
 
 export async function launchBrowser(
@@ -45,6 +43,10 @@ export async function launchBrowser(
   userDataDir: string,
   dev: boolean,
 ): Promise<RunningBrowser> {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+  if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) {
+    throw new Error('There is no display to open a window on.');
+  }
   const profile = join(userDataDir, 'window');
   const preferences = join(profile, 'Default', 'Preferences');
   const known = await readFile(preferences, 'utf8').catch(() => undefined);
@@ -62,12 +64,9 @@ export async function launchBrowser(
     // For the root user Chromium starts only without its sandbox, and warns about it unless under test.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
-  const browser = spawn(path, flags, { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] });
-  let words = '';
-  browser.stderr?.on('data', (text: Buffer) => (words = (words + text).slice(-2000)));
+  const browser = spawn(path, flags, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
   return {
     process: browser,
     pipe: new DevtoolsPipe(browser.stdio[3] as Writable, browser.stdio[4] as Readable),
-    lastWords: () => words.trim(),
   };
 }
