@@ -24,7 +24,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { fingerPrint, globeOutline, happyOutline, keyOutline, sendOutline } from 'ionicons/icons';
 import { referralCode } from './referral';
-import { StreetMap } from './street-map.component';
 
 const REFERRAL_DELAY = 1500;
 
@@ -40,7 +39,6 @@ const REFERRAL_DELAY = 1500;
     IonSelectOption,
     ReactiveFormsModule,
     SelectComponent,
-    StreetMap,
     TranslatePipe,
   ],
   templateUrl: './login.page.html',
@@ -80,7 +78,6 @@ export class LoginPage extends AbstractComponent {
   @ViewChild('password') private readonly passwordField?: CredentialFieldComponent;
 
   signingIn = false;
-  hasPicture = true;
   biometricEnabled = false;
   buttonBiometricIcon = 'finger-print';
   buttonBiometricText = '';
