@@ -4,6 +4,9 @@ const payment = (value: number, display: string, pagoDemorado = false, facturarA
   ...{ value, display, enabled: true, pagoDemorado, facturarAutomaticamente },
 });
 
+const sounds = (kind: 'notification' | 'ring', numbers: number[]) =>
+  numbers.map((number) => ({ value: `${kind}${number}.mp3`, display: `audio.${kind}${number}` }));
+
 const SETTINGS = {
   bookingSettings: {
     minutosUmbralCancelacion: 60,
@@ -13,7 +16,7 @@ const SETTINGS = {
     mostrarImportesAbonado: true,
     estados: { servicio: [], prestacion: [] },
   },
-  callsSettings: { audios: [{ value: 'call1.mp3', display: 'Timbre' }] },
+  callsSettings: { audios: sounds('ring', [1, 2, 3, 4, 5, 6, 9, 10, 14]) },
   facturacionSettings: {},
   mapsSettings: {
     options: {},
@@ -25,10 +28,7 @@ const SETTINGS = {
   notificationsSettings: {
     audit: { itemsPerPage: 1000 },
     toastDuration: 4,
-    audios: [
-      { value: 'notification1.mp3', display: 'Campana' },
-      { value: 'notification2.mp3', display: 'Aviso' },
-    ],
+    audios: sounds('notification', [1, 2, 4, 6, 10, 11, 12, 13, 15, 17, 18, 20]),
   },
   paymentsSettings: {
     currency: { code: 'EUR', display: 'symbol', digitsInfo: '1.2-2' },

@@ -1,5 +1,5 @@
 import { chromium } from '@playwright/test';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { cityAtNight } from './city.mjs';
 
@@ -77,6 +77,41 @@ const splash = svg(
   <text x="100" y="160" fill="#fff" font-family="Inter, sans-serif" font-size="21" font-weight="650" text-anchor="middle">Quendra</text>`,
 );
 
+/** Wallpaper of the chats: the trade's own things, scattered and faint. */
+function wallpaper(ground, ink) {
+  const things = [
+    'taxi-solicitud3',
+    'recogida',
+    'reserva',
+    'calle',
+    'conductor',
+    'chatbubbles',
+    'parada-taxi',
+  ];
+  const places = Array.from({ length: 36 }, (_, at) => {
+    const [row, column] = [Math.floor(at / 6), at % 6];
+    const x = column * 66 + (row % 2) * 33 + 5;
+    const icon = readFileSync(join(assets, `icon/${things[(at * 3 + row) % things.length]}.svg`), 'utf8');
+    return `<i style="left:${x}px;top:${row * 66 + 12}px;rotate:${((at * 47) % 60) - 30}deg">${icon}</i>`;
+  });
+  return `<!doctype html><style>body{background:${ground};color:${ink};margin:0;overflow:hidden}
+    i{height:24px;position:absolute;width:24px}</style>${places.join('')}`;
+}
+
+const authenticator = svg(
+  96,
+  `<circle cx="48" cy="48" r="46" fill="#1d4ed8"/><g stroke="#fff" stroke-width="7"><path d="M48 20l22 8v18c0 15-9 24-22 30-13-6-22-15-22-30V28z"/>
+  <path d="M38 48l8 8 13-16"/></g>`,
+);
+
+const phoneWithPlace = svg(
+  200,
+  `<rect x="58" y="8" width="84" height="184" rx="16" fill="#f4f5f8" stroke="#222428" stroke-width="6"/>
+  <g stroke="#cfd4dc" stroke-width="7"><path d="M62 70l76-30M62 130l76-30M88 12l32 176"/></g>
+  <circle cx="100" cy="112" r="30" fill="#3880ff" opacity=".2"/>
+  <path d="M100 112s-20-21-20-36a20 20 0 0 1 40 0c0 15-20 36-20 36z" fill="#3880ff"/><circle cx="100" cy="76" r="7" fill="#fff"/>`,
+);
+
 /** The icon in several sizes, each a PNG, behind one table of contents. */
 function ico(pictures) {
   const table = Buffer.alloc(6 + 16 * pictures.length);
@@ -129,4 +164,8 @@ const sizes = [];
 for (const size of [16, 32, 48, 256]) sizes.push({ size, data: await draw(icon, size) });
 save('appIcon.ico', ico(sizes));
 save('splash.png', await draw(splash, 400));
+save('image/whatsapp.png', await draw(wallpaper('#f2efe7', '#e3ddcd'), 396));
+save('image/whatsapp-dark.png', await draw(wallpaper('#101214', '#1c2023'), 396));
+save('image/googleAuthentificator.png', await draw(authenticator, 96));
+save('image/background-permissions.png', await draw(phoneWithPlace, 400));
 await browser.close();
