@@ -14,9 +14,14 @@ async function notify(backend: Backend, nombre: string, idUser = SUPER): Promise
   await backend.putRows('notified', { idreg, idNotification: idreg, needToSolve: 2 });
 }
 
-async function openList(page: Page): Promise<void> {
+/** Notifications come when the device has been asked for its permissions. */
+async function enter(page: Page): Promise<void> {
   await signIn(page);
-  await expect(page).toHaveTitle(/^\(3\)/);
+  await expect(page).toHaveTitle(/^\(3\)/, { timeout: 15_000 });
+}
+
+async function openList(page: Page): Promise<void> {
+  await enter(page);
   await goTo(page, '/notificaciones');
   await expect(page.locator('app-notificaciones-list .list-row')).toHaveCount(3);
 }
@@ -69,8 +74,7 @@ test('an outage of the channel loses nothing', async ({ page, backend }) => {
 });
 
 test('one person leaves, and the next one finds nothing of theirs', async ({ page, backend }) => {
-  await signIn(page);
-  await expect(page).toHaveTitle(/^\(3\)/);
+  await enter(page);
   await page.locator('#logout').click();
   await page.waitForURL('**/login');
   await expect(page).toHaveTitle('Quendra');

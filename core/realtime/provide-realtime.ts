@@ -1,28 +1,18 @@
-import {
-  type EnvironmentProviders,
-  inject,
-  makeEnvironmentProviders,
-  provideAppInitializer,
-} from '@angular/core';
-import { UserService } from '../auth/user.service';
-import { NotificationsService } from './notifications.service';
-import { AuditoriaService } from './offline-audit.service';
-import { RowActionChannel } from './row-actions';
-import { RowNotifications } from './row-notifications';
-import { WebsocketService } from './websocket.service';
+import { type EnvironmentProviders, inject, Injector, provideAppInitializer } from '@angular/core';
+import { AuthService } from '../auth/auth.service';
 
-/** Brings the channel to the pages that follow it, and to life with the application. */
+/** Brings the channel and what stands on it to life with the first session; the screens before need none of it. */
 export function provideRealtime(): EnvironmentProviders {
-  return makeEnvironmentProviders([
-    { provide: RowActionChannel, useExisting: WebsocketService },
-    { provide: RowNotifications, useExisting: NotificationsService },
-    provideAppInitializer(() => {
-      const ws = inject(WebsocketService);
-      const user = inject(UserService);
-      inject(NotificationsService);
-      inject(AuditoriaService);
-      ws.conductorCambioEstadoSubject.subscribe(({ estado }) => user.receiveEstadoConductor(estado));
-      ws.conductorCambioDeTurnoSubject.subscribe((change) => user.receiveEstadoConductor(change));
-    }),
-  ]);
+  return provideAppInitializer(() => {
+    const injector = inject(Injector);
+    let started: Promise<void> | undefined;
+    inject(AuthService).authenticationChanged.subscribe(({ isAuthenticated }) => {
+      if (!isAuthenticated || started) return;
+      started = import('./start-realtime').then(({ startRealtime }) => startRealtime(injector));
+      started.catch((error: unknown) => {
+        console.error('startRealtime() =>', error);
+        started = undefined;
+      });
+    });
+  });
 }

@@ -1,26 +1,18 @@
-import { Injectable } from '@angular/core';
-import { filter, Observable, Subject } from 'rxjs';
+import { inject, Injectable } from '@angular/core';
+import { filter, Observable } from 'rxjs';
 import type { RowAction } from './channel-contract';
+import { WebsocketService } from './websocket.service';
 
 export type { RowAction };
 
-/**
- * What list and record pages ask of the real-time channel. Until the channel's service is provided in
- * its place, nothing ever arrives.
- */
-@Injectable({ providedIn: 'root', useFactory: () => new SilentRowActions() })
+/** What list and record pages ask of the real-time channel. */
+@Injectable({ providedIn: 'root', useFactory: () => inject(WebsocketService) })
 export abstract class RowActionChannel {
   /** Every row action of every entity followed by some page. */
   abstract readonly rowActionSubject: Observable<RowAction>;
   /** Counted: the room of an entity is left when its last follower has gone. */
   abstract subscribeRowAction(entity: string): void;
   abstract unsubscribeRowAction(entity: string): void;
-}
-
-class SilentRowActions extends RowActionChannel {
-  readonly rowActionSubject = new Subject<RowAction>();
-  subscribeRowAction() {}
-  unsubscribeRowAction() {}
 }
 
 /** The changes of one entity's rows; joins the entity's room when subscribed to and leaves it at the end. */

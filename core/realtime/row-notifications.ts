@@ -1,6 +1,7 @@
-import { Injectable } from '@angular/core';
-import { Observable, Subject } from 'rxjs';
+import { inject, Injectable } from '@angular/core';
+import type { Observable } from 'rxjs';
 import type { Notified, NotifiedUser } from './channel-contract';
+import { NotificationsService } from './notifications.service';
 
 /** A notification as the console keeps it: `processed` once it has been executed, attended or avoided. */
 export interface CachedNotification extends NotifiedUser {
@@ -21,11 +22,8 @@ export interface ToastNotificationOptions {
   toastDuration?: number;
 }
 
-/**
- * What a record page asks of the notifications service about the row it shows. Until that service is
- * provided in its place there are no notifications.
- */
-@Injectable({ providedIn: 'root', useFactory: () => new NoNotifications() })
+/** What a record page asks of the notifications service about the row it shows. */
+@Injectable({ providedIn: 'root', useFactory: () => inject(NotificationsService) })
 export abstract class RowNotifications {
   /** The signed-in user's notifications, newest first. */
   abstract readonly cache: { rows: CachedNotification[] };
@@ -39,17 +37,4 @@ export abstract class RowNotifications {
     options?: ToastNotificationOptions,
   ): Promise<boolean>;
   abstract markAsAttended(notification: CachedNotification): Promise<unknown>;
-}
-
-class NoNotifications extends RowNotifications {
-  readonly cache = { rows: [] };
-  readonly mandatoryPending = null;
-  readonly notificationReceivedSubject = new Subject<CachedNotification>();
-  readonly executeNotificationSubject = new Subject<CachedNotification>();
-  toastNotification() {
-    return Promise.resolve(false);
-  }
-  markAsAttended() {
-    return Promise.resolve();
-  }
 }
