@@ -1,6 +1,7 @@
 import { Routes } from '@angular/router';
 import { homeRoutes } from './home/home.routes';
 import { loginRoutes } from './login/login.routes';
+import { areasRoutes } from './areas/areas.routes';
 import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
 
 /**
@@ -11,5 +12,6 @@ export const appRoutes: Routes = [
   ...homeRoutes,
   ...loginRoutes,
   ...notificacionesRoutes,
+  ...areasRoutes,
   { path: '', pathMatch: 'full', redirectTo: 'home' },
 ];

@@ -5,6 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 
 import { findBrowser, openDesktop } from '../desktop/main.ts';
+import { environmentOf } from '../sandbox/http/files.ts';
 import { startSandbox } from '../sandbox/server.ts';
 import { installProgram, root } from './prepare.mjs';
 
@@ -48,12 +49,13 @@ export async function openConsole(args: string[]): Promise<void> {
     );
     return;
   }
-  const environment = {
-    api: `${sandbox.url}/api`,
-    ws: { url: sandbox.url, urlLocal: sandbox.url, path: '/ws/socket.io', local: false },
-  };
   try {
-    const window = await openDesktop({ appDir, environment, dev: values.dev, browser });
+    const window = await openDesktop({
+      appDir,
+      environment: environmentOf(sandbox.url),
+      dev: values.dev,
+      browser,
+    });
     if (!window.shell) console.log('The console is open already: its window has come to the front.');
     await window.closed;
   } catch (error) {

@@ -70,13 +70,13 @@ describe('applyRedirect', () => {
 
 describe('isDeveloperAddress', () => {
   it.each([
-    ['dev@quendra.test', ['dev@quendra.test'], true],
-    ['xdev@quendra.test', ['dev@quendra.test'], false],
-    ['ana@quendra.test', ['quendra.test'], true],
-    ['ana@quendra.test', ['@quendra.test'], true],
-    ['ana@notquendra.test', ['quendra.test'], false],
-    ['ana@quendra.test', [''], false],
+    ['dev@quendra.test', 'dev@quendra.test', true],
+    ['xdev@quendra.test', 'dev@quendra.test', false],
+    ['ana@quendra.test', 'quendra.test', true],
+    ['ana@quendra.test', '@quendra.test', true],
+    ['ana@notquendra.test', 'quendra.test', false],
+    ['ana@quendra.test', '', false],
     ['ana@quendra.test', undefined, false],
-    [undefined, ['quendra.test'], false],
-  ])('%s under %j → %s', (email, marks, expected) => expect(isDeveloperAddress(email, marks)).toBe(expected));
+    [undefined, 'quendra.test', false],
+  ])('%s under %j → %s', (email, mark, expected) => expect(isDeveloperAddress(email, mark)).toBe(expected));
 });

@@ -75,16 +75,11 @@ export function applyRedirect(order: ForceRedirectEnvironment, config: Configura
 }
 
 /** A configured whole address marks that account; an ending marks accounts of that domain only. */
-export function isDeveloperAddress(email: string | null | undefined, marks: readonly string[] = []): boolean {
+export function isDeveloperAddress(email?: string | null, developerEmail?: string): boolean {
   const address = email?.trim().toLowerCase();
-  return (
-    !!address &&
-    marks.some((text) => {
-      const mark = text.trim().toLowerCase();
-      if (!mark) return false;
-      if (mark.indexOf('@') > 0) return address === mark;
-      if (!address.endsWith(mark)) return false;
-      return /^[@.]/.test(mark) || /[@.]/.test(address.charAt(address.length - mark.length - 1));
-    })
-  );
+  const mark = developerEmail?.trim().toLowerCase();
+  if (!address || !mark) return false;
+  if (mark.indexOf('@') > 0) return address === mark;
+  if (!address.endsWith(mark)) return false;
+  return /^[@.]/.test(mark) || /[@.]/.test(address.charAt(address.length - mark.length - 1));
 }

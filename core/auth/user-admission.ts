@@ -46,7 +46,7 @@ export abstract class UserAdmission extends UserIdentity {
 
   /** Opens the console and, when asked to, offers to confirm the e-mail address. */
   async doValidation(reason: AdmissionReason, promptEmail: boolean): Promise<boolean> {
-    await this.nav.navigateForward('/home', { replaceUrl: true });
+    if (reason === 'login' || this.isAtTheDoor) await this.nav.navigateForward('/home', { replaceUrl: true });
     if (promptEmail && !this.isAdminOrSuper && !UserValidation.email(this.user?.validated)) {
       const now = await this.showAlert({
         header: 'user.validation',
@@ -57,6 +57,12 @@ export abstract class UserAdmission extends UserIdentity {
     }
     this.auth.validated.next(reason);
     return true;
+  }
+
+  /** A restored session goes on with the page that was asked for, unless that was the way in. */
+  private get isAtTheDoor(): boolean {
+    const asked = this.router.currentNavigation()?.extractedUrl.toString() ?? this.router.url;
+    return ['', '/', '/login'].includes(asked.split('?')[0]);
   }
 
   private async confirmEmail(): Promise<void> {

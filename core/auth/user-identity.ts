@@ -85,7 +85,7 @@ export abstract class UserIdentity extends AbstractUserService {
     return this.isAbstractRole(ROLE_COLABORADOR);
   }
   get isDeveloper(): boolean {
-    return isDeveloperAddress(this.user?.email, AppConfig.developers);
+    return isDeveloperAddress(this.user?.email, AppConfig.developerEmail);
   }
 
   /** The companies on whose behalf a client travels. */

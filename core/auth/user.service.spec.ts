@@ -176,9 +176,9 @@ describe('UserService', () => {
   it('marks developers by the configured addresses', async () => {
     await service.set(person({ email: 'dev@quendra.test' }));
     expect(service.isDeveloper).toBe(false);
-    AppConfig.developers = ['dev@quendra.test'];
+    AppConfig.developerEmail = 'dev@quendra.test';
     expect(service.isDeveloper).toBe(true);
-    AppConfig.developers = undefined;
+    AppConfig.developerEmail = undefined;
   });
 
   it('shows and hides elements by permission', async () => {

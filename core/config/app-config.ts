@@ -47,8 +47,8 @@ export interface EnvironmentRecord {
   versionControl: { allowCheckVersion: boolean; appName: string };
   tracking: { allowIntervalRequest: boolean; allowDebug: boolean };
   voiceIp: { server?: string };
-  /** Addresses that mark a user as developer: a whole address, or the ending of one. */
-  developers?: string[];
+  /** Marks the accounts of developers: a whole address, or the ending of one. */
+  developerEmail?: string;
   /** Where the desktop window asks for newer versions. */
   updateFeed?: string;
 }

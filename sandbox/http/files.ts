@@ -56,8 +56,13 @@ async function sendEnvironment(
 ): Promise<void> {
   const built = appDir && join(appDir, 'assets/environment.json');
   const text = await readFile(built && existsSync(built) ? built : SOURCE_ENVIRONMENT, 'utf8');
-  const record = JSON.parse(text) as { ws?: object };
   const origin = `http://${request.headers.host ?? 'localhost'}`;
-  const ws = { ...record.ws, url: origin, urlLocal: origin, path: '/ws/socket.io' };
-  sendJson(response, 200, { ...record, api: `${origin}/api`, ws });
+  sendJson(response, 200, { ...(JSON.parse(text) as object), ...environmentOf(origin) });
 }
+
+/** What a client's configuration says while it works on this sandbox. */
+export const environmentOf = (origin: string) => ({
+  api: `${origin}/api`,
+  ws: { url: origin, urlLocal: origin, path: '/ws/socket.io', local: false },
+  developerEmail: 'dev@quendra.test',
+});

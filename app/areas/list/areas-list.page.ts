@@ -1,0 +1,30 @@
+import { Component, inject } from '@angular/core';
+import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import { Colorized } from '@core/pages/list/colorized.directive';
+import { ListFrame } from '@core/pages/list/list-frame.component';
+import { ListRow } from '@core/pages/list/list-slots';
+import { IonIcon } from '@ionic/angular';
+import { addIcons } from 'ionicons';
+import { mapOutline } from 'ionicons/icons';
+import type { Area } from '../area.model';
+import { AreasService } from '../areas.service';
+
+addIcons({ mapOutline });
+
+@Component({
+  selector: 'app-areas-list',
+  imports: [Colorized, IonIcon, ListFrame, ListRow],
+  template: `
+    <list-frame [list]="this" help="areas" [showAdd]="service.user.isDeveloper">
+      <ng-template [listRow]="this" let-area>
+        <ion-icon start aria-hidden="true" name="map-outline" />
+        <h3 [colorized]="filter">{{ area.nombre }}</h3>
+      </ng-template>
+    </list-frame>
+  `,
+})
+export class AreasListPage extends AbstractListComponent<Area> {
+  override readonly service = inject(AreasService);
+  /** Restricts the list to the areas of a fleet. */
+  idFlota = Number(this.route.snapshot.queryParams['idFlota']) || undefined;
+}
