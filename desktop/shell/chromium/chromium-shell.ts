@@ -47,8 +47,8 @@ export class ChromiumShell implements Shell {
   private main!: { id: string; page: DevtoolsSession };
   /** Windows of outside pages by their target, with those that such a page opens itself. */
   private readonly outside = new Map<string, OutsideTarget>();
-  /** Who waits for the next window that the main page opens. */
-  private awaited?: (target: Target) => void;
+  /** Who waits for a window that was asked for, in this order. */
+  private readonly awaited: ((target: Target) => void)[] = [];
   /** The address for which a client page last asked for a window. */
   private asked = '';
   private userAgent = '';
@@ -65,7 +65,7 @@ export class ChromiumShell implements Shell {
 
   async start() {
     const { browser } = this.pipe;
-    const firstPage = new Promise<Target>((resolve) => (this.awaited = resolve));
+    const firstPage = this.nextWindow();
     browser.on('Target.targetCreated', ({ targetInfo }: { targetInfo: Target }) => this.meet(targetInfo));
     browser.on('Target.targetInfoChanged', ({ targetInfo }: { targetInfo: Target }) => {
       const window = this.outside.get(targetInfo.targetId);
@@ -77,15 +77,15 @@ export class ChromiumShell implements Shell {
       if (targetId === this.main?.id) void this.close();
     });
 
-    const [{ userAgent }] = await Promise.all([
+    const [{ userAgent }, { targetId }] = await Promise.all([
       browser.call<{ userAgent: string }>('Browser.getVersion'),
+      firstPage,
       browser.call('Target.setDiscoverTargets', { discover: true }),
       // Nothing for anyone, then the microphone for the client.
       browser.call('Browser.grantPermissions', { permissions: [] }),
       browser.call('Browser.grantPermissions', { origin: this.client.origin, permissions: ['audioCapture'] }),
     ]);
     this.userAgent = `${userAgent} QuendraDesktop/${this.client.version}`;
-    const { targetId } = await firstPage;
     this.main = { id: targetId, page: await this.attach(targetId) };
     await this.loadClient(this.main.page, targetId, `${this.client.origin}/`);
   }
@@ -151,11 +151,27 @@ export class ChromiumShell implements Shell {
         frameId: id,
       },
     );
-    const opened = new Promise<Target>((resolve) => (this.awaited = resolve));
-    await page.evaluate(pageScript(openCentred, url, width, height), executionContextId);
-    const window = new OutsideTarget((await opened).targetId, url, this.pipe);
+    const [{ targetId }] = await Promise.all([
+      this.nextWindow(),
+      page.evaluate(pageScript(openCentred, url, width, height), executionContextId),
+    ]);
+    const window = new OutsideTarget(targetId, url, this.pipe);
     this.outside.set(window.id, window);
     return window;
+  }
+
+  private nextWindow(): Promise<Target> {
+    return new Promise((resolve, reject) => {
+      const found = (target: Target) => {
+        clearTimeout(timer);
+        resolve(target);
+      };
+      const timer = setTimeout(() => {
+        this.awaited.splice(this.awaited.indexOf(found), 1);
+        reject(new Error('The window did not open.'));
+      }, PATIENCE).unref();
+      this.awaited.push(found);
+    });
   }
 
   private async loadClient(page: DevtoolsSession, targetId: string, address: string) {
@@ -174,9 +190,9 @@ export class ChromiumShell implements Shell {
   /** Lets a new window live that was asked for, also by an outside page; every other one is closed. */
   private meet(target: Target) {
     if (target.type !== 'page' || target.url.startsWith('devtools://')) return;
-    if (this.awaited) {
-      this.awaited(target);
-      this.awaited = undefined;
+    const found = this.awaited.shift();
+    if (found) {
+      found(target);
     } else if (target.openerId && this.outside.has(target.openerId)) {
       this.outside.set(target.targetId, new OutsideTarget(target.targetId, target.url, this.pipe));
     } else if (target.openerId && isOwnAddress(this.asked)) {

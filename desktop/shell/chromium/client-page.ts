@@ -41,8 +41,11 @@ export class ClientPage {
     private readonly mainFrame: string,
   ) {
     page.on('Fetch.requestPaused', (request: PausedRequest) => {
-      // A request that the page has given up meanwhile can't be answered any more.
-      this.answer(request).catch(() => undefined);
+      const { requestId } = request;
+      this.answer(request)
+        .catch(() => page.call('Fetch.failRequest', { requestId, errorReason: 'Failed' }))
+        // A request that the page has given up meanwhile can't be answered any more.
+        .catch(() => undefined);
     });
     page.on('Runtime.executionContextCreated', ({ context }: { context: ExecutionContext }) =>
       this.meet(context),
@@ -52,6 +55,12 @@ export class ClientPage {
         this.world.connection.receive(JSON.parse(call.payload));
       }
     });
+    if (!client.dev) {
+      // Whatever a page logs is kept for the developer tools, with all that hangs on it, unless discarded.
+      for (const entry of ['Runtime.consoleAPICalled', 'Runtime.exceptionThrown']) {
+        page.on(entry, () => void page.call('Runtime.discardConsoleEntries'));
+      }
+    }
     page.on('Inspector.targetCrashed', () => void page.call('Page.reload'));
   }
 
