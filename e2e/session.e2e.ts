@@ -1,4 +1,4 @@
-import { type Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { expect, PASSWORD, signIn, test } from './harness';
 
 interface User {
@@ -53,13 +53,24 @@ test('a session survives a restart with one renewal', async ({ page, backend }) 
   expect(await backend.requests('login')).toHaveLength(0);
 });
 
-test('a request that finds the token expired is repeated after one renewal', async ({ page, backend }) => {
-  const path = 'search/prestaciones';
-  await backend.answer({ method: 'POST', path, status: 401, body: expired, times: 1 });
+test('requests that find the token expired share one renewal, also the late ones', async ({
+  page,
+  backend,
+}) => {
+  const [trips, notices] = ['search/prestaciones', 'search/notifiedUsers'];
+  await backend.answer({ method: 'POST', path: notices, status: 401, body: expired, times: 1 });
+  const renewed = page.waitForResponse(/refreshToken/);
+  const late = async (route: Route) => {
+    await renewed;
+    await route.fulfill({ status: 401, json: expired });
+  };
+  await page.route(`**/${trips}*`, late, { times: 1 });
   await signIn(page, 'conductor');
-  await expect.poll(async () => (await backend.requests(path)).length).toBe(2);
-  const [first, repeated] = await backend.requests(path);
-  expect(repeated.authorization).not.toBe(first.authorization);
+  await expect.poll(async () => (await backend.requests(trips)).length).toBe(1);
+  const [repeated] = await backend.requests(trips);
+  const [first, second] = await backend.requests(notices);
+  expect(second.authorization).not.toBe(first.authorization);
+  expect(repeated.authorization).toBe(second.authorization);
   expect(await backend.requests('refreshToken')).toHaveLength(1);
   await expect(page).toHaveURL(/home$/);
 });
