@@ -2,46 +2,121 @@ import type { Page } from '@playwright/test';
 import { expect, test } from './harness';
 
 /** What the form holds of a field, as the page prints it. */
-const model = async (page: Page, field: string) => {
+async function model(page: Page, field: string): Promise<unknown> {
   const text = await page.locator('.model').innerText();
-  const at = text.lastIndexOf(`"${field}": `);
-  const value = text
-    .slice(at)
-    .split('\n')[0]
-    .replace(/^"\w+": /, '')
-    .replace(/,$/, '');
-  return JSON.parse(value) as unknown;
-};
+  const [, value] = new RegExp(`"${field}": (.*?),?$`, 'm').exec(text) ?? [];
+  return value && JSON.parse(value);
+}
+const expectModel = (page: Page, field: string, value: unknown) =>
+  expect.poll(() => model(page, field), { message: field }).toEqual(value);
+
+const control = (page: Page, name: string) => page.locator(`[formcontrolname="${name}"]`).first();
 
 test.beforeEach(async ({ page }) => {
   await page.goto('/test-form');
   await expect(page.getByLabel('Razon social')).toHaveValue(/Transports/);
 });
 
-test('text fields take every key at the caret', async ({ page }) => {
-  const name = page.getByLabel('Razon social');
-  await name.click();
-  await page.keyboard.type('Taxi Vallès');
-  await expect(name).toHaveValue('Taxi Vallès');
-  await page.keyboard.press('Home');
-  await page.keyboard.type('El ');
-  await expect(name).toHaveValue('El Taxi Vallès');
-  expect(await model(page, 'razonSocial')).toBe('El Taxi Vallès');
+test('texts and numbers keep the caret and take what one types', async ({ page }) => {
+  const { keyboard } = page;
+  const company = page.getByLabel('Razon social');
+  await company.click();
+  await keyboard.type('Taxi Vallès');
+  await keyboard.press('Home');
+  await keyboard.type('El ');
+  await expect(company).toHaveValue('El Taxi Vallès');
+  await expectModel(page, 'razonSocial', 'El Taxi Vallès');
+
+  const mail = page.getByLabel('Correo electrónico');
+  await mail.click();
+  await keyboard.type('ana@');
+  await expect(mail).toHaveAccessibleDescription('El correo electrónico no tiene un formato reconocible');
+  await expect(mail).toHaveAttribute('aria-invalid', 'true');
+  await keyboard.type('taxi.es');
+  await expect(mail).toHaveAccessibleDescription('');
+
+  const distance = page.getByLabel('Distancia').first();
+  await expect(distance).toHaveValue('12.345,68 km');
+  await distance.click();
+  await expect(distance).toHaveValue('12345,68');
+  await keyboard.type('12.5');
+  await expect(distance).toHaveValue('12,5');
+  await keyboard.press('ArrowLeft');
+  await keyboard.type('3.');
+  await expect(distance).toHaveValue('12,35');
+  await expectModel(page, 'distancia', 12.35);
+  await keyboard.press('ControlOrMeta+a');
+  await keyboard.insertText('1.234,56');
+  await expectModel(page, 'distancia', 1234.56);
+  await keyboard.press('Tab');
+  await expect(distance).toHaveValue('1.234,56 km');
+  await distance.click();
+  await keyboard.press('Delete');
+  await keyboard.press('Tab');
+  await expectModel(page, 'distancia', null);
+
+  const rate = control(page, 'tipoIva').locator('input');
+  await rate.click();
+  await keyboard.type('21,5');
+  await keyboard.press('Tab');
+  await expect(rate).toHaveValue(/^21,5\s%$/);
+  await expectModel(page, 'tipoIva', 0.215);
 });
 
-test('numbers', async ({ page }) => {
-  const km = page.getByLabel('Distancia').first();
-  await expect(km).toHaveValue('12.345,68 km');
-  await km.click();
-  await expect(km).toHaveValue('12345,68');
-  await page.keyboard.type('12.5');
-  await expect(km).toHaveValue('12,5');
-  expect(await model(page, 'distancia')).toBe(12.5);
-  await page.keyboard.press('ArrowLeft');
-  await page.keyboard.type('3');
-  await expect(km).toHaveValue('12,35');
-  await page.keyboard.type('.');
-  await expect(km).toHaveValue('12,35');
-  await page.keyboard.press('Tab');
-  await expect(km).toHaveValue('12,35 km');
+test('choices, switches and attributes work from the keyboard alone', async ({ page }) => {
+  const { keyboard } = page;
+  const choose = async (...keys: string[]) => {
+    await keyboard.press('Enter');
+    await expect(page.locator('ion-alert [role=radio]:focus')).toBeVisible();
+    for (const key of keys) await keyboard.press(key);
+    await expect(page.locator('ion-alert')).toHaveCount(0);
+  };
+  await page.getByRole('button', { name: 'Set idLang = NULL' }).click();
+  await keyboard.press('Tab');
+  await choose('End', 'Enter');
+  await expectModel(page, 'idLang', 3);
+  await choose('c', 'a', 'Enter');
+  await expectModel(page, 'idLang', 2);
+  await choose('ArrowUp', 'Enter');
+  await expectModel(page, 'idLang', 1);
+  await keyboard.press('Delete');
+  await expectModel(page, 'idLang', null);
+
+  await page.getByRole('switch', { name: 'Es abonado' }).first().focus();
+  await keyboard.press('Space');
+  await expectModel(page, 'esAbonado', 0);
+  await page.getByRole('checkbox', { name: 'Abonado' }).first().focus();
+  await keyboard.press('Space');
+  await expectModel(page, 'esAbonado', 1);
+
+  await page.getByRole('slider', { name: 'Velocidad' }).focus();
+  await keyboard.press('ArrowRight');
+  await expectModel(page, 'velocidad', 85);
+
+  await page.getByRole('checkbox', { name: 'Mascotas' }).focus();
+  await keyboard.press('Space');
+  await page.getByLabel('Plazas').fill('7');
+  await expectModel(page, 'mascota', true);
+  await expectModel(page, 'plazas', 7);
+  await expectModel(page, 'idreg', 7);
+});
+
+test('dates and times are picked, stepped and given up', async ({ page }) => {
+  const accept = page.locator('#AppDatetimeAceptarButton');
+  await page.getByRole('button', { name: /^Fecha/ }).click();
+  await page.getByRole('button', { name: /20 de marzo/ }).click();
+  await accept.click();
+  await expectModel(page, 'fecha', '2026-03-20');
+  await expect(page.getByRole('button', { name: 'Fecha 20 de marzo de 2026' })).toBeFocused();
+
+  await page.getByRole('button', { name: /^Llegada/ }).click();
+  await page.getByRole('button', { name: 'Unos minutos después' }).click();
+  await accept.click();
+  await expectModel(page, 'llegada', '2026-03-14 10:37');
+
+  await page.getByRole('button', { name: /^Hora/ }).click();
+  await page.getByRole('button', { name: 'Una hora antes' }).click();
+  await page.getByRole('button', { name: 'Cancelar' }).click();
+  await expect(accept).toHaveCount(0);
+  await expectModel(page, 'hora', '09:05');
 });

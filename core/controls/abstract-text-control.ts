@@ -1,6 +1,6 @@
 import { booleanAttribute, Directive, EventEmitter, Input, Output } from '@angular/core';
 import { AbstractControl } from './abstract-control';
-import { NativeText, selectUntouched, TextField, writeKeepingCaret } from './text-field';
+import { focusedNative, NativeText, selectOnEntry, TextField, writeKeepingCaret } from './text-field';
 
 /** A control into which one types: the model follows every keystroke. */
 @Directive()
@@ -50,10 +50,9 @@ export abstract class AbstractTextControl<V = string> extends AbstractControl<V,
   }
 
   override onIonFocus(event: Event): void {
+    this.native = focusedNative(event) ?? this.native;
     super.onIonFocus(event);
-    void this.getInputElement().then((native) => {
-      if (native) selectUntouched(native, () => this.isFocused);
-    });
+    selectOnEntry(this.native);
   }
 
   onIonInput(event: Event): void {

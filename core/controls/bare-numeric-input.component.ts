@@ -15,7 +15,7 @@ import { LocalizeService } from '@core/localization/localize.service';
 import { IonInput, IonLabel } from '@ionic/angular';
 import { Subscription } from 'rxjs';
 import { HIDE_BINDING, presentUnlessFalse, valueAccessor } from './abstract-control';
-import { NativeText, selectUntouched, writeKeepingCaret } from './text-field';
+import { focusedNative, NativeText, selectOnEntry, writeKeepingCaret } from './text-field';
 import {
   checkDigitsInfo,
   decimalsOf,
@@ -185,13 +185,11 @@ export class BareNumericInputComponent implements ControlValueAccessor, AfterVie
   onIonFocus(event: Event): void {
     event.stopPropagation();
     this.isFocused = true;
+    this.native = focusedNative(event);
     this.following?.unsubscribe();
     this.toView();
+    selectOnEntry(this.native);
     this.ionFocus.emit(event);
-    void this.control?.getInputElement().then((native) => {
-      this.native = native;
-      selectUntouched(native, () => this.isFocused);
-    });
   }
 
   onIonInput(event: Event): void {

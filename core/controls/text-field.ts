@@ -17,13 +17,17 @@ export function writeKeepingCaret(field: TextField, text: unknown, native?: Nati
   if (start !== null) native?.setSelectionRange(start, end);
 }
 
-/**
- * Selects the text of a field that was just entered, so that typing replaces it. A key that came in the
- * meantime has replaced the text already: what it wrote must not be selected away.
- */
-export function selectUntouched(native: NativeText, isFocused: () => boolean): void {
-  const shown = native.value;
-  setTimeout(() => {
-    if (isFocused() && native.value === shown) native.select();
-  });
+/** The native element that a focus event of the kit's field is about. */
+export const focusedNative = (event: Event): NativeText | undefined =>
+  (event as CustomEvent<FocusEvent | undefined>).detail?.target as NativeText | undefined;
+
+/** Selects the text of a field that was just entered, so that the very next key replaces it. */
+export function selectOnEntry(native?: NativeText): void {
+  native?.select();
+  if (!native?.matches(':active')) return;
+  // The press that brought the focus sets the caret when it ends; one that was drawn out chose for itself.
+  const release = () => {
+    if (native.selectionStart === native.selectionEnd) native.select();
+  };
+  document.addEventListener('click', release, { capture: true, once: true });
 }

@@ -46,6 +46,8 @@ export function definitionOf(field: JsonFieldView): JsonFieldDefinition {
 export const isShown = ({ type, value }: JsonFieldView): boolean =>
   type === 'boolean' ? value === true : value !== null && value !== '';
 
-/** The icon's file for a style: drawn as a mask, it takes the colour of the text around it. */
-export const iconImage = ({ icon }: JsonFieldDefinition): string | null =>
-  icon?.name ? `url(${JSON.stringify(icon.name)})` : null;
+/** The icon's file and size for a style: drawn as a mask, it takes the colour of the text around it. */
+export const iconStyle = ({ icon }: JsonFieldDefinition): string =>
+  icon?.name
+    ? `;--icon:url(${JSON.stringify(icon.name)});--icon-width:${icon.size.width};--icon-height:${icon.size.height}`
+    : '';

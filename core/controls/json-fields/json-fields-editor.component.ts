@@ -18,7 +18,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { HIDE_BINDING, valueAccessor } from '../abstract-control';
 import {
   definitionOf,
-  iconImage,
+  iconStyle,
   JsonFieldDefinition,
   JsonFieldView,
   JsonValueChangeEvent,
@@ -100,7 +100,7 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
   sourceValues: JsonValues = {};
   parseError?: unknown;
 
-  protected readonly iconImage = iconImage;
+  protected readonly iconStyle = iconStyle;
   protected readonly inputTypes = INPUT_TYPES;
   private sorted: JsonFieldDefinition[] = [];
   private open = true;

@@ -1,15 +1,20 @@
 import {
   booleanAttribute,
   ChangeDetectionStrategy,
+  ChangeDetectorRef,
   Component,
   EventEmitter,
+  inject,
   Input,
+  OnChanges,
+  OnDestroy,
   Output,
+  SimpleChanges,
 } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import {
   definitionOf,
-  iconImage,
+  iconStyle,
   isShown,
   JsonFieldDefinition,
   JsonFieldView,
@@ -28,30 +33,51 @@ const FLAGS = new Map<unknown, boolean>([
   ['false', false],
 ]);
 
+/** One chip, ready to be drawn: lists hold thousands, so that a check finds nothing to work out. */
+interface Chip {
+  field: JsonFieldView;
+  text: string;
+  /** What an icon stands for. */
+  title: string | null;
+  css: string;
+  style: string;
+  ticks: boolean;
+}
+
 /** The set attributes of a record as a strip of chips. */
 @Component({
   selector: 'app-json-fields-viewer',
-  imports: [TranslatePipe],
   changeDetection: ChangeDetectionStrategy.OnPush,
-  templateUrl: './json-fields-viewer.component.html',
-})
-export class JsonFieldsViewerComponent {
-  @Input() set definitions(definitions: readonly JsonFieldDefinition[] | null | undefined) {
-    this.sorted = sortDefinitions(definitions);
-    this.rebuildFields();
-  }
-  @Input() set jsonValue(value: unknown) {
-    try {
-      this.values = parseJsonFieldsValue(value);
-    } catch {
-      // An unreadable column shows nothing; it must not take the list with it.
-      this.values = {};
+  template: `
+    @for (chip of chips; track chip.field.id) {
+      @if (chip.ticks) {
+        <button
+          type="button"
+          [attr.aria-label]="chip.title"
+          [attr.aria-pressed]="chip.field.value === true"
+          [attr.style]="chip.style"
+          [class]="chip.css"
+          [attr.title]="chip.title"
+          (click)="toggle(chip.field, $event)"
+        >
+          {{ chip.text }}
+        </button>
+      } @else {
+        <span [attr.style]="chip.style" [attr.title]="chip.title" [class]="chip.css">{{ chip.text }}</span>
+      }
     }
-    this.rebuildFields();
-  }
+    @if (emptyText) {
+      <span class="chip-placeholder">{{ emptyText }}</span>
+    }
+  `,
+})
+export class JsonFieldsViewerComponent implements OnChanges, OnDestroy {
+  @Input() definitions?: readonly JsonFieldDefinition[] | null;
+  /** The object, or its JSON text. */
+  @Input() jsonValue: unknown;
   /** Also shows the boolean fields that are not ticked. */
   @Input({ transform: booleanAttribute }) showUnchecked = false;
-  /** A click ticks and clears a boolean. */
+  /** A click ticks and clears a boolean, when the ones not ticked show too. */
   @Input({ transform: booleanAttribute }) fieldClickable = false;
   /** Translation key of the text for a record without any attribute. */
   @Input() placeholder?: string;
@@ -63,42 +89,32 @@ export class JsonFieldsViewerComponent {
   @Output() readonly jsonValueChange = new EventEmitter<JsonValueChangeEvent>();
 
   fields: JsonFieldView[] = [];
-  private sorted: JsonFieldDefinition[] = [];
+  protected chips: Chip[] = [];
+  protected emptyText = '';
   private values: JsonValues = {};
+  private readonly translate = inject(TranslateService);
+  private readonly redraw = inject(ChangeDetectorRef);
+  private readonly languages = this.translate.onLangChange.subscribe(() => {
+    this.draw();
+    this.redraw.markForCheck();
+  });
 
-  protected readonly iconImage = iconImage;
-
-  get visibleFields(): JsonFieldView[] {
-    return this.fields.filter(({ type, value }) =>
-      type === 'boolean' ? value === true || this.showUnchecked : value !== null && value !== '',
-    );
+  ngOnChanges({ definitions, jsonValue }: SimpleChanges): void {
+    if (jsonValue) this.values = readable(this.jsonValue);
+    if (definitions || jsonValue) this.rebuildFields();
+    this.draw();
   }
 
-  get isEmpty(): boolean {
-    return !this.showUnchecked && !this.fields.some(isShown);
-  }
-
-  get clickable(): boolean {
-    return this.showUnchecked && this.fieldClickable;
-  }
-
-  chipColor(field: JsonFieldView): string {
-    if (field.type === 'boolean' && field.value !== true) return 'var(--ion-color-medium-shade)';
-    return `var(--ion-color-${(this.colorized && field.color) || 'dark'})`;
-  }
-
-  hasBackground(field: JsonFieldView): boolean {
-    if (this.background !== 'transparent') return true;
-    return field.type === 'boolean' && !field.icon && this.forceMissingIconBackground;
+  ngOnDestroy(): void {
+    this.languages.unsubscribe();
   }
 
   toggle(field: JsonFieldView, event: Event): void {
-    if (!this.fieldClickable || field.type !== 'boolean') return;
     event.stopPropagation();
-    event.preventDefault();
     field.value = field.value !== true;
     if (field.value) this.values[field.key] = true;
     else delete this.values[field.key];
+    this.draw();
     this.jsonValueChange.emit({
       source: 'field-change',
       field: definitionOf(field),
@@ -109,9 +125,43 @@ export class JsonFieldsViewerComponent {
   }
 
   private rebuildFields(): void {
-    this.fields = this.sorted.map((definition) => {
+    this.fields = sortDefinitions(this.definitions).map((definition) => {
       const value = this.values[definition.key] ?? null;
       return { ...definition, value: definition.type === 'boolean' ? (FLAGS.get(value) ?? value) : value };
     });
+  }
+
+  private draw(): void {
+    const shown = this.fields.filter(
+      (field) => isShown(field) || (this.showUnchecked && field.type === 'boolean'),
+    );
+    this.chips = shown.map((field) => this.chipOf(field));
+    this.emptyText = !shown.length && this.placeholder ? this.translate.instant(this.placeholder) : '';
+  }
+
+  private chipOf(field: JsonFieldView): Chip {
+    const { type, value, icon, code } = field;
+    const label = field.label && this.translate.instant(field.label);
+    const flag = type === 'boolean';
+    const off = flag && value !== true;
+    const filled = this.background !== 'transparent' || (flag && !icon && this.forceMissingIconBackground);
+    const color = off ? 'medium' : (this.colorized && field.color) || 'dark';
+    return {
+      field,
+      text: !flag ? `${label}: ${value}` : icon ? '' : code || label,
+      title: flag ? label : null,
+      css: `chip${filled ? ' chip-filled' : ''}${off ? ' chip-off' : ''}${icon ? ' chip-icon' : ''}${flag && this.size === 'small' ? ' chip-small' : ''}`,
+      style: `--chip:var(--ion-color-${color})${iconStyle(field)}`,
+      ticks: flag && this.showUnchecked && this.fieldClickable,
+    };
+  }
+}
+
+/** An unreadable column shows nothing; it must not take the list with it. */
+function readable(value: unknown): JsonValues {
+  try {
+    return parseJsonFieldsValue(value);
+  } catch {
+    return {};
   }
 }

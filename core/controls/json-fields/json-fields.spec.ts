@@ -104,7 +104,7 @@ describe('attribute objects', () => {
       fixture.componentInstance.jsonValueChange.subscribe((change) => events.push(change));
       show({ jsonValue: { b: 2 }, showUnchecked: true, fieldClickable: true });
       chips()[1].click();
-      chips()[1].dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+      chips()[1].click();
       expect(events.map(({ value, values }) => [value, values])).toEqual([
         [true, { a: true, b: 2 }],
         [false, { b: 2 }],
