@@ -1,14 +1,20 @@
 import { Routes } from '@angular/router';
-import { homeRoutes } from './home/home.routes';
-import { loginRoutes } from './login/login.routes';
 import { areasRoutes } from './areas/areas.routes';
+import { contactarRoutes } from './contactar/contactar.routes';
+import { homeRoutes } from './home/home.routes';
+import { legalRoutes } from './legal/legal.routes';
+import { loginRoutes } from './login/login.routes';
 import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
+import { versionControlRoutes } from './version-control/version-control.routes';
 
 /**
  * The pages of every feature, in the order in which their addresses are matched; the hubs come last. An address
  * that none of them knows leaves the screen as it is.
  */
 export const appRoutes: Routes = [
+  ...contactarRoutes,
+  ...legalRoutes,
+  ...versionControlRoutes,
   ...homeRoutes,
   ...loginRoutes,
   ...notificacionesRoutes,

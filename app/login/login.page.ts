@@ -10,7 +10,6 @@ import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { AppConfig } from '@core/config/app-config';
 import { CheckboxComponent } from '@core/controls/checkbox.component';
-import { SelectComponent } from '@core/controls/select.component';
 import { AppPlugin } from '@core/plugins/app.plugin';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
@@ -19,7 +18,6 @@ import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { fingerPrint, globeOutline, happyOutline, keyOutline, sendOutline } from 'ionicons/icons';
@@ -36,9 +34,7 @@ const REFERRAL_DELAY = 1500;
     IonButton,
     IonContent,
     IonIcon,
-    IonSelectOption,
     ReactiveFormsModule,
-    SelectComponent,
     TranslatePipe,
   ],
   templateUrl: './login.page.html',

@@ -11,6 +11,7 @@ import { EntityName, type EntityNameSource } from '../entity/entity-name';
 import { DevicePlugin, type DeviceInfoRecord } from '../plugins/device.plugin';
 import { NetworkPlugin } from '../plugins/network.plugin';
 import { Session, type SessionAction } from './session';
+import { SESSION_LISTENERS } from './session-listeners';
 import { applyRedirect, type ForceRedirectEnvironment } from './session-rules';
 import type { SignedInUser } from './signed-in-user';
 import { asksNothing } from './validation/requirement';
@@ -67,6 +68,7 @@ export class AuthService extends AbstractBaseClass {
   private readonly network = inject(NetworkPlugin);
   private readonly api = inject(ApiService);
   private readonly store = inject(ApiUserStore);
+  private readonly listen = inject(SESSION_LISTENERS);
 
   readonly authenticationChanged = new Subject<AuthenticationChangedEvent>();
   /** The user may work: nothing is left to prove. Says what led there. */
@@ -85,7 +87,7 @@ export class AuthService extends AbstractBaseClass {
     forget: () => this.store.remove(),
     tokenOf: (user) => this.store.resolveToken(user),
     renew: (token) =>
-      this.answer(this.api.post('refreshToken', { token }, { blobs: 'check', userSettings: 'check' })),
+      this.admit(this.api.post('refreshToken', { token }, { blobs: 'check', userSettings: 'check' })),
     redirect: (answer) => this.checkForceRedirect(answer),
     changed: (action, user) =>
       this.authenticationChanged.next({ isAuthenticated: this.isAuthenticated, user, action }),
@@ -100,7 +102,7 @@ export class AuthService extends AbstractBaseClass {
     const { navigate = true, showLoader = true, loaderText = 'auth.login', ...rest } = options;
     credentials.device = await this.device.ready();
     const user = await this.session.login(() =>
-      this.answer(this.api.post('login', credentials, { showLoader, loaderText, ...rest })),
+      this.admit(this.api.post('login', credentials, { showLoader, loaderText, ...rest })),
     );
     this.password = credentials.password;
     if (navigate) await this.nav.navigateForward('/home', { replaceUrl: true });
@@ -109,8 +111,9 @@ export class AuthService extends AbstractBaseClass {
 
   /** Takes an answer obtained elsewhere as the signed-in user. */
   doLogin(user: ApiUser, action: 'login' | 'refresh'): Observable<ApiUser> {
-    return defer(() => {
+    return defer(async () => {
       if (action === 'login') this.password = '';
+      await this.listen();
       return this.session.enter(user, action);
     });
   }
@@ -230,6 +233,12 @@ export class AuthService extends AbstractBaseClass {
     }
     // A refusal means that the token is worth nothing any more.
     this.api.get('logout', { headers: { Authorization: token } }).subscribe({ error: () => undefined });
+  }
+
+  /** The answer that signs a user in, once everybody is there who must hear of it. */
+  private async admit(request: Observable<ApiUser>): Promise<ApiUser> {
+    const [user] = await Promise.all([this.answer(request), this.listen()]);
+    return user;
   }
 
   private answer<T>(request: Observable<T>): Promise<T> {

@@ -1,7 +1,7 @@
 import { Component, Input } from '@angular/core';
 import type { SafeHtml } from '@angular/platform-browser';
 import { AbstractComponent } from '@core/base/abstract-component';
-import { sanitizeHtml } from '@core/util/html';
+import { sanitizeHtml } from '@core/util/sanitize-html';
 import { IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonTitle, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';

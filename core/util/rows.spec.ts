@@ -1,6 +1,7 @@
 import { FormControl, FormGroup } from '@angular/forms';
 import { EMPTY, of, throwError } from 'rxjs';
-import { escapeHtml, sanitizeHtml } from './html';
+import { escapeHtml } from './html';
+import { sanitizeHtml } from './sanitize-html';
 import { findRowIndex } from './rows';
 import { NO_VALUE, firstValue, toAsync } from './streams';
 import { dateRangeValidator, matchValidator } from './validators';

@@ -43,11 +43,13 @@ function decode(text: string): string {
   }
 }
 
+/** A text is a document, such as the legal conditions, and goes out as it is. */
 export function sendJson(response: ServerResponse, status: number, body: unknown): void {
   if (response.destroyed) return;
-  const text = JSON.stringify(body ?? null);
+  const isDocument = typeof body === 'string';
+  const text = isDocument ? body : JSON.stringify(body ?? null);
   response.writeHead(status, {
-    'Content-Type': 'application/json; charset=utf-8',
+    'Content-Type': `${isDocument ? 'text/html' : 'application/json'}; charset=utf-8`,
     'Cache-Control': 'no-store',
   });
   response.end(text);

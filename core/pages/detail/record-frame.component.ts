@@ -87,6 +87,9 @@ export class RecordFrame {
   @Input({ transform: booleanAttribute }) locked = false;
   @Input({ transform: booleanAttribute }) showSave = true;
   @Input({ transform: booleanAttribute }) showDelete = true;
+  /** Translation key and icon of the save button, for a record that is sent rather than saved. */
+  @Input() saveText = 'buttons.save';
+  @Input() saveIcon = 'checkmark';
   /** A condition of the page's own beside a valid and changed form. */
   @Input({ transform: booleanAttribute }) canSave = true;
   @Input({ transform: booleanAttribute }) canDelete = true;

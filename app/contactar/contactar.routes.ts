@@ -1,0 +1,5 @@
+import type { Routes } from '@angular/router';
+
+export const contactarRoutes: Routes = [
+  { path: 'contactar', loadComponent: () => import('./contactar.page').then((m) => m.ContactarPage) },
+];

@@ -1,0 +1,95 @@
+import { Component, inject } from '@angular/core';
+import type { SafeHtml } from '@angular/platform-browser';
+import { AuthService } from '@core/auth/auth.service';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { sanitizeHtml } from '@core/util/sanitize-html';
+import {
+  IonBackButton,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonFooter,
+  IonHeader,
+  IonProgressBar,
+  IonTitle,
+  IonToolbar,
+  MenuController,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { firstValueFrom } from 'rxjs';
+import { LegalService } from './legal.service';
+
+/** The legal conditions, to read or, after signing in, to accept. */
+@Component({
+  selector: 'app-legal',
+  imports: [
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonProgressBar,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './legal.page.html',
+  styleUrl: './legal.page.css',
+})
+export class LegalPage extends AbstractComponent {
+  private readonly service = inject(LegalService);
+  private readonly auth = inject(AuthService);
+  private readonly menu = inject(MenuController);
+
+  readonly acceptPolicyEnabled = this.route.snapshot.queryParamMap.has('acceptPolicy');
+  acceptPolicySubmitted = false;
+  loading = true;
+  contentHTml?: SafeHtml;
+
+  override get allowScrollToBottom(): boolean {
+    return true;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    void this.load();
+  }
+
+  async load(): Promise<void> {
+    this.loading = true;
+    try {
+      const idLang = this.localize.language.idreg ?? 1;
+      const html = await firstValueFrom(this.service.getLegal(`legal?idLang=${idLang}`));
+      this.contentHTml = this.sanitizer.bypassSecurityTrustHtml(sanitizeHtml(html));
+      this.later(0, () => void this.scrolling());
+    } catch (error) {
+      console.warn('LegalPage.load() =>', error);
+    } finally {
+      this.loading = false;
+    }
+  }
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    if (this.acceptPolicyEnabled) void this.menu.enable(false, 'main');
+  }
+
+  override ionViewWillLeave(): void {
+    super.ionViewWillLeave();
+    if (this.acceptPolicyEnabled) void this.menu.enable(this.auth.isAuthenticated, 'main');
+  }
+
+  /** Whoever leaves without an answer has refused. */
+  override ionViewDidLeave(): void {
+    super.ionViewDidLeave();
+    if (this.acceptPolicyEnabled && !this.acceptPolicySubmitted) this.acceptPolicy(false);
+  }
+
+  acceptPolicy(answer: boolean): void {
+    this.acceptPolicySubmitted = true;
+    if (this.service.policyAccepted.observed) this.service.policyAccepted.next(answer);
+    // After a reload of the window nobody waits for the answer: the home screen will ask again.
+    else void this.nav.navigateRoot('/home');
+  }
+}

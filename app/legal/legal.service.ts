@@ -1,0 +1,58 @@
+import { inject, Injectable } from '@angular/core';
+import { NoAnswerError } from '@core/api/api-error';
+import { ApiService } from '@core/api/api.service';
+import { AuthService } from '@core/auth/auth.service';
+import { UserService } from '@core/auth/user.service';
+import { AbstractBaseClass } from '@core/base/abstract-base-class';
+import { catchError, filter, firstValueFrom, map, merge, type Observable, Subject, throwIfEmpty } from 'rxjs';
+
+/** The question is read before the text that it is about appears. */
+const READING_TIME = 750;
+
+/** The legal conditions, and whether the signed-in user has accepted them. */
+@Injectable({ providedIn: 'root' })
+export class LegalService extends AbstractBaseClass {
+  private readonly api = inject(ApiService);
+  private readonly auth = inject(AuthService);
+  private readonly user = inject(UserService);
+
+  /** What the user answers on the legal page. */
+  readonly policyAccepted = new Subject<boolean>();
+
+  /** The conditions as HTML; a failure is told before it is passed on. */
+  getLegal(url: string): Observable<string> {
+    return this.api.get<string>(url, { responseType: 'text' }).pipe(
+      throwIfEmpty(() => new NoAnswerError()),
+      catchError((error: unknown) => this.alertError({ error, message: 'legal.error_message' })),
+    );
+  }
+
+  /** True when the user may go on; false once the refusal has ended the session. */
+  async checkAcceptPolicy(): Promise<boolean> {
+    if (this.user.instant?.acceptedPolicy) return true;
+    void this.showAlert({ header: 'legal.readAllConditions' });
+    const left = this.auth.authenticationChanged.pipe(filter(({ isAuthenticated }) => !isAuthenticated));
+    const answer = firstValueFrom(merge(this.policyAccepted, left.pipe(map(() => false))));
+    setTimeout(() => {
+      if (this.auth.isAuthenticated) void this.navigate(['/legal'], { queryParams: { acceptPolicy: true } });
+    }, READING_TIME);
+    if ((await answer) && (await this.accept())) return true;
+    await this.auth.logout();
+    return false;
+  }
+
+  private async accept(): Promise<boolean> {
+    const user = this.user.instant;
+    try {
+      if (!user) return false;
+      await firstValueFrom(this.api.put(`users.acceptPolicy?id=${user.idreg}`, {}));
+    } catch {
+      await this.showAlert({ header: 'generic.serverErrorContacteAdministrador' });
+      return false;
+    }
+    user.acceptedPolicy = true;
+    await this.user.set(user);
+    await this.navPop();
+    return true;
+  }
+}

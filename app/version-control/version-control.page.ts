@@ -1,0 +1,54 @@
+import { Component, inject } from '@angular/core';
+import { AuthService } from '@core/auth/auth.service';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { DevicePlugin } from '@core/plugins/device.plugin';
+import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
+import { IonButton, IonContent, IonSpinner, MenuController } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { VersionControlService } from './version-control.service';
+
+const PATIENCE = 60_000;
+
+/** Nobody works in an application that is too old or being maintained: this screen says why, and for how long. */
+@Component({
+  selector: 'app-version-control',
+  imports: [IonButton, IonContent, IonSpinner, TranslatePipe],
+  templateUrl: './version-control.page.html',
+  styleUrl: './version-control.page.css',
+})
+export class VersionControlPage extends AbstractComponent {
+  readonly service = inject(VersionControlService);
+  readonly device = inject(DevicePlugin);
+  private readonly auth = inject(AuthService);
+  private readonly menu = inject(MenuController);
+  private readonly splash = inject(SplashScreenPlugin);
+  private isShown = false;
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    this.isShown = true;
+    void this.menu.enable(false, 'main');
+    void this.lookAgain();
+  }
+
+  override ionViewDidEnter(): void {
+    void this.splash.hide();
+  }
+
+  override ionViewWillLeave(): void {
+    super.ionViewWillLeave();
+    this.isShown = false;
+    void this.menu.enable(this.auth.isAuthenticated, 'main');
+  }
+
+  /** Whoever waits here is let in when the maintenance is over, without having to open the console again. */
+  private async lookAgain(): Promise<void> {
+    const [isRecent] = await Promise.all([this.service.check(), this.service.checkAppMantinance()]);
+    if (!this.isShown || this.destroyed) return;
+    if (isRecent && !this.service.mantinance?.active) {
+      await this.nav.navigateRoot('/home');
+    } else {
+      this.later(PATIENCE, () => void this.lookAgain());
+    }
+  }
+}
