@@ -44,11 +44,12 @@ test('refused credentials say so and keep what was typed', async ({ page }) => {
   await expect(emailField(page)).toHaveValue('super@quendra.test');
 });
 
-test('a session survives a restart with one renewal', async ({ page, backend }) => {
+test('a session survives a restart with one renewal and goes on where it was', async ({ page, backend }) => {
   await signIn(page);
   await backend.forgetRequests();
-  await page.reload();
-  await expect(page.locator('app-home')).toContainText('super@quendra.test');
+  await page.goto('/notificaciones');
+  await expect.poll(async () => (await backend.requests('search/notifiedUsers')).length).toBeGreaterThan(0);
+  await expect(page).toHaveURL(/notificaciones$/);
   expect(await backend.requests('refreshToken')).toHaveLength(1);
   expect(await backend.requests('login')).toHaveLength(0);
 });

@@ -85,6 +85,7 @@ export class AuthService extends AbstractBaseClass {
     // A device that can't keep the user lets them work all the same, until the window closes.
     store: (user) => this.store.set(user).catch((error) => console.error('AuthService.store() =>', error)),
     forget: () => this.store.remove(),
+    isPresent: ({ idreg }) => idreg === this.store.idreg,
     tokenOf: (user) => this.store.resolveToken(user),
     renew: (token) =>
       this.admit(this.api.post('refreshToken', { token }, { blobs: 'check', userSettings: 'check' })),

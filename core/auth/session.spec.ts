@@ -2,6 +2,8 @@ import { RedirectLoopError, Session, SessionEndedError, SessionPorts } from './s
 
 interface User {
   token: string;
+  /** Whose token it is; everybody's is the same person's where it doesn't matter. */
+  name?: string;
   elsewhere?: boolean;
 }
 
@@ -17,6 +19,7 @@ function world(stored: User | null = null) {
       log.push(`forget ${user?.token ?? '-'}`);
       user = null;
     },
+    isPresent: (next) => next.name === user?.name,
     tokenOf: (of) => of?.token ?? '',
     renew: (token) => {
       log.push(`renew ${token}`);
@@ -100,6 +103,15 @@ describe('Session', () => {
     await session.login(async () => ({ token: 'pau' }));
     await expect(session.exchange('old')).rejects.toThrow(SessionEndedError);
     expect(session.owns('old', 'pau')).toBe(false);
+  });
+
+  it('ends the session of one user before that of another begins', async () => {
+    const { session, log, settle } = world();
+    await session.login(async () => ({ token: 'A', name: 'ana' }));
+    await settle();
+    await session.login(async () => ({ token: 'B', name: 'pau' }));
+    await settle();
+    expect(log).toEqual(['store A', 'login A', 'forget A', 'logout -', 'store B', 'login B']);
   });
 
   it('has nothing to renew without a token', async () => {

@@ -19,6 +19,8 @@ export interface SessionPorts<User> {
   read(): Promise<User | null | undefined>;
   store(user: User): Promise<unknown>;
   forget(): Promise<unknown>;
+  /** Whether the record is of the user who is signed in now. */
+  isPresent(user: User): boolean;
   tokenOf(user: User | null | undefined): string;
   /** Asks the back-end for a new user record in exchange for the token. */
   renew(token: string): Promise<User>;
@@ -75,6 +77,8 @@ export class Session<User> {
 
   /** Takes the user of an answer as the one who is signed in. */
   async enter(user: User, action: 'login' | 'refresh'): Promise<User> {
+    // Somebody else takes over, through an invitation to register for one: the former user leaves first.
+    if (this.isAuthenticated && !this.world.isPresent(user)) await this.leave();
     const stays = this.isAuthenticated;
     this.isAuthenticated = true;
     if (action === 'login') this.start();

@@ -55,6 +55,7 @@ export abstract class UserAdmission extends UserIdentity {
       });
       if (now) await this.confirmEmail();
     }
+    if (!this.isAuthenticated) return false;
     this.auth.validated.next(reason);
     return true;
   }
