@@ -119,7 +119,7 @@ export abstract class AbstractComponent
     this.destroyed = true;
     for (const timer of this.#timers) clearTimeout(timer);
     this.#scrollButtons?.destroy();
-    this.activeComponents.remove(this);
+    if (this.selector) this.activeComponents.remove(this);
     this.#giveWay();
     for (const subject of this.subscribers) subject.complete();
     for (const subscription of this.subscriptions) subscription.unsubscribe();
