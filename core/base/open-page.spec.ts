@@ -9,13 +9,13 @@ import { openPage } from './open-page';
 @Component({ template: '' })
 class StartPage extends AbstractComponent {}
 
-let front: AbstractComponent;
+const opened: AbstractComponent[] = [];
 
 @Component({ selector: 'app-zona', template: '' })
 class ZonaPage extends AbstractComponent {
   constructor() {
     super();
-    front = this;
+    opened.push(this);
   }
 }
 
@@ -109,7 +109,7 @@ describe('openPage', () => {
     void openPage(start, 'flota/7/zona/5').then((answer) => answers.push(answer));
     await settle();
     expect([router.url, answers]).toEqual(['/flota/7/zona/5', []]);
-    await front.close('done');
+    await opened[0].close('done');
     await settle();
     expect(answers).toEqual(['done']);
   });

@@ -1,4 +1,5 @@
 import { Directive } from '@angular/core';
+import { NEED_TO_SOLVE_OPTIONAL } from '@core/constants/notifications';
 import type { EntityRow } from '@core/entity/entity-schema';
 import {
   type CachedNotification,
@@ -7,8 +8,6 @@ import {
 } from '@core/realtime/row-notifications';
 import { capitalize } from '@core/util/text';
 import { AbstractDetailComponent } from './abstract-detail.component';
-
-const NEED_TO_SOLVE_OPTIONAL = 2;
 
 /** A record page that also minds the notifications about its row. */
 @Directive()
