@@ -193,9 +193,11 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
   }
 
   private followSession(isAuthenticated: boolean) {
-    if (isAuthenticated) return void this.reconnect();
-    this.gatherer.forget();
-    void this.close();
+    if (!isAuthenticated) {
+      this.gatherer.forget();
+      void this.close();
+      // Whoever asked for the channel between signing in and the announcement of it has opened it already.
+    } else if (!this.hasActiveConnectionOrAttempt) void this.reconnect();
   }
 
   private handshake(): ChannelHandshake {

@@ -53,6 +53,16 @@ describe('WebsocketService', () => {
     expect(channel.sockets).toHaveLength(1);
   });
 
+  it('opens once for a session that had begun before it was asked for', async () => {
+    channel = fakeChannel();
+    TestBed.resetTestingModule().configureTestingModule({ providers: [provideCore(), channel.providers] });
+    channel.session.isAuthenticated = true;
+    TestBed.inject(WebsocketService);
+    channel.session.enter();
+    await pass();
+    expect(channel.sockets).toHaveLength(1);
+  });
+
   it('comes back after a loss, with longer and longer pauses, into the same rooms', async () => {
     ws.subscribeRowAction('users');
     await connected();
