@@ -1,6 +1,7 @@
 import { Component, inject, ViewChild, ViewEncapsulation } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { apiErrorMessage } from '@core/api/api-error';
+import { VersionControlService } from '@app/version-control/version-control.service';
 import { AuthService, type LoginCredentials } from '@core/auth/auth.service';
 import { BiometricAuthService } from '@core/auth/biometric-auth.service';
 import { CredentialFieldComponent } from '@core/auth/fields/credential-field.component';
@@ -45,6 +46,7 @@ const REFERRAL_DELAY = 1500;
 export class LoginPage extends AbstractComponent {
   private readonly auth = inject(AuthService);
   private readonly user = inject(UserService);
+  private readonly version = inject(VersionControlService);
   private readonly biometric = inject(BiometricAuthService);
   private readonly device = inject(DevicePlugin);
   private readonly network = inject(NetworkPlugin);
@@ -74,6 +76,8 @@ export class LoginPage extends AbstractComponent {
   @ViewChild('password') private readonly passwordField?: CredentialFieldComponent;
 
   signingIn = false;
+  /** This version of the console will do. */
+  isVersionChecked = false;
   biometricEnabled = false;
   buttonBiometricIcon = 'finger-print';
   buttonBiometricText = '';
@@ -109,6 +113,7 @@ export class LoginPage extends AbstractComponent {
 
   override ionViewDidEnter(): void {
     void this.splash.hide();
+    void this.checkVersion();
     this.later(500, () => void this.theme.checkStatusBar(this));
   }
 
@@ -177,6 +182,11 @@ export class LoginPage extends AbstractComponent {
 
   contact(): void {
     void this.navigate(['contactar']);
+  }
+
+  private async checkVersion(): Promise<void> {
+    this.isVersionChecked = false;
+    this.isVersionChecked = await this.version.check();
   }
 
   /** Whoever landed here for want of a network goes on working, unless somebody has begun to sign in. */
