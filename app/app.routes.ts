@@ -1,10 +1,12 @@
 import { Routes } from '@angular/router';
 import { areasRoutes } from './areas/areas.routes';
 import { contactarRoutes } from './contactar/contactar.routes';
+import { flotasRoutes } from './flotas/flotas.routes';
 import { homeRoutes } from './home/home.routes';
 import { legalRoutes } from './legal/legal.routes';
 import { loginRoutes } from './login/login.routes';
 import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
+import { poblacionesRoutes } from './poblaciones/poblaciones.routes';
 import { versionControlRoutes } from './version-control/version-control.routes';
 
 /**
@@ -18,6 +20,8 @@ export const appRoutes: Routes = [
   ...homeRoutes,
   ...loginRoutes,
   ...notificacionesRoutes,
+  ...poblacionesRoutes,
+  ...flotasRoutes,
   ...areasRoutes,
   { path: '', pathMatch: 'full', redirectTo: 'home' },
 ];

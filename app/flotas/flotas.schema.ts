@@ -1,0 +1,59 @@
+import { FormControl, FormGroup, Validators } from '@angular/forms';
+import type { EntitySchema } from '@core/entity/entity-schema';
+import type { Flota } from './flota.model';
+
+interface FlotasHost {
+  isPickMultiSelect?: boolean;
+  /** Only the fleets assigned to this rendered service. */
+  idPrestacion?: number;
+}
+
+const { required } = Validators;
+
+export const flotasSchema: EntitySchema<Flota> = {
+  name: { singular: 'flota', plural: 'flotas' },
+  detail: {
+    relations: [
+      'empresa{flotas.idEmpresa=empresas.idreg}(-created,updated,deleted)',
+      'areasFlotas(idreg,idArea,idFlota)',
+      ['areas(nombre)'],
+      'referidosFlotas{idFlota}(idreg,idFlota,idReferido)',
+      ['referidos{referidosFlotas.idReferido}(codigoReferido,comisionLiberacion)'],
+      'zonasReglas{idFlota}',
+      [
+        'poblacion->poblacionRecogida{zonasReglas.idPoblacionRecogida=poblacion.idreg}',
+        'poblacion->poblacionDestino{zonasReglas.idPoblacionDestino=poblacion.idreg}',
+        'zona->zonaRecogida{zonasReglas.idZonaRecogida=zona.idreg}(-polygon)',
+        'zona->zonaDestino{zonasReglas.idZonaDestino=zona.idreg}(-polygon)',
+      ],
+    ],
+    frm: new FormGroup({
+      idreg: new FormControl(),
+      nombre: new FormControl('', required),
+      idEmpresa: new FormControl(null),
+      singular: new FormControl(false),
+      comisionDerivacion: new FormControl(0, required),
+      comisionLiberacion: new FormControl(0, required),
+    }),
+  },
+  list: {
+    fields: 'idreg,nombre,mapBounds',
+    paginate: false,
+    orderBy: 'nombre',
+    filter: { pipe: 'nombre', filterBehavior: 'local' },
+    params: ({ isPickMultiSelect, idPrestacion }: FlotasHost) => {
+      if (isPickMultiSelect) return 'onlyDerivados';
+      return idPrestacion ? `idPrestacion=${idPrestacion}` : '';
+    },
+    multiSelectModes: [
+      {
+        name: 'seleccionar',
+        multi: true,
+        icon: 'assets/icon/flota.svg',
+        color: 'highlighted',
+        checkedIcon: 'checkmark-circle',
+        uncheckedIcon: 'radio-button-off',
+      },
+    ],
+  },
+};

@@ -1,0 +1,101 @@
+import { inject, Injectable } from '@angular/core';
+import { AuthService } from '@core/auth/auth.service';
+import type { UserCliente } from '@core/auth/signed-in-user';
+import { AppEntityService } from '@core/entity/app-entity.service';
+import { EntityModel } from '@core/entity/entity-model';
+import { EntityQuery } from '@core/entity/entity-query';
+import type { PickRowOptions } from '@core/pages/picker/picker-options';
+import { StoragePlugin } from '@core/plugins/storage.plugin';
+import { ReplaySubject, Subject } from 'rxjs';
+import { type Flota, parseMapBounds } from './flota.model';
+import { flotasSchema } from './flotas.schema';
+
+export interface SelectFlotaOptions extends PickRowOptions {
+  /** Ask even when there is a default fleet. */
+  ignorePredeterminada?: boolean;
+  /** The screen that asks; its mark of a pending choice is taken away at the end. */
+  host?: { preloading: unknown };
+}
+
+const LOGO_KEY = 'logoFlota';
+
+/** The fleets that the user may choose among, and the one that many screens follow. */
+@Injectable({ providedIn: 'root' })
+export class FlotasService extends AppEntityService {
+  override readonly schema = flotasSchema;
+  private readonly storage = inject(StoragePlugin);
+
+  flotaPredeterminada: Flota | null = null;
+  allFlotas: Flota[] = [];
+  readonly flotasLoadedSubject = new ReplaySubject<Flota[]>(1);
+  readonly flotaChangedSubject = new Subject<Flota | null>();
+
+  constructor() {
+    super();
+    inject(AuthService).authenticationChanged.subscribe(({ isAuthenticated }) => {
+      if (!isAuthenticated) return;
+      void this.storeLogoFlota();
+      void this.requestFlotas();
+    });
+  }
+
+  /** Staff of the platform and its call centers choose among all fleets; the others belong to one. */
+  async requestFlotas(): Promise<void> {
+    if (!this.user.isSuper && !this.user.isCallCenter) return;
+    const query = new EntityQuery(new EntityModel(flotasSchema, this.translate));
+    try {
+      await this.request(query);
+    } catch (error) {
+      // The fleets of before still hold, and the next sign-in asks again.
+      console.warn('FlotasService.requestFlotas =>', error);
+      return;
+    }
+    // Without an answer the query has asked for nothing yet.
+    if (!query.rows.length && this.allFlotas.length) return;
+    this.allFlotas = query.rows.map((flota) => ({ ...flota, mapBounds: parseMapBounds(flota.mapBounds) }));
+    this.flotasLoadedSubject.next(this.allFlotas);
+  }
+
+  setFlotaPredeterminada(flota: Flota | null): void {
+    if (flota === this.flotaPredeterminada) return;
+    this.flotaPredeterminada = flota;
+    this.flotaChangedSubject.next(flota);
+  }
+
+  /** A key that no fleet of the list has clears the default. */
+  setFlotabyIdReg(idreg: number): void {
+    this.setFlotaPredeterminada(this.allFlotas.find((flota) => flota.idreg === idreg) ?? null);
+  }
+
+  /** The default fleet, or else the one that the user picks; nothing when the picker closes without a choice. */
+  async selectFlota(options: SelectFlotaOptions = {}): Promise<Flota | undefined> {
+    const { ignorePredeterminada, host, ...picker } = options;
+    if (this.flotaPredeterminada && !ignorePredeterminada) return this.flotaPredeterminada;
+    try {
+      return await this.pickRow<Flota>({ route: 'flotas', ...picker, canCreate: false });
+    } catch (error) {
+      this.alertError({ error, emitError: false }).subscribe();
+      return undefined;
+    } finally {
+      if (host) host.preloading = false;
+    }
+  }
+
+  /** Clients see the pictures of the fleet behind their referral code, also before they sign in again. */
+  async storeLogoFlota(): Promise<void> {
+    if (!this.user.isCliente) return;
+    const logo = logoOf(this.user.user?.clientes ?? []);
+    if (logo) await this.storage.set(LOGO_KEY, logo);
+    else await this.storage.remove(LOGO_KEY);
+  }
+
+  /** Address prefix of the own pictures of the client's fleet. */
+  async logoPrefix(): Promise<string> {
+    return ((await this.storage.get(LOGO_KEY)) as string | undefined) ?? '';
+  }
+}
+
+function logoOf(clientes: UserCliente[]): string | undefined {
+  const links = clientes.flatMap(({ referido }) => referido?.referidosFlotas ?? []);
+  return links.map(({ flota }) => flota?.['logo'] as string | undefined).find((logo) => !!logo);
+}

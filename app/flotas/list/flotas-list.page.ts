@@ -1,0 +1,39 @@
+import { Component, inject } from '@angular/core';
+import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import { Colorized } from '@core/pages/list/colorized.directive';
+import { ListFrame } from '@core/pages/list/list-frame.component';
+import { ListRow } from '@core/pages/list/list-slots';
+import { IonIcon } from '@ionic/angular';
+import { hasPage } from '../../shell/entry.model';
+import type { Flota } from '../flota.model';
+import { FlotasService } from '../flotas.service';
+
+/** The fleets: a list of their own, the picker of one or several, and the ones assigned to a rendered service. */
+@Component({
+  selector: 'app-flotas-list',
+  imports: [Colorized, IonIcon, ListFrame, ListRow],
+  template: `
+    <list-frame [list]="this" help="flotas">
+      <ng-template [listRow]="this" let-flota>
+        <ion-icon start aria-hidden="true" src="assets/icon/flota.svg" />
+        <h3>
+          @if (isDev) {
+            <small>({{ flota.idreg }})</small>
+          }
+          <span [colorized]="filter">{{ flota.nombre }}</span>
+        </h3>
+      </ng-template>
+    </list-frame>
+  `,
+})
+export class FlotasListPage extends AbstractListComponent<Flota> {
+  override readonly service = inject(FlotasService);
+  /** Shows only the fleets assigned to this rendered service. */
+  idPrestacion?: number;
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.canDetail &&= hasPage(this.router.config, '/flota/1');
+    this.canCreate &&= this.canDetail && this.service.user.isSuper;
+  }
+}

@@ -1,0 +1,45 @@
+import { Component, inject, Input } from '@angular/core';
+import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import { Colorized } from '@core/pages/list/colorized.directive';
+import { ListFrame } from '@core/pages/list/list-frame.component';
+import { ListRow } from '@core/pages/list/list-slots';
+import type { PickRowInit } from '@core/pages/picker/picker-options';
+import { IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { locationOutline } from 'ionicons/icons';
+import type { Poblacion } from '../poblacion.model';
+import { PoblacionesService } from '../poblaciones.service';
+
+addIcons({ locationOutline });
+
+@Component({
+  selector: 'app-poblaciones-list',
+  imports: [Colorized, IonIcon, ListFrame, ListRow, TranslatePipe],
+  template: `
+    <list-frame
+      [list]="this"
+      help="poblaciones"
+      [title]="'common.poblacionesList' | translate"
+      [showAdd]="false"
+    >
+      <ng-template [listRow]="this" let-poblacion>
+        <ion-icon start aria-hidden="true" name="location-outline" />
+        <h3 [colorized]="filter">{{ poblacion.locality }}</h3>
+        <span end class="note" [colorized]="filter">{{ poblacion.aliasLocality }}</span>
+      </ng-template>
+    </list-frame>
+  `,
+})
+export class PoblacionesListPage extends AbstractListComponent<Poblacion> {
+  override readonly service = inject(PoblacionesService);
+  /** Restricts the list to the towns where a fleet works. */
+  idFlota?: number;
+
+  /** A fleet's towns come at once; of all others, the back-end searches and sends page by page. */
+  @Input() override set initializePickRow(init: PickRowInit | null | undefined) {
+    super.initializePickRow = init;
+    this.list.paginate = !this.idFlota;
+    if (this.list.filter) this.list.filter.filterBehavior = this.idFlota ? 'local' : 'backend';
+  }
+}
