@@ -137,6 +137,10 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
     super.ngAfterViewInit();
     this.propagateColor();
     this.start();
+    // Numbers and dates are written in the user's language.
+    this.follow(this.translate.onLangChange, () => {
+      if (!this.isFocused) this.toView();
+    });
   }
 
   /** Shows the model and begins to follow the form, once the page has settled. */
