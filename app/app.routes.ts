@@ -7,6 +7,7 @@ import { legalRoutes } from './legal/legal.routes';
 import { loginRoutes } from './login/login.routes';
 import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
 import { poblacionesRoutes } from './poblaciones/poblaciones.routes';
+import { usuariosRoutes } from './usuarios/usuarios.routes';
 import { versionControlRoutes } from './version-control/version-control.routes';
 
 /**
@@ -23,5 +24,6 @@ export const appRoutes: Routes = [
   ...poblacionesRoutes,
   ...flotasRoutes,
   ...areasRoutes,
+  ...usuariosRoutes,
   { path: '', pathMatch: 'full', redirectTo: 'home' },
 ];

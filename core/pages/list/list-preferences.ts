@@ -1,9 +1,10 @@
 import { Directive } from '@angular/core';
 import { UserSettingsService } from '@core/api/user-settings.service';
 import type { EntityRow } from '@core/entity/entity-schema';
+import { breakpointQuery } from '@core/util/breakpoint';
 import { deepAssign } from '@core/util/deep';
 import type { ColorMatchOptions } from '@core/util/highlight';
-import { BehaviorSubject, filter, firstValueFrom } from 'rxjs';
+import { BehaviorSubject, filter, firstValueFrom, fromEvent } from 'rxjs';
 import {
   type ListSettings,
   type ListSettingsAction,
@@ -23,6 +24,9 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
   /** The same object as the side menu's and the settings panel's; all three change it in place. */
   settings?: ListSettings;
   readonly settingsChanged = new BehaviorSubject<ListSettings | undefined>(undefined);
+
+  /** The window was narrow when the view was last fitted to it. */
+  isSmallBreakpoint?: boolean;
 
   /** The search mode of a list that has no settings to keep it in. */
   private ownMode = SEARCH_CACHE;
@@ -49,6 +53,7 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
 
   initializeListSettings(): void {
     this.follow(this.service.listSettingsAction, (action) => this.listSettingsAction(action));
+    this.follow(fromEvent(breakpointQuery('md', 'down'), 'change'), () => this.updateViewSettings());
     void this.injector
       .get(UserSettingsService)
       .get<ListSettings>(this.settingsStorageKey)
@@ -58,9 +63,21 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
           if (!record?.value) return;
           this.settings = record.value;
           this.updateListSchema();
+          this.updateViewSettings();
           this.settingsChanged.next(this.settings);
         });
       });
+  }
+
+  /** A table needs room: a narrow window shows items and offers no choice; given room again, the table is back. */
+  updateViewSettings(): void {
+    const wasSmall = this.isSmallBreakpoint;
+    this.isSmallBreakpoint = this.isBreakpoint('md', 'down');
+    const { view } = this.settings ?? {};
+    if (!view || !(this.isListItemsView || this.isListTableView)) return;
+    if (this.isSmallBreakpoint) view.current = 'list-items';
+    else if (wasSmall) view.current = 'list-table';
+    view.visible = !this.isSmallBreakpoint;
   }
 
   protected settingsArrived(): Promise<unknown> {

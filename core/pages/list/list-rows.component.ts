@@ -108,7 +108,7 @@ export class RowContent implements OnInit {
           @if (dividerSlot) {
             <ng-container [ngTemplateOutlet]="dividerSlot" [ngTemplateOutletContext]="{ $implicit: group }" />
           } @else {
-            {{ group.key }}
+            {{ list.formatGroup(group).value }}
           }
         </span>
         <span class="list-count">{{ group.rows.length }}</span>
@@ -185,12 +185,11 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
 
   private draw({ groups }: ShownRows<EntityRow>) {
     const { list } = this;
-    const titled = !!list.list.groupBy?.property && !list.embeded;
     const items: KeyedItem<Item>[] = [];
     const keys = new Set<unknown>();
     if (this.rowSlot) {
       for (const group of groups) {
-        if (titled && group.rows.length) {
+        if (list.isDivided && group.rows.length) {
           items.push({ key: `group ${group.key}`, template: this.dividerTemplate, context: new Item(group) });
           if (list.isCollapsed(group)) continue;
         }

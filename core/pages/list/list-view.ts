@@ -112,6 +112,14 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     return typeof property === 'function' ? property(row, page) : getRowValue(row, property);
   }
 
+  /** Whether the groups stand under titles. */
+  get isDivided(): boolean {
+    return !!this.list.groupBy?.property && !this.embeded;
+  }
+  /** What stands over a group. */
+  formatGroup({ key }: RowGroup<Row>): { value: string } {
+    return { value: String(key ?? '') };
+  }
   get isGrouped(): boolean {
     return !!this.currentSettings('group');
   }
@@ -210,6 +218,11 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
       this.marks = { match: this.match, options };
     }
     return this.marks;
+  }
+
+  /** The words to mark in a column: none while the search doesn't look at its field. */
+  fieldFilter(path: string): Highlight | null {
+    return this.isPipeField(path) ? this.filter : null;
   }
 
   /** The typed text narrows the loaded rows, beyond what the server was last asked. */

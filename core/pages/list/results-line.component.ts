@@ -35,6 +35,10 @@ addIcons({ arrowUndoCircle, checkmark, checkmarkDone, searchOutline });
       flex: none;
       font-size: 1.1rem;
     }
+    /* No blank before the comma. */
+    .page {
+      margin-inline-start: -0.28em;
+    }
   `,
   template: `
     <button type="button" [disabled]="!isSearch" (click)="list.toggleCurrentSearch()">
@@ -62,7 +66,9 @@ addIcons({ arrowUndoCircle, checkmark, checkmarkDone, searchOutline });
           {{ 'common.con' | translate }} <span [innerHTML]="list.searchWords()"></span>
         }
         @if (pages; as page) {
-          , <b>{{ 'common.pag' | translate }} {{ page }}</b>
+          <span class="page"
+            >, <b>{{ 'common.pag' | translate }} {{ page }}</b></span
+          >
         }
       </span>
     </button>

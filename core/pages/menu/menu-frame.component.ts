@@ -12,9 +12,10 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { ListSettingsComponent } from '../settings/list-settings.component';
 import type { AbstractMenuComponent } from './abstract-menu.component';
 
-/** A side menu's title, help entry and actions; what stands inside, such as the list settings, follows them. */
+/** A side menu's title, help entry and actions, then the settings of its list; what stands inside follows them. */
 @Component({
   selector: 'menu-frame',
   imports: [
@@ -28,6 +29,7 @@ import type { AbstractMenuComponent } from './abstract-menu.component';
     IonSpinner,
     IonTitle,
     IonToolbar,
+    ListSettingsComponent,
     TranslatePipe,
   ],
   styles: `
@@ -71,15 +73,22 @@ import type { AbstractMenuComponent } from './abstract-menu.component';
           </ion-item>
         }
       </ion-list>
+      @if (menu.settingsKey) {
+        <list-settings
+          [loading]="menu.loading"
+          [menuId]="menu.model.list.menuId"
+          [service]="menu.service"
+          [settings]="menu.settings"
+          (listSettingsChanged)="menu.listSettingsChanged($event)"
+        />
+      }
       <ng-content />
     </ion-content>
   `,
 })
 export class MenuFrame {
-  @Input({ required: true }) menu!: Pick<
-    AbstractMenuComponent,
-    'actions' | 'chosen' | 'goTo' | 'loading' | 'menu' | 'setLoading'
-  >;
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the frame serves menus of any row
+  @Input({ required: true }) menu!: AbstractMenuComponent<any>;
   @Input() title = 'common.opciones';
   /** Topic of the help entry. */
   @Input() help?: string;

@@ -1,0 +1,112 @@
+import { FormControl, FormGroup, type ValidatorFn, Validators } from '@angular/forms';
+import { credentialRules } from '@core/auth/fields/credential-rules';
+import { AppConfig } from '@core/config/app-config';
+import type { EntitySchema } from '@core/entity/entity-schema';
+import { matchValidator } from '@core/util/validators';
+import dayjs from 'dayjs';
+import type { Usuario, UsuarioRow } from './usuario.model';
+
+const { required } = Validators;
+const { email, phone, password } = credentialRules;
+const text = (...validators: ValidatorFn[]) => new FormControl('', validators);
+const today = dayjs().format('YYYY-MM-DD');
+
+const ATRIBUTOS = [
+  'atributosPersona{idAtributosPersona}',
+  'atributosVehiculo->requisitosVehiculo{idRequisitosVehiculo}',
+  'atributosConductor->requisitosConductor{idRequisitosConductor}',
+];
+
+export const usuariosSchema: EntitySchema<Usuario> = {
+  name: { singular: 'usuario', plural: 'usuarios' },
+  backend: { singular: 'user', plural: 'users' },
+  subscribeToRowAction: true,
+  rowActionEntityName: 'users',
+  detail: {
+    relations: [
+      'role{idRole}',
+      'direccion',
+      ['ubicaciones{direccion.idUbicacion}', ['poblaciones(locality,aliasLocality)']],
+      'clientes(idreg,idUser,idEmpresa,esAdminEmpresa,deleted,idReferido)',
+      [
+        'user{cliente.idUser}(nombre,apellidos)',
+        'empresa{cliente.idEmpresa}(-created,updated)',
+        ['atributosCliente{idAtributosCliente}'],
+        'referido{cliente.idReferido}(idreg,codigoReferido)',
+        [
+          'referidosFlotas{idReferido}(idreg,idFlota)',
+          [
+            'flota{referidosFlotas.idFlota}(idreg,nombre,singular,idEmpresa,logo)',
+            ['flotasAtributos{idFlota}(idreg,idAtributo)'],
+          ],
+        ],
+      ],
+      'userPins->pins(tipo,expiration)',
+      ...ATRIBUTOS,
+    ],
+    frm: new FormGroup({
+      idreg: new FormControl(),
+      idRole: new FormControl(null, required),
+      idAbstractRole: new FormControl(null, required),
+      idLang: new FormControl(AppConfig.language?.default.idreg),
+      nombre: text(required),
+      apellidos: text(required),
+      telefono: text(required, phone),
+      telefono2: text(phone),
+      email: text(required, email),
+      nacimiento: new FormControl(),
+      idDireccion: new FormControl(),
+      validated: new FormControl(0),
+      passwords: new FormGroup({ password: text(password), confirm: text(password) }, matchValidator),
+      isBanned: new FormControl(),
+      banned: new FormControl(),
+      bannedReason: new FormControl(),
+      idAtributosPersona: new FormControl(),
+      idRequisitosVehiculo: new FormControl(),
+      idRequisitosConductor: new FormControl(),
+      atributosPersona: new FormControl(),
+      requisitosVehiculo: new FormControl(),
+      requisitosConductor: new FormControl(),
+      permanentSession: new FormControl(false),
+      permanentTrusted: new FormControl(false),
+    }),
+  },
+  list: {
+    params: ({ idFlota }: { idFlota?: number }) => `idFlota=${idFlota || ''}`,
+    map: (row) => withListFields(row),
+    headerTitle: 'common.usuarios',
+    fields:
+      'idreg,idRole,idAbstractRole,nombre,apellidos,telefono,telefono2,email,created,banned,validated,deleted',
+    relations: ['role{idRole}', ...ATRIBUTOS],
+    orderBy: 'nombre, apellidos',
+    groupBy: 'idRole',
+    menuId: 'usuarios-list',
+    filter: {
+      pipe: 'nombre_apellidos,email,telefono,telefono2,role.name',
+      filterBehavior: 'combined',
+      mapFilterBackend: fullNameForBackend,
+      frm: new FormGroup({
+        creacion: new FormControl(false),
+        creacionDesde: new FormControl(today),
+        creacionHasta: new FormControl(today),
+        atributosPersona: new FormControl({}),
+        requisitosVehiculo: new FormControl({}),
+        requisitosConductor: new FormControl({}),
+        words: new FormControl(),
+      }),
+    },
+  },
+};
+
+export function withListFields(row: Usuario): UsuarioRow {
+  return Object.assign(row, {
+    mesCreacion: row.created ? dayjs(row.created).format('MMMM YYYY') : null,
+    nombre_apellidos: `${row.nombre} ${row.apellidos}`,
+  });
+}
+
+/** The back-end knows the full name in two columns: a phrase may reach from one into the other. */
+export function fullNameForBackend(field: string): string {
+  const [, prefix] = /^(.*)nombre_apellidos$/.exec(field) ?? [];
+  return prefix === undefined ? field : `CONCAT(${prefix}nombre, ' ', ${prefix}apellidos)`;
+}
