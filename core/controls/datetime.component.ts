@@ -182,7 +182,11 @@ export class DatetimeComponent extends AbstractControl<string> {
     if (this.disabled || this.readOnly || this.editing) return;
     this.editing = true;
     this.panelMinutes = offeredMinutes(this.minuteValues, this.isoTimeValue);
-    const panel = { component: DatetimePanelComponent, componentProps: { of: this } };
+    const panel = {
+      component: DatetimePanelComponent,
+      componentProps: { of: this },
+      htmlAttributes: { role: 'dialog', 'aria-label': this.labelText || this.textOf(this.placeholder) },
+    };
     const overlay =
       this.presentedAs === 'popover'
         ? await this.popoverCtrl.create({ ...panel, event, cssClass: PANEL_CLASS })

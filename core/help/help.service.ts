@@ -20,7 +20,11 @@ export class HelpService extends AbstractBaseClass {
 
   /** Settles when the help has been closed. */
   async show(record: HelpPresentation, event?: Event): Promise<void> {
-    const view = { component: HelpViewComponent, componentProps: { initialize: record } };
+    const view = {
+      component: HelpViewComponent,
+      componentProps: { initialize: record },
+      htmlAttributes: { role: 'dialog', 'aria-label': this.translate.instant(record.title || 'common.help') },
+    };
     const present = record.present ?? 'modal';
     if (present !== 'modal' && present !== 'popover') return;
     const overlay =
