@@ -1,5 +1,6 @@
 import { Routes } from '@angular/router';
 import { areasRoutes } from './areas/areas.routes';
+import { localizacionRoutes } from './configuracion/localizacion/localizacion.routes';
 import { contactarRoutes } from './contactar/contactar.routes';
 import { flotasRoutes } from './flotas/flotas.routes';
 import { homeRoutes } from './home/home.routes';
@@ -24,6 +25,7 @@ export const appRoutes: Routes = [
   ...poblacionesRoutes,
   ...flotasRoutes,
   ...areasRoutes,
+  ...localizacionRoutes,
   ...usuariosRoutes,
   { path: '', pathMatch: 'full', redirectTo: 'home' },
 ];

@@ -56,7 +56,7 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
 
   // Opening a row
 
-  override selectRow(row?: UsuarioRow | typeof NEW | null, options?: SelectRowOptions<UsuarioRow>): void {
+  override selectRow(row?: UsuarioRow | typeof NEW | null, options?: SelectRowOptions): void {
     const isAccount = !row || row === NEW || isCliente(row) || !!this.multiSelect;
     if (isAccount || !(this.isPickRowMode || this.hasProveedorPage)) super.selectRow(row, options);
     else if (!this.preloading) void this.selectProveedor(row);

@@ -18,11 +18,12 @@ import type { ListRequest } from './list-core';
 import { ListView } from './list-view';
 import type { RowGroup } from './row-groups';
 
-export interface SelectRowOptions<Row extends EntityRow = EntityRow> {
+export interface SelectRowOptions {
   /** Key to open in place of the row's own. */
   idreg?: unknown;
-  /** Query through which the row is read first. */
-  query?: EntityQuery<Row>;
+  /** Query through which the record is read first, which may be another entity's. */
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any
+  query?: EntityQuery<any>;
   route?: string | readonly unknown[];
   extras?: NavigationExtras;
 }
@@ -63,11 +64,11 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
 
   // Opening a row
 
-  createNewRow(options?: SelectRowOptions<Row>): void {
+  createNewRow(options?: SelectRowOptions): void {
     this.selectRow(NEW, options);
   }
 
-  selectRow(row?: Row | typeof NEW | null, options: SelectRowOptions<Row> = {}): void {
+  selectRow(row?: Row | typeof NEW | null, options: SelectRowOptions = {}): void {
     const chosen = !row || row === NEW ? ({ [this.primaryKey]: NEW } as unknown as Row) : row;
     const key = options.idreg ?? this.keyOf(chosen);
     if (this.isPickRowMode) return this.pick(chosen, key);
@@ -78,9 +79,10 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
   }
 
   /** Reads the row first, so that its page opens with it. */
-  private async openPreloaded(row: Row, key: RowId, { query, route, extras }: SelectRowOptions<Row>) {
+  private async openPreloaded(row: Row, key: RowId, { query, route, extras }: SelectRowOptions) {
     const here = this.router.url;
-    this.preloading = key;
+    // The spinner is the tapped row's, whichever record it opens.
+    this.preloading = this.keyOf(row) as RowId;
     try {
       const read = await firstValueFrom(this.service.getRow(query ?? this.query!, key, { host: this }));
       // Whoever has gone elsewhere in the meantime isn't fetched back.

@@ -94,6 +94,8 @@ export class ListFrame implements AfterViewInit {
   @Input() columns?: string;
   @Input({ transform: booleanAttribute }) showSearch = true;
   @Input({ transform: booleanAttribute }) showAdd = true;
+  /** Scrolling to the end of a paged list brings the next rows; false for a list that shows one page alone. */
+  @Input({ transform: booleanAttribute }) showMore = true;
 
   @ContentChild(ListRow) rowSlot?: ListRow<EntityRow>;
   @ContentChild(ListCells) cellsSlot?: ListCells<EntityRow>;

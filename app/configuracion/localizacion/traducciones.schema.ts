@@ -1,0 +1,70 @@
+import { FormArray, FormControl, FormGroup, Validators } from '@angular/forms';
+import { AppConfig } from '@core/config/app-config';
+import { type EntitySchema, NEW } from '@core/entity/entity-schema';
+import type { Traduccion, TraduccionRow, TraduccionTexto } from './traduccion.model';
+
+const name = { singular: 'traduccion', plural: 'traducciones' };
+
+/** The record has a place for every language of the console; the texts of other languages stay as they are. */
+function withEveryLanguage(row: Traduccion): Traduccion {
+  const languages = AppConfig.language.available.map(({ idreg }) => Number(idreg));
+  const stored = (row.localize_lang ?? []).filter(({ idLang }) => languages.includes(Number(idLang)));
+  const missing = languages.filter((idLang) => !stored.some((text) => Number(text.idLang) === idLang));
+  const empty = missing.map((idLang): TraduccionTexto => ({
+    idreg: NEW,
+    // Tells the new texts of a record apart until they are stored.
+    idregNew: idLang,
+    idLang,
+    idLocalize: row.idreg ?? NEW,
+    description: '',
+  }));
+  return { ...row, localize_lang: [...stored, ...empty] };
+}
+
+function withoutEmptyTexts(row: Traduccion): Traduccion {
+  const texts = (row.localize_lang ?? []).filter(({ description }) => description);
+  return { ...row, localize_lang: texts.map(({ idregNew: _page, ...text }) => text) };
+}
+
+/** A record and its texts. */
+export const traduccionSchema: EntitySchema<Traduccion> = {
+  name,
+  backend: 'localize',
+  queryKey: 'traduccion',
+  detail: {
+    relations: 'localize_lang{idLocalize}',
+    frm: new FormGroup({
+      idreg: new FormControl(),
+      path: new FormControl(''),
+      key: new FormControl('', [Validators.required, Validators.pattern(/^[^.]*$/)]),
+      localize_lang: new FormArray([]),
+    }),
+    // The table lists texts: it hears of those.
+    updateCacheRow: false,
+    mapping: withEveryLanguage,
+    saving: withoutEmptyTexts,
+  },
+};
+
+/** Every text in every language. */
+export const traduccionesSchema: EntitySchema<TraduccionRow> = {
+  name,
+  backend: 'localize_lang',
+  queryKey: 'traducciones',
+  list: {
+    headerTitle: 'traducciones.traducciones',
+    relations: ['localize{idLocalize}(-idreg)', 'lang{idLang}(isoCode,langCode)'],
+    itemsPerPage: 500,
+    orderBy: 'localize.path,localize.key,lang.isoCode',
+    requestOnInit: false,
+    filter: {
+      pipe: ['localize.path', 'localize.key', 'lang.isoCode', 'description'],
+      filterBehavior: 'combined',
+      frm: new FormGroup({
+        path: new FormControl(null),
+        key: new FormControl(null),
+        idLang: new FormControl(null),
+      }),
+    },
+  },
+};

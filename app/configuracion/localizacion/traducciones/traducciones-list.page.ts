@@ -1,0 +1,79 @@
+import { Component, inject } from '@angular/core';
+import type { EntityRowEvent } from '@core/entity/abstract-model.service';
+import { NEW } from '@core/entity/entity-schema';
+import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import { Colorized } from '@core/pages/list/colorized.directive';
+import { ListColumn } from '@core/pages/list/list-column.directive';
+import type { RowEventKind } from '@core/pages/list/list-core';
+import { ListFrame } from '@core/pages/list/list-frame.component';
+import type { AdvancedSearchOptions } from '@core/pages/list/list-search';
+import { ListCells, ListRow, ListSlot } from '@core/pages/list/list-slots';
+import { FlagComponent } from '@core/widgets/flag.component';
+import { IonButton, IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { search } from 'ionicons/icons';
+import { LocalizacionService } from '../localizacion.service';
+import { fullKey, type TraduccionRow } from '../traduccion.model';
+import { traduccionesSchema, traduccionSchema } from '../traducciones.schema';
+import { TraduccionesSearchComponent } from './traducciones-search.component';
+
+addIcons({ search });
+
+const FOCUS_DELAY = 150;
+
+/** Every text of the console, one language beside the other. It stays empty until something is searched. */
+@Component({
+  selector: 'app-traducciones-list',
+  imports: [
+    Colorized,
+    FlagComponent,
+    IonButton,
+    IonIcon,
+    ListCells,
+    ListColumn,
+    ListFrame,
+    ListRow,
+    ListSlot,
+    TranslatePipe,
+  ],
+  templateUrl: './traducciones-list.page.html',
+})
+export class TraduccionesListPage extends AbstractListComponent<TraduccionRow> {
+  override readonly service = inject(LocalizacionService);
+  override readonly schema = traduccionesSchema;
+  readonly fullKey = fullKey;
+
+  override get isListTableView(): boolean {
+    return !this.isBreakpoint('md', 'down');
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(this.service.advancedSearchSubject, () => this.showAdvancedSearch());
+  }
+
+  override ionViewDidEnter(): void {
+    super.ionViewDidEnter();
+    this.later(FOCUS_DELAY, () => void this.searchbar?.setFocus());
+  }
+
+  override showAdvancedSearch(options?: AdvancedSearchOptions): void {
+    super.showAdvancedSearch({ component: TraduccionesSearchComponent, ...options });
+  }
+
+  /** A text opens the record that it belongs to. */
+  override selectRow(row?: TraduccionRow | typeof NEW | null): void {
+    if (!row || row === NEW) return super.selectRow(NEW);
+    const { idLocalize } = row;
+    const query = this.service.registerQuery(traduccionSchema);
+    super.selectRow(row, { idreg: idLocalize, query, route: ['/traduccion', idLocalize] });
+  }
+
+  /** A deleted record takes its texts in every language with it. */
+  override async notifyCacheRow(event: EntityRowEvent, kind: RowEventKind): Promise<void> {
+    if (kind !== 'delete') return super.notifyCacheRow(event, kind);
+    const texts = this.rows.filter(({ idLocalize }) => idLocalize === event.row.idreg);
+    for (const text of texts) this.spliceRow(text);
+  }
+}
