@@ -34,10 +34,7 @@ describe('AuthInterceptor', () => {
       (answer) => answer,
       (failure) => failure,
     );
-  const one = async (path: string) => {
-    await settle();
-    return wire.expectOne(`${BASE}/${path}`);
-  };
+  const one = (path: string) => vi.waitFor(() => wire.expectOne(`${BASE}/${path}`));
   const signIn = async (token: string, idreg = 1) => {
     await firstValueFrom(auth.doLogin(user(token, idreg), 'login'));
     await settle();

@@ -54,7 +54,10 @@ describe('AppDetailComponent', () => {
       providers: [
         provideCore(),
         { provide: RowNotifications, useValue: push },
-        { provide: AuthService, useValue: { validated: new Subject() } },
+        {
+          provide: AuthService,
+          useValue: { validated: new Subject(), authenticationChanged: new Subject() },
+        },
       ],
     });
   });
