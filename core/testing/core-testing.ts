@@ -3,8 +3,10 @@ import { provideHttpClientTesting } from '@angular/common/http/testing';
 import type { EnvironmentProviders, Provider } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { AppConfig } from '@core/config/app-config';
+import { RowActionChannel } from '@core/realtime/row-actions';
 import { ActionSheetController, AlertController, LoadingController, ToastController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
+import { NEVER } from 'rxjs';
 
 interface Button {
   id?: string;
@@ -69,6 +71,13 @@ const LANGUAGES = [
   { idreg: 3, isoName: 'English', nativeName: 'English', isoCode: 'en', langCode: 'en-EN' },
 ];
 
+/** A channel on which nobody ever changes anything. */
+const silence: RowActionChannel = {
+  rowActionSubject: NEVER,
+  subscribeRowAction: () => undefined,
+  unsubscribeRowAction: () => undefined,
+};
+
 /** What services and pages of the core ask for, without network, router outlet or screen kit. */
 export function provideCore(): (Provider | EnvironmentProviders)[] {
   Object.assign(AppConfig, {
@@ -83,6 +92,7 @@ export function provideCore(): (Provider | EnvironmentProviders)[] {
     provideHttpClientTesting(),
     provideRouter([]),
     provideTranslateService(),
+    { provide: RowActionChannel, useValue: silence },
     ...[AlertController, ToastController, ActionSheetController, LoadingController].map((provide) => ({
       provide,
       useClass: OverlayStage,

@@ -29,6 +29,8 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   readonly schema?: EntitySchema<Row>;
   query!: EntityQuery<Row>;
   refreshing = false;
+  private isReadingAgain = false;
+  private isOutdated = false;
 
   private builtModel?: EntityModel<Row>;
 
@@ -185,6 +187,18 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
 
   /** The shown row as it now is on the server; when it can't be read, the page stays as it is. */
   protected async readAgain(): Promise<void> {
+    this.isOutdated = true;
+    if (this.isReadingAgain) return;
+    this.isReadingAgain = true;
+    while (this.isOutdated && !this.destroyed) {
+      // A change that comes during the reading asks for another one.
+      this.isOutdated = false;
+      await this.readOnceMore();
+    }
+    this.isReadingAgain = false;
+  }
+
+  private async readOnceMore() {
     const { service } = this;
     const key = this.keyOf(this.row);
     if (!key || key === NEW) return;

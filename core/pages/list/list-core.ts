@@ -12,7 +12,7 @@ import { DevicePlugin } from '@core/plugins/device.plugin';
 import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
 import { ThemeService } from '@core/themes/theme.service';
 import { deepClone } from '@core/util/deep';
-import { findRowIndex, type RowId } from '@core/util/rows';
+import { findRowIndex, type RowId, rowKey } from '@core/util/rows';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import { switchSideMenu } from '../menu/side-menu';
@@ -86,6 +86,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   private builtModel?: EntityModel<Row>;
   private lastRequest: ListRequest = {};
   private hadRows = false;
+  private readonly changedMeanwhile: Row[] = [];
   private waiting?: { run: () => void; drop: () => void };
 
   constructor(injector: Injector = inject(Injector)) {
@@ -239,6 +240,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       this.answered = true;
       this.rowsChanged();
       this.setLoading(false);
+      this.refreshRows(this.changedMeanwhile.splice(0));
     }
   }
 
@@ -313,9 +315,9 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   onWsRowAction({ entity, data }: RowAction): void {
     if (entity !== this.model.schema.rowActionEntityName) return;
     const rows = (Array.isArray(data) ? data : [data]) as Row[];
-    this.follow(EntityModel.resolveRowHook(this.list.map, rows, { host: this }, this), (mapped) =>
-      this.refreshRows(mapped),
-    );
+    EntityModel.resolveRowHook(this.list.map, rows, { host: this }, this).subscribe((mapped) => {
+      if (!this.destroyed) this.refreshRows(mapped);
+    });
   }
 
   /**
@@ -323,17 +325,21 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
    * given rows are every page's, so they stay as they are.
    */
   refreshRows(changed: readonly Row[]): void {
+    if (!changed.length) return;
+    // The answer on its way may have been written before these changes: they are merged into it once more.
+    if (this.loading) this.changedMeanwhile.push(...changed);
+    const { rows } = this;
+    const places = new Map(rows.map((row, place) => [rowKey(row), place]));
+    const gone = new Set<Row>();
     for (const row of changed) {
       const idreg = Number(row.idreg);
+      const place = places.get(idreg < 0 ? -idreg : rowKey(row));
       if (idreg < 0) {
-        const gone = this.rows.findIndex((other) => other.idreg === -idreg);
-        if (gone >= 0) this.rows.splice(gone, 1);
-        continue;
-      }
-      const index = this.rows.findIndex(findRowIndex(row));
-      if (index >= 0) this.rows[index] = deepClone(row);
-      else this.rows.push(deepClone(row));
+        if (place !== undefined) gone.add(rows[place]);
+      } else if (place !== undefined) rows[place] = deepClone(row);
+      else places.set(rowKey(row), rows.push(deepClone(row)) - 1);
     }
+    if (gone.size) removeAll(rows, gone);
     this.redrawTimer ??= this.later(REDRAW_DELAY, () => {
       this.redrawTimer = undefined;
       this.rowsChanged();
@@ -412,6 +418,12 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     const { menuId } = this.list;
     if (menuId && !this.isModal && !this.embeded) void switchSideMenu(this.injector, menuId, entering);
   }
+}
+
+function removeAll<T>(rows: T[], gone: ReadonlySet<T>): void {
+  let kept = 0;
+  for (const row of rows) if (!gone.has(row)) rows[kept++] = row;
+  rows.length = kept;
 }
 
 function parseFilter(value: unknown): ClauseSource {
