@@ -41,6 +41,7 @@ import type { AbstractListComponent } from './abstract-list.component';
     @if (list.isPickMultiSelect) {
       <ion-button
         id="acceptMultiSelect"
+        color="primary"
         [disabled]="list.loading || !list.checkedCountChanged.value"
         (click)="list.dismissMultiSelect(list.checkedRows)"
       >
