@@ -4,6 +4,7 @@ import { localizacionRoutes } from './configuracion/localizacion/localizacion.ro
 import { contactarRoutes } from './contactar/contactar.routes';
 import { flotasRoutes } from './flotas/flotas.routes';
 import { homeRoutes } from './home/home.routes';
+import { hubsRoutes } from './hubs/hubs.routes';
 import { legalRoutes } from './legal/legal.routes';
 import { loginRoutes } from './login/login.routes';
 import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
@@ -27,5 +28,6 @@ export const appRoutes: Routes = [
   ...areasRoutes,
   ...localizacionRoutes,
   ...usuariosRoutes,
+  ...hubsRoutes,
   { path: '', pathMatch: 'full', redirectTo: 'home' },
 ];

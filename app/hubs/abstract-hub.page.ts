@@ -1,0 +1,41 @@
+import { Directive, inject } from '@angular/core';
+import { UserService } from '@core/auth/user.service';
+import { AbstractComponent } from '@core/base/abstract-component';
+import type { Flota } from '../flotas/flota.model';
+import { FlotasService } from '../flotas/flotas.service';
+import { isOffered } from '../shell/entry.model';
+import type { HubEntry, HubGroup } from './hub.model';
+
+/** What the hubs have in common: whose fleet it is about, and which entries the user is offered. */
+@Directive()
+export abstract class AbstractHubPage extends AbstractComponent {
+  readonly user = inject(UserService);
+  readonly flotas = inject(FlotasService);
+  abstract readonly groups: readonly HubGroup[];
+  /** The step that runs: the entry being opened, or the choice of the default fleet. */
+  preloading: string | false = false;
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    this.preloading = false;
+  }
+
+  /** The entries that the user may open and the console has a page for, without empty groups. */
+  get offered(): HubEntry[][] {
+    const { user, router } = this;
+    return this.groups
+      .filter(({ when }) => !when || when(user))
+      .map(({ entries }) => entries.filter((entry) => isOffered(entry, router.config, user)))
+      .filter((entries) => entries.length);
+  }
+
+  /** Lets the user choose the fleet that the back office works on; closing the picker leaves none. */
+  async selectFlotaPredeterminada(): Promise<Flota | null> {
+    this.preloading = 'flotaPredeterminada';
+    const flota = await this.flotas.selectFlota({ host: this, ignorePredeterminada: true });
+    this.flotas.setFlotaPredeterminada(flota ?? null);
+    return this.flotas.flotaPredeterminada;
+  }
+
+  abstract open(entry: HubEntry): Promise<unknown>;
+}

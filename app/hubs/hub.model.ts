@@ -1,0 +1,25 @@
+import type { UserService } from '@core/auth/user.service';
+import type { Entry } from '../shell/entry.model';
+
+/**
+ * One way from a hub to a page of the back office:
+ * - `plain`: as it is
+ * - `choose`: with a fleet, asked for when there is no default one
+ * - otherwise with the fleet that there is
+ */
+export interface HubEntry extends Entry {
+  opens?: 'plain' | 'choose';
+}
+
+export interface HubGroup {
+  entries: readonly HubEntry[];
+  when?: (user: UserService) => boolean | undefined;
+}
+
+/** An entry of a hub; its id is the address of its page, unless `route` says otherwise. */
+export const hubEntry = (
+  id: string,
+  label: string,
+  icon: string,
+  options: Partial<HubEntry> = {},
+): HubEntry => ({ id, label, icon, route: `/${id}`, ...options });
