@@ -13,6 +13,7 @@ import { provideDictionaries } from '@core/localization/dictionary.loader';
 import { LocalizeService } from '@core/localization/localize.service';
 import { provideRealtime } from '@core/realtime/provide-realtime';
 import { ThemeService } from '@core/themes/theme.service';
+import { setAssetPath } from '@ionic/core/components';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { TranslateService } from '@ngx-translate/core';
@@ -22,6 +23,8 @@ import { pageTransition } from './page-transition';
 
 /** The first screen appears in its colours and in words, not in keys. */
 async function dress(): Promise<void> {
+  // Records of the server name icons too: those that no page brought along are files.
+  setAssetPath(document.baseURI);
   const theme = inject(ThemeService);
   const localize = inject(LocalizeService);
   localize.start();

@@ -1,28 +1,21 @@
 import type { ValidationPin } from '@core/auth/validation/validation-options';
-import { ROLE_CLIENTE } from '@core/constants/roles';
+import { ROLE_ADMIN, ROLE_CLIENTE, ROLE_CONDUCTOR } from '@core/constants/roles';
 import type { EntityRow } from '@core/entity/entity-schema';
-
-/** Values by attribute key; negative, its key asks the next save to delete them. */
-export type Atributos = EntityRow & Record<string, unknown>;
+import type { AtributosRecord, FlotaAtributo } from '../atributos/atributo.model';
+import type { Flota } from '../flotas/flota.model';
 
 export interface UsuarioRole extends EntityRow {
   idParent?: number | null;
   name: string;
 }
 
-export interface Flota extends EntityRow {
-  nombre: string;
-  singular?: number;
-  idEmpresa?: number | null;
-  logo?: string | null;
-  flotasAtributos?: (EntityRow & { idAtributo: number })[];
-}
-
 /** A referral code, and the fleets that it ties a client to. */
 export interface Referido extends EntityRow {
   codigoReferido?: string;
-  referidosFlotas?: (EntityRow & { idFlota?: number | null; flota?: Flota | null })[];
+  referidosFlotas?: (EntityRow & { idFlota?: number | null; flota?: FlotaReferida | null })[];
 }
+
+export type FlotaReferida = Flota & { flotasAtributos?: FlotaAtributo[] };
 
 /** An account as a client: in person, or for a company. */
 export interface UsuarioCliente extends EntityRow {
@@ -80,9 +73,9 @@ export interface Usuario extends EntityRow {
   idAtributosPersona?: number | 'new' | null;
   idRequisitosVehiculo?: number | 'new' | null;
   idRequisitosConductor?: number | 'new' | null;
-  atributosPersona?: Atributos | null;
-  requisitosVehiculo?: Atributos | null;
-  requisitosConductor?: Atributos | null;
+  atributosPersona?: AtributosRecord | null;
+  requisitosVehiculo?: AtributosRecord | null;
+  requisitosConductor?: AtributosRecord | null;
 }
 
 /** An account as the list shows it. */
@@ -92,6 +85,10 @@ export interface UsuarioRow extends Usuario {
   mesCreacion: string | null;
   lastLogin?: string | null;
 }
+
+/** An account that can no longer be used. */
+export const isOut = ({ banned, deleted }: Pick<Usuario, 'banned' | 'deleted'>): boolean =>
+  !!(banned || deleted);
 
 export const isCliente = ({ idAbstractRole }: Pick<Usuario, 'idAbstractRole'>): boolean =>
   idAbstractRole === ROLE_CLIENTE;
@@ -106,11 +103,17 @@ export function roleOrder({
   return digits(idAbstractRole, 2) + digits(role?.idParent, 3) + digits(idRole, 3);
 }
 
+export function usuarioIcon({ idAbstractRole }: Pick<Usuario, 'idAbstractRole'>): string {
+  if (idAbstractRole === ROLE_CLIENTE) return 'assets/icon/avatar.svg';
+  const drives = idAbstractRole === ROLE_CONDUCTOR || idAbstractRole === ROLE_ADMIN;
+  return drives ? 'assets/icon/conductor.svg' : 'assets/icon/entidad-fisica.svg';
+}
+
 /**
  * The fleet to which a referral code ties the account: of its first link as a client whose code has one. A code
  * without fleets ties nobody.
  */
-export function resolveFlotaReferida({ clientes }: Pick<Usuario, 'clientes'>): Flota | undefined {
+export function resolveFlotaReferida({ clientes }: Pick<Usuario, 'clientes'>): FlotaReferida | undefined {
   const fleets = clientes?.flatMap(({ referido }) => referido?.referidosFlotas ?? []);
   return fleets?.find(({ idFlota }) => idFlota)?.flota ?? undefined;
 }

@@ -84,6 +84,10 @@ export const usuariosSchema: EntitySchema<Usuario> = {
     filter: {
       pipe: 'nombre_apellidos,email,telefono,telefono2,role.name',
       filterBehavior: 'combined',
+      preFilter: (row, page) => {
+        const list = page as { isPickRowMode?: boolean; matchingAtributos(row: Usuario): boolean };
+        return !list.isPickRowMode || list.matchingAtributos(row);
+      },
       mapFilterBackend: fullNameForBackend,
       frm: new FormGroup({
         creacion: new FormControl(false),

@@ -3,7 +3,7 @@ import { apiErrorMessage, NoAnswerError } from '@core/api/api-error';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { catchError, EMPTY, from, map, type Observable, switchMap, throwIfEmpty } from 'rxjs';
-import { type Flota, type Referido, resolveFlotaReferida, type Usuario } from './usuario.model';
+import { type FlotaReferida, type Referido, resolveFlotaReferida, type Usuario } from './usuario.model';
 import { usuariosSchema } from './usuarios.schema';
 
 const REFERIDO =
@@ -55,7 +55,7 @@ export class UsuariosService extends AppEntityService {
       );
   }
 
-  resolveFlotaReferida(user: Pick<Usuario, 'clientes'>): Flota | undefined {
+  resolveFlotaReferida(user: Pick<Usuario, 'clientes'>): FlotaReferida | undefined {
     return resolveFlotaReferida(user);
   }
 }

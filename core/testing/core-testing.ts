@@ -78,6 +78,10 @@ const silence: RowActionChannel = {
   unsubscribeRowAction: () => undefined,
 };
 
+/** A window with room for everything. */
+const wideWindow = (query: string) =>
+  Object.assign(new EventTarget(), { matches: query.includes('min-width') }) as unknown as MediaQueryList;
+
 /** What services and pages of the core ask for, without network, router outlet or screen kit. */
 export function provideCore(): (Provider | EnvironmentProviders)[] {
   Object.assign(AppConfig, {
@@ -87,6 +91,7 @@ export function provideCore(): (Provider | EnvironmentProviders)[] {
     language: { default: LANGUAGES[0], available: LANGUAGES },
     currency: { code: 'EUR', display: 'symbol', digitsInfo: '1.2-2' },
   });
+  window.matchMedia ??= wideWindow;
   return [
     provideHttpClient(),
     provideHttpClientTesting(),

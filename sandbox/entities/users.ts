@@ -1,9 +1,10 @@
 import { person } from '../data/people.ts';
 import { apiError } from '../engine/action.ts';
-import { entity, type Row, type Values } from '../engine/entity.ts';
+import { entity, type Row, type Seed, type Values } from '../engine/entity.ts';
 import { hashPassword } from '../engine/password.ts';
 import type { Random } from '../engine/random.ts';
 import type { Store } from '../engine/store.ts';
+import { attributeValues } from './atributos.ts';
 import { permissionsOf } from './permissions.ts';
 import { lineage } from './roles.ts';
 
@@ -72,6 +73,21 @@ function* sampleUsers(
       lastLogin: random.chance(0.85) ? at(-random.int(0, Math.min(age, 60)), random.int(360, 1380)) : null,
     };
   }
+}
+
+/** Some clients need a special vehicle or driver, and some have told where they live. */
+function clientNeeds(seed: Seed): Values {
+  const { random, rows } = seed;
+  const likely = (values: () => Values, chance: number) => (random.chance(chance) ? values() : {});
+  return {
+    ...likely(() => ({ idAtributosPersona: attributeValues(seed, 'Persona', 0.4) }), 0.15),
+    ...likely(() => ({ idRequisitosVehiculo: attributeValues(seed, 'Vehiculo', 0.25, { plazas: 4 }) }), 0.15),
+    ...likely(() => ({ idRequisitosConductor: attributeValues(seed, 'Conductor', 0.4) }), 0.1),
+    ...likely(() => {
+      const home = { tipo: 10, idUbicacion: random.pick(rows('ubicaciones')).idreg };
+      return { idDireccion: seed.add('direcciones', home).idreg };
+    }, 0.3),
+  };
 }
 
 /** Fields that only some may set; somebody who signs up sets their own. */
@@ -202,7 +218,12 @@ export const users = entity({
     const code = referralOf(store, body?.['codigoReferido']);
     if (code) clientes.change(own.idreg, { idReferido: code.idreg });
   },
-  rows: ({ random, count, at }) => sampleUsers(random, count, at),
+  rows: (seed) => {
+    const people = [...sampleUsers(seed.random, seed.count, seed.at)];
+    return people.map((user) =>
+      user['idAbstractRole'] === CLIENT ? { ...user, ...clientNeeds(seed) } : user,
+    );
+  },
   userSettings: {
     usuariosListSettings: {
       search: {

@@ -46,8 +46,11 @@ export function definitionOf(field: JsonFieldView): JsonFieldDefinition {
 export const isShown = ({ type, value }: JsonFieldView): boolean =>
   type === 'boolean' ? value === true : value !== null && value !== '';
 
+/** A bare name is one of the screen kit's own icons. */
+const iconFile = (name: string) => (/[./]/.test(name) ? name : `svg/${name}.svg`);
+
 /** The icon's file and size for a style: drawn as a mask, it takes the colour of the text around it. */
 export const iconStyle = ({ icon }: JsonFieldDefinition): string =>
   icon?.name
-    ? `;--icon:url(${JSON.stringify(icon.name)});--icon-width:${icon.size.width};--icon-height:${icon.size.height}`
+    ? `;--icon:url(${JSON.stringify(iconFile(icon.name))});--icon-width:${icon.size.width};--icon-height:${icon.size.height}`
     : '';

@@ -5,7 +5,7 @@ import { getRowValue } from '@core/entity/row-value';
 import { deepClone } from '@core/util/deep';
 import type { ColorMatchOptions } from '@core/util/highlight';
 import { escapeHtml } from '@core/util/html';
-import { hasPunctuation, matchWords } from '@core/util/text';
+import { capitalize, hasPunctuation, matchWords } from '@core/util/text';
 import { bare } from '../settings/settings-rules';
 import { FilterPipe, matchOptions } from './filter.pipe';
 import { GroupByPipe } from './group-by.pipe';
@@ -118,7 +118,9 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   }
   /** What stands over a group. */
   formatGroup({ key }: RowGroup<Row>): { value: string } {
-    return { value: String(key ?? '') };
+    const text = String(key ?? '');
+    // "marzo 2024" is how a sentence has it.
+    return { value: this.isGroupedBy('mesCreacion') ? capitalize(text) : text };
   }
   get isGrouped(): boolean {
     return !!this.currentSettings('group');

@@ -35,10 +35,6 @@ addIcons({ arrowUndoCircle, checkmark, checkmarkDone, searchOutline });
       flex: none;
       font-size: 1.1rem;
     }
-    /* No blank before the comma. */
-    .page {
-      margin-inline-start: -0.28em;
-    }
   `,
   template: `
     <button type="button" [disabled]="!isSearch" (click)="list.toggleCurrentSearch()">
@@ -58,17 +54,16 @@ addIcons({ arrowUndoCircle, checkmark, checkmarkDone, searchOutline });
             <b>{{ list.shown.count }}</b>
           }
         }
-        {{ (noun | translate).toLowerCase() }}
+        {{ ' ' }}<span>{{ (noun | translate).toLowerCase() }}</span>
         @if (list.searchInfo) {
-          <b>{{ list.searchInfo | translate }}</b>
+          &ngsp;<b>{{ list.searchInfo | translate }}</b>
         }
         @if (list.match || list.matchSearch) {
-          {{ 'common.con' | translate }} <span [innerHTML]="list.searchWords()"></span>
+          &ngsp;<span>{{ 'common.con' | translate }}</span
+          >&ngsp;<span [innerHTML]="list.searchWords()"></span>
         }
         @if (pages; as page) {
-          <span class="page"
-            >, <b>{{ 'common.pag' | translate }} {{ page }}</b></span
-          >
+          <span>, </span><b>{{ 'common.pag' | translate }} {{ page }}</b>
         }
       </span>
     </button>

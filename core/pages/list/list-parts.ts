@@ -1,0 +1,15 @@
+import { IonIcon } from '@ionic/angular';
+import { Colorized } from './colorized.directive';
+import { ListColumn } from './list-column.directive';
+import { ListFrame } from './list-frame.component';
+import { ListCells, ListRow, ListSlot } from './list-slots';
+
+// A page's compiler reaches the members of the list below through this file alone.
+export { IonIcon } from '@ionic/angular';
+export { Colorized } from './colorized.directive';
+export { ListColumn } from './list-column.directive';
+export { ListFrame } from './list-frame.component';
+export { ListCells, ListRow, ListSlot } from './list-slots';
+
+/** What the template of a list page is made of, for its `imports`. */
+export const ListParts = [Colorized, IonIcon, ListCells, ListColumn, ListFrame, ListRow, ListSlot] as const;
