@@ -1,6 +1,7 @@
 import { chromium, type Page } from '@playwright/test';
 import { existsSync, readFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
+import type { Figures } from './figures';
 import { people } from './people';
 
 const DIST = join(import.meta.dirname, '../../dist/bench');
@@ -14,15 +15,22 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
+declare global {
+  interface Window {
+    figures: Figures;
+  }
+}
+
 /** The built bench page in a real browser, without a server: its files and its rows are answered right here. */
-export async function openBench(options: { rows: number; settings?: unknown }) {
+export async function openBench(): Promise<{ page: Page; close: () => Promise<void> }> {
   const browser = await chromium.launch({
-    executablePath: process.env['CHROMIUM'] ?? '/usr/bin/chromium',
+    executablePath: ['/usr/bin/chromium', '/usr/bin/google-chrome'].find(existsSync),
     args: ['--no-sandbox'],
   });
   const page = await browser.newPage({ viewport: { width: 1000, height: 800 } });
+  page.on('pageerror', (error) => console.error(error));
   await page.route('**/*', (route) => {
-    const { origin, pathname } = new URL(route.request().url());
+    const { origin, pathname, searchParams } = new URL(route.request().url());
     if (origin === ORIGIN) {
       const file = join(DIST, pathname);
       const found = extname(pathname) && existsSync(file) ? file : join(DIST, 'index.html');
@@ -31,15 +39,16 @@ export async function openBench(options: { rows: number; settings?: unknown }) {
     const headers = {
       'access-control-allow-origin': ORIGIN,
       'access-control-allow-credentials': 'true',
-      'access-control-allow-headers': '*, content-type, authorization',
+      'access-control-allow-headers': 'authorization, content-type',
     };
-    const body = pathname.endsWith('/personas') ? people(options.rows) : [];
-    return route.fulfill({ headers, json: body });
+    const rows = people(100);
+    const body = pathname.endsWith('/muestras') ? rows : rows[Number(searchParams.get('id')) - 1];
+    return route.fulfill({ headers, json: body ?? [] });
   });
-  return { browser, page, close: () => browser.close() };
+  return { page, close: () => browser.close() };
 }
 
 export async function openPeople(page: Page): Promise<void> {
-  await page.goto(`${ORIGIN}/personas`);
+  await page.goto(`${ORIGIN}/muestras`);
   await page.waitForSelector('.list-row');
 }

@@ -1,22 +1,27 @@
 import { ApplicationRef, Component, inject, Injectable, mergeApplicationConfig } from '@angular/core';
+import { UntypedFormControl, UntypedFormGroup, Validators } from '@angular/forms';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideRouter } from '@angular/router';
 import { appConfig } from '@app/app.config';
 import { loadEnvironment } from '@core/config/app-config';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntitySchema } from '@core/entity/entity-schema';
+import { AppDetailComponent } from '@core/pages/detail/app-detail.component';
+import { RecordFrame } from '@core/pages/detail/record-frame.component';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { Colorized } from '@core/pages/list/colorized.directive';
 import { ListColumn } from '@core/pages/list/list-column.directive';
 import { ListFrame } from '@core/pages/list/list-frame.component';
 import { ListCells, ListRow, ListSlot } from '@core/pages/list/list-slots';
 import { IonApp, IonRouterOutlet } from '@ionic/angular';
-import { people, type Person } from './people';
+import { Figures } from './figures';
+import type { Person } from './people';
 
-/** A page like any list page, without the console around it: what is measured is the list. */
+/** A list and its record as any feature has them, without the rest of the console: what is measured is the frame. */
 const peopleSchema: EntitySchema<Person> = {
-  name: { singular: 'persona', plural: 'personas' },
+  name: { singular: 'muestra', plural: 'muestras' },
   subscribeToRowAction: true,
+  detail: { frm: new UntypedFormGroup({ nombre: new UntypedFormControl('', Validators.required) }) },
   list: {
     paginate: false,
     orderBy: 'apellidos,nombre',
@@ -63,12 +68,24 @@ class PeopleService extends AppEntityService {
 })
 class PeoplePage extends AbstractListComponent<Person> {
   readonly service = inject(PeopleService);
-  private readonly app = inject(ApplicationRef);
 
   override ngOnInit() {
     super.ngOnInit();
-    // What the bench drives from outside.
-    Object.assign(window, { bench: { list: this, people, check: () => this.app.tick() } });
+    figures.opened(this);
+  }
+}
+
+@Component({
+  selector: 'bench-person',
+  imports: [RecordFrame],
+  template: `<record-frame [record]="this">{{ row.nombre }}</record-frame>`,
+})
+class PersonPage extends AppDetailComponent<Person> {
+  readonly service = inject(PeopleService);
+
+  override ngOnInit() {
+    super.ngOnInit();
+    figures.opened(this);
   }
 }
 
@@ -79,10 +96,17 @@ class PeoplePage extends AbstractListComponent<Person> {
 })
 class BenchApp {}
 
+@Component({ selector: 'bench-start', template: '' })
+class StartPage {}
+
 const routes = provideRouter([
-  { path: 'personas', component: PeoplePage },
-  { path: '**', children: [] },
+  { path: 'muestras', component: PeoplePage },
+  { path: 'muestra/:id', component: PersonPage },
+  { path: 'muestras-inicio', component: StartPage },
 ]);
+
+let figures: Figures;
 loadEnvironment()
   .then(() => bootstrapApplication(BenchApp, mergeApplicationConfig(appConfig, { providers: [routes] })))
+  .then((app: ApplicationRef) => Object.assign(window, { figures: (figures = new Figures(app)) }))
   .catch((error) => console.error(error));

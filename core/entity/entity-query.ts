@@ -16,7 +16,8 @@ export interface QueryUrlOptions extends ModelUrlOptions {
 
 /** The loaded rows of an entity, shared by every page that registers it under the same key. */
 export class EntityQuery<Row extends object = EntityRow> {
-  readonly model: EntityModel<Row>;
+  /** As the page that opened last declares the entity, with what its settings changed. */
+  model: EntityModel<Row>;
   readonly queryKey: string;
 
   /** In order of arrival. Pages, live changes and sorting change the list in place. */

@@ -1,127 +1,175 @@
-import type { EmbeddedViewRef, TemplateRef, ViewContainerRef } from '@angular/core';
+import type { EmbeddedViewRef, TemplateRef } from '@angular/core';
 
 export interface KeyedItem<Context> {
   key: unknown;
+  /** Of one element. */
   template: TemplateRef<Context>;
   /** Where the item stands may change without a redraw; its `$implicit` may not. */
   context: Context;
 }
 
+export interface Section<Context> {
+  title?: KeyedItem<Context>;
+  items: readonly KeyedItem<Context>[];
+}
+
 interface Shown<Context> extends KeyedItem<Context> {
   view: EmbeddedViewRef<Context>;
-  /** Off the screen: the browser skips its rendering, and Angular its checks. */
+  element: HTMLElement;
+  isNew: boolean;
+}
+
+/** Neighbours that the browser renders, and Angular checks, only while they are near the screen. */
+interface Block<Context> {
+  element: HTMLElement;
+  items: Shown<Context>[];
   asleep: boolean;
 }
 
+/** One block for each row would be laid out anew at every turn of the wheel. Divides by two, three and four. */
+const BLOCK_SIZE = 48;
+
 /**
- * The views of a long list. Each lives as long as its key: a change draws one row, and a row that a search hides
- * comes back as it was. Checks reach only the rows on screen, so thousands of loaded rows cost no more than the
- * few that the user sees.
+ * The elements of a long list. Each lives as long as its key: a change draws one row, and a row that a search
+ * hides comes back as it was. Checks reach the blocks near the screen, so thousands of loaded rows cost no more
+ * than the few that the user sees.
  */
 export class KeyedViews<Context extends { $implicit?: unknown }> {
   private shown = new Map<unknown, Shown<Context>>();
   /** Taken out of the document by a search or a folded group. */
   private readonly resting = new Map<unknown, Shown<Context>>();
+  private titles: Shown<Context>[] = [];
+  private blocks: Block<Context>[] = [];
   private readonly byElement = new WeakMap<Node, Shown<Context>>();
 
-  constructor(private readonly container: ViewContainerRef) {}
+  constructor(private readonly host: HTMLElement) {}
 
-  /** Brings the document in step; `isLoaded` tells which of the hidden ones may still come back. */
-  show(items: readonly KeyedItem<Context>[], isLoaded: (key: unknown) => boolean): void {
+  /** Brings the document in step; `isLoaded` tells which of the hidden items may still come back. */
+  show(sections: readonly Section<Context>[], isLoaded: (key: unknown) => boolean): void {
     const focused = document.activeElement as HTMLElement | null;
-    const next = new Map<unknown, Shown<Context>>();
-    for (const item of items) next.set(item.key, this.take(item));
-    this.removeOthers(next);
-    let place = 0;
-    for (const shown of next.values()) this.put(shown, place++);
-    this.shown = next;
-    for (const [key, { view }] of this.resting) {
-      if (isLoaded(key)) continue;
-      view.destroy();
-      this.resting.delete(key);
+    const before = this.shown;
+    this.shown = new Map();
+    this.titles = [];
+    const runs: Shown<Context>[][] = [];
+    const order: (Shown<Context> | number)[] = [];
+    for (const { title, items } of sections) {
+      if (title) order.push(this.titles[this.titles.push(this.take(title, before)) - 1]);
+      for (let from = 0; from < items.length; from += BLOCK_SIZE) {
+        const run = items.slice(from, from + BLOCK_SIZE).map((item) => this.take(item, before));
+        order.push(runs.push(run) - 1);
+      }
     }
+    this.rest(before, isLoaded);
+    this.blocks = runs.map((run, i) => this.fill(this.blocks[i] ?? createBlock(), run));
+    place(
+      this.host,
+      order.map((entry) => (typeof entry === 'number' ? this.blocks[entry] : entry).element),
+    );
     if (focused?.isConnected && document.activeElement !== focused) focused.focus({ preventScroll: true });
   }
 
-  /** The context of the item drawn by the element, or around it. */
-  itemAt(target: EventTarget | null, within: Element): Context | undefined {
-    for (let node = target as Node | null; node && node !== within; node = node.parentNode) {
+  /** Checks what is near the screen; what changes elsewhere is drawn when it comes near. */
+  check(): void {
+    for (const { view } of this.titles) view.detectChanges();
+    for (const { asleep, items } of this.blocks) {
+      if (!asleep) for (const { view } of items) view.detectChanges();
+    }
+  }
+
+  /** The browser tells which blocks it skips because they are off the screen. */
+  rendered(element: EventTarget | null, skipped: boolean): void {
+    const block = this.blocks.find((candidate) => candidate.element === element);
+    if (!block) return;
+    block.asleep = skipped;
+    if (!skipped) for (const { view } of block.items) view.detectChanges();
+  }
+
+  /** What the element, or one around it, was drawn from. */
+  itemAt(target: EventTarget | null): Context | undefined {
+    for (let node = target as Node | null; node && node !== this.host; node = node.parentNode) {
       const shown = this.byElement.get(node);
       if (shown) return shown.context;
     }
     return undefined;
   }
 
-  elementOf(key: unknown): HTMLElement | undefined {
-    return this.shown.get(key)?.view.rootNodes.find((node) => node instanceof HTMLElement);
-  }
-
-  /** Draws one item again, on screen or not. */
-  redraw(key: unknown): void {
-    this.shown.get(key)?.view.detectChanges();
-  }
-
-  /** The browser tells which elements it skips because they are off the screen. */
-  rendered(element: EventTarget | null, skipped: boolean): void {
-    const shown = element && this.byElement.get(element as Node);
-    if (!shown || shown.asleep === skipped) return;
-    shown.asleep = skipped;
-    if (skipped) {
-      shown.view.detach();
-    } else {
-      shown.view.reattach();
-      shown.view.detectChanges();
-    }
+  /** In the order of the screen. */
+  get elements(): HTMLElement[] {
+    return Array.from(this.shown.values(), ({ element }) => element);
   }
 
   clear(): void {
     for (const { view } of [...this.shown.values(), ...this.resting.values()]) view.destroy();
     this.shown.clear();
     this.resting.clear();
+    this.blocks = [];
+    this.titles = [];
+    this.host.replaceChildren();
   }
 
-  private take(item: KeyedItem<Context>): Shown<Context> {
-    const known = this.shown.get(item.key) ?? this.resting.get(item.key);
-    if (!known || known.template !== item.template) return this.create(item);
+  private take(item: KeyedItem<Context>, before: ReadonlyMap<unknown, Shown<Context>>): Shown<Context> {
+    let shown = before.get(item.key) ?? this.resting.get(item.key);
     this.resting.delete(item.key);
-    const isOther = known.context.$implicit !== item.context.$implicit;
-    Object.assign(known.context, item.context);
-    if (isOther && known.asleep) known.view.detectChanges();
-    return known;
-  }
-
-  private create(item: KeyedItem<Context>): Shown<Context> {
-    const view = item.template.createEmbeddedView(item.context);
-    const { key, template, context } = item;
-    const shown = { key, template, context, view, asleep: false };
-    for (const node of view.rootNodes) this.byElement.set(node, shown);
+    if (shown) {
+      shown.isNew = shown.context.$implicit !== item.context.$implicit;
+      Object.assign(shown.context, item.context);
+    } else {
+      shown = this.create(item);
+    }
+    this.shown.set(item.key, shown);
     return shown;
   }
 
-  private removeOthers(next: ReadonlyMap<unknown, Shown<Context>>) {
-    const staying = new Set<unknown>([...next.values()].map(({ view }) => view));
-    for (let i = this.container.length - 1; i >= 0; i--) {
-      if (!staying.has(this.container.get(i))) this.container.detach(i);
+  private create({ key, template, context }: KeyedItem<Context>): Shown<Context> {
+    const view = template.createEmbeddedView(context);
+    const element = view.rootNodes[0] as HTMLElement;
+    const shown = { key, template, context, view, element, isNew: true };
+    this.byElement.set(element, shown);
+    return shown;
+  }
+
+  private rest(before: ReadonlyMap<unknown, Shown<Context>>, isLoaded: (key: unknown) => boolean) {
+    for (const [key, shown] of before) {
+      if (this.shown.has(key)) continue;
+      shown.element.remove();
+      this.resting.set(key, shown);
     }
-    for (const [key, shown] of this.shown) {
-      const now = next.get(key);
-      if (!now) this.resting.set(key, shown);
-      else if (now !== shown) shown.view.destroy();
+    for (const [key, { view }] of this.resting) {
+      if (isLoaded(key)) continue;
+      view.destroy();
+      this.resting.delete(key);
     }
   }
 
-  private put(shown: Shown<Context>, place: number) {
-    const { container } = this;
-    const { view } = shown;
-    if (container.get(place) === view) return;
-    // The one that stands here has moved on: it is put back where it belongs when its turn comes.
-    if (container.get(place + 1) === view) {
-      container.detach(place);
-      return;
-    }
-    const from = container.indexOf(view);
-    if (from >= 0) container.detach(from);
-    container.insert(view, place);
-    shown.asleep = false;
+  private fill(block: Block<Context>, items: Shown<Context>[]): Block<Context> {
+    block.items = items;
+    block.element.style.setProperty('--rows', String(items.length));
+    place(
+      block.element,
+      items.map(({ element }) => element),
+    );
+    // The others are checked in a moment.
+    if (block.asleep) for (const { isNew, view } of items) if (isNew) view.detectChanges();
+    return block;
+  }
+}
+
+function createBlock<Context>(): Block<Context> {
+  const element = document.createElement('div');
+  element.className = 'list-block';
+  return { element, items: [], asleep: false };
+}
+
+/** Leaves the parent with exactly these children, moving as few as it can. */
+function place(parent: HTMLElement, children: readonly HTMLElement[]) {
+  let next = parent.firstChild;
+  for (const child of children) {
+    if (child === next) next = next.nextSibling;
+    else parent.insertBefore(child, next);
+  }
+  while (next) {
+    const extra = next;
+    next = next.nextSibling;
+    extra.remove();
   }
 }

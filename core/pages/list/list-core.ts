@@ -85,8 +85,9 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   protected readonly changes = inject(ChangeDetectorRef);
   private builtModel?: EntityModel<Row>;
   private lastRequest: ListRequest = {};
-  private hadRows = false;
   private readonly changedMeanwhile: Row[] = [];
+  /** What the list showed when the user left it; nothing while it is in front. */
+  private seen?: { rows: number; search: EntityQuery['search'] };
   private waiting?: { run: () => void; drop: () => void };
 
   constructor(injector: Injector = inject(Injector)) {
@@ -152,8 +153,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       this.follow(rowActionsOf(this.ws, schema.rowActionEntityName), (action) => this.onWsRowAction(action));
     }
     super.ngOnInit();
-    if (list.filter) list.filter.host = this;
-    if (list.groupBy) list.groupBy.host = this;
+    this.setHost(this);
     this.setUpOrder();
     this.readPickerParams();
     this.query = this.openQuery();
@@ -170,9 +170,10 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
 
   override ngOnDestroy(): void {
     this.answerPending();
-    if (this.list.clearQueryOnDestroy) this.query?.clear();
+    this.closeQuery();
     this.restoreOrder();
     this.saveListSettings();
+    this.setHost(undefined);
     super.ngOnDestroy();
   }
 
@@ -180,8 +181,10 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     super.ionViewWillEnter();
     this.injector.get(ThemeService).checkStatusBar(this);
     this.switchMenus(true);
-    // Pages of one entity share their rows, and one above may have emptied them as it closed.
-    if (this.hadRows && !this.rows.length) this.retry();
+    // Pages of one entity share their rows, and one above may have asked for others or taken them along.
+    if (this.seen?.rows && (!this.rows.length || this.query?.search !== this.seen.search)) this.retry();
+    this.seen = undefined;
+    if (this.query) this.query.model = this.model;
   }
 
   override ionViewDidEnter(): void {
@@ -192,7 +195,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   override ionViewWillLeave(): void {
     super.ionViewWillLeave();
     this.switchMenus(false);
-    this.hadRows = this.rows.length > 0;
+    this.seen = { rows: this.rows.length, search: this.query?.search };
   }
 
   async initialRequest(): Promise<void> {
@@ -400,10 +403,27 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   abstract saveListSettings(): void;
   abstract combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined;
 
+  /** Pages of one entity share one query; those that only lie below leave it to the one that opens. */
   private openQuery(): EntityQuery<Row> {
     // A picker has rows of its own: closing it must not empty the list under it.
     if (this.isPicker) return new EntityQuery(this.model, this.queryKey);
-    return this.service.registerQuery(this.model, this.queryKey);
+    const query = this.service.registerQuery(this.model, this.queryKey);
+    const pages = pagesOf.get(query) ?? new Set<ListCore>();
+    if (this.list.clearQueryOnDestroy && pages.size && !isInUse(pages)) query.clear();
+    pagesOf.set(query, pages.add(this as unknown as ListCore));
+    query.model = this.model;
+    return query;
+  }
+
+  private closeQuery() {
+    const { query } = this;
+    const pages = query && pagesOf.get(query);
+    pages?.delete(this as unknown as ListCore);
+    if (query && this.list.clearQueryOnDestroy && !(pages && isInUse(pages))) query.clear();
+  }
+
+  get hasLeft(): boolean {
+    return !!this.seen;
   }
 
   private buildModel(): EntityModel<Row> {
@@ -412,6 +432,13 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     const model = new EntityModel(schema, this.translate);
     if (data['title']) model.list.headerTitle = this.translate.instant(data['title'] as string);
     return model;
+  }
+
+  /** Whom the functions of the schema ask. The model outlives the page with its query, the page must not. */
+  private setHost(host: this | undefined) {
+    for (const section of [this.list.filter, this.list.groupBy, this.list.orderBy]) {
+      if (section) section.host = host;
+    }
   }
 
   private switchMenus(entering: boolean) {
@@ -425,6 +452,10 @@ function removeAll<T>(rows: T[], gone: ReadonlySet<T>): void {
   for (const row of rows) if (!gone.has(row)) rows[kept++] = row;
   rows.length = kept;
 }
+
+/** The living pages of each shared query. */
+const pagesOf = new WeakMap<object, Set<ListCore>>();
+const isInUse = (pages: Set<ListCore>) => [...pages].some((page) => !page.hasLeft);
 
 function parseFilter(value: unknown): ClauseSource {
   if (typeof value !== 'string') return (value || undefined) as ClauseSource;

@@ -19,7 +19,7 @@ import type { EntityRow } from '@core/entity/entity-schema';
 import { rowKey } from '@core/util/rows';
 import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
 import type { AbstractListComponent } from './abstract-list.component';
-import { type KeyedItem, KeyedViews } from './keyed-views';
+import { KeyedViews } from './keyed-views';
 import type { ListRowContext } from './list-slots';
 import type { ShownRows } from './list-view';
 import type { RowGroup } from './row-groups';
@@ -43,6 +43,8 @@ const MOVES: Record<string, (index: number, last: number) => number> = {
   Home: () => 0,
   End: (_, last) => last,
 };
+
+const REACHABLE = '.list-row, .list-divider';
 
 /** How far a finger moves at once when it means to. */
 const SWIPE = -4;
@@ -73,7 +75,7 @@ export class RowContent implements OnInit {
   styleUrl: './list-rows.component.css',
   template: `
     <div
-      #host
+      #rows
       class="list-rows"
       role="group"
       [attr.aria-label]="list.headerTitle"
@@ -84,17 +86,15 @@ export class RowContent implements OnInit {
       (click)="choose($event)"
       (keydown)="move($event)"
       (focusin)="keepPlace($event)"
-    >
-      <ng-container #place />
-      @if (optionsSlot && active) {
-        <div class="list-options" [style.top.px]="active.top" [style.height.px]="active.height">
-          <ng-container
-            [ngTemplateOutlet]="optionsSlot"
-            [ngTemplateOutletContext]="{ $implicit: active.row }"
-          />
-        </div>
-      }
-    </div>
+    ></div>
+    @if (optionsSlot && active) {
+      <div class="list-options" [style.top.px]="active.top" [style.height.px]="active.height">
+        <ng-container
+          [ngTemplateOutlet]="optionsSlot"
+          [ngTemplateOutletContext]="{ $implicit: active.row }"
+        />
+      </div>
+    }
 
     <ng-template #divider let-group="group">
       <div
@@ -138,33 +138,28 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
   @Input() isTable = false;
   @Input() columns?: string;
 
-  @ViewChild('host', { static: true }) host!: ElementRef<HTMLElement>;
-  @ViewChild('place', { read: ViewContainerRef, static: true }) place!: ViewContainerRef;
+  @ViewChild('rows', { static: true }) rows!: ElementRef<HTMLElement>;
   @ViewChild('row', { static: true }) rowTemplate!: TemplateRef<Item>;
   @ViewChild('divider', { static: true }) dividerTemplate!: TemplateRef<Item>;
 
   /** The row under the pointer, or with the focus: the only one that shows its options. */
   active?: { row: EntityRow; top: number; height: number };
 
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
   private readonly changes = inject(ChangeDetectorRef);
   private views!: KeyedViews<Item>;
   private drawn: readonly unknown[] = [];
 
-  private get element(): HTMLElement {
-    return this.host.nativeElement;
-  }
-
   ngOnInit(): void {
-    this.views = new KeyedViews(this.place);
-    const { element } = this;
+    this.views = new KeyedViews(this.rows.nativeElement);
     // None of these is a reason to check the whole page.
     this.zone.runOutsideAngular(() => {
-      element.addEventListener('contentvisibilityautostatechange', (event) =>
+      this.host.addEventListener('contentvisibilityautostatechange', (event) =>
         this.views.rendered(event.target, (event as ContentVisibilityAutoStateChangeEvent).skipped),
       );
       for (const type of ['pointerover', 'pointermove', 'pointerleave', 'focusin'] as const) {
-        element.addEventListener(type, (event) => this.offerOptions(event));
+        this.host.addEventListener(type, (event) => this.offerOptions(event));
       }
     });
   }
@@ -173,10 +168,12 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
     const { list, rowSlot } = this;
     const folded = list.collapsed.map(({ value }) => +value).join('');
     const state = [rowSlot, list.shown, folded];
-    if (state.every((value, i) => value === this.drawn[i])) return;
-    if (rowSlot !== this.drawn[0]) this.views.clear();
-    this.drawn = state;
-    this.draw(list.shown);
+    if (!state.every((value, i) => value === this.drawn[i])) {
+      if (rowSlot !== this.drawn[0]) this.views.clear();
+      this.drawn = state;
+      this.draw(list.shown);
+    }
+    this.views.check();
   }
 
   ngOnDestroy(): void {
@@ -185,29 +182,32 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
 
   private draw({ groups }: ShownRows<EntityRow>) {
     const { list } = this;
-    const items: KeyedItem<Item>[] = [];
     const keys = new Set<unknown>();
-    if (this.rowSlot) {
-      for (const group of groups) {
-        if (list.isDivided && group.rows.length) {
-          items.push({ key: `group ${group.key}`, template: this.dividerTemplate, context: new Item(group) });
-          if (list.isCollapsed(group)) continue;
-        }
-        group.rows.forEach((row, index) => {
-          const known = keyOf(row);
-          const key = keys.has(known) ? row : known;
-          keys.add(key);
-          items.push({ key, template: this.rowTemplate, context: new Item(group, row, index) });
-        });
-      }
-    }
+    const itemOf = (group: RowGroup<EntityRow>) => (row: EntityRow, index: number) => {
+      const known = keyOf(row);
+      const key = keys.has(known) ? row : known;
+      keys.add(key);
+      return { key, template: this.rowTemplate, context: new Item(group, row, index) };
+    };
+    const sections = groups
+      .filter(({ rows }) => this.rowSlot && rows.length)
+      .map((group) => ({
+        title: list.isDivided
+          ? { key: `group ${group.key}`, template: this.dividerTemplate, context: new Item(group) }
+          : undefined,
+        items: list.isDivided && list.isCollapsed(group) ? [] : group.rows.map(itemOf(group)),
+      }));
     let loaded: Set<unknown> | undefined;
-    this.views.show(items, (key) => (loaded ??= new Set(list.rows.map(keyOf))).has(key));
+    this.views.show(sections, (key) => (loaded ??= new Set(list.rows.map(keyOf))).has(key));
     this.keepOneInReach();
   }
 
   choose(event: Event): void {
-    const item = this.itemAt(event.target);
+    // Buttons and links inside a row do their own work.
+    const control = (event.target as Element).closest(
+      'a, button, input, ion-button, ion-checkbox, ion-toggle',
+    );
+    const item = control && this.host.contains(control) ? undefined : this.views.itemAt(event.target);
     if (!item) return;
     const { $implicit: row, group } = item;
     if (row) this.list.selectRow(row);
@@ -221,10 +221,15 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
     const touched = 'pointerType' in event && event.pointerType === 'touch';
     if (touched ? event.type !== 'pointermove' || event.movementX > SWIPE : event.type === 'pointermove')
       return;
-    const element = event.type === 'pointerleave' ? null : target.closest<HTMLElement>('.list-row');
-    const row = element && this.views.itemAt(element, this.element)?.$implicit;
+    const element = event.type === 'pointerleave' ? null : target.closest('.list-row');
+    const row = this.views.itemAt(element)?.$implicit;
     if (row === this.active?.row) return;
-    this.active = row ? { row, top: element.offsetTop, height: element.offsetHeight } : undefined;
+    if (element && row) {
+      const { top, height } = element.getBoundingClientRect();
+      this.active = { row, top: top - this.host.getBoundingClientRect().top, height };
+    } else {
+      this.active = undefined;
+    }
     this.changes.detectChanges();
   }
 
@@ -242,40 +247,33 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
 
   move(event: KeyboardEvent): void {
     const from = event.target as HTMLElement;
-    if (from.parentElement !== this.element) return;
+    if (!from.matches(REACHABLE)) return;
     if (event.key === 'Enter' || event.key === ' ') {
       event.preventDefault();
       return this.choose(event);
     }
     if (!(event.key in MOVES)) return;
     event.preventDefault();
-    const elements = [...this.element.children] as HTMLElement[];
+    const { elements } = this.views;
     elements[MOVES[event.key](elements.indexOf(from), elements.length - 1)].focus();
   }
 
   focusFirst(): void {
-    (this.element.firstElementChild as HTMLElement | null)?.focus();
+    this.views.elements[0]?.focus();
   }
 
   keepPlace({ target }: FocusEvent): void {
     const row = target as HTMLElement;
-    if (row.parentElement !== this.element) return;
-    for (const other of this.element.querySelectorAll(':scope > [tabindex="0"]')) {
-      (other as HTMLElement).tabIndex = -1;
+    if (!row.matches(REACHABLE)) return;
+    for (const other of this.host.querySelectorAll<HTMLElement>(`:is(${REACHABLE})[tabindex="0"]`)) {
+      other.tabIndex = -1;
     }
     row.tabIndex = 0;
   }
 
   private keepOneInReach() {
-    const { element } = this;
-    if (element.querySelector(':scope > [tabindex="0"]')) return;
-    const first = element.firstElementChild as HTMLElement | null;
+    if (this.host.querySelector(`:is(${REACHABLE})[tabindex="0"]`)) return;
+    const [first] = this.views.elements;
     if (first) first.tabIndex = 0;
-  }
-
-  private itemAt(target: EventTarget | null): Item | undefined {
-    // Buttons and links inside a row do their own work.
-    const control = (target as Element).closest('a, button, input, ion-button, ion-checkbox, ion-toggle');
-    return control && this.element.contains(control) ? undefined : this.views.itemAt(target, this.element);
   }
 }

@@ -167,7 +167,6 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     if (!order) return;
     if (typeof order.pipe === 'function') order.pipe = order.pipe.call(this, this) as ListOrder['pipe'];
     if (typeof order.callback !== 'function') order.callback = this.defaultOrderByCallback;
-    order.host = this;
     this.originalOrderBy = order.pipe;
   }
   protected restoreOrder(): void {
