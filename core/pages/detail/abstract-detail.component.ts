@@ -51,7 +51,9 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   override ngOnInit(): void {
     super.ngOnInit();
     this.follow(this.service.executeAction, (action) => {
-      if (this.isAskedFor(action)) void this.executeMenuAction(action);
+      if (!this.isAskedFor(action)) return;
+      // Closing a sheet or a picker ends an action like any other; what failed has been told.
+      this.executeMenuAction(action).catch((end: unknown) => console.warn(`${action.name}:`, end));
     });
     if (this.modal) {
       this.modal.canDismiss = () => this.injector.get(UnsavedChangesGuard).canDeactivate(this);
@@ -151,6 +153,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     this.setPristineRow(this.row);
     this.answerPicker(this.model, this.row);
     if (goesBack) void this.goBack(this.row);
+    else this.announceRow();
     return typeof answer === 'number' ? answer : this.row;
   }
 

@@ -203,10 +203,9 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     const key = this.keyOf(this.row);
     if (!key || key === NEW) return;
     const read = await service.preloadRow(this.query, key).catch(() => null);
-    if (!read || this.destroyed) return;
-    await this.refreshRow(key);
-    // A refresh that had no time for it must not leave it for the next page to open.
-    if (service.preloadedRow === read) service.preloadedRow = null;
+    if (read && !this.destroyed) await this.refreshRow(key);
+    // What nobody took up must not wait for the next page to open: by then it may be old.
+    if (read && service.preloadedRow === read) service.preloadedRow = null;
   }
 
   /** Brings in what others have changed; what the user has typed or listed stays. */
@@ -231,9 +230,9 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
 
   private mergeRefreshed(row: Row, options: RowPatchOptions) {
     const { arrayMerge = 'clone', arrayCombine, preserveChanges = true } = options;
-    const unsaved = preserveChanges ? this.takeOutChanges() : {};
     this.patchFormGroup(this.frm, this.formRow(row), options);
     this.frm.updateValueAndValidity();
+    const unsaved = preserveChanges ? this.takeOutChanges() : {};
     deepAssign(this.row, row, {
       arrayMerge,
       ...(arrayCombine && { arrayCombine }),
