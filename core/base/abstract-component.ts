@@ -162,7 +162,8 @@ export abstract class AbstractComponent
     }
     this.#answer = answer;
     const here = this.router.url;
-    await this.navPop();
+    // With no page below, as after a reload, the way back leads home.
+    if ((await this.navPop()) === false) await this.nav.navigateBack('/home');
     if (this.router.url === here) this.#answer = undefined;
   }
 

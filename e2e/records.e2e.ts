@@ -1,0 +1,65 @@
+import type { Page } from '@playwright/test';
+import { type Backend, expect, goTo, signIn, test } from './harness';
+
+interface Idioma {
+  idreg: number;
+  nativeName: string;
+  isoName: string;
+}
+
+const CATALAN = 2;
+const record = (page: Page) => page.locator('app-idioma-detail');
+/** By its place: name in English, own name, codes, formats. */
+const field = (page: Page, place: number) => record(page).locator('app-input input').nth(place);
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const stored = async (backend: Backend, idreg = CATALAN) =>
+  (await backend.rows<Idioma>('lang')).find((row) => row.idreg === idreg);
+
+async function openRecord(page: Page): Promise<void> {
+  await signIn(page, 'dev');
+  await goTo(page, '/idiomas');
+  await page.locator('app-idiomas-list .list-row', { hasText: 'Català' }).click();
+  await expect(record(page).locator('form')).not.toHaveClass(/waiting/);
+}
+
+test('leaving a record waits for the save, and nothing typed gets lost', async ({ page, backend }) => {
+  await openRecord(page);
+  await field(page, 1).fill('Català central');
+  await backend.answer({
+    method: 'PUT',
+    path: 'lang',
+    status: 500,
+    body: { http_code: 500, api_code: 4000, message: 'El idioma ya existe' },
+    times: 1,
+  });
+
+  await page.goBack();
+  await button(page, 'Si').click();
+  await expect(page.getByRole('alertdialog')).toContainText('El idioma ya existe');
+  await button(page, 'Aceptar').click();
+  await expect(field(page, 1)).toHaveValue('Català central');
+  await expect(record(page)).toContainText('El idioma ya existe');
+
+  await page.goBack();
+  await button(page, 'Cancelar').click();
+  await expect(page).toHaveURL(/idioma\/2$/);
+
+  await page.goBack();
+  await button(page, 'Si').click();
+  await expect(record(page)).toHaveCount(0);
+  await expect(page).toHaveURL(/idiomas$/);
+  expect(await stored(backend)).toMatchObject({ nativeName: 'Català central' });
+});
+
+test('without network a save says so and keeps everything', async ({ page, context, backend }) => {
+  await openRecord(page);
+  await field(page, 1).fill('Català central');
+  await context.setOffline(true);
+  await page.locator('#saveRowButton').click();
+  await button(page, 'Aceptar').click();
+  await expect(field(page, 1)).toHaveValue('Català central');
+  await context.setOffline(false);
+  await page.locator('#saveRowButton').click();
+  await expect(record(page)).toHaveCount(0);
+  expect(await stored(backend)).toMatchObject({ nativeName: 'Català central' });
+});
