@@ -1,5 +1,11 @@
 import { HTTP_INTERCEPTORS, provideHttpClient, withInterceptorsFromDi } from '@angular/common/http';
-import { ApplicationConfig, inject, provideAppInitializer, provideZoneChangeDetection } from '@angular/core';
+import {
+  ApplicationConfig,
+  inject,
+  Injector,
+  provideAppInitializer,
+  provideZoneChangeDetection,
+} from '@angular/core';
 import {
   PreloadAllModules,
   provideRouter,
@@ -8,10 +14,10 @@ import {
   withRouterConfig,
 } from '@angular/router';
 import { AuthInterceptor } from '@core/auth/auth.interceptor';
+import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
 import { provideDictionaries } from '@core/localization/dictionary.loader';
 import { LocalizeService } from '@core/localization/localize.service';
-import { provideRealtime } from '@core/realtime/provide-realtime';
 import { ThemeService } from '@core/themes/theme.service';
 import { setAssetPath } from '@ionic/core/components';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
@@ -34,6 +40,19 @@ async function dress(): Promise<void> {
   await Promise.all([texts, theme.setTheme(theme.current)]);
 }
 
+function sessionListeners() {
+  const injector = inject(Injector);
+  let services: Promise<void> | undefined;
+  return () =>
+    (services ??= import('./app.services').then(
+      ({ startServices }) => startServices(injector),
+      (error) => {
+        services = undefined;
+        throw error;
+      },
+    ));
+}
+
 export const appConfig: ApplicationConfig = {
   providers: [
     provideZoneChangeDetection({ eventCoalescing: true }),
@@ -53,7 +72,7 @@ export const appConfig: ApplicationConfig = {
     { provide: HTTP_INTERCEPTORS, useClass: AuthInterceptor, multi: true },
     provideDictionaries(),
     provideAppInitializer(dress),
-    provideRealtime(),
+    { provide: SESSION_LISTENERS, useFactory: sessionListeners },
     { provide: APP_CONFIG, useFactory: () => AppConfig },
   ],
 };

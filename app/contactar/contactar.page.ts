@@ -9,7 +9,6 @@ import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.comp
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { RecordFrame } from '@core/pages/detail/record-frame.component';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
-import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { mail, pencil, people, person, phonePortrait } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
@@ -21,14 +20,7 @@ addIcons({ mail, pencil, people, person, phonePortrait });
 /** A message to whoever runs the platform, from anybody, signed in or not. */
 @Component({
   selector: 'app-contactar',
-  imports: [
-    ErrorMessageComponent,
-    InputComponent,
-    ReactiveFormsModule,
-    RecordFrame,
-    TextareaComponent,
-    TranslatePipe,
-  ],
+  imports: [ErrorMessageComponent, InputComponent, ReactiveFormsModule, RecordFrame, TextareaComponent],
   templateUrl: './contactar.page.html',
   styleUrl: './contactar.page.css',
 })

@@ -1,28 +1,96 @@
 import { Component, inject } from '@angular/core';
 import { UserService } from '@core/auth/user.service';
-import { IonButtons, IonContent, IonHeader, IonMenuButton, IonTitle, IonToolbar } from '@ionic/angular';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import {
+  IonBadge,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonMenuButton,
+  IonSpinner,
+  IonTitle,
+  IonToolbar,
+  MenuController,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { carSport, language, notificationsOutline, qrCodeOutline } from 'ionicons/icons';
+import { hasPage, isOffered } from '../shell/entry.model';
+import { type Tile, tilesOf } from './home.tiles';
+import { VehicleCard } from './vehicle-card.component';
 
-/** Says who is signed in. */
+addIcons({ carSport, language, notificationsOutline, qrCodeOutline });
+
+const QUICK_REQUESTS = '/solicitudesRapidas';
+
+/** The first screen of the day: what this user works with, one step away. */
 @Component({
   selector: 'app-home',
-  imports: [IonButtons, IonContent, IonHeader, IonMenuButton, IonTitle, IonToolbar],
-  template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-title>Quendra</ion-title>
-        <ion-buttons slot="start">
-          <ion-menu-button id="menuButton" menu="main" />
-        </ion-buttons>
-      </ion-toolbar>
-    </ion-header>
-    <ion-content class="ion-padding">
-      @if (user.instant; as person) {
-        <h1>{{ person.nombre }} {{ person.apellidos }}</h1>
-        <p>{{ person.email }}</p>
-      }
-    </ion-content>
-  `,
+  imports: [
+    IonBadge,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonMenuButton,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+    VehicleCard,
+  ],
+  templateUrl: './home.page.html',
+  styleUrl: './home.page.css',
 })
-export class HomePage {
+export class HomePage extends AbstractComponent {
   readonly user = inject(UserService);
+  readonly notifications = inject(NotificationsService);
+  private readonly menu = inject(MenuController);
+  private readonly splash = inject(SplashScreenPlugin);
+
+  /** The tile whose booking is being prepared; the trips service sets it. */
+  preloading: false | 'reservar' | 'solicitar' = false;
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(this.user.devicePermissionsChecked, () => this.goToQuickRequests());
+  }
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    void this.menu.enable(true, 'main');
+  }
+
+  override ionViewDidEnter(): void {
+    void this.splash.hide();
+    this.later(500, () => void this.theme.checkStatusBar(this));
+  }
+
+  readonly canReadNotifications = hasPage(this.router.config, '/notificaciones');
+
+  /** Answered anew at every check: role, permissions and the driver's state change while the page shows. */
+  get tiles(): Tile[] {
+    return tilesOf(this.user).filter((tile) => isOffered(tile, this.router.config, this.user));
+  }
+
+  isEnabled(tile: Tile): boolean {
+    return !tile.enabled || tile.enabled(this.user);
+  }
+
+  open({ route, queryParams }: Tile): void {
+    void this.navigate([route], { queryParams });
+  }
+
+  /** Drivers who live on quick requests begin there, unless they are already somewhere else. */
+  private goToQuickRequests() {
+    const wanted = this.user.hasPermission('servicios.solicitudesRapidas');
+    if (wanted && this.isInFront && hasPage(this.router.config, QUICK_REQUESTS)) {
+      void this.navigate([QUICK_REQUESTS]);
+    }
+  }
 }

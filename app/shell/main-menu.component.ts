@@ -1,71 +1,135 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, ViewEncapsulation } from '@angular/core';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { MenuController } from '@ionic/angular/menu-controller';
+import { AppConfig } from '@core/config/app-config';
+import { environment } from '@core/config/build';
+import { HelpItemComponent } from '@core/help/help-item.component';
+import { AppPlugin } from '@core/plugins/app.plugin';
+import { DevicePlugin } from '@core/plugins/device.plugin';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import {
+  IonBadge,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonItem,
+  IonItemDivider,
+  IonLabel,
+  IonList,
+  IonTitle,
+  IonToolbar,
+  MenuController,
+} from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { type Entry, isOffered } from './entry.model';
+import { addIcons } from 'ionicons';
+import {
+  book,
+  bookOutline,
+  bug,
+  bugOutline,
+  exitOutline,
+  home,
+  homeOutline,
+  notifications,
+  notificationsOutline,
+  personCircle,
+  personCircleOutline,
+  powerOutline,
+  settings,
+  settingsOutline,
+} from 'ionicons/icons';
+import { type Entry, hasPage, isOffered } from './entry.model';
 import { mainMenuEntries } from './main-menu.entries';
 
+addIcons({
+  ...{ book, bookOutline, bug, bugOutline, exitOutline, home, homeOutline, notifications },
+  ...{ notificationsOutline, personCircle, personCircleOutline, powerOutline, settings, settingsOutline },
+});
+
+const HOME = '/home';
+
+/** The way to every part of the console that the user may enter. */
 @Component({
   selector: 'main-menu',
-  imports: [IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList, IonTitle, IonToolbar, TranslatePipe],
-  styles: `
-    :host {
-      display: contents;
-    }
-  `,
-  template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-title>{{ 'menu.menu' | translate }}</ion-title>
-      </ion-toolbar>
-    </ion-header>
-    <ion-content>
-      <ion-list lines="none">
-        @for (entry of entries; track entry.id) {
-          @if (isOffered(entry)) {
-            <ion-item button [detail]="false" (click)="open(entry)">
-              <ion-icon slot="start" aria-hidden="true" [icon]="entry.icon" />
-              <ion-label>{{ entry.label | translate }}</ion-label>
-            </ion-item>
-          }
-        }
-        <ion-item id="logout" button [detail]="false" (click)="logout()">
-          <ion-icon slot="start" aria-hidden="true" icon="power" />
-          <ion-label>{{ 'menu.logout' | translate }}</ion-label>
-        </ion-item>
-      </ion-list>
-    </ion-content>
-  `,
+  imports: [
+    HelpItemComponent,
+    IonBadge,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonList,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './main-menu.component.html',
+  styleUrl: './main-menu.component.css',
+  // The help entry looks like the others.
+  encapsulation: ViewEncapsulation.None,
 })
 export class MainMenuComponent extends AbstractBaseClass {
   private readonly auth = inject(AuthService);
   private readonly menu = inject(MenuController);
+  private readonly app = inject(AppPlugin);
+  readonly device = inject(DevicePlugin);
+  readonly notifications = inject(NotificationsService);
   readonly user = inject(UserService);
+
   readonly entries = mainMenuEntries;
+  readonly appVersion = AppConfig.app.version ? `v. ${AppConfig.app.version}` : '';
+  readonly environmentMenu = environment.production ? '' : AppConfig.env;
+  readonly showsOwnRecord = AppConfig.env === 'dev' && hasPage(this.router.config, '/mi-perfil/detail/0');
+  /** The help text is on its way. */
+  loading: string | false = false;
 
   isOffered(entry: Entry): boolean {
     return isOffered(entry, this.router.config, this.user);
   }
 
+  isCurrent({ route }: Entry): boolean {
+    const path = this.router.url.split(/[?#]/)[0];
+    return path === route || path.startsWith(`${route}/`);
+  }
+
+  iconOf(entry: Entry): string {
+    return entry.icon.includes('/') || this.isCurrent(entry) ? entry.icon : `${entry.icon}-outline`;
+  }
+
   /** Every page opened from here stands right above the home screen. */
-  async open({ route, queryParams }: Entry): Promise<void> {
-    await this.menu.close('main');
-    if (this.router.url !== '/home') await this.nav.navigateRoot('/home', { animationDirection: 'back' });
-    await this.navigate([route], { queryParams });
+  override async navigate(
+    ...[commands, extras]: Parameters<AbstractBaseClass['navigate']>
+  ): Promise<boolean> {
+    await this.close();
+    if (this.router.url !== HOME) {
+      // Whoever stays with unsaved changes is not asked a second time.
+      if ((await this.nav.navigateRoot(HOME, { animated: false })) === false) return false;
+    }
+    return super.navigate(commands, extras);
+  }
+
+  async open(entry: Entry): Promise<void> {
+    if (this.router.url === entry.route) await this.close();
+    else await this.navigate([entry.route], { queryParams: entry.queryParams });
+  }
+
+  async goToMiPerfilDetail(): Promise<void> {
+    await this.navigate(['/mi-perfil/detail', this.user.idreg], { queryParams: { miPerfil: true } });
   }
 
   async logout(): Promise<void> {
-    await this.menu.close('main');
+    await this.close();
     await this.auth.logout();
+  }
+
+  async appQuit(): Promise<void> {
+    await this.app.exitApp();
+  }
+
+  async close(): Promise<void> {
+    await this.menu.close('main');
   }
 }

@@ -54,9 +54,9 @@ export const googleAuth = action('GET googleAuth', ({ store, user, query }) => {
 const newSecret = () =>
   [...randomBytes(16)].map((byte) => 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'[byte % 32]).join('');
 
-/** A client signs up; a referral code ties the account to its fleet. */
+/** A client signs up, with the conditions accepted; a referral code ties the account to its fleet. */
 export const register = openAction('POST register', (call) => {
   if (!call.body?.['password']) throw apiError(400, 487, 'Falta indicar la contraseña del usuario.');
-  const user = call.save('users', { ...call.body, idRole: 17, idreg: undefined });
+  const user = call.save('users', { ...call.body, idRole: 17, acceptedPolicy: 1, idreg: undefined });
   return call.answer('users', user, '', '');
 });

@@ -1,0 +1,83 @@
+import { inject, Injectable, type Injector, type Type } from '@angular/core';
+import { BlobService } from '@core/api/blob.service';
+import { AuthService } from '@core/auth/auth.service';
+import { UserService } from '@core/auth/user.service';
+import { AppConfig, type CurrencyRecord } from '@core/config/app-config';
+import { LocalizeService } from '@core/localization/localize.service';
+import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import { startRealtime } from '@core/realtime/start-realtime';
+import { WebsocketService } from '@core/realtime/websocket.service';
+import { ThemeService } from '@core/themes/theme.service';
+import { KeyboardShortcutsService } from './keyboard-shortcuts/keyboard-shortcuts.service';
+import { LegalService } from './legal/legal.service';
+import { VersionControlService } from './version-control/version-control.service';
+
+// What the root screen shows of a session comes along, so that it is there however soon the network goes.
+export { MainMenuComponent } from './shell/main-menu.component';
+export { SessionBannerComponent } from './shell/session-banner.component';
+
+/** Notifications that nobody may overlook. */
+const ALARMS = [21, 11, 57];
+
+/** Leads whoever signs in to where they can work, one question after the other. */
+@Injectable({ providedIn: 'root' })
+export class SessionStart {
+  private readonly user = inject(UserService);
+  private readonly versions = inject(VersionControlService);
+  private readonly legal = inject(LegalService);
+  private running?: Promise<void>;
+
+  constructor() {
+    const auth = inject(AuthService);
+    auth.validated.subscribe((action) => this.onUserValidated(action));
+    auth.authenticationChanged.subscribe(({ isAuthenticated }) => {
+      if (!isAuthenticated) this.running = undefined;
+    });
+  }
+
+  /** Nobody is asked twice, however many events say that the user is there. */
+  onUserValidated(action: 'login' | 'refresh'): void {
+    if (this.running) return;
+    const running = this.ask(action).finally(() => {
+      if (this.running === running) this.running = undefined;
+    });
+    this.running = running;
+  }
+
+  private async ask(action: 'login' | 'refresh'): Promise<void> {
+    // The login screen has already looked at the version.
+    if (action === 'refresh' && !(await this.versions.check())) return;
+    if (await this.legal.checkAcceptPolicy()) this.user.checkDevicePermissions();
+  }
+}
+
+/**
+ * Services that work by themselves from the first session on. They are loaded with it, so that the login screen
+ * doesn't wait for them; a feature whose service listens to session, channel or notifications adds it here.
+ */
+const services: Type<unknown>[] = [SessionStart, KeyboardShortcutsService];
+
+export function startServices(injector: Injector): void {
+  startRealtime(injector);
+  for (const service of services) injector.get(service);
+
+  const versions = injector.get(VersionControlService);
+  injector
+    .get(WebsocketService)
+    .checkAppMantinanceSubject.subscribe(() => void versions.checkAppMantinance());
+
+  const alarm = { cssClass: 'toast-alert-custom-class' };
+  injector.get(NotificationsService).toastOptions = Object.fromEntries(ALARMS.map((type) => [type, alarm]));
+
+  if (injector.get(ThemeService).mode === 'dark')
+    void injector.get(KeyboardPlugin).setStyle({ style: 'DARK' });
+  void followCurrency(injector);
+}
+
+/** Amounts are written in the currency of the platform's payment settings. */
+async function followCurrency(injector: Injector): Promise<void> {
+  const localize = injector.get(LocalizeService);
+  const settings = await injector.get(BlobService).get<{ currency?: CurrencyRecord }>('paymentsSettings');
+  settings.subscribe((value) => (localize.currencySettings = value?.currency ?? AppConfig.currency));
+}

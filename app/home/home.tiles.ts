@@ -1,0 +1,162 @@
+import {
+  TIPO_SERVICIO_CALLE,
+  TIPO_SERVICIO_PARADA,
+  TIPO_SERVICIO_RESERVA,
+  TIPO_SERVICIO_SOLICITUD,
+} from '@core/constants/trips';
+import { CONDUCTOR_DISPONIBLE } from '@core/constants/drivers';
+import type { UserService } from '@core/auth/user.service';
+import type { Entry } from '../shell/entry.model';
+
+export interface Tile extends Entry {
+  /** Shown, but closed for the moment. */
+  enabled?: (user: UserService) => boolean;
+  /** Over the whole width. */
+  wide?: boolean;
+}
+
+const QUICK_REQUESTS = 'servicios.solicitudesRapidas';
+
+/** A trip begins only with a driver who is free. */
+const canIniciarServicio = ({ isFlota, proveedor }: UserService) =>
+  isFlota && proveedor?.disponible === CONDUCTOR_DISPONIBLE;
+
+const reservar: Tile = {
+  id: 'reservar',
+  label: 'home.programar_reserva',
+  icon: 'assets/icon/reserva.svg',
+  route: '/reservar/new',
+  queryParams: { tipo: TIPO_SERVICIO_RESERVA },
+  permission: 'servicios.reservar',
+};
+
+/** Whoever works with quick requests asks for a taxi there. */
+const solicitar = (permission: string): Tile[] => {
+  const tile = {
+    id: 'solicitar',
+    label: 'home.taxi_ya',
+    icon: 'assets/icon/taxi-solicitud3.svg',
+    permission,
+  };
+  return [
+    { ...tile, route: '/solicitudesRapidas', when: (user) => user.hasPermission(QUICK_REQUESTS) },
+    {
+      ...tile,
+      route: '/reservar/new',
+      queryParams: { tipo: TIPO_SERVICIO_SOLICITUD },
+      when: (user) => !user.hasPermission(QUICK_REQUESTS),
+    },
+  ];
+};
+
+const situacionFlota: Tile = {
+  id: 'situacionFlota',
+  label: 'generic.situacionFlota',
+  icon: 'assets/icon/situacion-flota.svg',
+  route: '/situacion-flota',
+  permission: 'situacionFlota.get',
+};
+
+const listadoServicios: Tile = {
+  id: 'listadoServicios',
+  label: 'menu.listadoServicios',
+  icon: 'assets/icon/listado-servicios.svg',
+  route: '/servicios',
+};
+
+const miPerfil: Tile = {
+  id: 'miPerfil',
+  label: 'menu.miperfil',
+  icon: 'assets/icon/avatar.svg',
+  route: '/mi-perfil',
+};
+
+const administracion: Tile = {
+  id: 'administracion',
+  label: 'menu.administracion',
+  icon: 'assets/icon/administracion.svg',
+  route: '/administracion',
+  permission: 'app.administracion',
+};
+
+const qrReferido: Tile = {
+  id: 'qrReferido',
+  label: 'referidos.listTitle',
+  icon: 'qr-code-outline',
+  route: '/referido-qr',
+};
+
+const callCenter: Tile = {
+  id: 'call-center',
+  label: 'Call Center',
+  icon: 'assets/icon/chatbubbles.svg',
+  route: '/call-center',
+};
+
+const fleetTiles: Tile[] = [
+  reservar,
+  ...solicitar('servicios.taxiYa'),
+  {
+    id: 'calle',
+    label: 'home.servicio_calle',
+    icon: 'assets/icon/calle.svg',
+    route: '/reservar/new',
+    queryParams: { tipo: TIPO_SERVICIO_CALLE },
+    permission: 'servicios.calle',
+    when: (user) => user.esConductor,
+    enabled: canIniciarServicio,
+  },
+  {
+    id: 'parada',
+    label: 'home.servicio_parada',
+    icon: 'assets/icon/parada-taxi.svg',
+    route: '/reservar/new',
+    queryParams: { tipo: TIPO_SERVICIO_PARADA },
+    permission: 'servicios.parada',
+    when: (user) => user.esConductor,
+    enabled: canIniciarServicio,
+  },
+  situacionFlota,
+  { ...listadoServicios, permission: 'servicios.get' },
+  { ...miPerfil, when: (user) => user.isColaborador },
+  administracion,
+  qrReferido,
+  {
+    id: 'interactions',
+    label: 'interactionSessions.listTitle',
+    icon: 'assets/icon/chatbubbles.svg',
+    route: '/interactions',
+    permission: 'interactionSessions.get',
+    when: (user) => user.isAdmin,
+  },
+  { ...callCenter, permission: 'features.callCenter' },
+  {
+    id: 'traducciones',
+    label: 'traducciones.traducciones',
+    icon: 'language',
+    route: '/traducciones',
+    when: (user) => user.isDeveloper,
+  },
+];
+
+const callCenterTiles: Tile[] = [callCenter, situacionFlota, listadoServicios, administracion, qrReferido];
+
+const clientTiles: Tile[] = [
+  reservar,
+  ...solicitar('servicios.solicitud'),
+  { ...listadoServicios, label: 'home.mis_servicios', wide: true },
+  miPerfil,
+  {
+    id: 'contactar',
+    label: 'common.contactar',
+    icon: 'assets/icon/contactar.svg',
+    route: '/contactar',
+  },
+];
+
+/** What the home screen of a user leads to, before permissions. */
+export function tilesOf(user: UserService): Tile[] {
+  if (user.isFlota) return fleetTiles;
+  if (user.isCallCenter) return callCenterTiles;
+  return user.isCliente ? clientTiles : [];
+}
