@@ -30,18 +30,36 @@ export class FlotasService extends AppEntityService {
   readonly flotasLoadedSubject = new ReplaySubject<Flota[]>(1);
   readonly flotaChangedSubject = new Subject<Flota | null>();
 
+  /** Whose choice `allFlotas` and the default fleet are. */
+  private idUser?: number;
+
   constructor() {
     super();
-    inject(AuthService).authenticationChanged.subscribe(({ isAuthenticated }) => {
+    inject(AuthService).authenticationChanged.subscribe(({ isAuthenticated, user }) => {
       if (!isAuthenticated) return;
+      if (user?.idreg !== this.idUser || !this.canChoose) this.forget();
+      this.idUser = user?.idreg;
       void this.storeLogoFlota();
       void this.requestFlotas();
     });
   }
 
   /** Staff of the platform and its call centers choose among all fleets; the others belong to one. */
+  private get canChoose(): boolean {
+    return this.user.isSuper || this.user.isCallCenter;
+  }
+
+  /** Nobody works on with the fleets of whoever sat here before. */
+  private forget() {
+    this.setFlotaPredeterminada(null);
+    if (!this.allFlotas.length) return;
+    this.allFlotas = [];
+    this.flotasLoadedSubject.next(this.allFlotas);
+  }
+
   async requestFlotas(): Promise<void> {
-    if (!this.user.isSuper && !this.user.isCallCenter) return;
+    if (!this.canChoose) return;
+    const { idUser } = this;
     const query = new EntityQuery(new EntityModel(flotasSchema, this.translate));
     try {
       await this.request(query);
@@ -50,6 +68,7 @@ export class FlotasService extends AppEntityService {
       console.warn('FlotasService.requestFlotas =>', error);
       return;
     }
+    if (idUser !== this.idUser) return;
     // Without an answer the query has asked for nothing yet.
     if (!query.rows.length && this.allFlotas.length) return;
     this.allFlotas = query.rows.map((flota) => ({ ...flota, mapBounds: parseMapBounds(flota.mapBounds) }));

@@ -25,6 +25,6 @@ addIcons({ mapOutline });
 })
 export class AreasListPage extends AbstractListComponent<Area> {
   override readonly service = inject(AreasService);
-  /** Restricts the list to the areas of a fleet. */
-  idFlota = Number(this.route.snapshot.queryParams['idFlota']) || undefined;
+  /** Restricts the list to the areas of a fleet. A picker is told by its opener; the address is another page's. */
+  idFlota = (this.isRouted && Number(this.route.snapshot.queryParams['idFlota'])) || undefined;
 }
