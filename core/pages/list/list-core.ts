@@ -87,7 +87,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   private lastRequest: ListRequest = {};
   private readonly changedMeanwhile: Row[] = [];
   /** What the list showed when the user left it; nothing while it is in front. */
-  private seen?: { rows: number; search: EntityQuery['search'] };
+  private seen?: { rows: number; model: object; search: EntityQuery['search'] };
   private waiting?: { run: () => void; drop: () => void };
 
   constructor(injector: Injector = inject(Injector)) {
@@ -182,9 +182,12 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     this.injector.get(ThemeService).checkStatusBar(this);
     this.switchMenus(true);
     // Pages of one entity share their rows, and one above may have asked for others or taken them along.
-    if (this.seen?.rows && (!this.rows.length || this.query?.search !== this.seen.search)) this.retry();
+    const { query, seen } = this;
     this.seen = undefined;
-    if (this.query) this.query.model = this.model;
+    if (!query || !seen || !this.answered) return;
+    const isOthers = query.model !== seen.model || query.search !== seen.search;
+    query.model = this.model;
+    if (isOthers || (seen.rows && !this.rows.length)) this.retry();
   }
 
   override ionViewDidEnter(): void {
@@ -195,7 +198,8 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   override ionViewWillLeave(): void {
     super.ionViewWillLeave();
     this.switchMenus(false);
-    this.seen = { rows: this.rows.length, search: this.query?.search };
+    const { model, search } = this.query!;
+    this.seen = { rows: this.rows.length, model, search };
   }
 
   async initialRequest(): Promise<void> {

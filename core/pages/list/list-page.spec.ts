@@ -215,6 +215,18 @@ describe('a list page', () => {
     expect(channel.unsubscribeRowAction).toHaveBeenCalledWith('zonas');
   });
 
+  it('shares its query with a page above, and has its own rows again when it is back in front', async () => {
+    await answer([ana, bosc, mar]);
+    page.ionViewWillLeave();
+    const above = open();
+    above.detectChanges();
+    await answer([port]);
+    page.ionViewWillEnter();
+    above.destroy();
+    expect((await answer([ana, bosc, mar])).method).toBe('GET');
+    expect(shown()).toHaveLength(3);
+  });
+
   it('orders by a column, backwards, and as it was', async () => {
     await answer([ana, bosc, mar]);
     const taps = [1, 2, 3].map(() => {
