@@ -9,6 +9,7 @@ import { legalRoutes } from './legal/legal.routes';
 import { loginRoutes } from './login/login.routes';
 import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
 import { poblacionesRoutes } from './poblaciones/poblaciones.routes';
+import { rolesRoutes } from './roles/roles.routes';
 import { usuariosRoutes } from './usuarios/usuarios.routes';
 import { versionControlRoutes } from './version-control/version-control.routes';
 
@@ -28,6 +29,7 @@ export const appRoutes: Routes = [
   ...areasRoutes,
   ...localizacionRoutes,
   ...usuariosRoutes,
+  ...rolesRoutes,
   ...hubsRoutes,
   { path: '', pathMatch: 'full', redirectTo: 'home' },
 ];

@@ -149,6 +149,7 @@ export interface PermissionNode {
   expanded?: boolean;
   children?: PermissionNode[];
   dependsOn?: string;
+  display?: string;
 }
 
 export const isPermission = (name: string) => Object.hasOwn(PERMISSIONS, name);
@@ -183,8 +184,10 @@ export function permissionTree(): PermissionNode[] {
       if (!(name in PERMISSIONS)) node.isFolder = true;
       nodes.set(name, node);
       const parent = name.slice(0, name.lastIndexOf('.'));
-      const siblings = name.includes('.') ? (nodeOf(parent).children ??= []) : top;
-      siblings.push(node);
+      const above = name.includes('.') ? nodeOf(parent) : null;
+      // The dictionary has a section under the name of a branch, and its title elsewhere.
+      if (above) above.display = `permissions.branch.${above.name.replaceAll('.', '_')}`;
+      (above ? (above.children ??= []) : top).push(node);
     }
     return node;
   };

@@ -1,5 +1,5 @@
 import type { Grants } from '../data/permissions.ts';
-import { entity, type Row } from '../engine/entity.ts';
+import { entity, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 
 /** The role itself and those above it, up to the abstract one. */
@@ -11,6 +11,14 @@ export function lineage(store: Store, id: unknown): Row[] {
     if (role['abstract']) break;
   }
   return line;
+}
+
+/** The role above, with the one above it, and so on. */
+function ancestors(store: Store, { idParent }: Row): Values | null {
+  const parent = store.table('roles').get(idParent);
+  if (!parent) return null;
+  const { idreg, abstract, name } = parent;
+  return { idreg, idParent: parent['idParent'], abstract, name, parent: ancestors(store, parent) };
 }
 
 function getAbstractRole(store: Store, id: unknown): number | null {
@@ -41,6 +49,7 @@ export const roles = entity({
   required: ['name'],
   columns: { idParent: null, abstract: 0, name: '', permissions: null },
   relations: ['roles->parent{idParent}'],
+  computed: { parent: (row, store) => ancestors(store, row) },
   functions: { getAbstractRole, isValidRole },
   rows: () => [
     { name: 'Servidor', abstract: 1 },

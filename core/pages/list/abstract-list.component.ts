@@ -103,6 +103,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
   ): Promise<void> {
     const { detail } = this.model;
     let { queryParams } = extras;
+    this.preloading = this.keyOf(row) as RowId;
     try {
       const own = detail.queryParams;
       const resolved = typeof own === 'function' ? await toAsync(own(row, this)) : own;

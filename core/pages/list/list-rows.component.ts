@@ -217,7 +217,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
   /** A mouse or the focus brings out a row's options by being there, a finger by moving to the left. */
   private offerOptions(event: PointerEvent | FocusEvent) {
     const target = event.target as Element;
-    if (!this.optionsSlot || target.closest('.list-options')) return;
+    if (!this.optionsSlot || this.list.isPickRowMode || target.closest('.list-options')) return;
     const touched = 'pointerType' in event && event.pointerType === 'touch';
     if (touched ? event.type !== 'pointermove' || event.movementX > SWIPE : event.type === 'pointermove')
       return;
