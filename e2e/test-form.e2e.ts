@@ -104,6 +104,7 @@ test('choices, switches and attributes work from the keyboard alone', async ({ p
 test('dates and times are picked, stepped and given up', async ({ page }) => {
   const accept = page.locator('#AppDatetimeAceptarButton');
   await page.getByRole('button', { name: /^Fecha/ }).click();
+  await expect(page.locator('.datetime-date')).toHaveClass(/datetime-ready/);
   await page.getByRole('button', { name: /20 de marzo/ }).click();
   await accept.click();
   await expectModel(page, 'fecha', '2026-03-20');

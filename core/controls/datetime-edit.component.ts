@@ -16,11 +16,11 @@ import {
   DatetimeValues,
   hasDatePart,
   hasTimePart,
+  offeredMinutes,
   Presentation,
   toIso,
 } from './datetime-values';
-
-type Columns = IonDatetime['minuteValues'];
+import { Columns, PickerSettings, PickerSettingsDirective } from './picker-settings.directive';
 
 const WIDE = 768;
 const TOOLBAR = 44;
@@ -34,10 +34,19 @@ const MARGIN = 10;
  */
 @Component({
   selector: 'datetime-edit',
-  imports: [IonButton, IonButtons, IonContent, IonDatetime, IonHeader, IonTitle, IonToolbar],
+  imports: [
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonDatetime,
+    IonHeader,
+    IonTitle,
+    IonToolbar,
+    PickerSettingsDirective,
+  ],
   templateUrl: './datetime-edit.component.html',
 })
-export class DatetimeEditComponent extends AbstractComponent {
+export class DatetimeEditComponent extends AbstractComponent implements PickerSettings {
   @Input() label = '';
   @Input() parseFormat = 'YYYY-MM-DD';
   @Input() cancelText: string = this.translate.instant('buttons.cancel');
@@ -56,6 +65,7 @@ export class DatetimeEditComponent extends AbstractComponent {
   @Input() presentation: Presentation = 'date';
 
   value?: string;
+  protected wheelMinutes: Columns;
   initialBreakpoint = 0;
   breakpoints: number[] = [0, 1];
 
@@ -88,6 +98,7 @@ export class DatetimeEditComponent extends AbstractComponent {
   override ngOnInit(): void {
     super.ngOnInit();
     this.calculateBreakpoints();
+    this.wheelMinutes = offeredMinutes(this.minuteValues, this.isoValue);
   }
 
   @HostListener('window:resize') calculateBreakpoints(): void {

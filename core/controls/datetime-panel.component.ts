@@ -13,6 +13,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { chevronDown, chevronUp } from 'ionicons/icons';
 import type { DatetimeComponent } from './datetime.component';
+import { PickerSettingsDirective } from './picker-settings.directive';
 
 addIcons({ chevronDown, chevronUp });
 
@@ -35,6 +36,7 @@ const STEPS = [
     IonIcon,
     IonTitle,
     IonToolbar,
+    PickerSettingsDirective,
     TranslatePipe,
   ],
   templateUrl: './datetime-panel.component.html',
@@ -42,4 +44,6 @@ const STEPS = [
 export class DatetimePanelComponent {
   @Input({ required: true }) of!: DatetimeComponent;
   protected readonly steps = STEPS;
+  /** The date has its own picker, and the minutes their own list. */
+  protected readonly notForTheWheel = ['dayValues', 'min', 'max', 'minuteValues'] as const;
 }

@@ -20,21 +20,28 @@ import {
   Presentation,
   toIso,
 } from './datetime-values';
+import { Columns, PickerSettings, PickerSettingsDirective } from './picker-settings.directive';
 
 type TimeUnit = 'hour' | 'minute';
-type Columns = IonDatetime['minuteValues'];
 
 const PANEL_CLASS = 'datetime-panel';
 
 /** A date, a time or both, as text in the form and picked in a panel over the screen or under the row. */
 @Component({
   selector: 'app-datetime',
-  imports: [ControlRowComponent, ExpandButtonComponent, ExpandedDirective, IonDatetime, IonLabel],
+  imports: [
+    ControlRowComponent,
+    ExpandButtonComponent,
+    ExpandedDirective,
+    IonDatetime,
+    IonLabel,
+    PickerSettingsDirective,
+  ],
   providers: [valueAccessor(() => DatetimeComponent)],
   viewProviders: [HIDE_BINDING],
   templateUrl: './datetime.component.html',
 })
-export class DatetimeComponent extends AbstractControl<string> {
+export class DatetimeComponent extends AbstractControl<string> implements PickerSettings {
   @Input() displayDateFormat = 'LL';
   @Input() displayTimeFormat = 'HH:mm';
   /** The format of the value in the form; one blank parts the date half from the time half. */

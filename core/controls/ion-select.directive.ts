@@ -1,5 +1,6 @@
 import { booleanAttribute, Directive, HostListener, Input, OnDestroy } from '@angular/core';
 import { normalizeText } from '@core/util/text';
+import { fromEvent, Subscription, take } from 'rxjs';
 
 export interface SelectKeyboardOptions {
   behavior: ScrollBehavior;
@@ -8,18 +9,32 @@ export interface SelectKeyboardOptions {
 }
 
 const DEFAULT_PATTERN = '[a-zA-Z0-9-_ ]';
-/** The list takes a moment to open. We look often, so that the first key pressed counts. */
+/** The list takes a moment to open. */
 const LOOK_EVERY = 75;
 const LOOKS = 50;
 const TYPE_AHEAD_DELAY = 300;
 const GROUP = 'ion-alert .alert-radio-group';
 const ADJACENT_KEYS = ['ArrowUp', 'ArrowDown', 'Home', 'End'];
 
-const isChecked = (option: Element) => option.getAttribute('aria-checked') === 'true';
-const textOf = (option: Element | null | undefined) => option?.textContent?.trim() ?? '';
+const openGroup = () => document.querySelector<HTMLElement>(GROUP);
 const optionsOf = (group: Element) =>
   Array.from(group.querySelectorAll<HTMLButtonElement>('.alert-radio:not([disabled])'));
-const checkedOf = (group: Element) => optionsOf(group).find(isChecked);
+const textOf = (option: Element | null | undefined) => option?.textContent?.trim() ?? '';
+const isCharacter = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
+  key.length === 1 && !ctrlKey && !metaKey && !altKey;
+
+/** One list, from the click that opens it until it closes. */
+interface Opening {
+  options: SelectKeyboardOptions;
+  /** The option that was checked when the list opened; unset until there is a list. */
+  checked?: Element | null;
+  /** The option clicked last, by hand or by key: the list marks it a frame later, and the next key may not wait. */
+  chosen?: HTMLButtonElement | null;
+  typed: string;
+  search?: ReturnType<typeof setTimeout>;
+  look?: ReturnType<typeof setTimeout>;
+  listeners: Subscription;
+}
 
 /** Makes the opened list of a select field usable from the keyboard: arrows, Home, End, type-ahead, Enter. */
 @Directive({ selector: 'ion-select' })
@@ -31,9 +46,11 @@ export class IonSelectDirective implements OnDestroy {
   /** What a typed character must match to join the type-ahead text. */
   @Input() pattern = DEFAULT_PATTERN;
 
-  private look?: ReturnType<typeof setTimeout>;
+  private opening?: Opening;
 
   @HostListener('click') onClick(): void {
+    // Enter pressed twice is still the same list on its way.
+    if (this.opening && !this.opening.checked && !openGroup()) return;
     this.onSelectClicked({
       behavior: this.behavior || 'auto',
       autoSelect: this.autoSelect,
@@ -42,68 +59,115 @@ export class IonSelectDirective implements OnDestroy {
   }
 
   ngOnDestroy(): void {
-    clearTimeout(this.look);
+    this.end();
   }
 
+  /** Listens at once, so that no key is lost while the list opens, and brings the focus to it when it is there. */
   onSelectClicked(options: SelectKeyboardOptions, look = 1): void {
-    clearTimeout(this.look);
-    this.look = setTimeout(() => {
-      const group = document.querySelector<HTMLElement>(GROUP);
-      if (group) this.attend(group, options);
+    if (look === 1) this.begin(options);
+    const { opening } = this;
+    if (!opening) return;
+    opening.look = setTimeout(() => {
+      const group = openGroup();
+      if (group) this.enter(group, opening);
       else if (look < LOOKS) this.onSelectClicked(options, look + 1);
+      else this.end();
     }, LOOK_EVERY);
   }
 
-  private attend(group: HTMLElement, options: SelectKeyboardOptions): void {
-    const opening = checkedOf(group) ?? null;
-    opening?.scrollIntoView({ block: 'end', behavior: 'instant' });
-    const focus = () => (checkedOf(group) ?? optionsOf(group)[0])?.focus({ preventScroll: true });
+  private checkedOf(group: Element): HTMLButtonElement | undefined {
+    return (
+      this.opening?.chosen ??
+      optionsOf(group).find((option) => option.getAttribute('aria-checked') === 'true')
+    );
+  }
+
+  private begin(options: SelectKeyboardOptions): void {
+    this.end();
+    const listeners = new Subscription();
+    const opening: Opening = { options, typed: '', listeners };
+    this.opening = opening;
+    listeners.add(
+      fromEvent<KeyboardEvent>(document, 'keydown', { capture: true }).subscribe((event) =>
+        this.keydown(event, opening),
+      ),
+    );
+    listeners.add(
+      fromEvent(document, 'click', { capture: true }).subscribe(({ target }) => {
+        opening.chosen = (target as Element).closest<HTMLButtonElement>('.alert-radio') ?? opening.chosen;
+      }),
+    );
+    listeners.add(fromEvent(document, 'ionAlertDidDismiss').subscribe(() => this.end()));
+  }
+
+  private end(): void {
+    if (!this.opening) return;
+    const { listeners, look, search } = this.opening;
+    listeners.unsubscribe();
+    clearTimeout(look);
+    clearTimeout(search);
+    this.opening = undefined;
+  }
+
+  private enter(group: HTMLElement, opening: Opening): void {
+    opening.checked ??= this.checkedOf(group) ?? null;
+    const focus = () => (this.checkedOf(group) ?? optionsOf(group)[0])?.focus({ preventScroll: true });
+    this.checkedOf(group)?.scrollIntoView({ block: 'end', behavior: 'instant' });
     focus();
     // The alert takes the focus for itself once it has finished opening.
-    group.closest('.alert-wrapper')?.addEventListener('focus', focus, { once: true });
+    const wrapper = group.closest('.alert-wrapper');
+    if (wrapper) opening.listeners.add(fromEvent(wrapper, 'focus').pipe(take(1)).subscribe(focus));
+  }
 
-    const pattern = new RegExp(`^${options.pattern}$`);
-    let typed = '';
-    let search: ReturnType<typeof setTimeout>;
+  private keydown(event: KeyboardEvent, opening: Opening): void {
+    const { options } = opening;
+    const group = openGroup();
+    if (group && (event.target as Element).closest('.alert-button-group')) return;
+    if (group) opening.checked ??= this.checkedOf(group) ?? null;
 
-    group.addEventListener('keydown', (event) => {
-      if (event.key === 'Enter') {
+    if (isCharacter(event)) {
+      if (new RegExp(`^${options.pattern}$`).test(event.key)) opening.typed += event.key;
+    } else if (group && event.key === 'Enter') {
+      event.preventDefault();
+      if (options.autoSelect && !opening.typed && this.checkedOf(group)) this.accept(group);
+    } else if (group && ADJACENT_KEYS.includes(event.key)) {
+      opening.typed = '';
+      if (options.autoSelect) {
         event.preventDefault();
-        if (options.autoSelect && !typed && checkedOf(group)) this.accept(group);
-      } else if (ADJACENT_KEYS.includes(event.key)) {
-        typed = '';
-        if (options.autoSelect) {
-          event.preventDefault();
-          // The alert moves by arrows too, and would take a second step.
-          event.stopPropagation();
-          this.selectAdjacent(event.key, group, options);
-        }
-      } else if (isCharacter(event) && pattern.test(event.key)) {
-        typed += event.key;
+        // The alert moves by arrows too, and would take a second step.
+        event.stopPropagation();
+        this.selectAdjacent(event.key, group, options);
       }
-      clearTimeout(search);
-      if (!typed) return;
-      search = setTimeout(() => {
-        const { element, behavior } = this.searchElement(group, typed, opening, options);
-        typed = '';
-        element?.scrollIntoView({ block: 'end', behavior });
-        if (!options.autoSelect) return;
-        if (element) choose(element);
-        if (event.key === 'Enter') this.accept(group);
-      }, TYPE_AHEAD_DELAY);
-    });
+    }
+    clearTimeout(opening.search);
+    if (opening.typed) this.searchSoon(opening, event.key === 'Enter');
+  }
+
+  private searchSoon(opening: Opening, confirm: boolean): void {
+    opening.search = setTimeout(() => {
+      const group = openGroup();
+      if (!group) return this.searchSoon(opening, confirm);
+      const { options, typed, checked = null } = opening;
+      const { element, behavior } = this.searchElement(group, typed, checked, options);
+      opening.typed = '';
+      element?.scrollIntoView({ block: 'end', behavior });
+      if (!options.autoSelect) return;
+      if (element) choose(element);
+      if (confirm) this.accept(group);
+    }, TYPE_AHEAD_DELAY);
   }
 
   selectAdjacent(key: string, group: Element, _options?: SelectKeyboardOptions): void {
     const all = optionsOf(group);
-    const current = all.findIndex(isChecked);
-    const next = {
+    const checked = this.checkedOf(group);
+    const current = checked ? all.indexOf(checked) : -1;
+    const next: Record<string, number> = {
       ArrowUp: current < 0 ? 0 : current - 1,
-      ArrowDown: current < 0 ? 0 : current + 1,
+      ArrowDown: current + 1,
       Home: 0,
       End: all.length - 1,
-    }[key];
-    const element = all[next ?? 0];
+    };
+    const element = all[next[key]];
     if (!element) return;
     choose(element);
     const atOnce = current >= 0 && (key === 'Home' || key === 'End');
@@ -130,9 +194,6 @@ export class IonSelectDirective implements OnDestroy {
     group.closest('ion-alert')?.querySelectorAll<HTMLButtonElement>('.alert-button-group button')[1]?.click();
   }
 }
-
-const isCharacter = (event: KeyboardEvent) =>
-  event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
 
 function choose(option: HTMLButtonElement): void {
   option.click();
