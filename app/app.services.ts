@@ -9,6 +9,7 @@ import { NotificationsService } from '@core/realtime/notifications.service';
 import { startRealtime } from '@core/realtime/start-realtime';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { ThemeService } from '@core/themes/theme.service';
+import { FlotasService } from './flotas/flotas.service';
 import { KeyboardShortcutsService } from './keyboard-shortcuts/keyboard-shortcuts.service';
 import { LegalService } from './legal/legal.service';
 import { VersionControlService } from './version-control/version-control.service';
@@ -56,7 +57,7 @@ export class SessionStart {
  * Services that work by themselves from the first session on. They are loaded with it, so that the login screen
  * doesn't wait for them; a feature whose service listens to session, channel or notifications adds it here.
  */
-const services: Type<unknown>[] = [SessionStart, KeyboardShortcutsService];
+const services: Type<unknown>[] = [SessionStart, KeyboardShortcutsService, FlotasService];
 
 export function startServices(injector: Injector): void {
   startRealtime(injector);

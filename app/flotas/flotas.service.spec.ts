@@ -1,0 +1,67 @@
+import { HttpTestingController } from '@angular/common/http/testing';
+import { TestBed } from '@angular/core/testing';
+import { AuthService } from '@core/auth/auth.service';
+import { UserService } from '@core/auth/user.service';
+import { provideCore, settle } from '@core/testing/core-testing';
+import { Subject } from 'rxjs';
+import { FlotasService } from './flotas.service';
+
+const [girona, vic] = [
+  { idreg: 1, nombre: 'Girona', mapBounds: '{"north":42,"south":41,"east":3,"west":2}' },
+  { idreg: 2, nombre: 'Vic', mapBounds: null },
+];
+
+describe('the fleets to choose among', () => {
+  const authenticationChanged = new Subject<{ isAuthenticated: boolean; user: { idreg: number } }>();
+  const user = { isSuper: false, isCallCenter: true, isCliente: false };
+  let service: FlotasService;
+  let http: HttpTestingController;
+
+  beforeEach(() => {
+    const providers = [
+      { provide: AuthService, useValue: { authenticationChanged } },
+      { provide: UserService, useValue: user },
+    ];
+    TestBed.configureTestingModule({ providers: [...provideCore(), ...providers] });
+    service = TestBed.inject(FlotasService);
+    http = TestBed.inject(HttpTestingController);
+  });
+  afterEach(() => http.verify());
+
+  const enters = async (idreg: number, isCallCenter = true) => {
+    user.isCallCenter = isCallCenter;
+    authenticationChanged.next({ isAuthenticated: true, user: { idreg } });
+    await settle();
+  };
+  const request = () => http.expectOne(({ url }) => url.includes('/flotas?'));
+
+  it('belong to the person who is signed in', async () => {
+    const loaded: number[] = [];
+    service.flotasLoadedSubject.subscribe((flotas) => loaded.push(flotas.length));
+    await enters(5);
+    request().flush([girona, vic]);
+    await settle();
+    expect(service.allFlotas[0].mapBounds).toEqual({ north: 42, south: 41, east: 3, west: 2 });
+    service.setFlotabyIdReg(2);
+
+    await enters(5);
+    expect(service.flotaPredeterminada?.nombre).toBe('Vic');
+    const late = request();
+    await enters(6, false);
+    expect([service.flotaPredeterminada, service.allFlotas]).toEqual([null, []]);
+    late.flush([girona]);
+    await settle();
+    expect(service.allFlotas).toEqual([]);
+    expect(loaded).toEqual([2, 0]);
+  });
+
+  it('have one default, announced when it changes', () => {
+    const changes: unknown[] = [];
+    service.flotaChangedSubject.subscribe((flota) => changes.push(flota?.idreg ?? null));
+    service.allFlotas = [girona, vic];
+    service.setFlotabyIdReg(1);
+    service.setFlotabyIdReg(1);
+    service.setFlotabyIdReg(99);
+    expect(changes).toEqual([1, null]);
+  });
+});
