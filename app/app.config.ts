@@ -18,12 +18,13 @@ import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
 import { provideDictionaries } from '@core/localization/dictionary.loader';
 import { LocalizeService } from '@core/localization/localize.service';
+import { themes } from '@core/themes/theme-records';
 import { ThemeService } from '@core/themes/theme.service';
 import { setAssetPath } from '@ionic/core/components';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { TranslateService } from '@ngx-translate/core';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, skip } from 'rxjs';
 import { appRoutes } from './app.routes';
 import { pageTransition } from './page-transition';
 
@@ -36,8 +37,9 @@ async function dress(): Promise<void> {
   localize.start();
   const { isoCode } = localize.language;
   const texts = firstValueFrom(inject(TranslateService).use(isoCode)).catch((error) => console.error(error));
-  await theme.initialize();
-  await Promise.all([texts, theme.setTheme(theme.current)]);
+  const colours = firstValueFrom(theme.changed.pipe(skip(1)));
+  await theme.initialize(themes);
+  await Promise.all([texts, colours]);
 }
 
 function sessionListeners() {

@@ -223,7 +223,7 @@ export const oceanTheme: ThemeScheme = {
           success: '#2dd36f',
           warning: '#ffc409',
           danger: '#eb445a',
-          medium: '#7d8088',
+          medium: '#666b75',
         },
         {},
       ),

@@ -57,7 +57,7 @@ export const login = openAction<Credentials>('POST login', (call) => {
   const user = findUser(call, email);
   const isKnown =
     user && (pin ? isPin(call.store, user.idreg, 'recovery', pin) : isPassword(password, user['password']));
-  if (!isKnown) throw apiError(401, 489, 'Las credenciales no son correctas.');
+  if (!isKnown) throw apiError(401, 489, 'API_ERR_INVALID_CREDENTIALS');
   if (isBanned(user))
     throw apiError(401, 489, `Esta cuenta está bloqueada hasta el ${String(user['banned'])}.`);
   return openSession(call, user, device);
@@ -67,7 +67,7 @@ export const refreshToken = openAction<{ token?: string }>('POST refreshToken', 
   const sessions = call.store.table('sessions');
   const [session] = sessions.by('token', call.body?.token ?? call.token);
   const user = session && call.store.table('users').get(session['idUser']);
-  if (!user || user['deleted']) throw apiError(401, 498, 'Token inválido.');
+  if (!user || user['deleted']) throw apiError(401, 498, 'API_ERR_INVALID_TOKEN');
   // The former token stays good for the requests that are still under way with it.
   const token = randomBytes(24).toString('base64url');
   const { idUser, idDevice } = session;

@@ -33,7 +33,7 @@ export const validate = action<Confirmation>('POST validate', ({ store, user, se
     ] as [PinKind, string | undefined][]
   ).filter(([, pin]) => pin);
   if (!typed.length || !typed.every(([kind, pin]) => isPin(store, user.idreg, kind, pin ?? ''))) {
-    throw apiError(400, 495, 'El pin es incorrecto.');
+    throw apiError(400, 495, 'API_ERR_INVALID_PIN');
   }
   for (const [kind] of typed) forgetPin(store, user.idreg, kind);
   const confirmed = typed.reduce((bits, [kind]) => bits | PIN_TYPES[kind], 0);
@@ -56,7 +56,7 @@ const newSecret = () =>
 
 /** A client signs up, with the conditions accepted; a referral code ties the account to its fleet. */
 export const register = openAction('POST register', (call) => {
-  if (!call.body?.['password']) throw apiError(400, 487, 'Falta indicar la contraseña del usuario.');
+  if (!call.body?.['password']) throw apiError(400, 487, 'API_ERR_PASSWORD_REQUIRED');
   const user = call.save('users', { ...call.body, idRole: 17, acceptedPolicy: 1, idreg: undefined });
   return call.answer('users', user, '', '');
 });

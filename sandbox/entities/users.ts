@@ -198,7 +198,7 @@ export const users = entity({
       !row['deleted'] &&
       String(row['email']).toLowerCase() === email.toLowerCase();
     if (email && store.table('users').all().some(isTaken)) {
-      throw apiError(409, 492, 'Lo sentimos, ya existe otro usuario con el mismo correo electrónico.');
+      throw apiError(409, 492, 'API_ERR_DUPLICATED_EMAIL');
     }
     const saved: Values = { ...values, email };
     if (values['idRole']) saved['idAbstractRole'] = lineage(store, values['idRole']).at(-1)?.idreg;

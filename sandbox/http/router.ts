@@ -44,7 +44,7 @@ export async function answerApi(
     sendJson(response, 200, withVersions(call, answer));
   } catch (error) {
     if (!(error instanceof ApiFailure)) console.error(`${method} ${path}:`, error);
-    const failure = error instanceof ApiFailure ? error : apiError(500, 500, 'Error interno del servidor.');
+    const failure = error instanceof ApiFailure ? error : apiError(500, 500, 'API_ERR_INTERNAL_SERVER_ERROR');
     const { httpCode, apiCode, message, details } = failure;
     sendJson(response, httpCode, { http_code: httpCode, api_code: apiCode, message, ...details });
   }
@@ -92,10 +92,10 @@ async function run(call: Call): Promise<unknown> {
 function checkSession({ session, user, token, path, store }: Call): void {
   if (!token) throw apiError(401, 401, 'Es necesario iniciar la sesión.');
   if (!session || !user || user['deleted']) throw apiError(401, 498, 'La sesión no es válida.');
-  if (session['expired']) throw apiError(401, 490, 'La sesión ha caducado.');
+  if (session['expired']) throw apiError(401, 490, 'API_ERR_SESSION_EXPIRED');
   // The name of an action is the permission to use it.
   if (isPermission(path) && !permissionsOf(store, user).includes(path)) {
-    throw apiError(400, 480, 'No tiene permisos para utilizar este servicio.');
+    throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
   }
 }
 

@@ -25,7 +25,7 @@ import { UsuarioAtributosComponent } from './usuario-atributos.component';
       color: var(--danger-text);
     }
     .unconfirmed {
-      color: color-mix(in srgb, var(--ion-color-warning) 60%, var(--ion-text-color));
+      color: var(--warning-text);
     }
   `,
 })
