@@ -242,7 +242,8 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     if (!this.pickerMode) return;
     const name = this.pickerMode;
     this.pickerMode = undefined;
-    this.service.multiSelectModeActivated.next({ name, active: true });
+    // Its own affair: the list under a picker keeps its mode and its checks.
+    this.onMultiSelectModeActivated({ name, active: true });
   }
 
   onMultiSelectModeActivated({ name, active, setAfterCloseMenu }: MultiSelectActivation): void {
@@ -263,7 +264,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     const timestamp = this.multiSelectTimestamp;
     this.isPickMultiSelect = false;
     this.multiSelectTimestamp = undefined;
-    this.service.multiSelectModeActivated.next({ name, active: false, timestamp });
+    this.onMultiSelectModeActivated({ name, active: false, timestamp });
     await this.closeComponent();
     multiSelectNotify.next({ name, model: this.model, rows, timestamp });
   }

@@ -93,6 +93,10 @@ export class KeyedViews<Context extends { $implicit?: unknown }> {
     return undefined;
   }
 
+  elementOf(key: unknown): HTMLElement | undefined {
+    return this.shown.get(key)?.element;
+  }
+
   /** In the order of the screen. */
   get elements(): HTMLElement[] {
     return Array.from(this.shown.values(), ({ element }) => element);

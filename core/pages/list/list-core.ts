@@ -9,6 +9,7 @@ import { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, type EntitySchema, type ListOrder, NEW } from '@core/entity/entity-schema';
 import { sanitizeEntityName } from '@core/entity/names';
 import { DevicePlugin } from '@core/plugins/device.plugin';
+import { NetworkPlugin } from '@core/plugins/network.plugin';
 import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
 import { ThemeService } from '@core/themes/theme.service';
 import { deepClone } from '@core/util/deep';
@@ -36,6 +37,9 @@ export interface SearchBar {
 }
 
 export type RowEventKind = 'insert' | 'update' | 'delete';
+
+const UNPAGED =
+  "S'ha declarat un component &lt;infinite-scroll&gt; al template i a l'esquema correpsonent la consulta s'ha declarat com a no paginada (schema.list.paginate: false)";
 
 /** Live changes are drawn together, this long after the first of them. */
 const REDRAW_DELAY = 600;
@@ -163,9 +167,20 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       this.follow(modified, (event) => void this.notifyCacheRow(event, 'update'));
       this.follow(deleted, (event) => void this.notifyCacheRow(event, 'delete'));
     }
+    this.follow(this.injector.get(NetworkPlugin).connectionChangedSubject, ({ connected }) => {
+      if (connected && this.failure) this.retry();
+    });
     this.followMultiSelect();
     this.initializeListSettings();
     if ((list.requestOnInit || this.requestOnInit) && !this.query.completed) void this.initialRequest();
+  }
+
+  override ngAfterViewInit(): void {
+    super.ngAfterViewInit();
+    // For the developer of a page that draws its own.
+    if (!this.list.paginate && this.elementRef.nativeElement.querySelector('ion-infinite-scroll')) {
+      void this.showAlert({ header: 'ATENCIÓ!!!', message: UNPAGED });
+    }
   }
 
   override ngOnDestroy(): void {
@@ -234,6 +249,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
         event: !!event,
         search,
       });
+      if (!this.service.api.isConnected) this.failure = new NoAnswerError('api.internetConnectionRequired');
       this.refreshRowsWithCache(checked);
       this.lastSearch = search;
       if (!event) void this.scrollToTop();

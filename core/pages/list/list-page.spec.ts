@@ -253,6 +253,17 @@ describe('a list page', () => {
     expect([shown(), fixture.nativeElement.querySelector('list-failure')]).toEqual([['Ana'], null]);
   });
 
+  it('waits for the network, and asks by itself when it is back', async () => {
+    await answer([ana]);
+    window.dispatchEvent(new Event('offline'));
+    await page.request();
+    await redraw();
+    expect([shown(), !!fixture.nativeElement.querySelector('list-failure')]).toEqual([['Ana'], true]);
+    window.dispatchEvent(new Event('online'));
+    await answer([bosc]);
+    expect([shown(), page.failure]).toEqual([['Bosque'], undefined]);
+  });
+
   it('reads a row before it opens it, and takes further taps after a failure', async () => {
     await answer([ana, bosc]);
     const navigate = vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);

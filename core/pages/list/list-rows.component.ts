@@ -200,6 +200,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
     let loaded: Set<unknown> | undefined;
     this.views.show(sections, (key) => (loaded ??= new Set(list.rows.map(keyOf))).has(key));
     this.keepOneInReach();
+    if (this.active) this.placeOptions(this.active.row);
   }
 
   choose(event: Event): void {
@@ -221,16 +222,18 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
     const touched = 'pointerType' in event && event.pointerType === 'touch';
     if (touched ? event.type !== 'pointermove' || event.movementX > SWIPE : event.type === 'pointermove')
       return;
-    const element = event.type === 'pointerleave' ? null : target.closest('.list-row');
-    const row = this.views.itemAt(element)?.$implicit;
+    const row = event.type === 'pointerleave' ? undefined : this.views.itemAt(target)?.$implicit;
     if (row === this.active?.row) return;
-    if (element && row) {
-      const { top, height } = element.getBoundingClientRect();
-      this.active = { row, top: top - this.host.getBoundingClientRect().top, height };
-    } else {
-      this.active = undefined;
-    }
+    this.placeOptions(row);
     this.changes.detectChanges();
+  }
+
+  /** Over the row, wherever it stands now; nowhere when it has gone. */
+  private placeOptions(row?: EntityRow) {
+    const element = row && this.views.elementOf(keyOf(row));
+    if (!element) return this.closeOptions();
+    const { top, height } = element.getBoundingClientRect();
+    this.active = { row, top: top - this.host.getBoundingClientRect().top, height };
   }
 
   closeOptions(): void {
