@@ -16,6 +16,7 @@ import { ExpandedDirective } from '@core/widgets/expanded.directive';
 import { IonCheckbox, IonInput, IonItem, IonLabel } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { HIDE_BINDING, valueAccessor } from '../abstract-control';
+import { editedText, NumericSettings, readNumber } from '../numeric-text';
 import {
   definitionOf,
   iconStyle,
@@ -27,12 +28,10 @@ import {
 } from './json-field';
 import { parseJsonFieldsValue, stringifyJsonFieldsValue } from './json-fields-value';
 
-const INPUT_TYPES = {
-  number: 'number',
-  datetime: 'datetime-local',
-  string: 'text',
-  boolean: 'text',
-} as const;
+// The browser's own number field drops a typed comma, and 4,5 would become 45.
+const INPUT_TYPES = { number: 'text', datetime: 'datetime-local', string: 'text', boolean: 'text' } as const;
+const NUMBER: NumericSettings = { format: 'decimal', digitsInfo: '1.0-10', symbol: '' };
+const ONLY_NUMBER = /^\s*[-+]?[\d.,]+(e[-+]?\d+)?\s*$/i;
 
 interface EditorField extends JsonFieldView {
   /** What stands in the field: "1.0" on the way to "1.05" is not to be tidied into "1". */
@@ -190,15 +189,17 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
   }
 
   parseNumber(text: string | number | null | undefined): number | null {
-    if (text === null || text === undefined || text === '') return null;
-    const number = Number(text);
+    if (!ONLY_NUMBER.test(String(text ?? ''))) return null;
+    const number = readNumber(text, NUMBER);
     return Number.isFinite(number) ? number : null;
   }
 
   rebuildFields(): void {
     this.fields = this.sorted.map((definition) => {
       const value = this.sourceValues[definition.key] ?? null;
-      return { ...definition, value, shown: String(value ?? '') };
+      const shown =
+        typeof value === 'number' ? editedText(value, NUMBER, this.localize) : String(value ?? '');
+      return { ...definition, value, shown };
     });
     this.redraw.markForCheck();
   }

@@ -69,6 +69,17 @@ describe('attribute objects', () => {
       expect(written).toEqual(['{"c":"x","a":true}']);
     });
 
+    it.each([
+      ['4,5', 4.5],
+      ['4.05', 4.05],
+      ['1.234,5', 1234.5],
+      ['12 km', null],
+      ['', null],
+    ])('takes the number "%s" for %j', (text, number) => {
+      enter('b', text);
+      expect([field('b').value, field('b').shown]).toEqual([number, text]);
+    });
+
     it('takes no number that is none, and nothing at all while disabled', () => {
       enter('b', '1e999');
       editor.disabled = true;
