@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from './harness';
+import { expect, goTo, signIn, test } from './harness';
 
 /** What the form holds of a field, as the page prints it. */
 async function model(page: Page, field: string): Promise<unknown> {
@@ -120,4 +120,24 @@ test('dates and times are picked, stepped and given up', async ({ page }) => {
   await page.getByRole('button', { name: 'Cancelar' }).click();
   await expect(accept).toHaveCount(0);
   await expectModel(page, 'hora', '09:05');
+});
+
+test('a related record is picked from its list and shows its name', async ({ page, backend }) => {
+  await backend.putRows('roles', [{ idreg: 900, idParent: 1, abstract: 0, name: 'Servidor de pruebas' }]);
+  await signIn(page);
+  await goTo(page, '/test-form');
+  const role = page.locator('app-select-foreign').nth(1);
+  const layer = role.getByRole('button');
+  await layer.focus();
+  await page.keyboard.press('Enter');
+  await page.getByText('Servidor de pruebas').click();
+  await expect(role).toContainText('Servidor de pruebas');
+  await expectModel(page, 'idRole2', 900);
+  await expect(layer).toBeFocused();
+
+  await page.keyboard.press('Space');
+  await expect(page.locator('ion-modal')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.locator('ion-modal')).toHaveCount(0);
+  await expectModel(page, 'idRole2', 900);
 });

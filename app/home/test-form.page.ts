@@ -1,5 +1,5 @@
 import { JsonPipe } from '@angular/common';
-import { Component, inject } from '@angular/core';
+import { Component, inject, ViewEncapsulation } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { AppConfig } from '@core/config/app-config';
 import { FormControlsBarrel } from '@core/controls/form-controls';
@@ -58,6 +58,7 @@ addIcons({ business, lockClosedOutline, lockOpenOutline, personCircle });
   ],
   templateUrl: './test-form.page.html',
   styleUrl: './test-form.page.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class TestFormPage extends AbstractDetailComponent<TestRow> {
   readonly service = inject(TestFormService);
