@@ -1,22 +1,13 @@
 import { Directive, Input } from '@angular/core';
+import type { NavigationExtras } from '@angular/router';
 import type { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
-import type { ClauseSource } from '@core/entity/clauses';
-import { multiSelectNotify, pickRowNotify } from '@core/entity/row-picker';
-import { findRowIndex, type KeyedRow, type RowId, rowKey } from '@core/util/rows';
+import { pickRowNotify } from '@core/entity/row-picker';
+import type { RowId } from '@core/util/rows';
 import { toAsync } from '@core/util/streams';
-import { MenuController } from '@ionic/angular';
-import type { NavigationExtras } from '@angular/router';
-import { BehaviorSubject, firstValueFrom } from 'rxjs';
-import type {
-  MultiSelectActivation,
-  MultiSelectInit,
-  MultiSelectMode,
-  PickRowInit,
-} from '../picker/picker-options';
-import type { ListRequest } from './list-core';
-import { ListView } from './list-view';
-import type { RowGroup } from './row-groups';
+import { firstValueFrom } from 'rxjs';
+import type { PickRowInit } from '../picker/picker-options';
+import { ListChecks } from './list-checks';
 
 export interface SelectRowOptions {
   /** Key to open in place of the row's own. */
@@ -33,30 +24,17 @@ const SCROLL_DELAY = 750;
 
 /**
  * The base of every list page. A page names its service, brings its rows in a `list-frame`, and overrides the
- * operations where its list differs. This last layer is what happens when the user chooses rows: opening one,
- * answering whoever asked for one, or checking several.
+ * operations where its list differs. This last layer is what happens when the user chooses a row: its record opens,
+ * or whoever asked for one gets it.
  */
 @Directive()
-export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> extends ListView<Row> {
+export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> extends ListChecks<Row> {
   isPickRowMode = false;
   pickRowTimestamp?: string;
   /** Key of the row that a picker shows as selected. */
   selected?: unknown;
   /** What the asker wants to pass on to the record page of a new row. */
   pickRowParams?: Record<string, unknown>;
-
-  isPickMultiSelect = false;
-  multiSelectTimestamp?: string;
-  /** The multi-select mode in force. */
-  multiSelect?: MultiSelectMode<Row, object>;
-  checkedIds: KeyedRow[] = [];
-  /** Rows to check when a mode starts. */
-  initialCheckedIds: KeyedRow[] = [];
-  readonly checkedCountChanged = new BehaviorSubject(0);
-
-  /** The mode that a picker of several rows starts once it has its rows. */
-  private pickerMode?: string;
-  private checkedKeys?: { ids: readonly KeyedRow[]; keys: Set<unknown> };
 
   protected get isPicker(): boolean {
     return this.isPickRowMode || this.isPickMultiSelect;
@@ -139,26 +117,15 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     this.takeOver(init);
   }
 
-  private takeOver({ filter, isModal, isPopover, title, initialize }: PickRowInit | MultiSelectInit) {
-    if (filter) this.initialFilter = filter as ClauseSource;
-    this.isModal = !!isModal;
-    this.isPopover = !!isPopover;
-    if (title) this.list.headerTitle = this.translate.instant(title);
-    Object.assign(this, initialize);
-  }
-
   /** A picker opened by its route finds its request in the address. */
-  protected readPickerParams(): void {
+  protected override readPickerParams(): void {
     if (this.isModal || this.isPopover || this.embeded) return;
     const { queryParams: params } = this.route.snapshot;
     if ('pickRowNotify' in params) this.isPickRowMode = params['pickRowNotify'] === 'true';
     if ('canCreate' in params) this.canCreate = params['canCreate'] === 'true';
     if ('selected' in params) this.selected = Number(params['selected']);
-    if ('multiSelectNotify' in params) this.isPickMultiSelect = params['multiSelectNotify'] === 'true';
     this.pickRowTimestamp ??= params['pickRowTimestamp'];
-    this.multiSelectTimestamp ??= params['multiSelectTimestamp'];
-    const init = this.isPickMultiSelect && this.service.multiSelectInit[this.multiSelectTimestamp ?? ''];
-    if (init) this.initializeMultiSelect = init;
+    super.readPickerParams();
   }
 
   isSelected(row: Row): boolean {
@@ -187,8 +154,12 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     pickRowNotify.next({ model: this.model, row, timestamp });
   }
 
-  closeComponent(): Promise<void> {
-    return this.close();
+  protected override answerPending(): void {
+    if (this.isPickRowMode) {
+      this.isPickRowMode = false;
+      pickRowNotify.next({ timestamp: this.pickRowTimestamp });
+    }
+    super.answerPending();
   }
 
   defaultOrderByCallback(page: unknown): void {
@@ -205,170 +176,4 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
       else if (attempts + 1 < SCROLL_ATTEMPTS) this.scrollToSelectedItem(attempts + 1);
     });
   }
-
-  // Checking several rows
-
-  get multiSelectModes(): readonly MultiSelectMode<Row, object>[] {
-    return this.list.multiSelectModes ?? [];
-  }
-  get checkedRows(): Row[] {
-    return this.rows.filter((row) => this.isChecked(row));
-  }
-
-  /** What the asker of several rows sets, or leaves for a routed list. */
-  @Input() set initializeMultiSelect(init: MultiSelectInit | null | undefined) {
-    if (!init) return;
-    this.isPickMultiSelect = true;
-    this.multiSelectTimestamp = init.timestamp;
-    if (init.initAfterNavigation ?? true) this.pickerMode = init.name;
-    const given = (init.checkedRows ?? []).map((row) => (typeof row === 'number' ? { idreg: row } : row));
-    const rows = given.filter((row): row is KeyedRow => !!row && typeof row === 'object' && 'idreg' in row);
-    this.initialCheckedIds = [...this.initialCheckedIds, ...rows];
-    this.takeOver(init);
-  }
-
-  protected followMultiSelect(): void {
-    this.follow(this.service.multiSelectModeActivated, (change) => this.onMultiSelectModeActivated(change));
-    if (!this.isModal && !this.isPopover) this.startPickerMode();
-  }
-
-  override async request(options?: ListRequest): Promise<Row[]> {
-    const rows = await super.request(options);
-    this.startPickerMode();
-    return rows;
-  }
-
-  private startPickerMode() {
-    if (!this.pickerMode) return;
-    const name = this.pickerMode;
-    this.pickerMode = undefined;
-    // Its own affair: the list under a picker keeps its mode and its checks.
-    this.onMultiSelectModeActivated({ name, active: true });
-  }
-
-  onMultiSelectModeActivated({ name, active, setAfterCloseMenu }: MultiSelectActivation): void {
-    if (active) this.toggleCheckAll(false);
-    const apply = () => {
-      this.multiSelect = active ? this.multiSelectModes.find((mode) => mode.name === name) : undefined;
-      this.checkedIds = active ? this.initialCheckedIds.map(identity) : [];
-      this.countChanged();
-    };
-    if (!setAfterCloseMenu) return apply();
-    const menus = this.injector.get(MenuController);
-    void menus.close().then(apply, apply);
-  }
-
-  /** The answer of a picker of several rows: the checked ones, or none. */
-  async dismissMultiSelect(rows: Row[]): Promise<void> {
-    const { name } = this.multiSelect ?? {};
-    const timestamp = this.multiSelectTimestamp;
-    this.isPickMultiSelect = false;
-    this.multiSelectTimestamp = undefined;
-    this.onMultiSelectModeActivated({ name, active: false, timestamp });
-    await this.closeComponent();
-    multiSelectNotify.next({ name, model: this.model, rows, timestamp });
-  }
-
-  /** Ends a mode that the side menu started, in every page of the service. */
-  closeMultiSelectMode(): void {
-    const { multiSelect, multiSelectTimestamp: timestamp } = this;
-    this.multiSelectTimestamp = undefined;
-    this.service.multiSelectModeActivated.next({ name: multiSelect?.name, active: false, timestamp });
-  }
-
-  /** However a picker closes, its asker hears of it. */
-  protected answerPending(): void {
-    const { model, pickRowTimestamp, multiSelectTimestamp, multiSelect } = this;
-    if (this.isPickRowMode) {
-      this.isPickRowMode = false;
-      pickRowNotify.next({ timestamp: pickRowTimestamp });
-    }
-    if (this.isPickMultiSelect) {
-      this.isPickMultiSelect = false;
-      multiSelectNotify.next({ name: multiSelect?.name, model, rows: [], timestamp: multiSelectTimestamp });
-    } else if (multiSelect) {
-      this.closeMultiSelectMode();
-    }
-  }
-
-  private toggleRow(row: Row, { multi }: MultiSelectMode<Row, object>) {
-    if (!this.isCheckable(row)) return;
-    if (multi) this.toggleCheckRow(row);
-    else this.checkedIds = this.isChecked(row) ? [] : [identity(row)];
-    this.countChanged();
-  }
-
-  checkRow(row?: Row | null): void {
-    if (row && !this.isChecked(row)) this.checkedIds = [...this.checkedIds, identity(row)];
-  }
-  uncheckRow(row?: Row | null): void {
-    if (row) this.checkedIds = this.checkedIds.filter((id) => !findRowIndex(row)(id));
-  }
-  toggleCheckRow(row?: Row | null): void {
-    if (row) this[this.isChecked(row) ? 'uncheckRow' : 'checkRow'](row);
-  }
-  /** Asked for every row that shows, so the checks are looked up and not searched. */
-  isChecked(row?: Row | null): boolean {
-    if (!row || !this.checkedIds.length) return false;
-    if (this.checkedKeys?.ids !== this.checkedIds) {
-      this.checkedKeys = { ids: this.checkedIds, keys: new Set(this.checkedIds.map(rowKey)) };
-    }
-    return this.checkedKeys.keys.has(rowKey(row));
-  }
-  isCheckable(row: Row): boolean {
-    const { checkable } = this.multiSelect ?? {};
-    return !checkable || !!checkable(row, this);
-  }
-  countChecked(): number {
-    return this.rows.filter((row) => this.isChecked(row) && this.isCheckable(row)).length;
-  }
-  toggleCheckAll(checked: boolean): void {
-    this.checkedIds = [];
-    this.setChecked(this.rows, checked);
-  }
-  /** Checks or unchecks the rows that the search text leaves. */
-  toggleCheckFiltered(checked: boolean): void {
-    const { filter } = this.list;
-    const text = (filter?.filterBehavior !== 'local' && this.lastMatch) || this.match;
-    this.setChecked(
-      this.rows.filter(this.filterPipe.rowFilter(text, filter, { ignoreChecked: false })),
-      checked,
-    );
-  }
-  isAllGroupChecked(group: RowGroup<Row>): boolean {
-    return group.rows.every((row) => this.isChecked(row));
-  }
-  toggleCheckAllGroup(group: RowGroup<Row>, event?: Event): void {
-    event?.stopPropagation();
-    this.setChecked(group.rows, !this.isAllGroupChecked(group));
-  }
-
-  private setChecked(rows: readonly Row[], checked: boolean) {
-    const keys = new Set(rows.map(rowKey));
-    const others = this.checkedIds.filter((id) => !keys.has(rowKey(id)));
-    const added = checked ? rows.filter((row) => this.isCheckable(row)).map(identity) : [];
-    this.checkedIds = [...others, ...added];
-    this.countChanged();
-  }
-  private countChanged() {
-    this.checkedCountChanged.next(this.countChecked());
-  }
-
-  // Checked rows stay in the list, whatever is searched
-
-  get cachingSelectedRows(): boolean {
-    const { filter } = this.list;
-    return !!filter && !!this.multiSelect && filter.filterBehavior !== 'local';
-  }
-  protected rowsToKeep(): Row[] {
-    return this.cachingSelectedRows ? this.checkedRows : [];
-  }
-  refreshRowsWithCache(rows: readonly Row[]): void {
-    for (const row of rows) {
-      this.checkRow(row);
-      if (!this.rows.some(findRowIndex(row))) this.rows.push(row);
-    }
-  }
 }
-
-const identity = ({ idreg, idregNew }: KeyedRow): KeyedRow => ({ idreg, idregNew });

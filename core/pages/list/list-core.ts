@@ -1,23 +1,20 @@
 import { ChangeDetectorRef, Directive, inject, Injector } from '@angular/core';
 import { NoAnswerError } from '@core/api/api-error';
-import { AbstractComponent, type Timer } from '@core/base/abstract-component';
-import type { EntityRowEvent } from '@core/entity/abstract-model.service';
+import { AbstractComponent } from '@core/base/abstract-component';
 import type { ApiSearchClause, ClauseSource } from '@core/entity/clauses';
 import { EntityModel } from '@core/entity/entity-model';
-import { EntityName } from '@core/entity/entity-name';
 import { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, type EntitySchema, type ListOrder, NEW } from '@core/entity/entity-schema';
 import { sanitizeEntityName } from '@core/entity/names';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { NetworkPlugin } from '@core/plugins/network.plugin';
-import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
 import { ThemeService } from '@core/themes/theme.service';
-import { deepClone } from '@core/util/deep';
-import { findRowIndex, type RowId, rowKey } from '@core/util/rows';
+import type { RowId } from '@core/util/rows';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import { switchSideMenu } from '../menu/side-menu';
 import type { PrintSetting } from '../settings/list-settings';
+import { joinQuery, leaveQuery } from './shared-queries';
 
 export interface ListRequest {
   /** Asks for the next page, on behalf of its `target` if there is one; without it the list starts afresh. */
@@ -36,15 +33,10 @@ export interface SearchBar {
   setFocus(): Promise<void>;
 }
 
-export type RowEventKind = 'insert' | 'update' | 'delete';
-
 const UNPAGED =
   "S'ha declarat un component &lt;infinite-scroll&gt; al template i a l'esquema correpsonent la consulta s'ha declarat com a no paginada (schema.list.paginate: false)";
 
-/** Live changes are drawn together, this long after the first of them. */
-const REDRAW_DELAY = 600;
-
-/** First layer of every list page: its query, its pages of rows, and what others change in them. */
+/** First layer of every list page: its stages, its query, and the requests that fill it. */
 @Directive()
 export abstract class ListCore<Row extends EntityRow = EntityRow> extends AbstractComponent {
   /** Holds the rows and sends the requests. */
@@ -85,11 +77,10 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
 
   /** Rises with every change of the rows that the page knows of. */
   protected rowsVersion = 0;
-  protected redrawTimer?: Timer;
   protected readonly changes = inject(ChangeDetectorRef);
   private builtModel?: EntityModel<Row>;
-  private lastRequest: ListRequest = {};
-  private readonly changedMeanwhile: Row[] = [];
+  private again: () => Promise<unknown> = () => this.request();
+  private running = 0;
   /** What the list showed when the user left it; nothing while it is in front. */
   private seen?: { rows: number; model: object; search: EntityQuery['search'] };
   private waiting?: { run: () => void; drop: () => void };
@@ -110,9 +101,6 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   /** The page's own copy of the schema: settings and column taps change its `list` section. */
   get model(): EntityModel<Row> {
     return (this.builtModel ??= this.buildModel());
-  }
-  get ws(): RowActionChannel {
-    return this.injector.get(RowActionChannel);
   }
   get rows(): Row[] {
     return this.query?.rows ?? [];
@@ -152,21 +140,14 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   }
 
   override ngOnInit(): void {
-    const { schema, list } = this.model;
-    if (schema.subscribeToRowAction) {
-      this.follow(rowActionsOf(this.ws, schema.rowActionEntityName), (action) => this.onWsRowAction(action));
-    }
+    const { list } = this;
+    this.followRowActions();
     super.ngOnInit();
     this.setHost(this);
     this.setUpOrder();
     this.readPickerParams();
     this.query = this.openQuery();
-    if (list.notifyCacheRow) {
-      const { created, modified, deleted } = this.service;
-      this.follow(created, (event) => void this.notifyCacheRow(event, 'insert'));
-      this.follow(modified, (event) => void this.notifyCacheRow(event, 'update'));
-      this.follow(deleted, (event) => void this.notifyCacheRow(event, 'delete'));
-    }
+    if (list.notifyCacheRow) this.followRowEvents();
     this.follow(this.injector.get(NetworkPlugin).connectionChangedSubject, ({ connected }) => {
       if (connected && this.failure) this.retry();
     });
@@ -185,7 +166,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
 
   override ngOnDestroy(): void {
     this.answerPending();
-    this.closeQuery();
+    if (this.query) leaveQuery(this.query, this, !this.list.clearQueryOnDestroy);
     this.restoreOrder();
     this.saveListSettings();
     this.setHost(undefined);
@@ -224,7 +205,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
 
   /** Asks once more for what the last request asked for. */
   retry(): void {
-    this.letRun(this.request(this.lastRequest));
+    this.letRun(this.again());
   }
 
   /**
@@ -235,36 +216,35 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     const { query } = this;
     const { event } = options;
     if (!query || this.loading || (event && options.search === null)) return this.rows;
-    this.lastRequest = options;
+    this.again = () => this.request(options);
     this.beforeRequest();
     const checked = this.rowsToKeep();
     this.failure = undefined;
-    this.setLoading(true);
-    try {
-      const search = await this.resolveSearch((event && query.search) || options.search);
-      await this.service.request(query, {
-        host: this,
-        orderBy: this.originalOrderBy,
-        ...options,
-        event: !!event,
-        search,
-      });
-      if (!this.service.api.isConnected) this.failure = new NoAnswerError('api.internetConnectionRequired');
-      this.refreshRowsWithCache(checked);
-      this.lastSearch = search;
-      if (!event) void this.scrollToTop();
-      return this.rows;
-    } catch (error) {
-      this.failure = error;
-      throw error;
-    } finally {
-      if (event && event.target) query.infinite = event.target as EntityQuery['infinite'];
-      void query.infinite?.complete();
-      this.answered = true;
-      this.rowsChanged();
-      this.setLoading(false);
-      this.refreshRows(this.changedMeanwhile.splice(0));
-    }
+    this.service.loadingChanged.next(true);
+    return this.whileLoading(async () => {
+      try {
+        const search = await this.resolveSearch((event && query.search) || options.search);
+        const asked = { host: this, orderBy: this.originalOrderBy, ...options, event: !!event, search };
+        await this.service.request(query, asked);
+        if (!this.service.api.isConnected) {
+          this.failure = new NoAnswerError('api.internetConnectionRequired');
+          return this.rows;
+        }
+        this.refreshRowsWithCache(checked);
+        this.lastSearch = search;
+        if (!event) void this.scrollToTop();
+        return this.rows;
+      } catch (error) {
+        this.failure = error;
+        throw error;
+      } finally {
+        if (event && event.target) query.infinite = event.target as EntityQuery['infinite'];
+        void query.infinite?.complete();
+        this.answered = true;
+        this.rowsChanged();
+        this.service.loadingChanged.next(false);
+      }
+    });
   }
 
   private async resolveSearch(search: unknown): Promise<ApiSearchClause | undefined> {
@@ -279,12 +259,19 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   }
 
   /** Shows the page before this one; `page` counts to the one that would come next. */
-  previousPage(): Promise<Row[]> {
-    if (this.query && !this.loading) {
-      this.query.page = Math.max(0, this.query.page - 2);
-      this.query.completed = false;
+  async previousPage(): Promise<Row[]> {
+    const { query } = this;
+    if (!query || this.loading) return this.rows;
+    const { page, completed } = query;
+    Object.assign(query, { page: Math.max(0, page - 2), completed: false });
+    try {
+      return await this.nextPage();
+    } finally {
+      if (this.failure) {
+        Object.assign(query, { page, completed });
+        this.again = () => this.previousPage();
+      }
     }
-    return this.nextPage();
   }
 
   /** A search of the user isn't lost to a request that runs: it follows it. Of several waiting, the newest does. */
@@ -303,85 +290,24 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     });
   }
 
-  private setLoading(loading: boolean) {
-    this.loading = loading;
-    this.service.loadingChanged.next(loading);
-    if (loading || !this.waiting) return;
-    const { run, drop } = this.waiting;
-    this.waiting = undefined;
-    if (this.destroyed) drop();
-    else run();
-  }
-
-  async saveRow(row: Row): Promise<unknown> {
-    const hooked = await firstValue(EntityModel.resolveRowHook(this.list.saving, row, { host: this }, this));
-    const saved = hooked === NO_VALUE ? row : hooked;
-    const answer = await firstValue(this.service.saveRow(this.query!, saved, { host: this }));
-    if (answer === NO_VALUE) throw new NoAnswerError();
-    if (typeof answer === 'number') (saved as Record<string, unknown>)[this.primaryKey] = answer;
-    else if (answer && typeof answer === 'object') Object.assign(saved, answer);
-    this.rowsChanged();
-    return answer;
-  }
-
-  /** Asks, deletes, and answers whether the row is gone; it leaves the list by the service's `deleted`. */
-  async deleteRow(row: Row): Promise<boolean> {
-    return (await firstValue(this.service.deleteRow(this.query!, row, { host: this }))) === true;
-  }
-
-  spliceRow(row: Row | number): void {
-    const index = typeof row === 'number' ? row : this.rows.findIndex(findRowIndex(row));
-    if (index >= 0) this.rows.splice(index, 1);
-    this.rowsChanged();
-  }
-
-  onWsRowAction({ entity, data }: RowAction): void {
-    if (entity !== this.model.schema.rowActionEntityName) return;
-    const rows = (Array.isArray(data) ? data : [data]) as Row[];
-    EntityModel.resolveRowHook(this.list.map, rows, { host: this }, this).subscribe((mapped) => {
-      if (!this.destroyed) this.refreshRows(mapped);
-    });
-  }
-
-  /**
-   * Merges rows that changed elsewhere: a negative key deletes, a known one replaces, any other is new. The
-   * given rows are every page's, so they stay as they are.
-   */
-  refreshRows(changed: readonly Row[]): void {
-    if (!changed.length) return;
-    // The answer on its way may have been written before these changes: they are merged into it once more.
-    if (this.loading) this.changedMeanwhile.push(...changed);
-    const { rows } = this;
-    const places = new Map(rows.map((row, place) => [rowKey(row), place]));
-    const gone = new Set<Row>();
-    for (const row of changed) {
-      const idreg = Number(row.idreg);
-      const place = places.get(idreg < 0 ? -idreg : rowKey(row));
-      if (idreg < 0) {
-        if (place !== undefined) gone.add(rows[place]);
-      } else if (place !== undefined) rows[place] = deepClone(row);
-      else places.set(rowKey(row), rows.push(deepClone(row)) - 1);
-    }
-    if (gone.size) removeAll(rows, gone);
-    this.redrawTimer ??= this.later(REDRAW_DELAY, () => {
-      this.redrawTimer = undefined;
-      this.rowsChanged();
-      this.changes.detectChanges();
-    });
-  }
-
-  /** Brings the list in step with a row that was saved or deleted in this window. */
-  async notifyCacheRow(event: EntityRowEvent, kind: RowEventKind): Promise<void> {
-    const { query, service } = this;
-    if (!query || !EntityName.equals(event.entity, query)) return;
-    const update = { insert: 'insertCacheRow', update: 'updateCacheRow', delete: 'deleteCacheRow' } as const;
+  /** Nothing else is asked for while the work runs, nor while any other does. */
+  protected async whileLoading<T>(work: () => Promise<T>): Promise<T> {
+    this.running++;
     this.loading = true;
     try {
-      await service[update[kind]](query, event.row as Row, { host: this });
+      return await work();
     } finally {
-      this.loading = false;
-      this.rowsChanged();
+      this.running--;
+      this.loading = this.running > 0;
+      if (!this.loading) this.becameIdle();
     }
+  }
+
+  protected becameIdle(): void {
+    const { waiting } = this;
+    this.waiting = undefined;
+    if (this.destroyed) waiting?.drop();
+    else waiting?.run();
   }
 
   /** To call after changing rows in a way that may move, hide or regroup them. */
@@ -411,6 +337,8 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   abstract originalOrderBy?: ListOrder['pipe'];
   protected abstract setUpOrder(): void;
   protected abstract restoreOrder(): void;
+  protected abstract followRowActions(): void;
+  protected abstract followRowEvents(): void;
   protected abstract readPickerParams(): void;
   protected abstract followMultiSelect(): void;
   protected abstract answerPending(): void;
@@ -423,23 +351,13 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   abstract saveListSettings(): void;
   abstract combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined;
 
-  /** Pages of one entity share one query; those that only lie below leave it to the one that opens. */
   private openQuery(): EntityQuery<Row> {
     // A picker has rows of its own: closing it must not empty the list under it.
     if (this.isPicker) return new EntityQuery(this.model, this.queryKey);
     const query = this.service.registerQuery(this.model, this.queryKey);
-    const pages = pagesOf.get(query) ?? new Set<ListCore>();
-    if (this.list.clearQueryOnDestroy && pages.size && !isInUse(pages)) query.clear();
-    pagesOf.set(query, pages.add(this as unknown as ListCore));
+    joinQuery(query, this, !this.list.clearQueryOnDestroy);
     query.model = this.model;
     return query;
-  }
-
-  private closeQuery() {
-    const { query } = this;
-    const pages = query && pagesOf.get(query);
-    pages?.delete(this as unknown as ListCore);
-    if (query && this.list.clearQueryOnDestroy && !(pages && isInUse(pages))) query.clear();
   }
 
   get hasLeft(): boolean {
@@ -466,16 +384,6 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     if (menuId && !this.isModal && !this.embeded) void switchSideMenu(this.injector, menuId, entering);
   }
 }
-
-function removeAll<T>(rows: T[], gone: ReadonlySet<T>): void {
-  let kept = 0;
-  for (const row of rows) if (!gone.has(row)) rows[kept++] = row;
-  rows.length = kept;
-}
-
-/** The living pages of each shared query. */
-const pagesOf = new WeakMap<object, Set<ListCore>>();
-const isInUse = (pages: Set<ListCore>) => [...pages].some((page) => !page.hasLeft);
 
 function parseFilter(value: unknown): ClauseSource {
   if (typeof value !== 'string') return (value || undefined) as ClauseSource;

@@ -12,15 +12,15 @@ import {
   type SettingsSectionName,
 } from '../settings/list-settings';
 import { searchedFields } from '../settings/settings-rules';
-import { ListCore } from './list-core';
+import { ListChanges } from './list-changes';
 
 type Entry<Section extends SettingsSectionName> = NonNullable<
   NonNullable<ListSettings[Section]>['values']
 >[string];
 
-/** Second layer of every list page: the settings that each user keeps of it, applied to its copy of the schema. */
+/** Third layer of every list page: the settings that each user keeps of it, applied to its copy of the schema. */
 @Directive()
-export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends ListCore<Row> {
+export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends ListChanges<Row> {
   /** The same object as the side menu's and the settings panel's; all three change it in place. */
   settings?: ListSettings;
   readonly settingsChanged = new BehaviorSubject<ListSettings | undefined>(undefined);

@@ -30,7 +30,7 @@ export interface AdvancedSearchOptions {
   onDismiss?: (page: ListSearch, dismissal: { data?: unknown; role?: string }) => void;
 }
 
-/** Third layer of every list page: the ways to narrow it, on the server and among the loaded rows. */
+/** Fourth layer of every list page: the ways to narrow it, on the server and among the loaded rows. */
 @Directive()
 export abstract class ListSearch<Row extends EntityRow = EntityRow> extends ListPreferences<Row> {
   /** The text in the search bar. */

@@ -26,7 +26,7 @@ export interface ShownRows<Row> {
   count: number;
 }
 
-/** Fourth layer of every list page: which of the loaded rows show, in what order and under which groups. */
+/** Fifth layer of every list page: which of the loaded rows show, in what order and under which groups. */
 @Directive()
 export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSearch<Row> implements DoCheck {
   shown: ShownRows<Row> = { groups: [], count: 0 };

@@ -4,7 +4,7 @@ import { NEW } from '@core/entity/entity-schema';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { Colorized } from '@core/pages/list/colorized.directive';
 import { ListColumn } from '@core/pages/list/list-column.directive';
-import type { RowEventKind } from '@core/pages/list/list-core';
+import type { RowEventKind } from '@core/pages/list/list-changes';
 import { ListFrame } from '@core/pages/list/list-frame.component';
 import type { AdvancedSearchOptions } from '@core/pages/list/list-search';
 import { ListCells, ListRow, ListSlot } from '@core/pages/list/list-slots';
