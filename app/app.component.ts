@@ -1,13 +1,15 @@
 import { NgComponentOutlet } from '@angular/common';
 import { Component, inject, type Type } from '@angular/core';
-import { Router } from '@angular/router';
+import { NavigationEnd, Router } from '@angular/router';
 import { ApiService } from '@core/api/api.service';
 import { AuthService } from '@core/auth/auth.service';
+import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonSplitPane } from '@ionic/angular/ion-split-pane';
 import { TranslatePipe } from '@ngx-translate/core';
+import { filter, take } from 'rxjs';
 import { EndMenuComponent } from './shell/end-menu.component';
 import { endMenusOf } from './shell/end-menu.model';
 
@@ -29,13 +31,21 @@ import { endMenusOf } from './shell/end-menu.model';
 export class AppComponent {
   readonly auth = inject(AuthService);
   private readonly api = inject(ApiService);
-  readonly endMenus = endMenusOf(inject(Router).config);
+  private readonly router = inject(Router);
+  readonly endMenus = endMenusOf(this.router.config);
 
   /** Loaded with the first session: the screens before need neither. */
   mainMenu: Type<unknown> | null = null;
   banner: Type<unknown> | null = null;
 
   constructor() {
+    const listen = inject(SESSION_LISTENERS);
+    const firstScreen = this.router.events.pipe(
+      filter((event) => event instanceof NavigationEnd),
+      take(1),
+    );
+    // While somebody types a password there is time for the rest; should it fail, signing in tries again.
+    firstScreen.subscribe(() => void listen().catch(() => undefined));
     this.auth.authenticationChanged.subscribe(({ isAuthenticated }) => {
       if (isAuthenticated && !this.mainMenu) void this.furnish();
     });

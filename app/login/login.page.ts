@@ -6,6 +6,7 @@ import { AuthService, type LoginCredentials } from '@core/auth/auth.service';
 import { BiometricAuthService } from '@core/auth/biometric-auth.service';
 import { CredentialFieldComponent } from '@core/auth/fields/credential-field.component';
 import { credentialRules } from '@core/auth/fields/credential-rules';
+import '@core/auth/fields/sign-in-icons';
 import type { SignedInUser } from '@core/auth/signed-in-user';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
@@ -20,8 +21,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { fingerPrint, globeOutline, happyOutline, keyOutline, sendOutline } from 'ionicons/icons';
 import { referralCode } from './referral';
 
 const REFERRAL_DELAY = 1500;
@@ -81,11 +80,6 @@ export class LoginPage extends AbstractComponent {
   biometricEnabled = false;
   buttonBiometricIcon = 'finger-print';
   buttonBiometricText = '';
-
-  constructor() {
-    super();
-    addIcons({ fingerPrint, globeOutline, happyOutline, keyOutline, sendOutline });
-  }
 
   override ngOnInit(): void {
     super.ngOnInit();

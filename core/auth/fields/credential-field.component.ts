@@ -5,8 +5,7 @@ import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { callOutline, eyeOffOutline, eyeOutline, lockClosedOutline, mailOutline } from 'ionicons/icons';
+import './sign-in-icons';
 
 const KINDS = {
   email: {
@@ -84,10 +83,6 @@ export class CredentialFieldComponent {
 
   @ViewChild(InputComponent) private readonly input?: InputComponent;
   private readonly form = inject(ControlContainer, { skipSelf: true });
-
-  constructor() {
-    addIcons({ callOutline, eyeOffOutline, eyeOutline, lockClosedOutline, mailOutline });
-  }
 
   get look() {
     return KINDS[this.kind];

@@ -1,0 +1,164 @@
+import type { Page } from '@playwright/test';
+import { brotliCompressSync } from 'node:zlib';
+import { type Backend, expect, goTo, signIn, test } from './harness';
+
+const accept = (page: Page) => page.getByRole('alertdialog').getByRole('button', { name: 'Aceptar' }).click();
+
+const maintenance = (active: boolean) => ({
+  method: 'GET',
+  path: 'checkAppMantinance',
+  body: { mantinance: { active, showAlert: false, ini: '2027-03-01 02:00', end: '2027-03-01 04:30' } },
+  times: 1000,
+});
+
+test.describe('the legal conditions', () => {
+  const beforeAccepting = async (page: Page, backend: Backend) => {
+    const users = await backend.rows<{ idreg: number; email: string }>('users');
+    const { idreg } = users.find(({ email }) => email === 'operador@quendra.test')!;
+    await backend.putRows('users', { idreg, acceptedPolicy: 0 });
+    await signIn(page, 'operador');
+    await expect(page.getByRole('alertdialog')).toContainText('lea y acepte las nuevas condiciones');
+    await accept(page);
+    await expect(page.locator('app-legal article')).toContainText('Condiciones generales');
+  };
+
+  test('are accepted once', async ({ page, backend }) => {
+    await beforeAccepting(page, backend);
+    await page.locator('app-legal').getByRole('button', { name: 'Aceptar' }).click();
+    await expect(page).toHaveURL(/home$/);
+    expect(await backend.requests('users.acceptPolicy')).toHaveLength(1);
+    await page.reload();
+    await expect(page.locator('app-home')).toContainText('operador@quendra.test');
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  });
+
+  test('are refused by whoever leaves without an answer', async ({ page, backend }) => {
+    await beforeAccepting(page, backend);
+    await page.goBack();
+    await page.waitForURL('**/login');
+    expect(await backend.requests('users.acceptPolicy')).toHaveLength(0);
+  });
+});
+
+test('maintenance sends everybody out once, and lets them in again when it is over', async ({
+  page,
+  backend,
+}) => {
+  await page.clock.install();
+  await signIn(page);
+  await backend.answer(maintenance(true));
+  await backend.forgetRequests();
+  const screen = page.locator('app-version-control');
+  await expect(async () => {
+    await backend.emit('checkAppMantinance', []);
+    await expect(screen).toContainText('La aplicación está en mantenimiento', { timeout: 1_000 });
+  }).toPass();
+  await expect(screen).toContainText('1 de marzo de 2027 4:30');
+  await page.reload();
+  await expect(screen).toContainText('La aplicación está en mantenimiento');
+  expect(await backend.requests('logout')).toHaveLength(1);
+  expect((await backend.requests('checkAppMantinance')).length).toBeLessThan(6);
+
+  await backend.forgetAnswers();
+  await page.clock.fastForward(61_000);
+  await page.waitForURL('**/login');
+});
+
+test.describe('in the desktop window', () => {
+  test.use({ userAgent: 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) Chrome/140.0 QuendraDesktop/1.6.7' });
+
+  test('a version that is too old goes no further', async ({ page, backend }) => {
+    await page.addInitScript('globalThis.desktopPlatform = { name: "desktop", plugins: {} }');
+    await backend.answer({ method: 'GET', path: 'checkAppVersion', body: { version: '1.7' }, times: 100 });
+    await page.goto('/');
+    await expect(page.getByRole('heading', { name: 'Actualización requerida' })).toBeVisible();
+    await expect(page.locator('app-version-control')).toContainText('v1.6.7 => 1.7');
+    expect((await backend.requests('checkAppVersion'))[0].query).toEqual({
+      id: 'com.quendra.app',
+      platform: 'windows',
+      version: '1.6.7',
+    });
+  });
+});
+
+test('every role has its own menu and home', async ({ page }) => {
+  await signIn(page, 'cliente');
+  const menu = page.locator('main-menu');
+  await expect(menu.getByText('Contactar')).toBeVisible();
+  await expect(menu.getByText('Salir de la Aplicación')).toHaveCount(0);
+  await page.locator('app-home #contactar').click();
+  await expect(page.locator('app-contactar')).toBeVisible();
+  await menu.getByText('Legal').click();
+  await expect(page.locator('app-legal article')).toBeVisible();
+  await page.goBack();
+  await expect(page).toHaveURL(/home$/);
+  await menu.getByText('Cerrar sesión').click();
+
+  await signIn(page, 'conductor');
+  await expect(page.locator('vehicle-card')).toContainText(/\d{4} [A-Z]{3}/);
+  await expect(menu.getByText('Contactar')).toHaveCount(0);
+});
+
+test('a message that could not be sent stays as it was typed', async ({ page, backend }) => {
+  await signIn(page, 'cliente');
+  await goTo(page, '/contactar');
+  const send = page.locator('app-contactar #saveRowButton');
+  const text = page.locator('app-contactar textarea').first();
+  await expect(page.locator('app-contactar input[type=email]')).toHaveValue('cliente@quendra.test');
+  await expect(send).toHaveAttribute('aria-disabled', 'true');
+  await text.fill('He olvidado un paraguas en el taxi.');
+  await backend.answer({
+    method: 'POST',
+    path: 'contactar',
+    status: 500,
+    body: { http_code: 500, api_code: 500, message: 'contactar.errorEnviandoEmail' },
+    times: 1,
+  });
+  await send.click();
+  await expect(page.getByRole('alertdialog')).toContainText('No se ha podido enviar el mensaje.');
+  await accept(page);
+  await expect(text).toHaveValue('He olvidado un paraguas en el taxi.');
+
+  await send.click();
+  await expect(page.getByRole('alertdialog')).toContainText('se ha enviado correctamente');
+  await accept(page);
+  await expect(page).toHaveURL(/home$/);
+  expect(await backend.requests('contactar')).toHaveLength(2);
+});
+
+test('a network that drops is told, and nothing typed is lost', async ({ page, context }) => {
+  await page.goto('/contactar');
+  const text = page.locator('app-contactar textarea').first();
+  await text.fill('Buenos días');
+  await context.setOffline(true);
+  const banner = page.getByRole('status').filter({ hasText: 'Se requiere conexión a Internet' });
+  await expect(banner).toBeVisible();
+  await text.pressSequentially(', quería');
+  await context.setOffline(false);
+  await expect(banner).toHaveCount(0);
+  await expect(text).toHaveValue('Buenos días, quería');
+});
+
+test('the login screen needs at most 300 kB of compressed script', async ({ page, request }) => {
+  // From there on the other pages are loaded in the background.
+  await page.addInitScript(() => {
+    const create = document.createElement.bind(document);
+    document.createElement = (name: string, options?: ElementCreationOptions) => {
+      if (name === 'app-login') performance.mark('login');
+      return create(name, options);
+    };
+  });
+  await page.goto('/login');
+  await expect(page.locator('app-login')).toBeVisible();
+  const scripts = await page.evaluate(() => {
+    const { startTime } = performance.getEntriesByName('login')[0];
+    const loaded = performance.getEntriesByType('resource').filter((entry) => entry.startTime < startTime);
+    return [...new Set(loaded.map(({ name }) => name))].filter((name) => name.endsWith('.js'));
+  });
+  const sizes = await Promise.all(
+    scripts.map(async (url) => brotliCompressSync(await (await request.get(url)).body()).length),
+  );
+  const total = sizes.reduce((sum, size) => sum + size, 0);
+  expect(total).toBeGreaterThan(100_000);
+  expect(total).toBeLessThan(300_000);
+});
