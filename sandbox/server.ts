@@ -17,6 +17,8 @@ export interface SandboxOptions {
 export interface RunningSandbox {
   port: number;
   url: string;
+  /** What answers, for who runs it in the same process. */
+  sandbox: Sandbox;
   close(): Promise<void>;
 }
 
@@ -39,6 +41,7 @@ export async function startSandbox(options: SandboxOptions = {}): Promise<Runnin
   const taken = await listen(server, port, host);
   return {
     port: taken,
+    sandbox,
     url: `http://${host === '0.0.0.0' || host === '::' ? 'localhost' : host}:${taken}`,
     close: async () => {
       const closed = new Promise<void>((resolve) => server.close(() => resolve()));

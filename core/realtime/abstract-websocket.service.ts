@@ -53,6 +53,7 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
   heardAt = Date.now();
 
   readonly rowActionSubject = new Subject<RowAction>();
+  readonly rowActionsOutsideZone = new Subject<RowAction>();
   /** The same changes one by one, at the moment they come from the server and outside the zone. */
   readonly rowActionHeard = new Subject<RowAction>();
   readonly notifiedUsersSubject = new Subject<NotifiedUser[]>();
@@ -72,9 +73,11 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
   /** Counts connections asked for, so that a slow one never comes back over a newer one. */
   private turn = 0;
   private readonly rooms = new Followers<string>();
-  private readonly gatherer = new RowActionGatherer((actions) =>
-    this.zone.run(() => actions.forEach((action) => this.rowActionSubject.next(action))),
-  );
+  private readonly gatherer = new RowActionGatherer((actions) => {
+    for (const action of actions) this.rowActionsOutsideZone.next(action);
+    if (!this.rowActionSubject.observed) return;
+    this.zone.run(() => actions.forEach((action) => this.rowActionSubject.next(action)));
+  });
 
   constructor() {
     super();

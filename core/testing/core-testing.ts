@@ -74,6 +74,7 @@ const LANGUAGES = [
 /** A channel on which nobody ever changes anything. */
 const silence: RowActionChannel = {
   rowActionSubject: NEVER,
+  rowActionsOutsideZone: NEVER,
   subscribeRowAction: () => undefined,
   unsubscribeRowAction: () => undefined,
 };

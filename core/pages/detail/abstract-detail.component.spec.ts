@@ -57,6 +57,7 @@ class ZonaDetailPage extends AbstractDetailComponent<Zona> {
 
 class Channel extends RowActionChannel {
   readonly rowActionSubject = new Subject<RowAction>();
+  readonly rowActionsOutsideZone = this.rowActionSubject;
   readonly rooms: string[] = [];
   subscribeRowAction = (entity: string) => this.rooms.push(entity);
   unsubscribeRowAction = (entity: string) => this.rooms.splice(this.rooms.indexOf(entity), 1);

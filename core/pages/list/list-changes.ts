@@ -29,7 +29,9 @@ export abstract class ListChanges<Row extends EntityRow = EntityRow> extends Lis
   protected followRowActions(): void {
     const { subscribeToRowAction, rowActionEntityName } = this.model.schema;
     if (!subscribeToRowAction) return;
-    this.follow(rowActionsOf(this.ws, rowActionEntityName), (action) => this.onWsRowAction(action));
+    this.follow(rowActionsOf(this.ws, rowActionEntityName, this.ws.rowActionsOutsideZone), (action) =>
+      this.onWsRowAction(action),
+    );
   }
 
   protected followRowEvents(): void {
@@ -61,6 +63,7 @@ export abstract class ListChanges<Row extends EntityRow = EntityRow> extends Lis
     this.rowsChanged();
   }
 
+  /** Runs outside the zone: live changes may come by the thousand, and only their drawing needs it. */
   onWsRowAction({ entity, data }: RowAction): void {
     if (entity !== this.model.schema.rowActionEntityName) return;
     const rows = (Array.isArray(data) ? data : [data]) as Row[];
@@ -75,11 +78,13 @@ export abstract class ListChanges<Row extends EntityRow = EntityRow> extends Lis
     // The answer on its way may have been written before these changes: they are merged into it once more.
     if (this.loading) this.changedMeanwhile.push(...changed);
     mergeRows(this.rows, changed);
-    this.redrawTimer ??= this.later(REDRAW_DELAY, () => {
-      this.redrawTimer = undefined;
-      this.rowsChanged();
-      this.changes.detectChanges();
-    });
+    this.redrawTimer ??= this.later(REDRAW_DELAY, () =>
+      this.zone.run(() => {
+        this.redrawTimer = undefined;
+        this.rowsChanged();
+        this.changes.markForCheck();
+      }),
+    );
   }
 
   protected override becameIdle(): void {
