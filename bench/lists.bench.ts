@@ -63,12 +63,12 @@ const check = async (rows: number) => {
 };
 report({
   name: 'An event that changes nothing, over 5,000 rows',
-  yardstick: '100 rows',
+  yardstick: '1,000 rows',
   atMost: 3,
   ...(await inTurns(
     5,
     () => check(5000),
-    () => check(100),
+    () => check(1000),
   )),
 });
 

@@ -69,8 +69,8 @@ export class Figures {
   check(): number {
     return (
       timeOf(() => {
-        for (let i = 0; i < 20; i++) this.app.tick();
-      }) / 20
+        for (let i = 0; i < 300; i++) this.app.tick();
+      }) / 300
     );
   }
 
