@@ -1,5 +1,6 @@
 import { Component, ElementRef, inject, Input, OnChanges } from '@angular/core';
-import { ColorMatchOptions, highlightPieces } from '@core/util/highlight';
+import type { ColorMatchOptions } from '@core/util/highlight';
+import { highlightedNodes } from './highlighted-nodes';
 
 /**
  * A value with the words of a search highlighted. Lists show thousands of these, so it writes its text and
@@ -24,14 +25,6 @@ export class TextColorizedComponent implements OnChanges {
       this.element.textContent = text;
       return;
     }
-    this.element.replaceChildren(
-      ...highlightPieces(text, this.match, this.options).map((piece) => {
-        if (!piece.filtered) return piece.text;
-        const span = document.createElement('span');
-        span.className = piece.css;
-        span.textContent = piece.text;
-        return span;
-      }),
-    );
+    this.element.replaceChildren(...highlightedNodes(text, this.match, this.options));
   }
 }

@@ -1,5 +1,5 @@
 import { type AfterContentChecked, Directive, ElementRef, inject, Input } from '@angular/core';
-import { highlightPieces } from '@core/util/highlight';
+import { highlightedNodes } from '@core/widgets/highlighted-nodes';
 import type { Highlight } from './list-view';
 
 /**
@@ -28,15 +28,7 @@ export class Colorized implements AfterContentChecked {
     if (text === this.drawn && colorized === this.drawnFor) return;
     this.drawn = text;
     this.drawnFor = colorized;
-    element.replaceChildren(
-      ...highlightPieces(text.trim(), colorized.match, colorized.options).map((piece) => {
-        if (!piece.filtered) return piece.text;
-        const mark = document.createElement('span');
-        mark.className = piece.css;
-        mark.textContent = piece.text;
-        return mark;
-      }),
-    );
+    element.replaceChildren(...highlightedNodes(text.trim(), colorized.match, colorized.options));
   }
 
   private restore() {

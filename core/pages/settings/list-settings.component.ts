@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, EventEmitter, inject, Input, type OnDestroy, type OnInit, Output } from '@angular/core';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import type { AbstractModelService } from '@core/entity/abstract-model.service';
@@ -52,7 +53,7 @@ const GROUPING_DELAY = 100;
  */
 @Component({
   selector: 'list-settings',
-  imports: [ChevronUpDownComponent, IonIcon, TranslatePipe],
+  imports: [ChevronUpDownComponent, IonIcon, NgTemplateOutlet, TranslatePipe],
   templateUrl: './list-settings.component.html',
   styleUrl: './list-settings.component.css',
 })
@@ -69,6 +70,13 @@ export class ListSettingsComponent implements OnInit, OnDestroy {
   /** Choosing what is on offer, in place of using it. */
   settingsOn = { search: false };
   settingsUI = { expand: { search: true, splitWords: false, fields: false, itemsPerPage: false } };
+
+  /** What the words of the search bar have to do with each other. */
+  readonly searchWays: { label: string; option: SearchBarSettings }[] = [
+    { label: 'listSettings.fraseExacta', option: { splitPipeWords: false } },
+    { label: 'listSettings.todasLasPalabras', option: { splitPipeWords: true, concatPipeWords: 'AND' } },
+    { label: 'listSettings.algunaPalabra', option: { splitPipeWords: true, concatPipeWords: 'OR' } },
+  ];
 
   private readonly menus = inject(MenuController);
   private readonly activeComponents = inject(ActiveComponentsService);
@@ -143,6 +151,13 @@ export class ListSettingsComponent implements OnInit, OnDestroy {
 
   // Searches
 
+  isOpen(part: keyof typeof this.settingsUI.expand): boolean {
+    return this.settingsUI.expand[part];
+  }
+  toggleOpen(part: keyof typeof this.settingsUI.expand): void {
+    this.settingsUI.expand[part] = !this.settingsUI.expand[part];
+  }
+
   toggleSettingsOn(): void {
     this.settingsOn.search = !this.settingsOn.search;
   }
@@ -172,6 +187,11 @@ export class ListSettingsComponent implements OnInit, OnDestroy {
   toggleFilterOption(change: SearchBarSettings): void {
     deepAssign(this.settings!.search!.filter, change);
     this.listSettingsChanged.emit({ event: 'toggleFilterOption', data: { data: change } });
+  }
+
+  isSearchWay({ option }: { option: SearchBarSettings }): boolean {
+    const { splitPipeWords, concatPipeWords = 'AND' } = this.settings!.search!.filter!;
+    return splitPipeWords ? option.concatPipeWords === concatPipeWords : !option.splitPipeWords;
   }
 
   toggleFilterPipe(set: FieldSet): void {
