@@ -6,6 +6,7 @@ import type { ApiUser } from '@core/api/api-user';
 import { apiErrorMessage } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import { CredentialFieldComponent } from '@core/auth/fields/credential-field.component';
+import { NewPasswordComponent } from '@core/auth/fields/new-password.component';
 import type { SignedInUser } from '@core/auth/signed-in-user';
 import { UserService } from '@core/auth/user.service';
 import { VALIDATION_PHONE } from '@core/auth/user-validation';
@@ -48,6 +49,7 @@ import { registerSchema } from './register.schema';
     IonSpinner,
     IonTitle,
     IonToolbar,
+    NewPasswordComponent,
     ReactiveFormsModule,
     RouterLink,
     ToggleComponent,
@@ -67,7 +69,6 @@ export class RegisterPage extends AbstractComponent {
   readonly registerExclusive = AppConfig.registerExclusive;
   readonly hasLegal = this.router.config.some(({ path }) => path === 'legal');
   submitted = false;
-  showPassword = false;
   isSaving = false;
 
   constructor() {
@@ -98,15 +99,6 @@ export class RegisterPage extends AbstractComponent {
 
   get canSave(): boolean {
     return this.frm.valid && this.frm.dirty && !this.isSaving && !!this.frm.controls.aceptoCondiciones.value;
-  }
-
-  get mismatch(): boolean {
-    const { passwords } = this.frm.controls;
-    const { password, confirm } = passwords.controls;
-    return (
-      passwords.hasError('mismatch') &&
-      [password, confirm].every((one) => !one.hasError('pattern') && (one.touched || one.dirty))
-    );
   }
 
   async save(): Promise<void> {

@@ -1,7 +1,9 @@
 import type { ValidationPin } from '@core/auth/validation/validation-options';
+import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import { ROLE_ADMIN, ROLE_CLIENTE, ROLE_CONDUCTOR } from '@core/constants/roles';
 import type { EntityRow } from '@core/entity/entity-schema';
 import type { AtributosRecord, FlotaAtributo } from '../atributos/atributo.model';
+import { bloqueAtributos } from '../atributos/bloque-atributos.model';
 import type { Flota } from '../flotas/flota.model';
 
 export interface UsuarioRole extends EntityRow {
@@ -90,8 +92,26 @@ export interface UsuarioRow extends Usuario {
 export const isOut = ({ banned, deleted }: Pick<Usuario, 'banned' | 'deleted'>): boolean =>
   !!(banned || deleted);
 
+/** What a client's account says of the person, and of the vehicles and drivers that the person needs. */
+export const ATRIBUTOS_CLIENTE = [
+  bloqueAtributos('capacidades', ATTR_ENTIDAD.Persona),
+  bloqueAtributos('requisitos', ATTR_ENTIDAD.Vehiculo),
+  bloqueAtributos('requisitos', ATTR_ENTIDAD.Conductor),
+];
+
 export const isCliente = ({ idAbstractRole }: Pick<Usuario, 'idAbstractRole'>): boolean =>
   idAbstractRole === ROLE_CLIENTE;
+
+const NATURAL_PERSON = 1;
+
+/** Whom a client link books for: a company, or the person. */
+export const clienteText = ({ empresa, user }: UsuarioCliente): string =>
+  empresa?.razonSocial ?? `${user?.nombre ?? ''} ${user?.apellidos ?? ''}`.trim();
+
+export const clienteIcon = ({ empresa }: UsuarioCliente): string =>
+  empresa
+    ? `assets/icon/entidad-${empresa.entidad === NATURAL_PERSON ? 'fisica' : 'juridica'}.svg`
+    : 'person';
 
 /** Accounts in the order of their roles: by abstract role, then branch, then role. */
 export function roleOrder({
@@ -113,7 +133,11 @@ export function usuarioIcon({ idAbstractRole }: Pick<Usuario, 'idAbstractRole'>)
  * The fleet to which a referral code ties the account: of its first link as a client whose code has one. A code
  * without fleets ties nobody.
  */
-export function resolveFlotaReferida({ clientes }: Pick<Usuario, 'clientes'>): FlotaReferida | undefined {
+export function resolveFlotaReferida({
+  clientes,
+}: {
+  clientes?: Pick<UsuarioCliente, 'referido'>[];
+}): FlotaReferida | undefined {
   const fleets = clientes?.flatMap(({ referido }) => referido?.referidosFlotas ?? []);
   return fleets?.find(({ idFlota }) => idFlota)?.flota ?? undefined;
 }

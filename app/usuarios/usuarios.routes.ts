@@ -1,6 +1,9 @@
 import type { Routes } from '@angular/router';
 import { canNavigateGuard } from '@core/auth/can-navigate.guard';
+import { canDeactivateUnsavedChanges } from '@core/pages/unsaved-changes.guard';
 import { endMenu } from '../shell/end-menu.model';
+
+const usuarioDetail = () => import('./detail/usuario-detail.page').then((m) => m.UsuarioDetailPage);
 
 export const usuariosRoutes: Routes = [
   {
@@ -10,5 +13,21 @@ export const usuariosRoutes: Routes = [
     data: endMenu('usuarios-list', () =>
       import('./menus/menu-usuarios-list.component').then((m) => m.MenuUsuariosListComponent),
     ),
+  },
+  {
+    path: 'usuario/:id',
+    canActivate: [canNavigateGuard],
+    canDeactivate: [canDeactivateUnsavedChanges],
+    loadComponent: usuarioDetail,
+    data: endMenu('usuario-detail', () =>
+      import('./menus/menu-usuario-detail.component').then((m) => m.MenuUsuarioDetailComponent),
+    ),
+  },
+  // One's own account, from the profile.
+  {
+    path: 'mi-perfil/detail/:id',
+    canActivate: [canNavigateGuard],
+    canDeactivate: [canDeactivateUnsavedChanges],
+    loadComponent: usuarioDetail,
   },
 ];

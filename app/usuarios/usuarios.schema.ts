@@ -57,6 +57,7 @@ export const usuariosSchema: EntitySchema<Usuario> = {
       nacimiento: new FormControl(),
       idDireccion: new FormControl(),
       validated: new FormControl(0),
+      codigoReferido: new FormControl(''),
       passwords: new FormGroup({ password: text(password), confirm: text(password) }, matchValidator),
       isBanned: new FormControl(),
       banned: new FormControl(),

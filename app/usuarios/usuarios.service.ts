@@ -1,9 +1,17 @@
-import { Injectable, type Type } from '@angular/core';
+import { Injectable } from '@angular/core';
 import { apiErrorMessage, NoAnswerError } from '@core/api/api-error';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { catchError, EMPTY, from, map, type Observable, switchMap, throwIfEmpty } from 'rxjs';
-import { type FlotaReferida, type Referido, resolveFlotaReferida, type Usuario } from './usuario.model';
+import {
+  clienteIcon,
+  clienteText,
+  type FlotaReferida,
+  type Referido,
+  resolveFlotaReferida,
+  type Usuario,
+  type UsuarioCliente,
+} from './usuario.model';
 import { usuariosSchema } from './usuarios.schema';
 
 const REFERIDO =
@@ -13,9 +21,10 @@ const REFERIDO =
 export class UsuariosService extends AppEntityService {
   override readonly schema = usuariosSchema;
 
-  /** Opens the password modal; answers the new password, or false when it closed without one. */
-  async changePassword(component: Type<unknown>): Promise<string | false> {
-    const modal = await this.modalCtrl.create({ component });
+  /** Asks for a new password; answers false when the modal closed without one. */
+  async changePassword(): Promise<string | false> {
+    const { PasswordPage } = await import('./password.page');
+    const modal = await this.modalCtrl.create({ component: PasswordPage });
     const closed = modal.onDidDismiss<string>();
     await modal.present();
     return (await closed).data || false;
@@ -41,18 +50,54 @@ export class UsuariosService extends AppEntityService {
   /** Ends without an answer when it was refused; the user has been told why then. */
   desvincularCodigoReferido(idUser: number, idCliente: number): Observable<unknown> {
     const body = { idreg: idUser, idCliente };
-    return this.api
-      .request('PUT', `users.desvincularCodigoReferido?id=${idUser}`, { body, showLoader: true })
-      .pipe(
-        catchError((error: unknown) =>
-          from(
-            this.showAlert({
-              header: 'common.Atencion',
-              message: apiErrorMessage(error) ?? 'common.unexpectedError',
-            }),
-          ).pipe(switchMap(() => EMPTY)),
-        ),
-      );
+    return this.orRefused(
+      this.api.put(`users.desvincularCodigoReferido?id=${idUser}`, body, { showLoader: true }),
+    );
+  }
+
+  addCupon(idCupon: number, idUser: number): Observable<unknown> {
+    return this.orRefused(
+      this.api.post('cuponesUsersNoValidation', { idCupon, idUser }, { showLoader: true }),
+    );
+  }
+
+  private orRefused<T>(answer: Observable<T>): Observable<T> {
+    const tell = (error: unknown) =>
+      this.showAlert({
+        header: 'common.Atencion',
+        message: apiErrorMessage(error) ?? 'common.unexpectedError',
+      });
+    return answer.pipe(catchError((error: unknown) => from(tell(error)).pipe(switchMap(() => EMPTY))));
+  }
+
+  /** The only one, or the one that the user chooses; nothing when they choose none. */
+  async selectCliente(
+    clientes: readonly UsuarioCliente[],
+    header = 'clientes.select_cliente',
+    text: (cliente: UsuarioCliente) => string = clienteText,
+  ): Promise<UsuarioCliente | undefined> {
+    if (clientes.length < 2) return clientes[0];
+    const buttons = clientes.map((cliente) => ({
+      id: `cliente_${cliente.idreg}`,
+      icon: clienteIcon(cliente),
+      text: text(cliente),
+      handler: () => cliente,
+    }));
+    return this.showActionSheet<UsuarioCliente | undefined>(buttons, {
+      header,
+      cancelHandler: () => undefined,
+    });
+  }
+
+  /** Which referral code to unlink, once the user is sure. */
+  async selectCodigoReferido(links: readonly UsuarioCliente[]): Promise<UsuarioCliente | undefined> {
+    if (links.length > 1) {
+      const text = (link: UsuarioCliente) => `${clienteText(link)} (${link.referido?.codigoReferido ?? ''})`;
+      return this.selectCliente(links, 'referidos.listTitle', text);
+    }
+    const header = 'generic.desvincularCodigoReferido';
+    const message = 'generic.desvincularCodigoReferidoQuestion';
+    return links.length && (await this.showAlert({ header, message, YesNo: true })) ? links[0] : undefined;
   }
 
   resolveFlotaReferida(user: Pick<Usuario, 'clientes'>): FlotaReferida | undefined {

@@ -64,8 +64,12 @@ let labels = 0;
     <control-row [disabled]="isClosed" [of]="this">
       <ng-content select="[slot=after-icon]" />
       <ion-label [class.foreign-empty]="!value" [color]="color" [id]="labelId" [position]="position">
-        {{ placeholderText }} {{ labelText }}
-        <ng-content />
+        <div class="row-words">
+          @if (label) {
+            <span class="row-label" [class.required]="required">{{ labelText }}</span>
+          }
+          <span class="row-text">{{ placeholderText }} <ng-content /></span>
+        </div>
       </ion-label>
       <input
         #layer

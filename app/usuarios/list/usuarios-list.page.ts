@@ -9,16 +9,23 @@ import dayjs from 'dayjs';
 import { firstValueFrom, startWith } from 'rxjs';
 import type { RequisitosAtributos } from '../../atributos/atributo.model';
 import { AtributosService } from '../../atributos/atributos.service';
+import { AtributosChipsComponent } from '../../atributos/shared/atributos-chips.component';
 import { hasPage } from '../../shell/entry.model';
-import { BLOQUES_ATRIBUTOS } from '../usuario-atributos';
-import { isCliente, isOut, roleOrder, type Usuario, usuarioIcon, type UsuarioRow } from '../usuario.model';
+import {
+  ATRIBUTOS_CLIENTE,
+  isCliente,
+  isOut,
+  roleOrder,
+  type Usuario,
+  usuarioIcon,
+  type UsuarioRow,
+} from '../usuario.model';
 import { UsuariosService } from '../usuarios.service';
-import { UsuarioAtributosComponent } from './usuario-atributos.component';
 
 /** Every account, whatever its role. Drivers and staff open the record that they work with. */
 @Component({
   selector: 'app-usuarios-list',
-  imports: [...ListParts, LocalizePipe, TranslatePipe, UsuarioAtributosComponent],
+  imports: [...ListParts, AtributosChipsComponent, LocalizePipe, TranslatePipe],
   templateUrl: './usuarios-list.page.html',
   styles: `
     .out {
@@ -36,6 +43,7 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   idFlota?: number;
   /** What a picker asks of clients. */
   requisitos?: RequisitosAtributos;
+  readonly bloques = ATRIBUTOS_CLIENTE;
   readonly isCliente = isCliente;
   readonly isOut = isOut;
   readonly icon = usuarioIcon;
@@ -49,7 +57,7 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
 
   resolveAtributosDefinitions(): void {
     this.atributos
-      .requestAtributosJsonFields(BLOQUES_ATRIBUTOS.map(({ entidad }) => entidad))
+      .requestAtributosJsonFields(this.bloques.map(({ entidad }) => entidad))
       .catch((error: unknown) => console.warn('UsuariosListPage: no attributes =>', error));
   }
 
@@ -57,7 +65,7 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
     const { requisitos } = this;
     const matches = AtributosService.matchAtributos;
     return isCliente(row)
-      ? BLOQUES_ATRIBUTOS.every(({ kind, name }) => matches(requisitos?.[kind], row[name]))
+      ? this.bloques.every(({ kind, name }) => matches(requisitos?.[kind], row[name as keyof Usuario]))
       : !requisitos;
   }
 

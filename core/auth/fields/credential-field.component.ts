@@ -31,7 +31,10 @@ const KINDS = {
   },
 } as const;
 
-/** A row for an e-mail address, a phone number or a password, with its message; passwords can be looked at. */
+/**
+ * A row for an e-mail address, a phone number or a password, with its message; passwords can be looked at. What
+ * stands inside is shown at its end.
+ */
 @Component({
   selector: 'credential-field',
   imports: [ErrorMessageComponent, InputComponent, IonButton, IonIcon, ReactiveFormsModule, TranslatePipe],
@@ -41,12 +44,14 @@ const KINDS = {
   template: `
     <app-input
       [autocomplete]="autocomplete"
+      [enabled]="enabled"
       [enterkeyhint]="enterkeyhint"
       [formControlName]="name"
       [icon]="look.icon"
       [invalid]="checkTouched ? '' : hasError(look.error)"
       [isNew]="checkTouched"
-      [placeholder]="placeholder || look.placeholder"
+      [label]="label"
+      [placeholder]="label ? '' : placeholder || look.placeholder"
       [required]="required"
       [type]="shown ? 'text' : look.type"
     >
@@ -61,6 +66,7 @@ const KINDS = {
           <ion-icon slot="icon-only" [name]="shown ? 'eye-off-outline' : 'eye-outline'" aria-hidden="true" />
         </ion-button>
       }
+      <ng-content ngProjectAs="[slot-end]" />
     </app-input>
     @if (hasError(look.error)) {
       <error-message [expanded]="true" [text]="look.message" />
@@ -71,7 +77,10 @@ export class CredentialFieldComponent {
   @Input({ required: true }) kind!: keyof typeof KINDS;
   /** Name of the control in the form around. */
   @Input({ required: true }) name!: string;
+  /** In place of a placeholder, where the fields around have labels too. */
+  @Input() label?: string;
   @Input() placeholder = '';
+  @Input({ transform: booleanAttribute }) enabled = true;
   @Input({ transform: booleanAttribute }) required = false;
   /** Say what is wrong only once the field was touched or changed. */
   @Input() checkTouched = true;

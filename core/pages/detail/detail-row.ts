@@ -170,6 +170,8 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   private fillForm(row: Row) {
     this.unsubscribeFormValueChanges();
     this.frm.reset(this.formRow(row), { emitEvent: false });
+    // A column that the row came without is as empty as its control: typing it empty again is no change.
+    deepAssign(row, this.formValue());
     this.subscribeFormValueChanges();
   }
 

@@ -1,0 +1,53 @@
+import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
+import type { FlotaAtributo } from '../atributo.model';
+import { AtributosService } from '../atributos.service';
+import type { BloqueAtributos } from '../bloque-atributos.model';
+
+type Definitions = readonly JsonFieldDefinition[];
+
+/**
+ * The attribute blocks of a record page: which fields each of them has under the fleet that counts, and the
+ * record's values for them. Until new definitions are here the old ones hold.
+ */
+export class AtributosForm {
+  private definitions = new Map<BloqueAtributos, Definitions>();
+
+  constructor(
+    private readonly service: AtributosService,
+    readonly bloques: readonly BloqueAtributos[],
+  ) {}
+
+  /** A fleet that came with its own activations spares the request of everybody's. */
+  async resolve(idFlota?: number, activations?: readonly FlotaAtributo[]): Promise<void> {
+    const definitions = new Map<BloqueAtributos, Definitions>();
+    for (const bloque of this.bloques) {
+      await this.service.requestAtributosJsonFields(bloque.entidad, idFlota, activations);
+      definitions.set(bloque, this.service.getCachedAtributosJsonFields(bloque.entidad, idFlota) ?? []);
+    }
+    this.definitions = definitions;
+  }
+
+  of(bloque: BloqueAtributos): Definitions {
+    return this.definitions.get(bloque) ?? NONE;
+  }
+
+  /** Gives the row a value for every field; a block without fields loses its values at the next save. */
+  hydrate(row: object): void {
+    for (const bloque of this.bloques) {
+      const { entidad, relation } = bloque;
+      AtributosService.hydrateAtributosEntidad(row, relation, entidad, this.of(bloque));
+    }
+  }
+
+  /** Takes blocks without fields out of what is sent. */
+  dropEmpty(saved: object): void {
+    const values = saved as Record<string, unknown>;
+    for (const bloque of this.bloques) {
+      if (this.of(bloque).length) continue;
+      delete values[bloque.name];
+      values[bloque.idName] = null;
+    }
+  }
+}
+
+const NONE: Definitions = [];

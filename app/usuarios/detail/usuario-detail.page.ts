@@ -1,0 +1,383 @@
+import { Component, inject } from '@angular/core';
+import { ReactiveFormsModule, Validators } from '@angular/forms';
+import { apiErrorMessage } from '@core/api/api-error';
+import { AuthService } from '@core/auth/auth.service';
+import { CredentialFieldComponent } from '@core/auth/fields/credential-field.component';
+import { credentialRules } from '@core/auth/fields/credential-rules';
+import { NewPasswordComponent } from '@core/auth/fields/new-password.component';
+import { ValidationBadgeComponent } from '@core/auth/fields/validation-badge.component';
+import { UserValidation, VALIDATION_EMAIL, VALIDATION_PHONE } from '@core/auth/user-validation';
+import type { UserService } from '@core/auth/user.service';
+import { openPage } from '@core/base/open-page';
+import { AppConfig } from '@core/config/app-config';
+import { ROLE_CLIENTE } from '@core/constants/roles';
+import { FormControlsBarrel } from '@core/controls/form-controls';
+import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
+import { TextRowComponent } from '@core/controls/text-row.component';
+import { NEW } from '@core/entity/entity-schema';
+import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
+import { RecordFrame } from '@core/pages/detail/record-frame.component';
+import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { WebsocketService } from '@core/realtime/websocket.service';
+import { deepMerge } from '@core/util/deep';
+import { firstValue, NO_VALUE } from '@core/util/streams';
+import { IonButton, IonIcon, IonSelectOption } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import {
+  ban,
+  calendar,
+  call,
+  location,
+  mail,
+  people,
+  person,
+  personCircle,
+  phonePortrait,
+  shieldCheckmarkOutline,
+  trashBin,
+} from 'ionicons/icons';
+import { firstValueFrom } from 'rxjs';
+import { AtributosService } from '../../atributos/atributos.service';
+import type { BloqueAtributos } from '../../atributos/bloque-atributos.model';
+import { AtributosForm } from '../../atributos/shared/atributos-form';
+import { hasPage } from '../../shell/entry.model';
+import type { RoleRow } from '../../roles/role.model';
+import {
+  ATRIBUTOS_CLIENTE,
+  type Direccion,
+  isCliente,
+  type Referido,
+  resolveFlotaReferida,
+} from '../usuario.model';
+import { UsuariosService } from '../usuarios.service';
+import { usuarioActions } from './usuario-actions';
+import { UsuarioEmpresasComponent } from './usuario-empresas.component';
+import { UsuarioReferidoComponent } from './usuario-referido.component';
+import {
+  isLocked,
+  missingValidation,
+  privateLinks,
+  toForm,
+  toSave,
+  type UsuarioForm,
+  validatedAfter,
+} from './usuario-rules';
+
+addIcons({
+  ...{ ban, calendar, call, location, mail, people, person, personCircle },
+  ...{ phonePortrait, shieldCheckmarkOutline, trashBin },
+});
+
+type Confirmable = 'telefono' | 'email';
+const CONFIRMED_BY = { telefono: VALIDATION_PHONE, email: VALIDATION_EMAIL } as const;
+
+/** An address that is saved for later, and where somebody lives. */
+const HOME_ADDRESS = 10;
+
+/** An account, for those who manage it and for the person it belongs to. */
+@Component({
+  selector: 'app-usuario-detail',
+  imports: [
+    ...FormControlsBarrel,
+    CredentialFieldComponent,
+    IonButton,
+    IonIcon,
+    IonSelectOption,
+    NewPasswordComponent,
+    ReactiveFormsModule,
+    RecordFrame,
+    TextRowComponent,
+    TranslatePipe,
+    UsuarioEmpresasComponent,
+    UsuarioReferidoComponent,
+    ValidationBadgeComponent,
+  ],
+  templateUrl: './usuario-detail.page.html',
+})
+export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
+  override readonly service = inject(UsuariosService);
+  /** What a client's account may say of the person. */
+  readonly atributos = new AtributosForm(inject(AtributosService), ATRIBUTOS_CLIENTE);
+  private readonly auth = inject(AuthService);
+  private readonly keyboard = inject(KeyboardPlugin);
+
+  protected override readonly menuActions = usuarioActions(this);
+  /** What the form held before the last change. */
+  private before?: UsuarioForm;
+
+  get user(): UserService {
+    return this.service.user;
+  }
+  get idiomas() {
+    return AppConfig.language.available;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(
+      this.injector.get(AtributosService).cacheCleared,
+      () => void this.resolveAtributosDefinitions(this.row),
+    );
+    void this.keyboard.setAccessoryBarVisible({ isVisible: true });
+  }
+
+  override ngOnDestroy(): void {
+    void this.keyboard.setAccessoryBarVisible({ isVisible: false });
+    super.ngOnDestroy();
+  }
+
+  // Whose record it is
+
+  /** People edit their own account under other rules; the address alone makes nobody the owner of one. */
+  get miPerfil(): boolean {
+    const { params, queryParams } = this.route.snapshot;
+    return !!queryParams['miPerfil'] && Number(this.row.idreg ?? params['id']) === this.user.idreg;
+  }
+  get isLocked(): boolean {
+    return this.loaded && isLocked(this.row, this.user, this.miPerfil);
+  }
+  override get headerTitle(): string {
+    return this.miPerfil ? super.headerTitle : this.translate.instant('usuario.ficha-usuario');
+  }
+  override get menuId(): string | undefined {
+    return this.user.isFlota && !this.miPerfil ? 'usuario-detail' : undefined;
+  }
+
+  // Loading
+
+  override adding(row: UsuarioForm): UsuarioForm {
+    return {
+      ...row,
+      idAbstractRole: Number(this.route.snapshot.queryParams['idAbstractRole']) || ROLE_CLIENTE,
+    };
+  }
+
+  override async mapping(row: UsuarioForm): Promise<UsuarioForm> {
+    const form = toForm(row, AppConfig);
+    if (isCliente(form)) {
+      await this.resolveAtributosDefinitions(form);
+      this.atributos.hydrate(form);
+    }
+    return form;
+  }
+
+  override setRow(row?: UsuarioForm | null): void {
+    super.setRow(row);
+    this.updateValidators();
+  }
+
+  updateValidators(): void {
+    const { passwords, banned, bannedReason } = this.frm.controls;
+    const { required } = Validators;
+    const isBanned = !!this.frm.value.isBanned;
+    for (const control of [passwords.get('password')!, passwords.get('confirm')!]) {
+      control.setValidators(this.isNew ? [required, credentialRules.password] : credentialRules.password);
+      control.updateValueAndValidity({ emitEvent: false });
+    }
+    for (const control of [banned, bannedReason]) {
+      control.setValidators(isBanned ? required : null);
+      control.updateValueAndValidity({ emitEvent: false });
+    }
+  }
+
+  override formChanged(value: UsuarioForm): void {
+    const { pristine } = this;
+    const before = this.before ?? pristine;
+    this.before = { ...value };
+    if (!!value.isBanned !== !!before?.isBanned) this.updateValidators();
+    const validated = before && pristine && !this.isNew ? validatedAfter(before, value, pristine) : 0;
+    if (validated !== value.validated) this.frm.patchValue({ validated });
+    else super.formChanged(value);
+  }
+
+  // Attributes of clients
+
+  /** Under the fleet to which a code ties the client, unless another is given. */
+  async resolveAtributosDefinitions(row: UsuarioForm, idFlota?: number): Promise<void> {
+    if (!isCliente(row)) return;
+    const flota = resolveFlotaReferida(row);
+    const id = idFlota ?? (flota && Number(flota.idreg));
+    await this.atributos.resolve(id, id === Number(flota?.idreg) ? flota?.flotasAtributos : undefined);
+  }
+
+  /** Clients needn't look at what nobody has filled in for them. */
+  showsAtributos(bloque: BloqueAtributos): boolean {
+    if (!isCliente(this.row) || !this.atributos.of(bloque).length) return false;
+    return !(this.isAboutPerson(bloque) && AtributosService.isDefaultAtributos(this.row.atributosPersona));
+  }
+  /** Others say what a client is like; the client reads it. */
+  isAboutPerson({ kind }: BloqueAtributos): boolean {
+    return kind === 'Persona' && this.user.isCliente;
+  }
+
+  // Fields
+
+  async selectRole({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {
+    const role = (await pickFrom({
+      route: 'roles',
+      filter: this.user.getRoleFilter(this.row, { defaultIdAbstractRole: ROLE_CLIENTE }),
+      initialize: { userRestricted: true },
+    })) as RoleRow | undefined;
+    const idAbstractRole = role?.abstractRole?.idreg;
+    if (idAbstractRole) this.frm.patchValue({ idAbstractRole });
+  }
+
+  async changePassword(): Promise<void> {
+    const password = await this.service.changePassword();
+    if (!password) return;
+    this.frm.patchValue({ passwords: { password, confirm: password } });
+    this.markAsDirty();
+  }
+
+  isValidated(field: Confirmable): boolean {
+    return UserValidation.is(CONFIRMED_BY[field], this.row.validated);
+  }
+  /** Owners confirm by PIN what is theirs; super users say that it is so. */
+  canValidate(field: Confirmable): boolean {
+    return this.user.isSuper || (this.miPerfil && !this.isValidated(field));
+  }
+
+  async validate(field: Confirmable): Promise<void> {
+    if (!this.canValidate(field)) return;
+    const bit = CONFIRMED_BY[field];
+    let validated = UserValidation.toggle(bit, this.row.validated);
+    if (!this.user.isSuper) {
+      const { telefono, email, pins } = this.row;
+      try {
+        const required = [bit];
+        const answer = await this.auth.showValidation({ required, telefono, email, pins, sendElement: true });
+        if (!answer.status) return;
+      } catch (error) {
+        await this.showAlert({ message: apiErrorMessage(error) ?? 'common.unexpectedError' });
+        return;
+      }
+      validated = UserValidation.add(bit, this.row.validated);
+      // The back-end has both by now.
+      Object.assign(this.pristine!, { [field]: this.row[field], validated });
+    }
+    this.frm.patchValue({ validated });
+    this.markAsDirty();
+  }
+
+  get direccionText(): string {
+    return this.row.direccion?.ubicacion?.direccion ?? '';
+  }
+  get canPickMap(): boolean {
+    return !this.isLocked && hasPage(this.router.config, 'pick-map');
+  }
+
+  async pickMap(): Promise<void> {
+    const initializeDireccion = { current: this.row.direccion, hideDescripcion: true };
+    const picked = await openPage<Direccion>(this, 'pick-map', {
+      present: 'modal',
+      inputs: { initializeDireccion },
+    });
+    if (!picked) return;
+    const { direccion, ...place } = picked;
+    const isOwnText = direccion && direccion !== picked.ubicacion?.direccion;
+    this.row.direccion = { ...place, ...(isOwnText && { direccion }), tipo: HOME_ADDRESS };
+    this.frm.patchValue({ idDireccion: this.row.idDireccion || NEW });
+    this.markAsDirty();
+  }
+
+  // Referral codes
+
+  get codigoReferido(): string | undefined {
+    return (AppConfig.multiFlota && privateLinks(this.row)[0]?.referido?.codigoReferido) || undefined;
+  }
+  /** Only clients are tied to fleets; who books for a company alone follows that company. */
+  get showsReferido(): boolean {
+    if (!isCliente(this.row) || (this.user.isCliente && !this.miPerfil)) return false;
+    return !!this.codigoReferido || !this.row.clientes?.length || !!privateLinks(this.row).length;
+  }
+  get canPickReferido(): boolean {
+    const { isCallCenter, isSuper } = this.user;
+    return (isSuper || (isCallCenter && !this.codigoReferido)) && hasPage(this.router.config, 'referidos');
+  }
+
+  async selectReferido(): Promise<void> {
+    const picked = await this.service.pickRow<Referido>({ route: 'referidos' });
+    if (!picked) return;
+    const referido = await firstValueFrom(this.service.requestReferido(Number(picked.idreg))).catch(
+      () => null,
+    );
+    if (!referido) return;
+    const { row } = this;
+    for (const link of privateLinks(row)) link.referido = referido;
+    const flota = resolveFlotaReferida({ clientes: row.clientes?.length ? row.clientes : [{ referido }] });
+    await this.resolveAtributosDefinitions(row, flota && Number(flota.idreg));
+    this.atributos.hydrate(row);
+    this.frm.patchValue({ ...row, codigoReferido: referido.codigoReferido });
+    this.markAsDirty();
+  }
+
+  async desvincularCodigoReferido(): Promise<void> {
+    const links = privateLinks(this.row).filter(({ idReferido }) => idReferido);
+    const link = await this.service.selectCodigoReferido(links);
+    if (!link) return;
+    const { idreg } = this.row;
+    const answer = await firstValue(
+      this.service.desvincularCodigoReferido(Number(idreg), Number(link.idreg)),
+    );
+    if (answer === NO_VALUE) return;
+    // Unlinked on the server, it is no change to save.
+    for (const record of [this.row, this.pristine]) {
+      const own = record?.clientes?.find(({ idreg: other }) => other === link.idreg);
+      if (own) Object.assign(own, { idReferido: null, referido: null });
+    }
+    this.service.modified.next({ entity: this.model, row: this.row });
+  }
+
+  // Saving and deleting
+
+  override canSaveChanges(): boolean {
+    const { validated } = this.row;
+    const isConfirmed =
+      UserValidation.phone(validated) && (this.user.isCliente || UserValidation.email(validated));
+    return super.canSaveChanges() && (this.isNew || !this.miPerfil || isConfirmed);
+  }
+
+  override saving(form: UsuarioForm): UsuarioForm {
+    const saved = toSave(form, { row: this.row, loaded: this.pristine });
+    if (isCliente(form)) this.atributos.dropEmpty(saved);
+    return saved as UsuarioForm;
+  }
+
+  override async saveRow(
+    row?: UsuarioForm | null,
+    options?: SaveRowOptions,
+  ): Promise<UsuarioForm | number | undefined> {
+    const isOwn = this.miPerfil;
+    const missing = isOwn && missingValidation(this.row, this.user.isFlota);
+    if (missing) {
+      await this.showAlert({ header: missing });
+      return undefined;
+    }
+    const saved = await super.saveRow(row, options);
+    if (isOwn) await this.rememberOwnRecord();
+    return saved;
+  }
+
+  /** The console greets its user by the new name, in the new language. */
+  private async rememberOwnRecord() {
+    const { passwords: _typed, ...own } = this.frm.value as UsuarioForm;
+    this.localize.setLanguage(own.idLang);
+    if (this.user.instant) await this.user.set(deepMerge(this.user.instant, own));
+  }
+
+  async recuperar(): Promise<void> {
+    const row = { ...this.frm.value, deleted: null };
+    await this.saveRow(row, { navigateBackOnSave: false }).catch(() => undefined);
+  }
+
+  override async deleteRow(options?: Parameters<AbstractDetailComponent['deleteRow']>[0]): Promise<boolean> {
+    const { isNew, miPerfil, row } = this;
+    const idreg = Number(row.idreg);
+    const deleted = await super.deleteRow(options);
+    if (!deleted || isNew) return deleted;
+    this.injector.get(WebsocketService).socket?.emit('deleteVoiceIpUserExtension', idreg);
+    if (miPerfil) await this.auth.logout();
+    return true;
+  }
+}

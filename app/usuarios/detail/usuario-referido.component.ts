@@ -1,0 +1,81 @@
+import { booleanAttribute, Component, EventEmitter, inject, Input, Output } from '@angular/core';
+import { ControlContainer, ReactiveFormsModule } from '@angular/forms';
+import { AppConfig } from '@core/config/app-config';
+import { InputComponent } from '@core/controls/input.component';
+import { TextRowComponent } from '@core/controls/text-row.component';
+import { IonButton, IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { createOutline, qrCodeOutline, unlinkOutline } from 'ionicons/icons';
+
+addIcons({ createOutline, qrCodeOutline, unlinkOutline });
+
+/** The referral code of an account: typed, picked, shown, unlinked, by whoever may do so. */
+@Component({
+  selector: 'usuario-referido',
+  imports: [InputComponent, IonButton, IonIcon, ReactiveFormsModule, TextRowComponent, TranslatePipe],
+  viewProviders: [
+    { provide: ControlContainer, useFactory: () => inject(ControlContainer, { skipSelf: true }) },
+  ],
+  styles: `
+    p {
+      margin: 0 1rem 0.75rem 3.5rem;
+      font-size: 0.85rem;
+      opacity: 0.75;
+    }
+  `,
+  template: `
+    @if (!codigo) {
+      <app-input
+        formControlName="codigoReferido"
+        icon="qr-code-outline"
+        label="generic.codigoReferido"
+        [enabled]="enabled"
+        [readonly]="canPick"
+        (click)="canPick && enabled && pick.emit()"
+      />
+    } @else {
+      <text-row icon="qr-code-outline" label="generic.codigoReferido">
+        {{ codigo }}
+        @if (canPick && enabled) {
+          <ion-button
+            slot-end
+            fill="clear"
+            color="dark"
+            [attr.aria-label]="'generic.codigoReferido' | translate"
+            (click)="pick.emit()"
+          >
+            <ion-icon slot="icon-only" aria-hidden="true" name="create-outline" />
+          </ion-button>
+        }
+        @if (canUnlink && enabled && !isExclusive) {
+          <ion-button
+            id="unlinkReferidoButton"
+            slot-end
+            fill="clear"
+            color="dark"
+            [attr.aria-label]="'generic.desvincularCodigoReferido' | translate"
+            (click)="unlink.emit()"
+          >
+            <ion-icon slot="icon-only" aria-hidden="true" name="unlink-outline" />
+          </ion-button>
+        }
+      </text-row>
+    }
+    @if (!codigo || canPick) {
+      <p>{{ 'generic.codigoReferidoText' | translate }}</p>
+    }
+  `,
+})
+export class UsuarioReferidoComponent {
+  /** The code that the account has. */
+  @Input() codigo?: string;
+  @Input({ transform: booleanAttribute }) enabled = true;
+  /** The code is chosen from the list of all, not typed. */
+  @Input({ transform: booleanAttribute }) canPick = false;
+  @Input({ transform: booleanAttribute }) canUnlink = false;
+  @Output() readonly pick = new EventEmitter<void>();
+  @Output() readonly unlink = new EventEmitter<void>();
+  /** Where everybody needs a code, nobody gives it up. */
+  readonly isExclusive = AppConfig.registerExclusive;
+}

@@ -1,0 +1,107 @@
+import { UserValidation, VALIDATION_EMAIL, VALIDATION_PHONE } from '@core/auth/user-validation';
+import type { UserService } from '@core/auth/user.service';
+import { NEW } from '@core/entity/entity-schema';
+import { normalizePhoneNumber } from '@core/util/phone';
+import dayjs from 'dayjs';
+import type { Usuario, UsuarioCliente } from '../usuario.model';
+
+/** The record as its page holds it. */
+export interface UsuarioForm extends Usuario {
+  isBanned?: boolean | number | null;
+  passwords?: { password?: string | null; confirm?: string | null };
+  codigoReferido?: string | null;
+}
+
+/** What the form opens with: only live links, and a date to offer should the account be banned. */
+export function toForm(row: Usuario, { multiFlota }: { multiFlota: boolean }): UsuarioForm {
+  const clientes = row.clientes?.filter(({ deleted }) => !deleted) ?? [];
+  return {
+    ...row,
+    clientes,
+    isBanned: !!row.banned,
+    banned: row.banned || dayjs().add(1, 'month').format('YYYY-MM-DD'),
+    passwords: { password: null, confirm: null },
+    codigoReferido: (multiFlota && privateLinks({ clientes })[0]?.referido?.codigoReferido) || '',
+  };
+}
+
+/** What is sent: the form in the columns of the back-end, with only those extras that changed. */
+export function toSave(
+  form: UsuarioForm,
+  { row, loaded }: SavingContext,
+): Partial<Usuario> & { password?: string } {
+  const { passwords, isBanned, codigoReferido, ...columns } = form;
+  const saved: Partial<UsuarioForm> & { password?: string } = {
+    ...columns,
+    banned: isBanned ? form.banned : null,
+    bannedReason: isBanned ? form.bannedReason : null,
+    telefono: normalizePhoneNumber(form.telefono) || (null as unknown as string),
+    telefono2: normalizePhoneNumber(form.telefono2) || null,
+  };
+  if (passwords?.password) saved.password = passwords.password;
+  if (codigoReferido?.trim() && codigoReferido !== loaded?.codigoReferido) {
+    saved.codigoReferido = codigoReferido.trim();
+  }
+  const { direccion } = row;
+  const hasMoved =
+    form.idDireccion !== loaded?.idDireccion || direccion?.idUbicacion !== loaded?.direccion?.idUbicacion;
+  delete saved.direccion;
+  if (direccion && hasMoved) {
+    const { ubicacion, ...place } = direccion;
+    saved.direccion = direccion.idUbicacion === NEW ? { ...place, ubicacion } : place;
+  }
+  return saved;
+}
+
+export interface SavingContext {
+  /** The page's row, whose address is no part of the form. */
+  row: Usuario;
+  /** As the back-end has it. */
+  loaded?: UsuarioForm;
+}
+
+/** The account's links as a client in person. */
+export const privateLinks = ({ clientes }: Pick<Usuario, 'clientes'>): UsuarioCliente[] =>
+  (clientes ?? []).filter(({ idEmpresa }) => !idEmpresa);
+
+/** Those for a company, by its name. */
+export const companyLinks = ({ clientes }: Pick<Usuario, 'clientes'>): UsuarioCliente[] =>
+  (clientes ?? [])
+    .filter(({ empresa }) => !!empresa)
+    .sort((a, b) => a.empresa!.razonSocial.localeCompare(b.empresa!.razonSocial));
+
+type Viewer = Pick<UserService, 'isAdmin' | 'isConductor' | 'isReferido'>;
+
+/** Fleets change their own people and the clients whom one of their codes brought; of others they only know. */
+export function isLocked({ clientes, idreg }: Usuario, viewer: Viewer, isOwn: boolean): boolean {
+  if (isOwn || idreg === NEW || !(viewer.isAdmin || viewer.isConductor)) return false;
+  return !clientes?.some(({ idReferido }) => viewer.isReferido(idReferido));
+}
+
+const CONFIRMED = [
+  ['telefono', VALIDATION_PHONE],
+  ['email', VALIDATION_EMAIL],
+] as const;
+
+/** A changed phone number or address is no longer confirmed; typed back to what was stored, it is again. */
+export function validatedAfter(before: Usuario, now: Usuario, loaded: Usuario): number {
+  let mask = now.validated;
+  for (const [field, bit] of CONFIRMED) {
+    if (now[field] === before[field]) continue;
+    mask = UserValidation.set(
+      bit,
+      now[field] === loaded[field] && UserValidation.is(bit, loaded.validated),
+      mask,
+    );
+  }
+  return mask;
+}
+
+/** What people must confirm before they save their own record: the key of its text, or nothing. */
+export function missingValidation(
+  { validated }: Pick<Usuario, 'validated'>,
+  isFlota: boolean,
+): string | null {
+  if (!UserValidation.phone(validated)) return 'validation.phoneValidationRequired';
+  return isFlota && !UserValidation.email(validated) ? 'validation.emailValidationRequired' : null;
+}

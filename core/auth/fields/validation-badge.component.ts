@@ -1,0 +1,42 @@
+import { booleanAttribute, Component, EventEmitter, Input, Output } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { alertCircleOutline, shieldCheckmarkOutline } from 'ionicons/icons';
+
+addIcons({ alertCircleOutline, shieldCheckmarkOutline });
+
+/** Whether a phone number or address has been confirmed, and for whom it may be, the way to do so. */
+@Component({
+  selector: 'validation-badge',
+  imports: [IonButton, IonIcon, TranslatePipe],
+  styles: `
+    ion-button {
+      --padding-start: 0.4rem;
+      --padding-end: 0.4rem;
+      height: 1.9rem;
+      opacity: 1;
+    }
+  `,
+  template: `
+    <ion-button
+      [attr.aria-label]="(valid ? 'user.validated' : 'user.notValidated') | translate"
+      [color]="valid ? 'success' : 'danger'"
+      [disabled]="!active"
+      [fill]="active ? 'solid' : 'clear'"
+      (click)="validate.emit()"
+    >
+      <ion-icon
+        slot="icon-only"
+        aria-hidden="true"
+        [name]="valid ? 'shield-checkmark-outline' : 'alert-circle-outline'"
+      />
+    </ion-button>
+  `,
+})
+export class ValidationBadgeComponent {
+  @Input({ transform: booleanAttribute }) valid = false;
+  @Input({ transform: booleanAttribute }) active = false;
+  @Output() readonly validate = new EventEmitter<void>();
+}
