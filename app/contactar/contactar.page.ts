@@ -9,6 +9,7 @@ import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.comp
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { RecordFrame } from '@core/pages/detail/record-frame.component';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
+import { IonIcon } from '@ionic/angular';
 import { addIcons } from 'ionicons';
 import { mail, pencil, people, person, phonePortrait } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
@@ -20,7 +21,14 @@ addIcons({ mail, pencil, people, person, phonePortrait });
 /** A message to whoever runs the platform, from anybody, signed in or not. */
 @Component({
   selector: 'app-contactar',
-  imports: [ErrorMessageComponent, InputComponent, ReactiveFormsModule, RecordFrame, TextareaComponent],
+  imports: [
+    ErrorMessageComponent,
+    IonIcon,
+    InputComponent,
+    ReactiveFormsModule,
+    RecordFrame,
+    TextareaComponent,
+  ],
   templateUrl: './contactar.page.html',
   styleUrl: './contactar.page.css',
 })
