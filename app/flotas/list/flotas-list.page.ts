@@ -15,7 +15,9 @@ import { FlotasService } from '../flotas.service';
   template: `
     <list-frame [list]="this" help="flotas">
       <ng-template [listRow]="this" let-flota>
-        <ion-icon start aria-hidden="true" src="assets/icon/flota.svg" />
+        @if (!multiSelect) {
+          <ion-icon start aria-hidden="true" src="assets/icon/flota.svg" />
+        }
         <h3>
           @if (isDev) {
             <small>({{ flota.idreg }})</small>

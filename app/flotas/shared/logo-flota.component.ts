@@ -1,5 +1,6 @@
 import { Component, DestroyRef, inject, Input, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { AppConfig } from '@core/config/app-config';
 import { ThemeService } from '@core/themes/theme.service';
 import { FlotasService } from '../flotas.service';
 
@@ -36,7 +37,9 @@ export class LogoFlotaComponent {
 
   async setLogoUrl(): Promise<void> {
     const prefix = await this.flotas.logoPrefix();
-    this.imgUrl.set(this.path && prefix + this.theme.resource(this.path));
+    const url = this.path && prefix + this.theme.resource(this.path);
+    if (prefix && AppConfig.debugEnabled) console.log(`LogoFlotaComponent.setLogoUrl() => ${url}`);
+    this.imgUrl.set(url);
   }
 
   /** The fleet may have no picture for this place. */

@@ -39,8 +39,20 @@ addIcons({ locationOutline });
         [enabled]="false"
       />
       <app-input formControlName="country" label="poblaciones.country" [enabled]="false" />
-      <app-numeric-input formControlName="lat" label="generic.lat" digits="1.0-10" [enabled]="false" />
-      <app-numeric-input formControlName="lng" label="generic.lng" digits="1.0-10" [enabled]="false" />
+      <app-numeric-input
+        formControlName="lat"
+        icon="location-outline"
+        label="generic.lat"
+        digits="1.0-10"
+        [enabled]="false"
+      />
+      <app-numeric-input
+        formControlName="lng"
+        icon="location-outline"
+        label="generic.lng"
+        digits="1.0-10"
+        [enabled]="false"
+      />
     </record-frame>
   `,
 })
