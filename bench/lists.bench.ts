@@ -1,5 +1,5 @@
 import { buildPage } from './lists/build';
-import { openBench, openPeople } from './lists/browser';
+import { openBench, openPeople, openWidgets } from './lists/browser';
 import { median, report } from './measure';
 
 buildPage();
@@ -99,6 +99,25 @@ count(
   await page.evaluate(() => window.figures.pagesAlive()),
   2,
 );
+
+await openWidgets(page);
+const paint = (shown: string) => page.evaluate((kind) => window.widgets.paint(kind), shown);
+for (const [kind, name] of [
+  ['words', 'highlighted texts'],
+  ['chevrons', 'chevrons'],
+  ['chips', 'records as chips'],
+]) {
+  report({
+    name: `1,000 ${name} painted`,
+    yardstick: 'their plain elements',
+    atMost: 2,
+    ...(await inTurns(
+      25,
+      () => paint(kind),
+      () => paint(`plain ${kind}`),
+    )),
+  });
+}
 await close();
 
 function count(name: string, found: number, atMost: number) {

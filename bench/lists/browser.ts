@@ -3,6 +3,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import type { Figures } from './figures';
 import { people } from './people';
+import type { WidgetsPage } from './widgets.page';
 
 const DIST = join(import.meta.dirname, '../../dist/bench');
 const ORIGIN = 'https://bench.quendra.test';
@@ -18,6 +19,7 @@ const TYPES: Record<string, string> = {
 declare global {
   interface Window {
     figures: Figures;
+    widgets: WidgetsPage;
   }
 }
 
@@ -51,4 +53,9 @@ export async function openBench(): Promise<{ page: Page; close: () => Promise<vo
 export async function openPeople(page: Page): Promise<void> {
   await page.goto(`${ORIGIN}/muestras`);
   await page.waitForSelector('.list-row');
+}
+
+export async function openWidgets(page: Page): Promise<void> {
+  await page.goto(`${ORIGIN}/piezas`);
+  await page.waitForFunction(() => window.widgets);
 }

@@ -16,6 +16,7 @@ import { ListCells, ListRow, ListSlot } from '@core/pages/list/list-slots';
 import { IonApp, IonRouterOutlet } from '@ionic/angular';
 import { Figures } from './figures';
 import type { Person } from './people';
+import { WidgetsPage } from './widgets.page';
 
 /** A list and its record as any feature has them, without the rest of the console: what is measured is the frame. */
 const peopleSchema: EntitySchema<Person> = {
@@ -103,6 +104,7 @@ const routes = provideRouter([
   { path: 'muestras', component: PeoplePage },
   { path: 'muestra/:id', component: PersonPage },
   { path: 'muestras-inicio', component: StartPage },
+  { path: 'piezas', component: WidgetsPage },
 ]);
 
 let figures: Figures;
