@@ -19,6 +19,7 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { carSport, language, notificationsOutline, qrCodeOutline } from 'ionicons/icons';
+import { LogoFlotaComponent } from '../flotas/shared/logo-flota.component';
 import { hasPage, isOffered } from '../shell/entry.model';
 import { type Tile, tilesOf } from './home.tiles';
 import { VehicleCard } from './vehicle-card.component';
@@ -41,6 +42,7 @@ const QUICK_REQUESTS = '/solicitudesRapidas';
     IonSpinner,
     IonTitle,
     IonToolbar,
+    LogoFlotaComponent,
     TranslatePipe,
     VehicleCard,
   ],

@@ -19,8 +19,19 @@ export interface Entry {
 export const isOffered = ({ route, permission, when }: Entry, routes: Routes, user: UserService): boolean =>
   hasPage(routes, route) && (!permission || user.hasPermission(permission)) && (!when || !!when(user));
 
+/** Asked for every entry at every check, of a table that doesn't change. */
+const answers = new WeakMap<Routes, Map<string, boolean>>();
+
 /** Whether the router's table holds a page for an address. */
 export function hasPage(routes: Routes, address: string): boolean {
+  const known = answers.get(routes) ?? new Map<string, boolean>();
+  answers.set(routes, known);
+  let answer = known.get(address);
+  if (answer === undefined) known.set(address, (answer = findPage(routes, address)));
+  return answer;
+}
+
+function findPage(routes: Routes, address: string): boolean {
   const segments = address.split('/').filter(Boolean);
   return routes.some(({ path = '', children, redirectTo }) => {
     const pieces = path.split('/').filter(Boolean);
@@ -29,7 +40,7 @@ export function hasPage(routes: Routes, address: string): boolean {
     );
     if (!fits || redirectTo !== undefined) return false;
     return (
-      pieces.length === segments.length || hasPage(children ?? [], segments.slice(pieces.length).join('/'))
+      pieces.length === segments.length || findPage(children ?? [], segments.slice(pieces.length).join('/'))
     );
   });
 }

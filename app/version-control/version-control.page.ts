@@ -5,6 +5,7 @@ import { DevicePlugin } from '@core/plugins/device.plugin';
 import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
 import { IonButton, IonContent, IonSpinner, MenuController } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { LogoFlotaComponent } from '../flotas/shared/logo-flota.component';
 import { VersionControlService } from './version-control.service';
 
 const PATIENCE = 60_000;
@@ -12,7 +13,7 @@ const PATIENCE = 60_000;
 /** Nobody works in an application that is too old or being maintained: this screen says why, and for how long. */
 @Component({
   selector: 'app-version-control',
-  imports: [IonButton, IonContent, IonSpinner, TranslatePipe],
+  imports: [IonButton, IonContent, IonSpinner, LogoFlotaComponent, TranslatePipe],
   templateUrl: './version-control.page.html',
   styleUrl: './version-control.page.css',
 })
