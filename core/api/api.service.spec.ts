@@ -137,6 +137,7 @@ describe('ApiService', () => {
   it('flattens records and reads forms', () => {
     expect(api.unGroupData({ a: 1, b: { c: 2 }, d: null })).toEqual({ a: 1, c: 2, d: null });
     expect(api.unGroupData({ a: 1, b: { c: 2 } }, true)).toEqual({ a: 1, b: '{"c":2}' });
+    expect(api.getFormParams({ a: 'x&y', b: { c: 2 } })).toBe('a=x%26y&c=2');
     expect(api.getFormValue(new FormGroup({ a: new FormControl(1) }))).toEqual({ a: 1 });
   });
 });

@@ -157,6 +157,12 @@ export class ApiService extends AbstractBaseClass {
     return flat;
   }
 
+  /** The flat record as the text of a form: "a=1&b=2". */
+  getFormParams(data: object, stringify = false): string {
+    const fields = Object.entries(this.unGroupData(data, stringify));
+    return fields.map((field) => field.map((text) => encodeURIComponent(String(text))).join('=')).join('&');
+  }
+
   private run(request: PendingRequest, options: ApiRequestOptions): void {
     const { method, url, answer } = request;
     // Addresses may carry what people typed, bodies passwords and tokens: neither is written.

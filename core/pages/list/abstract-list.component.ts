@@ -89,10 +89,10 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     } catch (error) {
       this.alertError({ error, emitError: false }).subscribe();
     }
-    const commands = route
-      ? [route].flat()
-      : await firstValueFrom(this.model.resolveRoute(detail.route, { host: this }, row));
     try {
+      const commands = route
+        ? [route].flat()
+        : await firstValueFrom(this.model.resolveRoute(detail.route, { host: this }, row));
       await this.navigate(commands, { ...extras, queryParams });
     } finally {
       this.preloading = false;

@@ -215,7 +215,11 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   async request(options: ListRequest = {}): Promise<Row[]> {
     const { query } = this;
     const { event } = options;
-    if (!query || this.loading || (event && options.search === null)) return this.rows;
+    if (!query || this.loading || (event && options.search === null)) {
+      // An infinite scroll that is never told the end never asks again.
+      if (event) void (event.target as EntityQuery['infinite'])?.complete();
+      return this.rows;
+    }
     this.again = () => this.request(options);
     this.beforeRequest();
     const checked = this.rowsToKeep();

@@ -133,7 +133,9 @@ describe('a list page', () => {
 
     const complete = vi.fn();
     void page.request({ event: { target: { complete } } });
-    expect(await page.request()).toBe(page.rows);
+    const ignored = vi.fn();
+    expect(await page.request({ event: { target: { complete: ignored } } })).toBe(page.rows);
+    expect(ignored).toHaveBeenCalled();
     expect((await answer([port])).urlWithParams).toMatch(/offset=3$/);
     expect(complete).toHaveBeenCalled();
     expect([shown().length, page.query!.completed]).toEqual([4, true]);

@@ -34,6 +34,7 @@ const record = (): ListSettings => ({
 describe('the settings panel of a list', () => {
   let fixture: ComponentFixture<ListSettingsComponent>;
   let settings: ListSettings;
+  const loadingChanged = new Subject<boolean>();
   const sent: ListSettingsAction[] = [];
   const told: string[] = [];
   const closings: string[] = [];
@@ -62,6 +63,7 @@ describe('the settings panel of a list', () => {
     fixture.componentRef.setInput('settings', settings);
     fixture.componentRef.setInput('service', {
       listSettingsAction,
+      loadingChanged,
       evalOrExpr,
     } as unknown as AbstractModelService);
     fixture.componentRef.setInput('menuId', 'zonas-list');
@@ -78,9 +80,8 @@ describe('the settings panel of a list', () => {
       1,
     ]);
     expect(button('Hoy').disabled).toBe(true);
-    fixture.componentRef.setInput('loading', true);
-    fixture.detectChanges();
-    fixture.componentRef.setInput('loading', false);
+    loadingChanged.next(true);
+    loadingChanged.next(false);
     await press('Hoy');
     expect([settings.search!.current, sent.at(-1)!.data]).toEqual(['cache', 'cache']);
   });

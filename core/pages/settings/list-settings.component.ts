@@ -86,14 +86,17 @@ export class ListSettingsComponent implements OnInit, OnDestroy {
     this.subscriptions.push(
       this.activeComponents.menuVisibilityChange.subscribe((change) => this.menuVisibilityChange(change)),
       this.service.listSettingsAction.subscribe((action) => this.listSettingsAction(action)),
+      // Without network a search is over before the menu can hand on that it began.
+      this.service.loadingChanged.subscribe((loading) => (this.loading = loading)),
     );
   }
   ngOnDestroy(): void {
     for (const subscription of this.subscriptions) subscription.unsubscribe();
   }
 
-  menuVisibilityChange({ menuId, visible }: { menuId: string; visible: boolean }): void {
-    if (visible && menuId === this.menuId) this.settingsOn.search = false;
+  /** However the menu comes or goes, it opens on what there is to use. */
+  menuVisibilityChange({ menuId }: { menuId: string; visible: boolean }): void {
+    if (menuId === this.menuId) this.settingsOn.search = false;
   }
 
   /** A list that leaves its predefined search by itself says so. */
