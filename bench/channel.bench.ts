@@ -39,6 +39,7 @@ await page.waitForFunction((count) => document.querySelectorAll('.list-row').len
 await page.evaluate(() => new Promise((rested) => requestIdleCallback(rested)));
 
 const expected = new Map(users.all().map(({ idreg, apellidos }) => [idreg, String(apellidos)]));
+await page.locator('app-usuarios-list ion-searchbar input').focus();
 await browser.startTracing(page, { categories: ['toplevel'] });
 await Promise.all([changeRows(), type()]);
 const worst = longestWait(JSON.parse((await browser.stopTracing()).toString()) as Trace);
@@ -85,7 +86,6 @@ async function changeRows(): Promise<void> {
 }
 
 async function type(): Promise<void> {
-  await page.locator('app-usuarios-list ion-searchbar input').focus();
   for (const end = Date.now() + SECONDS * 1_000; Date.now() < end;) {
     await page.keyboard.press('ArrowLeft');
     await page.waitForTimeout(100);

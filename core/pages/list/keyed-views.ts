@@ -28,6 +28,8 @@ interface Block<Context> {
 
 /** One block for each row would be laid out anew at every turn of the wheel. Divides by two, three and four. */
 const BLOCK_SIZE = 48;
+/** Rows away from the screen that are drawn along with the others; when more have changed, they can wait. */
+const AT_ONCE = 48;
 
 /**
  * The elements of a long list. Each lives as long as its key: a change draws one row, and a row that a search
@@ -41,6 +43,9 @@ export class KeyedViews<Context extends { $implicit?: unknown }> {
   private titles: Shown<Context>[] = [];
   private blocks: Block<Context>[] = [];
   private readonly byElement = new WeakMap<Node, Shown<Context>>();
+  /** Changed away from the screen, and not drawn since. */
+  private readonly outdated = new Set<Shown<Context>>();
+  private isWaiting = false;
 
   constructor(private readonly host: HTMLElement) {}
 
@@ -65,6 +70,8 @@ export class KeyedViews<Context extends { $implicit?: unknown }> {
       this.host,
       order.map((entry) => (typeof entry === 'number' ? this.blocks[entry] : entry).element),
     );
+    let drawn = 0;
+    this.drawOutdated(() => drawn++ < AT_ONCE);
     if (focused?.isConnected && document.activeElement !== focused) focused.focus({ preventScroll: true });
   }
 
@@ -153,8 +160,25 @@ export class KeyedViews<Context extends { $implicit?: unknown }> {
       items.map(({ element }) => element),
     );
     // The others are checked in a moment.
-    if (block.asleep) for (const { isNew, view } of items) if (isNew) view.detectChanges();
+    if (block.asleep) for (const item of items) if (item.isNew) this.outdated.add(item);
     return block;
+  }
+
+  private drawOutdated(hasTime: () => boolean) {
+    for (const shown of this.outdated) {
+      if (!hasTime()) return this.drawLater();
+      this.outdated.delete(shown);
+      if (!shown.view.destroyed) shown.view.detectChanges();
+    }
+  }
+
+  private drawLater() {
+    if (this.isWaiting) return;
+    this.isWaiting = true;
+    whenIdle((idle) => {
+      this.isWaiting = false;
+      this.drawOutdated(() => idle.timeRemaining() > 1);
+    });
   }
 }
 
@@ -177,3 +201,7 @@ function place(parent: HTMLElement, children: readonly HTMLElement[]) {
     extra.remove();
   }
 }
+
+/** Not every phone's browser says when it is idle. */
+const whenIdle: (work: (idle: Pick<IdleDeadline, 'timeRemaining'>) => void) => unknown =
+  globalThis.requestIdleCallback ?? ((work) => setTimeout(() => work({ timeRemaining: () => 50 })));
