@@ -79,6 +79,16 @@ test.describe('in the desktop window', () => {
       version: '1.6.7',
     });
   });
+
+  test('the menu ends with the way out', async ({ page }) => {
+    await page.addInitScript(`globalThis.desktopPlatform = {
+      name: "desktop",
+      plugins: { OrvalenDesktopShell: { exitApp: () => document.title = "closed" } },
+    }`);
+    await signIn(page);
+    await page.locator('main-menu ion-item').last().click();
+    await expect(page).toHaveTitle('closed');
+  });
 });
 
 test('every role has its own menu and home', async ({ page }) => {

@@ -13,7 +13,7 @@ import type { EndMenu } from './end-menu.model';
     }
   `,
   template: `
-    <ion-menu side="end" type="push" contentId="main-content" [menuId]="menu.id" [disabled]="true">
+    <ion-menu side="end" type="overlay" contentId="main-content" [menuId]="menu.id" [disabled]="true">
       <ng-container *ngComponentOutlet="content()" />
     </ion-menu>
   `,

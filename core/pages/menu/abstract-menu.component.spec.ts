@@ -2,6 +2,7 @@ import { Component, inject, Injectable } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { UserSettingsService } from '@core/api/user-settings.service';
 import { AuthService } from '@core/auth/auth.service';
+import { ActiveComponentsService } from '@core/base/active-components.service';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { provideCore, settle } from '@core/testing/core-testing';
 import { MenuController } from '@ionic/angular';
@@ -77,6 +78,14 @@ describe('AbstractMenuComponent', () => {
     expect(menu.row).toEqual({ idreg: 5 });
     modify({ idreg: 5, nombre: 'Norte' });
     expect(menu.row?.nombre).toBe('Norte');
+  });
+
+  it('knows the row of a page that was there before it', () => {
+    const page = { selector: 'app-zona', entity: 'zonas', loaded: true, row: { idreg: 4 } };
+    TestBed.inject(ActiveComponentsService).activeRoutedComponent = page;
+    const late = TestBed.createComponent(ZonaMenu);
+    late.detectChanges();
+    expect(late.componentInstance.row).toEqual({ idreg: 4 });
   });
 
   it('offers what suits the row, also once a new one is stored', () => {

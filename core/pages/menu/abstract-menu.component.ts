@@ -25,6 +25,13 @@ export interface MenuActionItem {
   visible?: boolean;
 }
 
+/** A record page, as its menu finds it. */
+interface RowPage<Row> {
+  entity: EntityNameSource;
+  row: Row;
+  loaded: boolean;
+}
+
 /**
  * The base of the side menus. A menu never calls its page: it learns from the entity service which row is
  * shown, and sends its actions there.
@@ -71,6 +78,13 @@ export abstract class AbstractMenuComponent<Row extends EntityRow = EntityRow> e
     this.announceVisibility();
     void this.followSettings();
     this.refreshMenuActions();
+    this.catchUp();
+  }
+
+  /** After a reload the page may have its row before its menu is there to hear of it. */
+  private catchUp() {
+    const page = this.activeComponents.activeRoutedComponent as Partial<RowPage<Row>> | undefined;
+    if (page?.loaded && page.row && page.entity && this.isSameEntity(page.entity)) this.setRow(page.row);
   }
 
   private async followSettings() {
