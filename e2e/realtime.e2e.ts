@@ -2,8 +2,15 @@ import type { Browser, Page } from '@playwright/test';
 import { type Backend, expect, goTo, signIn, test } from './harness';
 
 const SUPER = 1;
+const CLIENT = 5;
 /** A new driver. */
 const TYPE = 47;
+
+interface User {
+  idreg: number;
+  idAbstractRole: number;
+  nombre: string;
+}
 
 /** The server tells the user of a new driver; the key follows from the name. */
 async function notify(backend: Backend, nombre: string, idUser = SUPER): Promise<void> {
@@ -32,6 +39,46 @@ async function secondConsole(browser: Browser): Promise<Page> {
 
 const row = (page: Page, text: string) =>
   page.locator('app-notificaciones-list .list-row', { hasText: text });
+
+test('a user changed in one console changes in the others, beside what was typed there', async ({
+  page,
+  browser,
+  backend,
+}) => {
+  test.slow();
+  const [list, picker, record] = [page, await secondConsole(browser), await secondConsole(browser)];
+  const editor = await secondConsole(browser);
+  const [{ idreg, nombre }] = (await backend.rows<User>('users')).filter(
+    ({ idAbstractRole }) => idAbstractRole === CLIENT,
+  );
+  const field = (one: Page, name: string) =>
+    one.locator(`app-usuario-detail [formcontrolname=${name}] input`);
+  const shown = (one: Page) => one.locator(`app-usuarios-list #usuario_${idreg}`);
+  for (const one of [list, picker, record, editor]) await signIn(one);
+  await goTo(list, '/usuarios');
+  await goTo(picker, '/usuarios?pickRowNotify=true');
+  for (const one of [record, editor]) {
+    await goTo(one, `/usuario/${idreg}`);
+    await expect(field(one, 'nombre')).toHaveValue(nombre);
+  }
+  for (const one of [list, picker]) await expect(shown(one)).toContainText(nombre);
+  await field(record, 'apellidos').fill('Sin guardar');
+
+  await field(editor, 'nombre').fill('Renombrada');
+  await editor.locator('app-usuario-detail #saveRowButton').click();
+  for (const one of [list, picker]) await expect(shown(one)).toContainText('Renombrada');
+  await expect(field(record, 'nombre')).toHaveValue('Renombrada');
+  await expect(field(record, 'apellidos')).toHaveValue('Sin guardar');
+
+  await backend.channel(false);
+  await backend.answer({ method: 'POST', path: 'auditoria', drop: true, times: 100 });
+  await goTo(editor, `/usuario/${idreg}`);
+  await editor.locator('app-usuario-detail:not(.ion-page-hidden) #deleteRowButton').click();
+  await editor.locator('#AlertButtonYes').click();
+  await backend.forgetAnswers();
+  await backend.channel(true);
+  for (const one of [list, picker]) await expect(shown(one)).toHaveCount(0, { timeout: 15_000 });
+});
 
 test('what one console attends to, the other sees done', async ({ page, browser, backend }) => {
   const other = await secondConsole(browser);
