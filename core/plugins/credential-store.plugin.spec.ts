@@ -38,6 +38,15 @@ describe('CredentialStorePlugin', () => {
     expect(await start().vault.get('user_credentials')).toBeUndefined();
   });
 
+  it('keeps nothing that was removed while it was still being written', async () => {
+    standOn('web');
+    const { vault } = start();
+    await Promise.all([vault.set('api_user', { apiToken: 'T1' }), vault.remove('api_user')]);
+    expect(await start().vault.get('api_user')).toBeUndefined();
+    await Promise.all([vault.set('api_user', 'x'.repeat(1e6)), vault.set('api_user', 'newest')]);
+    expect(await start().vault.get('api_user')).toBe('newest');
+  });
+
   it('takes over the plain record of an earlier version', async () => {
     const texts = new Map<string, string>();
     standOn('desktop', {

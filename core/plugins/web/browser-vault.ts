@@ -20,8 +20,17 @@ export function browserVault(): Vault {
   let known: Promise<CryptoKey> | undefined;
   const key = () => (known ??= openKey());
 
+  /** Sealing takes a moment: what is erased meanwhile must stay away, and the newest text must stay. */
+  let last: Promise<unknown> = Promise.resolve();
+  const inTurn = (change: () => Promise<void>) => {
+    const done = last.catch(() => undefined).then(change);
+    last = done;
+    return done;
+  };
+
   return {
     async read(name) {
+      await last.catch(() => undefined);
       const sealed = (await (await opening).get(`text.${name}`)) as Sealed | undefined;
       if (!sealed) return undefined;
       try {
@@ -32,12 +41,13 @@ export function browserVault(): Vault {
         return undefined;
       }
     },
-    async write(name, text) {
-      const iv = crypto.getRandomValues(new Uint8Array(12));
-      const bytes = new TextEncoder().encode(text);
-      const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await key(), bytes);
-      await (await opening).set(`text.${name}`, { iv, data } satisfies Sealed);
-    },
-    erase: async (name) => (await opening).delete(`text.${name}`),
+    write: (name, text) =>
+      inTurn(async () => {
+        const iv = crypto.getRandomValues(new Uint8Array(12));
+        const bytes = new TextEncoder().encode(text);
+        const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await key(), bytes);
+        await (await opening).set(`text.${name}`, { iv, data } satisfies Sealed);
+      }),
+    erase: (name) => inTurn(async () => (await opening).delete(`text.${name}`)),
   };
 }
