@@ -156,6 +156,17 @@ test('a forgotten password is replaced by a PIN, however the last message is clo
   await expect(page.locator('app-home')).toContainText('operador@quendra.test');
 });
 
+test('an invitation is followed once, and nobody is taken back to it', async ({ page }) => {
+  await page.goto('/login?to=register&codigoReferido=TAXI7');
+  await expect(page.locator('app-register').getByLabel('Código referido')).toHaveValue('TAXI7');
+  await page.locator('app-register ion-back-button').click();
+  await expect(emailField(page)).toBeVisible();
+  await signInHere(page, 'operador');
+  await signOut(page);
+  await page.waitForTimeout(2000);
+  await expect(page).toHaveURL(/login$/);
+});
+
 test('a private person opens an account and leaves no data in the form', async ({ page, backend }) => {
   await page.goto('/register?codigoReferido=');
   const form = page.locator('app-register');

@@ -21,7 +21,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
-import { referralCode } from './referral';
+import { invitation, referralCode } from './referral';
 
 const REFERRAL_DELAY = 1500;
 
@@ -89,7 +89,9 @@ export class LoginPage extends AbstractComponent {
     });
     this.follow(this.network.connectionChangedSubject, ({ connected }) => connected && this.resume());
     this.follow(this.app.appUrlOpenSubject, ({ url }) => this.checkReferral(url));
-    void this.app.getLaunchUrl().then((launch) => this.checkReferral(launch?.url));
+    if (!invitation.followed) {
+      void this.app.getLaunchUrl().then((launch) => this.checkReferral(launch?.url));
+    }
   }
 
   override ngAfterViewInit(): void {
@@ -218,10 +220,14 @@ export class LoginPage extends AbstractComponent {
 
   private async checkBiometric(): Promise<void> {
     if (!(await this.device.isRealPhone) || !(await this.biometric.enabled())) return;
-    const tipo = await this.biometric.getTouchType();
-    this.biometricEnabled = !!tipo;
-    this.buttonBiometricIcon = tipo === 'FaceID' ? 'happy-outline' : 'finger-print';
-    this.buttonBiometricText = this.translate.instant('login.scan_con', { tipo });
+    try {
+      const tipo = await this.biometric.getTouchType();
+      this.biometricEnabled = !!tipo;
+      this.buttonBiometricIcon = tipo === 'FaceID' ? 'happy-outline' : 'finger-print';
+      this.buttonBiometricText = this.translate.instant('login.scan_con', { tipo });
+    } catch (error) {
+      console.warn('LoginPage.checkBiometric()', error);
+    }
   }
 
   /** An address that invites to register brings the code of whoever invites. */

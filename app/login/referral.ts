@@ -1,3 +1,6 @@
+/** Whether the registration screen has had its invitation: the address that opened the application stays known. */
+export const invitation = { followed: false };
+
 /** The referral code in an address that invites to register. */
 export function referralCode(url: string | null | undefined): string {
   if (!url?.includes('register')) return '';

@@ -31,6 +31,7 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { checkmark, personOutline, qrCodeOutline } from 'ionicons/icons';
+import { invitation } from './referral';
 import { registerSchema } from './register.schema';
 
 /** A private person opens an account, and confirms their phone to finish it. */
@@ -82,7 +83,9 @@ export class RegisterPage extends AbstractComponent {
     codigoReferido.setValidators(this.registerExclusive ? Validators.required : null);
     codigoReferido.updateValueAndValidity({ emitEvent: false });
     this.follow(this.route.queryParams, (params) => {
-      if (params['codigoReferido']) codigoReferido.setValue(params['codigoReferido'], { emitEvent: false });
+      if (!params['codigoReferido']) return;
+      invitation.followed = true;
+      codigoReferido.setValue(params['codigoReferido'], { emitEvent: false });
     });
     void this.keyboard.setAccessoryBarVisible({ isVisible: true });
   }
