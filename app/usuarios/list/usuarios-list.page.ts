@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import type { ApiSearchClause } from '@core/entity/clauses';
 import { NEW } from '@core/entity/entity-schema';
 import { getRowValue } from '@core/entity/row-value';
 import { LocalizePipe } from '@core/localization/localize.pipe';
@@ -20,6 +21,8 @@ import {
   usuarioIcon,
   type UsuarioRow,
 } from '../usuario.model';
+import { type BusquedaUsuarios, usuariosClauses } from '../search/usuarios-clauses';
+import { UsuariosSearchComponent } from '../search/usuarios-search.component';
 import { UsuariosService } from '../usuarios.service';
 
 /** Every account, whatever its role. Drivers and staff open the record that they work with. */
@@ -67,6 +70,14 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
     return isCliente(row)
       ? this.bloques.every(({ kind, name }) => matches(requisitos?.[kind], row[name as keyof Usuario]))
       : !requisitos;
+  }
+
+  override showAdvancedSearch(): void {
+    const componentProps = { idFlota: this.idFlota };
+    super.showAdvancedSearch({ component: UsuariosSearchComponent, componentProps });
+  }
+  override parseAdvancedSearch(answer: BusquedaUsuarios): ApiSearchClause | undefined {
+    return usuariosClauses(answer, this.buildSearchbarClauses(answer.words ?? ''));
   }
 
   override selectRow(row?: UsuarioRow | typeof NEW | null, options?: SelectRowOptions): void {

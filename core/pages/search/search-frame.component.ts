@@ -37,6 +37,7 @@ addIcons({ checkmarkCircle, closeCircle, search });
       display: contents;
     }
     form {
+      --label-column: 9rem;
       padding: 1rem;
     }
     ion-footer ion-button {
