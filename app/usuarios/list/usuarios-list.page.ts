@@ -1,12 +1,10 @@
 import { Component, inject } from '@angular/core';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import { NEW } from '@core/entity/entity-schema';
-import { getRowValue } from '@core/entity/row-value';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
 import { TranslatePipe } from '@ngx-translate/core';
-import dayjs from 'dayjs';
 import { firstValueFrom, startWith } from 'rxjs';
 import type { RequisitosAtributos } from '../../atributos/atributo.model';
 import { AtributosService } from '../../atributos/atributos.service';
@@ -30,14 +28,6 @@ import { UsuariosService } from '../usuarios.service';
   selector: 'app-usuarios-list',
   imports: [...ListParts, AtributosChipsComponent, LocalizePipe, TranslatePipe],
   templateUrl: './usuarios-list.page.html',
-  styles: `
-    .out {
-      color: var(--danger-text);
-    }
-    .unconfirmed {
-      color: var(--warning-text);
-    }
-  `,
 })
 export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   override readonly service = inject(UsuariosService);
@@ -88,37 +78,23 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   }
 
   private async selectProveedor(row: UsuarioRow) {
-    const here = this.router.url;
     this.preloading = row.idreg!;
-    try {
-      const proveedor = await firstValueFrom(this.service.requestProveedor(Number(row.idreg)));
-      if (!proveedor || this.destroyed || this.router.url !== here) return;
-      if (this.isPickRowMode) super.selectRow(row, { idreg: proveedor.idreg });
-      else await this.navigateToDetail(row, ['/conductor', proveedor.idreg]);
-    } catch {
-      // The service has said why.
-    } finally {
-      this.preloading = false;
-    }
-  }
-
-  override get isDivided(): boolean {
-    return this.isGrouped;
+    // The service says why there was no answer.
+    const found = firstValueFrom(this.service.requestProveedor(Number(row.idreg))).catch(() => null);
+    const idreg = (await found)?.idreg;
+    this.preloading = false;
+    if (!idreg || !this.isInFront) return;
+    if (this.isPickRowMode) super.selectRow(row, { idreg });
+    else await this.navigateToDetail(row, ['/conductor', idreg]);
   }
 
   override groupOrderValue(row: UsuarioRow, page: this): unknown {
-    const { name, orderBy } = page.currentSettings('group') ?? {};
-    if (name === 'role') return roleOrder(row);
-    if (name === 'mesCreacion') return row.created && dayjs(row.created).format('YYYYMM');
-    return getRowValue(row, orderBy) ?? '';
+    if (page.isGroupedBy('role')) return roleOrder(row);
+    return page.isGroupedBy('mesCreacion') ? row.created : super.groupOrderValue(row, page);
   }
 
-  standing({ banned, validated }: UsuarioRow): string {
-    return banned ? 'out' : validated ? '' : 'unconfirmed';
-  }
-
-  /** What else the search found the account by. */
-  matching({ email, telefono, telefono2, idreg }: UsuarioRow): unknown[] {
-    return [email, telefono, telefono2, idreg].filter((value) => this.filterProperty(value));
+  tone({ banned, validated }: UsuarioRow): string | null {
+    if (banned) return 'var(--danger-text)';
+    return validated ? null : 'var(--warning-text)';
   }
 }

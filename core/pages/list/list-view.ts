@@ -109,12 +109,14 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   /** What the groups are ordered by, asked of each group's first row and without a receiver. */
   groupOrderValue(row: Row, page: this): unknown {
     const { property } = page.list.groupBy ?? {};
+    const { orderBy } = page.currentSettings('group') ?? {};
+    if (orderBy) return getRowValue(row, orderBy);
     return typeof property === 'function' ? property(row, page) : getRowValue(row, property);
   }
 
-  /** Whether the groups stand under titles. */
+  /** Whether the groups stand under titles. Where the user chooses the grouping, not before it is known. */
   get isDivided(): boolean {
-    return !!this.list.groupBy?.property && !this.embeded;
+    return !!this.list.groupBy?.property && !this.embeded && (!this.list.menuId || this.isGrouped);
   }
   /** What stands over a group. */
   formatGroup({ key }: RowGroup<Row>): { value: string } {
