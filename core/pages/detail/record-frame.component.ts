@@ -87,6 +87,8 @@ export class RecordFrame {
   @Input({ transform: booleanAttribute }) locked = false;
   @Input({ transform: booleanAttribute }) showSave = true;
   @Input({ transform: booleanAttribute }) showDelete = true;
+  /** The page has buttons of its own, even where there is nothing to save or delete. */
+  @Input({ transform: booleanAttribute }) showButtons = false;
   /** Translation key and icon of the save button, for a record that is sent rather than saved. */
   @Input() saveText = 'buttons.save';
   @Input() saveIcon = 'checkmark';
