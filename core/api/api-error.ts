@@ -1,3 +1,5 @@
+import { HttpErrorResponse } from '@angular/common/http';
+
 /** The record that the back-end sends with a failure. */
 export interface ApiErrorBody {
   http_code: number;
@@ -35,7 +37,7 @@ export const apiErrorMessage = (failure: unknown): string | undefined =>
 function errorBody(failure: unknown): Partial<ApiErrorBody> | undefined {
   if (!failure || typeof failure !== 'object') return undefined;
   const inner = (failure as { error?: unknown }).error;
-  return inner && typeof inner === 'object' && 'api_code' in inner
-    ? (inner as Partial<ApiErrorBody>)
-    : failure;
+  if (inner && typeof inner === 'object' && 'api_code' in inner) return inner as Partial<ApiErrorBody>;
+  // Without a body there are only the HTTP client's own words, which name the address.
+  return failure instanceof HttpErrorResponse ? undefined : failure;
 }

@@ -5,7 +5,7 @@ import { OverlayStage, provideCore, settle } from '@core/testing/core-testing';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import { LoadingController } from '@ionic/angular';
 import { firstValueFrom } from 'rxjs';
-import { NoAnswerError } from './api-error';
+import { apiErrorMessage, NoAnswerError } from './api-error';
 import { ApiService } from './api.service';
 import { BlobService } from './blob.service';
 
@@ -125,6 +125,12 @@ describe('ApiService', () => {
     http.expectOne(`${BASE}/login?pin=1234`);
     expect(JSON.stringify(log.mock.calls)).toContain('POST login');
     expect(JSON.stringify(log.mock.calls)).not.toMatch(/1234|Clave/);
+  });
+
+  it('leaves out what only developers understand', async () => {
+    const failure = firstValue(api.get('x')).catch(apiErrorMessage);
+    http.expectOne(`${BASE}/x`).flush(null, { status: 502, statusText: 'Bad Gateway' });
+    expect(await failure).toBeUndefined();
   });
 
   it.each([

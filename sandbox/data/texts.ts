@@ -7,6 +7,7 @@ export const SERVER_TEXTS: readonly (readonly [string, string, string, string])[
   ['listSettings.vistaTabla', 'Tabla', 'Taula', 'Table'],
   ['listSettings.contacto', 'Correo y teléfonos', 'Correu i telèfons', 'E-mail and phones'],
   ['listSettings.bloqueados', 'Usuarios bloqueados', 'Usuaris bloquejats', 'Banned users'],
+  ['listSettings.infoBloqueados', 'Bloqueados', 'Bloquejats', 'Banned'],
   [
     'notification.ALERTA_NUEVO_CONDUCTOR',
     'Nuevo conductor: {{nombre}}',

@@ -234,7 +234,7 @@ export const users = entity({
             name: 'bloqueados',
             label: 'listSettings.bloqueados',
             icon: { tipo: 'icono', value: 'ban', color: 'danger' },
-            search: { clauses: ['banned', 'is not', null], info: 'listSettings.bloqueados' },
+            search: { clauses: ['banned', 'is not', null], info: 'listSettings.infoBloqueados' },
           },
         },
         filter: {

@@ -147,6 +147,9 @@ describe('a list page', () => {
     await redraw();
     expect([shown(), page.isLocalFiltered]).toEqual([['Mar'], true]);
     expect(fixture.nativeElement.querySelector('h3 .filtered')?.textContent).toBe('ar');
+    page.list.filter!.ignoreCase = false;
+    expect(page.filter.options.ignoreCase).toBe(false);
+    page.list.filter!.ignoreCase = true;
 
     page.searchbar = { value: 'puerto', setFocus: async () => undefined };
     page.searchbarKeyUp(new KeyboardEvent('keyup', { key: 'Enter' }));

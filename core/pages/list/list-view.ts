@@ -210,7 +210,13 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   get filter(): Highlight {
     const { splitPipeWords, ignoreCase, ignoreAccents, distinguishWords, maxDistinctions } =
       this.list.filter ?? {};
-    if (this.marks.match !== this.match || this.marks.options.splitWords !== splitPipeWords) {
+    const { match, options: known } = this.marks;
+    if (
+      match !== this.match ||
+      known.splitWords !== splitPipeWords ||
+      known.ignoreCase !== ignoreCase ||
+      known.ignoreAccents !== ignoreAccents
+    ) {
       const options = {
         splitWords: splitPipeWords,
         ignoreCase,
