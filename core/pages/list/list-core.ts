@@ -194,8 +194,13 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   override ionViewWillLeave(): void {
     super.ionViewWillLeave();
     this.switchMenus(false);
+    this.stepBack();
+  }
+
+  /** Remembers what the list shows, to see on coming back whether it still does. */
+  stepBack(): void {
     const { model, search } = this.query!;
-    this.seen = { rows: this.rows.length, model, search };
+    this.seen ??= { rows: this.rows.length, model, search };
   }
 
   async initialRequest(): Promise<void> {
@@ -359,7 +364,8 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     // A picker has rows of its own: closing it must not empty the list under it.
     if (this.isPicker) return new EntityQuery(this.model, this.queryKey);
     const query = this.service.registerQuery(this.model, this.queryKey);
-    joinQuery(query, this, !this.list.clearQueryOnDestroy);
+    const takesTheScreen = !this.isOverlay && this.route.snapshot.component === this.constructor;
+    joinQuery(query, this, { isKept: !this.list.clearQueryOnDestroy, takesTheScreen });
     query.model = this.model;
     return query;
   }

@@ -1,7 +1,7 @@
 import { HttpTestingController, type TestRequest } from '@angular/common/http/testing';
 import { Component, inject, Injectable } from '@angular/core';
 import { type ComponentFixture, TestBed } from '@angular/core/testing';
-import { Router } from '@angular/router';
+import { ActivatedRoute, Router } from '@angular/router';
 import { UserSettingsService } from '@core/api/user-settings.service';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntitySchema } from '@core/entity/entity-schema';
@@ -220,12 +220,18 @@ describe('a list page', () => {
     expect(channel.unsubscribeRowAction).toHaveBeenCalledWith('zonas');
   });
 
-  it('shares its query with a page above, and has its own rows again when it is back in front', async () => {
-    await answer([ana, bosc, mar]);
-    page.ionViewWillLeave();
+  it.each([
+    ['before', null],
+    ['after', ZonasListPage],
+  ])('has its own rows again after a page above that came %s it left', async (_when, component) => {
+    await answer([ana, bosc]);
+    TestBed.inject(ActivatedRoute).snapshot.component = component;
+    if (!component) page.ionViewWillLeave();
     const above = open();
     above.detectChanges();
+    page.ionViewWillLeave();
     await answer([port]);
+    expect(above.componentInstance.rows).toEqual([port]);
     page.ionViewWillEnter();
     above.destroy();
     expect((await answer([ana, bosc, mar])).method).toBe('GET');
