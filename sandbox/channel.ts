@@ -11,7 +11,7 @@ import type {
   SocketAckAnswer,
 } from '../core/realtime/channel-contract.ts';
 import { ApiFailure, type ChannelCall } from './engine/action.ts';
-import type { Change, Store, Table } from './engine/store.ts';
+import { type Change, type Store, type Table, timestamp } from './engine/store.ts';
 import { Journal } from './journal.ts';
 import { parseRelations } from './query/relations.ts';
 import { compileShape } from './query/shape.ts';
@@ -70,7 +70,7 @@ export class Channel {
     const { apiToken } = socket.handshake.auth as ChannelHandshake;
     void socket.join(userRoom(socket.data.idUser));
     socket.onAny((event: string, ...args: unknown[]) => this.hear(socket, event, args));
-    socket.emit(this.seen.has(apiToken) ? 'reconnectedSecurly' : 'userLogged');
+    socket.emit(this.seen.has(apiToken) ? 'reconnectedSecurly' : 'userLogged', timestamp());
     this.seen.add(apiToken);
   }
 

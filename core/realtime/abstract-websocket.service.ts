@@ -186,8 +186,12 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
     socket.on('connect', () => void this.onConnected());
     socket.on('disconnect', () => this.onLost());
     socket.on('connect_error', (error) => this.onFailure(error));
-    socket.on('userLogged', () => this.publish(this.userLoggedSubject, undefined));
-    socket.on('reconnectedSecurly', () => this.publish(this.reconnectedSecurlySubject, undefined));
+    const accepted = (subject: Subject<void>) => (time?: string) => {
+      this.clock.told(time);
+      this.publish(subject, undefined);
+    };
+    socket.on('userLogged', accepted(this.userLoggedSubject));
+    socket.on('reconnectedSecurly', accepted(this.reconnectedSecurlySubject));
     socket.on('notifiedUsers', (notified) => this.publish(this.notifiedUsersSubject, notified));
     socket.on('rowAction', (rowAction, ack) => {
       this.rowActionHeard.next(rowAction);
@@ -221,12 +225,8 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
     this.publish(this.roomsJoinedSubject, undefined);
   }
 
-  private async joinRoom(entity: string) {
-    const time = await this.emitWithSingleResolution<string | undefined>('subscribeRowAction', [entity], {
-      fallback: undefined,
-      mapResponse: ({ success }) => success,
-    });
-    this.clock.told(time);
+  private joinRoom(entity: string): Promise<unknown> {
+    return this.emitWithSingleResolution<unknown>('subscribeRowAction', [entity], { fallback: null });
   }
 
   private onLost() {

@@ -210,10 +210,10 @@ export interface WalkieAudioPayload {
 }
 
 export interface ServerToClientEvents {
-  /** The server has accepted the signed-in user on a first connection. */
-  userLogged: () => void;
+  /** The server has accepted the signed-in user on a first connection, and tells what its clock shows. */
+  userLogged: (time?: string) => void;
   /** The same, after a connection that this session had before. */
-  reconnectedSecurly: () => void;
+  reconnectedSecurly: (time?: string) => void;
   rowAction: (rowAction: RowAction, ack?: () => void) => void;
   notifiedUsers: (notifiedUsers: NotifiedUser[]) => void;
   checkAppMantinance: () => void;
@@ -244,8 +244,8 @@ export interface ServerToClientEvents {
 }
 
 export interface ClientToServerEvents {
-  /** Join and leave the room of an entity's row changes, by its plural name. Answers the server's time. */
-  subscribeRowAction: (entity: string, ack?: SocketAck<string>) => void;
+  /** Join and leave the room of an entity's row changes, by its plural name; answered once it is done. */
+  subscribeRowAction: (entity: string, ack?: SocketAck) => void;
   unsubscribeRowAction: (entity: string) => void;
   /** A driver's id, or null for the whole visible fleet. */
   subscribeTracking: (idProveedor: number | null, ack?: SocketAck<TrackingNotified[]>) => void;

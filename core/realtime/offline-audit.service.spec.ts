@@ -42,7 +42,7 @@ describe('AuditoriaService', () => {
     audit = TestBed.inject(AuditoriaService);
     channel.session.enter();
     await pass();
-    socket().answers['subscribeRowAction'] = () => ({ success: undefined });
+    socket().answers['subscribeRowAction'] = () => ({ success: null });
     ws.subscribeRowAction('users');
     socket().accept();
     await pass(60_000);
@@ -77,6 +77,16 @@ describe('AuditoriaService', () => {
       '2026-05-01 10:00:00',
       '2026-05-01 12:00:00',
     ]);
+  });
+
+  it("reckons by the server's clock once it is known", async () => {
+    // This device is an hour and a half ahead.
+    socket().hear('userLogged', '2026-05-01 08:31:00');
+    socket().lose();
+    await pass(1_000);
+    socket().accept();
+    await pass();
+    expect(asked().map(({ lastAuditTime }) => lastAuditTime)).toEqual(['2026-05-01 08:30:55']);
   });
 
   it('repeats what failed, from the same moment, until it succeeds', async () => {

@@ -35,9 +35,10 @@ export class AuditoriaService {
   private readonly buffer = inject(TrackingBuffer);
   private readonly activeComponents = inject(ActiveComponentsService);
 
-  /** Start of the period that the next audit covers, by the server's clock. */
-  lastAuditTime = this.clock.at();
   requestInFlight = false;
+
+  /** The last moment, by this device's clock, at which nothing was missing. */
+  private complete = Date.now();
 
   /** Interruptions of the channel, and how many of them an audit has made good. */
   private gaps = 0;
@@ -61,6 +62,11 @@ export class AuditoriaService {
     this.auth.authenticationChanged.subscribe(() => this.startAfresh());
   }
 
+  /** Start of the period that the next audit covers, by the server's clock. */
+  get lastAuditTime(): string {
+    return this.clock.at(this.complete);
+  }
+
   /** Runs one audit, unless one is under way; what fails is asked for again, from the same moment on. */
   async requestAuditoria(): Promise<void> {
     if (this.requestInFlight || !this.auth.isAuthenticated) return;
@@ -69,7 +75,7 @@ export class AuditoriaService {
     const { ws, user, buffer, gaps, lastAuditTime } = this;
     const { idreg } = user;
     const { isListening } = ws;
-    const now = this.clock.at();
+    const now = Date.now();
     const tracking = user.trackingAllowed ? [...buffer.data] : [];
     // What the channel brings in the meantime is newer than the answer.
     const heard = new Set<string>();
@@ -87,7 +93,7 @@ export class AuditoriaService {
       if (idreg !== user.idreg) return;
       buffer.data = buffer.data.filter((sample) => !tracking.includes(sample));
       this.clock.told(answer.time);
-      this.lastAuditTime = answer.time ?? now;
+      this.complete = now;
       if (isListening) this.closedGaps = gaps;
       this.failures = 0;
       this.replay(answer, heard);
@@ -107,9 +113,8 @@ export class AuditoriaService {
   }
 
   private openGap() {
-    const surely = this.clock.at(this.ws.heardAt - MARGIN);
     // An earlier gap that is still open counts from its own beginning.
-    if (this.closedGaps === this.gaps && surely > this.lastAuditTime) this.lastAuditTime = surely;
+    if (this.closedGaps === this.gaps) this.complete = Math.max(this.complete, this.ws.heardAt - MARGIN);
     this.gaps++;
   }
 
@@ -118,7 +123,7 @@ export class AuditoriaService {
     clearTimeout(this.retryTimer);
     this.closedGaps = this.gaps;
     this.failures = 0;
-    this.lastAuditTime = this.clock.at();
+    this.complete = Date.now();
   }
 
   private ask(question: AuditRequest): Promise<AuditAnswer> {

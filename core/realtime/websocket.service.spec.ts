@@ -15,7 +15,7 @@ describe('WebsocketService', () => {
   const connected = async () => {
     channel.session.enter();
     await pass();
-    socket().answers['subscribeRowAction'] = () => ({ success: '2026-05-01 10:00:00' });
+    socket().answers['subscribeRowAction'] = () => ({ success: null });
     socket().accept();
     await pass();
   };

@@ -2,7 +2,6 @@ import type { TrackingNotified } from '../../core/realtime/channel-contract.ts';
 import { roomOf } from '../channel.ts';
 import { channelAction } from '../engine/action.ts';
 import type { Row } from '../engine/entity.ts';
-import { timestamp } from '../engine/store.ts';
 import type { Sandbox } from '../sandbox.ts';
 
 const trackingRoom = (idProveedor: number | null) => `tracking:${idProveedor ?? 'all'}`;
@@ -16,7 +15,6 @@ export function tellTracking({ channel }: Sandbox, sample: TrackingNotified): vo
 
 export const subscribeRowAction = channelAction('subscribeRowAction', ({ socket }, entity) => {
   void socket.join(roomOf(entity));
-  return timestamp();
 });
 
 export const unsubscribeRowAction = channelAction('unsubscribeRowAction', ({ socket }, entity) => {
