@@ -50,8 +50,11 @@ export class LegalService extends AbstractBaseClass {
       await this.showAlert({ header: 'generic.serverErrorContacteAdministrador' });
       return false;
     }
-    user.acceptedPolicy = true;
-    await this.user.set(user);
+    // The record of now, which a renewed session has replaced: the old one holds a token that is spent.
+    const present = this.user.instant;
+    if (present?.idreg !== user.idreg) return false;
+    present.acceptedPolicy = true;
+    await this.user.set(present);
     await this.navPop();
     return true;
   }

@@ -120,6 +120,7 @@ export abstract class UserDriver extends UserAdmission {
       await firstValueFrom(this.api.put(`estadoConductor?id=${driver.idreg}`, estado));
       this.estadoConductorChangedSubject.next({ idProveedor: driver.idreg, estado });
     } catch {
+      if (this.proveedor?.idreg !== driver.idreg) return;
       // What was chosen or heard of since then stays.
       const refused = STATE_FIELDS.filter(
         (name) => name in estado && this.proveedor?.[name] === estado[name],
@@ -148,7 +149,9 @@ export abstract class UserDriver extends UserAdmission {
       await this.showStateFailure();
       return false;
     }
-    await this.set(user);
+    // A renewed session brings a new record, and by now somebody else may be signed in.
+    if (this.user === user) await this.set(user);
+    else if (this.proveedor?.idreg === record.idreg) await this.storeProveedor(record);
     return true;
   }
 

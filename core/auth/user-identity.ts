@@ -116,9 +116,10 @@ export abstract class UserIdentity extends AbstractUserService {
       this.api.post<UserCliente[]>('search/clientes?rel=user,empresa', { user: ['idreg', '=', user.idreg] }),
       { defaultValue: user.clientes },
     );
-    if (this.user !== user) return undefined;
-    user.clientes = clientes;
-    return this.set(user);
+    const present = this.user;
+    if (present?.idreg !== user.idreg) return undefined;
+    present.clientes = clientes;
+    return this.set(present);
   }
 
   get proveedor(): UserProveedor | undefined {

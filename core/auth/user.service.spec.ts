@@ -148,6 +148,22 @@ describe('UserService', () => {
     });
   });
 
+  it('never brings back the record of a session that was renewed or left while an answer was on its way', async () => {
+    const proveedor = { idreg: 9, idVehiculo: 4, fueraServicio: 0, fueraTurno: 0, disponible: 1 };
+    const save = async (meanwhile: () => Promise<unknown>) => {
+      await service.set(person({ proveedor: { ...proveedor, idVehiculo: 5 } }));
+      const saved = service.saveConductor();
+      const request = wire.expectOne(`${BASE}/proveedores?id=9`);
+      await meanwhile();
+      request.flush({});
+      expect(await saved).toBe(true);
+    };
+    await save(() => service.set(person({ apiToken: 'B', proveedor: proveedor })));
+    expect(service.user).toMatchObject({ apiToken: 'B', proveedor: { idVehiculo: 5 } });
+    await save(() => service.remove());
+    expect(service.user).toBeUndefined();
+  });
+
   it('ignores driver events for users without a driver record', async () => {
     await signIn({ idAbstractRole: 5, proveedor: null });
     service.receiveEstadoConductor({ disponible: 3 });
