@@ -204,6 +204,17 @@ describe('a list page', () => {
     expect([saved[0][0], saved[0][1].search!.current]).toEqual(['zonasListSettings', 'cache']);
   });
 
+  it('shows items in a narrow window, and keeps the table that the user chose', async () => {
+    await answer([ana]);
+    vi.spyOn(page, 'isBreakpoint').mockReturnValue(true);
+    const view = { current: 'list-table', values: {} };
+    live.next({ value: { view } });
+    live.next({ value: { view } });
+    expect([page.isListItemsView, view]).toMatchObject([true, { visible: false }]);
+    fixture.destroy();
+    expect(saved[0][1].view).toMatchObject({ current: 'list-table', visible: true });
+  });
+
   it('follows what others do to its rows, and leaves their message as it was', async () => {
     await answer([ana, bosc, mar]);
     const message = {

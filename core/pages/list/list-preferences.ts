@@ -28,6 +28,9 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
   /** The window was narrow when the view was last fitted to it. */
   isSmallBreakpoint?: boolean;
 
+  /** The user's own choice, while a narrow window overrules it. */
+  private chosenView?: string;
+
   /** The search mode of a list that has no settings to keep it in. */
   private ownMode = SEARCH_CACHE;
 
@@ -75,8 +78,13 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
     this.isSmallBreakpoint = this.isBreakpoint('md', 'down');
     const { view } = this.settings ?? {};
     if (!view || !(this.isListItemsView || this.isListTableView)) return;
-    if (this.isSmallBreakpoint) view.current = 'list-items';
-    else if (wasSmall) view.current = 'list-table';
+    if (this.isSmallBreakpoint) {
+      this.chosenView ??= view.current;
+      view.current = 'list-items';
+    } else if (wasSmall) {
+      this.chosenView = undefined;
+      view.current = 'list-table';
+    }
     view.visible = !this.isSmallBreakpoint;
   }
 
@@ -84,10 +92,11 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
     return firstValueFrom(this.settingsChanged.pipe(filter(Boolean)), { defaultValue: undefined });
   }
 
-  /** The list opens on its plain search again, so the one in force isn't kept. */
+  /** Neither the search in force is kept, since the list opens on its plain one, nor what a narrow window made of it. */
   saveListSettings(): void {
     if (!this.settings) return;
     this.searchMode = SEARCH_CACHE;
+    if (this.chosenView) Object.assign(this.settings.view ?? {}, { current: this.chosenView, visible: true });
     this.updateListSchema();
     void this.injector.get(UserSettingsService).set(this.settingsStorageKey, this.settings);
   }
