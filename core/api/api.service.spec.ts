@@ -7,6 +7,7 @@ import { LoadingController } from '@ionic/angular';
 import { firstValueFrom } from 'rxjs';
 import { apiErrorMessage, NoAnswerError } from './api-error';
 import { ApiService } from './api.service';
+import { ApiUserStore } from './api-user-store';
 import { BlobService } from './blob.service';
 
 const BASE = 'https://api.test/pro/api';
@@ -33,6 +34,16 @@ describe('ApiService', () => {
     expect(await one).not.toBe(await other);
     api.get('zonas');
     http.expectOne(`${BASE}/zonas`);
+  });
+
+  it("never gives one user the answer to another's question", async () => {
+    const users = TestBed.inject(ApiUserStore);
+    await users.set({ idreg: 1 });
+    api.get('zonas');
+    await users.remove();
+    await users.set({ idreg: 2 });
+    api.get('zonas');
+    expect(http.match(`${BASE}/zonas`)).toHaveLength(2);
   });
 
   it('tells requests apart by their body, as it was when it was sent', async () => {

@@ -49,6 +49,8 @@ interface PendingRequest {
   url: string;
   /** What is sent, as it was when it was sent. */
   content: unknown;
+  /** Who asked: the next user at this screen gets answers of their own. */
+  idUser: number | 'new';
   answer: ReplaySubject<unknown>;
   loader?: Promise<HTMLIonLoadingElement | undefined>;
 }
@@ -79,6 +81,7 @@ export class ApiService extends AbstractBaseClass {
 
   private readonly http = this.injector.get(HttpClient);
   private readonly console = this.injector.get(ConsoleService);
+  private readonly user = this.injector.get(ApiUserStore);
   private readonly blobs = this.injector.get(BlobService);
   private readonly userSettings = this.injector.get(UserSettingsService);
 
@@ -87,7 +90,7 @@ export class ApiService extends AbstractBaseClass {
     this.injector
       .get(NetworkPlugin)
       .connectionChangedSubject.subscribe(({ connected }) => (this.isConnected = connected));
-    this.injector.get(ApiUserStore).userUpdated.subscribe(({ idreg }) => void this.welcome(idreg));
+    this.user.userUpdated.subscribe(({ idreg }) => void this.welcome(idreg));
   }
 
   get<T = unknown>(url: string, options?: ApiRequestOptions): Observable<T> {
@@ -117,15 +120,20 @@ export class ApiService extends AbstractBaseClass {
   request<T = unknown>(method: ApiMethod, url: string, options: ApiRequestOptions = {}): Observable<T> {
     const body = this.getFormValue(options.body ?? null);
     const content = new HttpRequest('POST', url, body).serializeBody();
+    const idUser = this.user.idreg;
     const same =
       options.useCache !== false &&
       this.requests.find(
-        (other) => other.method === method && other.url === url && other.content === content,
+        (other) =>
+          other.method === method &&
+          other.url === url &&
+          other.content === content &&
+          other.idUser === idUser,
       );
     // Its own copy: what one caller does to the answer is no business of the other.
     if (same) return same.answer.pipe(map((answer) => structuredClone(answer) as T));
 
-    const request: PendingRequest = { method, url, content, answer: new ReplaySubject(1) };
+    const request: PendingRequest = { method, url, content, idUser, answer: new ReplaySubject(1) };
     this.requests.push(request);
     if (options.showLoader) {
       setTimeout(() => {
