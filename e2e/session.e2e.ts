@@ -158,6 +158,7 @@ test('a forgotten password is replaced by a PIN, however the last message is clo
 
 test('an invitation is followed once, and nobody is taken back to it', async ({ page }) => {
   await page.goto('/login?to=register&codigoReferido=TAXI7');
+  await page.waitForURL('**/register?*');
   await expect(page.locator('app-register').getByLabel('Código referido')).toHaveValue('TAXI7');
   await page.locator('app-register ion-back-button').click();
   await expect(emailField(page)).toBeVisible();
