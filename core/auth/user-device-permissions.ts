@@ -15,7 +15,7 @@ export interface DevicePermissionsCheckingEvent {
 }
 
 /** How long a step may take: a person reads a phone's question, elsewhere nobody is asked. */
-const PATIENCE = { phone: 60_000, elsewhere: 1_500 };
+const PATIENCE = { phone: 60_000, elsewhere: 250 };
 
 /** What the device must allow before a user can work with all of the console. */
 export abstract class UserDevicePermissions extends UserDriver {
