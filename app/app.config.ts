@@ -6,13 +6,7 @@ import {
   provideAppInitializer,
   provideZoneChangeDetection,
 } from '@angular/core';
-import {
-  PreloadAllModules,
-  provideRouter,
-  RouteReuseStrategy,
-  withPreloading,
-  withRouterConfig,
-} from '@angular/router';
+import { provideRouter, RouteReuseStrategy, withPreloading, withRouterConfig } from '@angular/router';
 import { AuthInterceptor } from '@core/auth/auth.interceptor';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
@@ -26,6 +20,7 @@ import { provideIonicAngular } from '@ionic/angular/provide';
 import { TranslateService } from '@ngx-translate/core';
 import { firstValueFrom, skip } from 'rxjs';
 import { appRoutes } from './app.routes';
+import { CalmPreloading } from './calm-preloading';
 import { pageTransition } from './page-transition';
 
 /** The first screen appears in its colours and in words, not in keys. */
@@ -67,7 +62,7 @@ export const appConfig: ApplicationConfig = {
     }),
     provideRouter(
       appRoutes,
-      withPreloading(PreloadAllModules),
+      withPreloading(CalmPreloading),
       withRouterConfig({ paramsInheritanceStrategy: 'always', canceledNavigationResolution: 'computed' }),
     ),
     provideHttpClient(withInterceptorsFromDi()),

@@ -15,6 +15,9 @@ function showFailure(error: unknown) {
   document.body.replaceChildren(line);
 }
 
+// Whoever comes for the first time signs in, and the others need most of what comes with that page.
+void import('./login/login.page');
+
 loadEnvironment()
   .then(() => bootstrapApplication(AppComponent, appConfig))
   .catch(showFailure);

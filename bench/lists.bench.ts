@@ -1,4 +1,4 @@
-import { buildPage } from './lists/build';
+import { buildPage } from './build';
 import { openBench, openPeople, openWidgets } from './lists/browser';
 import { median, report } from './measure';
 

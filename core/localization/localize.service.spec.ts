@@ -1,7 +1,7 @@
 import { provideHttpClient } from '@angular/common/http';
 import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
-import { ApplicationRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { NavigationEnd, Router } from '@angular/router';
 import { AppConfig } from '@core/config/app-config';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import { Subject } from 'rxjs';
@@ -88,6 +88,7 @@ describe('LocalizeService with the back-end', () => {
   let translate: TranslateService;
 
   async function start() {
+    const pages = new Subject<NavigationEnd>();
     AppConfig.language = { default: languages[0], available: languages };
     asked = [];
     sessions = new Subject();
@@ -102,6 +103,7 @@ describe('LocalizeService with the back-end', () => {
         provideHttpClientTesting(),
         provideDictionaries(),
         { provide: AuthService, useValue: { authenticationChanged: sessions } },
+        { provide: Router, useValue: { events: pages } },
         { provide: ApiService, useValue: { get: answer, post: answer } },
       ],
     });
@@ -109,7 +111,8 @@ describe('LocalizeService with the back-end', () => {
     files = TestBed.inject(HttpTestingController);
     translate = TestBed.inject(TranslateService);
     localize.start();
-    TestBed.inject(ApplicationRef).tick();
+    expect(asked).toEqual([]);
+    pages.next(new NavigationEnd(1, '/login', '/login'));
     await settled();
   }
   const settled = () => new Promise((resolve) => setTimeout(resolve));

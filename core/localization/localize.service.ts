@@ -8,7 +8,8 @@ import {
 import ca from '@angular/common/locales/ca';
 import en from '@angular/common/locales/en';
 import es from '@angular/common/locales/es';
-import { afterNextRender, inject, Injectable, Injector } from '@angular/core';
+import { inject, Injectable, Injector } from '@angular/core';
+import { NavigationEnd, Router } from '@angular/router';
 import { AppConfig, type CurrencyRecord, type LanguageRecord } from '@core/config/app-config';
 import { firstValue } from '@core/util/streams';
 import { TranslateService, type TranslationObject } from '@ngx-translate/core';
@@ -16,6 +17,7 @@ import dayjs, { type ConfigType } from 'dayjs';
 import 'dayjs/locale/ca';
 import 'dayjs/locale/es';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
+import { first } from 'rxjs';
 import { ApiService } from '../api/api.service';
 import { AuthService } from '../auth/auth.service';
 import { ConsoleService } from '../base/console.service';
@@ -74,7 +76,8 @@ export class LocalizeService {
       if (isAuthenticated && user?.idLang) this.speakTo(Number(user.idLang));
     });
     // The first screen comes first: it has its texts already.
-    afterNextRender(() => void this.askLanguages(), { injector: this.injector });
+    const { events } = this.injector.get(Router);
+    events.pipe(first((event) => event instanceof NavigationEnd)).subscribe(() => void this.askLanguages());
   }
 
   findLanguage(idOrCode: number | string): Idioma {

@@ -59,10 +59,10 @@ async function show(notice: ScheduledNotice) {
     if (answer) clicked();
   } else if ('Notification' in globalThis && Notification.permission === 'granted') {
     const shown = new Notification(notice.title, { body: notice.body, tag: String(notice.id) });
-    shown.onclick = () => {
+    shown.addEventListener('click', () => {
       window.focus();
       clicked();
-    };
+    });
   }
 }
 

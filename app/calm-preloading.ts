@@ -1,0 +1,23 @@
+import { Injectable } from '@angular/core';
+import type { PreloadingStrategy, Route } from '@angular/router';
+import { from, type Observable, switchMap } from 'rxjs';
+
+/** Milliseconds in which the page that was asked for has the machine to itself. */
+const HEAD_START = 1500;
+
+const pause = (duration: number) => new Promise((resolve) => setTimeout(resolve, duration));
+const idle = () =>
+  new Promise((resolve) =>
+    'requestIdleCallback' in window ? requestIdleCallback(resolve, { timeout: 1000 }) : setTimeout(resolve),
+  );
+
+/** Brings the other pages too, one at a time and only while there is nothing better to do. */
+@Injectable({ providedIn: 'root' })
+export class CalmPreloading implements PreloadingStrategy {
+  private last: Promise<unknown> = pause(HEAD_START);
+
+  preload(_route: Route, load: () => Observable<unknown>): Observable<unknown> {
+    this.last = this.last.then(idle);
+    return from(this.last).pipe(switchMap(load));
+  }
+}
