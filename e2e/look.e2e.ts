@@ -50,6 +50,8 @@ async function tour(
   }
   await page.locator('ion-select').first().click();
   await look('a choice');
+  // A badge that comes between the picture and the reading would stand on nothing.
+  await page.route(/\/api\/.*notifiedUsers/, (route) => route.fulfill({ json: [] }));
   await signIn(page);
   for (const path of SIGNED_IN) {
     if (!page.url().endsWith(path)) await page.goto(path);
