@@ -88,10 +88,6 @@ export interface UsuarioRow extends Usuario {
   lastLogin?: string | null;
 }
 
-/** An account that can no longer be used. */
-export const isOut = ({ banned, deleted }: Pick<Usuario, 'banned' | 'deleted'>): boolean =>
-  !!(banned || deleted);
-
 /** What a client's account says of the person, and of the vehicles and drivers that the person needs. */
 export const ATRIBUTOS_CLIENTE = [
   bloqueAtributos('capacidades', ATTR_ENTIDAD.Persona),

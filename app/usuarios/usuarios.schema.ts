@@ -2,6 +2,7 @@ import { FormControl, FormGroup, type ValidatorFn, Validators } from '@angular/f
 import { credentialRules } from '@core/auth/fields/credential-rules';
 import { AppConfig } from '@core/config/app-config';
 import type { EntitySchema } from '@core/entity/entity-schema';
+import { memoByText } from '@core/util/memo';
 import { matchValidator } from '@core/util/validators';
 import dayjs from 'dayjs';
 import type { Usuario, UsuarioRow } from './usuario.model';
@@ -103,9 +104,12 @@ export const usuariosSchema: EntitySchema<Usuario> = {
   },
 };
 
+/** "marzo 2024" of "2024-03". */
+const monthText = memoByText((month, _language: string) => dayjs(month).format('MMMM YYYY'));
+
 export function withListFields(row: Usuario): UsuarioRow {
   return Object.assign(row, {
-    mesCreacion: row.created ? dayjs(row.created).format('MMMM YYYY') : null,
+    mesCreacion: row.created ? monthText(row.created.slice(0, 7), dayjs.locale()) : null,
     nombre_apellidos: `${row.nombre} ${row.apellidos}`,
   });
 }

@@ -7,11 +7,11 @@ import { normalizeOrderField, sortRows } from '@core/pages/list/row-order';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
-import { createOutline, personAdd, personCircle } from 'ionicons/icons';
+import { createOutline, personAdd } from 'ionicons/icons';
 import type { Role, RoleRow } from '../role.model';
 import { RolesService } from '../roles.service';
 
-addIcons({ createOutline, personAdd, personCircle });
+addIcons({ createOutline, personAdd });
 
 /** The server knows nothing of the abstract role that the list finds for each row. */
 const ORDER = ['abstractRole.idreg', 'idParent', 'idreg'].map(normalizeOrderField);
@@ -23,7 +23,7 @@ const ORDER = ['abstractRole.idreg', 'idParent', 'idreg'].map(normalizeOrderFiel
   template: `
     <list-frame [list]="this" [showAdd]="false">
       <ng-template [listRow]="this" let-role>
-        <ion-icon start aria-hidden="true" name="person-circle" />
+        <i start rowIcon="person-circle"></i>
         <h3 [colorized]="filter">{{ role.name }}</h3>
         <p>
           <b [colorized]="filter">{{ role.abstractRole.name }}</b>

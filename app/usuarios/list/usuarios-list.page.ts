@@ -13,7 +13,6 @@ import { hasPage } from '../../shell/entry.model';
 import {
   ATRIBUTOS_CLIENTE,
   isCliente,
-  isOut,
   roleOrder,
   type Usuario,
   usuarioIcon,
@@ -38,7 +37,6 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   requisitos?: RequisitosAtributos;
   readonly bloques = ATRIBUTOS_CLIENTE;
   readonly isCliente = isCliente;
-  readonly isOut = isOut;
   readonly icon = usuarioIcon;
   private readonly atributos = inject(AtributosService);
 
@@ -93,7 +91,11 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
     return page.isGroupedBy('mesCreacion') ? row.created : super.groupOrderValue(row, page);
   }
 
-  tone({ banned, validated }: UsuarioRow): string | null {
+  tone({ banned, deleted }: UsuarioRow): string | null {
+    return banned || deleted ? 'var(--danger-text)' : null;
+  }
+  /** In the table, whether the person behind the account is known. */
+  standing({ banned, validated }: UsuarioRow): string | null {
     if (banned) return 'var(--danger-text)';
     return validated ? null : 'var(--warning-text)';
   }

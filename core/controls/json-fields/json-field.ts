@@ -1,3 +1,5 @@
+import { iconFile } from '@core/util/icon-file';
+
 export type JsonFieldType = 'boolean' | 'number' | 'datetime' | 'string';
 export type JsonFieldValue = string | number | boolean | null;
 export type JsonValues = Record<string, unknown>;
@@ -45,9 +47,6 @@ export function definitionOf(field: JsonFieldView): JsonFieldDefinition {
 /** A ticked box, or a value that is not empty. */
 export const isShown = ({ type, value }: JsonFieldView): boolean =>
   type === 'boolean' ? value === true : value !== null && value !== '';
-
-/** A bare name is one of the screen kit's own icons. */
-const iconFile = (name: string) => (/[./]/.test(name) ? name : `svg/${name}.svg`);
 
 /** The icon's file and size for a style: drawn as a mask, it takes the colour of the text around it. */
 export const iconStyle = ({ icon }: JsonFieldDefinition): string =>

@@ -59,9 +59,10 @@ describe('the elements of a long list', () => {
     expect([place.querySelectorAll('p')[1], place.querySelectorAll('p')[2]]).toEqual([one, three]);
   });
 
-  it('draws what is near the screen, and elsewhere only the row that changed', () => {
+  it('draws what is near the screen, and elsewhere only the row that changed', async () => {
     const list = range(200);
     show(list);
+    await vi.waitFor(() => expect(texts()[199]).toBe('row 199'));
     const blocks = [...place.children];
     for (const far of blocks.slice(1)) views.rendered(far, true);
     host.drawn = [];
@@ -75,6 +76,15 @@ describe('the elements of a long list', () => {
     expect(texts()[150]).toBe('new');
     views.rendered(blocks[1], false);
     expect(texts()[60]).toBe('changed in place');
+  });
+
+  it('draws the far end of a list no second time when a search brings it back', async () => {
+    const list = range(400);
+    show(list);
+    await vi.waitFor(() => expect(texts()[399]).toBe('row 399'));
+    show(list.slice(0, 10), list);
+    show(list);
+    expect(Math.max(...host.drawn)).toBeLessThan(100);
   });
 
   it('leaves the focus where it was', () => {

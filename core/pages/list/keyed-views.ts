@@ -28,6 +28,8 @@ interface Block<Context> {
 
 /** One block for each row would be laid out anew at every turn of the wheel. Divides by two, three and four. */
 const BLOCK_SIZE = 48;
+/** Blocks that show at once as a list opens; of any other the browser says so when it comes near the screen. */
+const NEAR = 2;
 /** Rows away from the screen that are drawn along with the others; when more have changed, they can wait. */
 const AT_ONCE = 48;
 
@@ -65,7 +67,7 @@ export class KeyedViews<Context extends { $implicit?: unknown }> {
       }
     }
     this.rest(before, isLoaded);
-    this.blocks = runs.map((run, i) => this.fill(this.blocks[i] ?? createBlock(), run));
+    this.blocks = runs.map((run, i) => this.fill(this.blocks[i] ?? createBlock(i >= NEAR), run));
     place(
       this.host,
       order.map((entry) => (typeof entry === 'number' ? this.blocks[entry] : entry).element),
@@ -182,10 +184,10 @@ export class KeyedViews<Context extends { $implicit?: unknown }> {
   }
 }
 
-function createBlock<Context>(): Block<Context> {
+function createBlock<Context>(asleep: boolean): Block<Context> {
   const element = document.createElement('div');
   element.className = 'list-block';
-  return { element, items: [], asleep: false };
+  return { element, items: [], asleep };
 }
 
 /** Leaves the parent with exactly these children, moving as few as it can. */

@@ -1,3 +1,4 @@
+import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonIcon } from '@ionic/angular';
 import { Colorized } from './colorized.directive';
 import { ListColumn } from './list-column.directive';
@@ -5,6 +6,7 @@ import { ListFrame } from './list-frame.component';
 import { ListCells, ListRow, ListSlot } from './list-slots';
 
 // A page's compiler reaches the members of the list below through this file alone.
+export { RowIcon } from '@core/widgets/row-icon.directive';
 export { IonIcon } from '@ionic/angular';
 export { Colorized } from './colorized.directive';
 export { ListColumn } from './list-column.directive';
@@ -12,4 +14,13 @@ export { ListFrame } from './list-frame.component';
 export { ListCells, ListRow, ListSlot } from './list-slots';
 
 /** What the template of a list page is made of, for its `imports`. */
-export const ListParts = [Colorized, IonIcon, ListCells, ListColumn, ListFrame, ListRow, ListSlot] as const;
+export const ListParts = [
+  Colorized,
+  IonIcon,
+  ListCells,
+  ListColumn,
+  ListFrame,
+  ListRow,
+  ListSlot,
+  RowIcon,
+] as const;

@@ -5,6 +5,7 @@ import { getRowValue } from '@core/entity/row-value';
 import { deepClone } from '@core/util/deep';
 import type { ColorMatchOptions } from '@core/util/highlight';
 import { escapeHtml } from '@core/util/html';
+import { memoByText } from '@core/util/memo';
 import { capitalize, hasPunctuation, matchWords } from '@core/util/text';
 import { bare } from '../settings/settings-rules';
 import { FilterPipe, matchOptions } from './filter.pipe';
@@ -25,6 +26,9 @@ export interface ShownRows<Row> {
   groups: RowGroup<Row>[];
   count: number;
 }
+
+const fieldName = memoByText((field) => bare(field.slice(field.lastIndexOf('|.') + 1).replace(/^\./, '')));
+const pipeNames = memoByText((pipe) => new Set(splitEntities(pipe).map((field) => fieldName(field))));
 
 /** Fifth layer of every list page: which of the loaded rows show, in what order and under which groups. */
 @Directive()
@@ -279,8 +283,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
 
   /** Whether the search bar looks at the field; views mark words only in those. */
   isPipeField(path: string): boolean {
-    const name = (field: string) => bare(field.slice(field.lastIndexOf('|.') + 1).replace(/^\./, ''));
-    return splitEntities(this.list.filter?.pipe ?? '').some((field) => name(field) === name(path));
+    return pipeNames(String(this.list.filter?.pipe ?? '')).has(fieldName(path));
   }
 
   /** The words that are searched, marked as in the rows: "madrid, centro y norte". */

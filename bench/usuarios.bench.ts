@@ -1,0 +1,111 @@
+import { chromium, type Page } from '@playwright/test';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { Backend, goTo, signIn } from '../e2e/harness';
+import { startSandbox } from '../sandbox/server';
+import { buildClient } from '../scripts/prepare.mjs';
+import { median, report } from './measure';
+
+/** The console itself on 10,000 accounts: the first screen of the day that is long. */
+const ACCOUNTS = 10_000;
+const ROUNDS = 12;
+/** How long a back-end takes on an ordinary day, in milliseconds; the sandbox alone needs less than ten. */
+const ANSWER = 150;
+/** The search bar waits for the end of the word, and the rows for their turn. */
+const SETTLED = 900;
+
+buildClient();
+const sandbox = await startSandbox({
+  port: 0,
+  rows: ACCOUNTS,
+  appDir: join(import.meta.dirname, '../dist/app'),
+});
+const browser = await chromium.launch({
+  executablePath: ['/usr/bin/chromium', '/usr/bin/google-chrome'].find(existsSync),
+  args: ['--no-sandbox'],
+});
+
+async function openConsole(): Promise<Page> {
+  const context = await browser.newContext({
+    baseURL: sandbox.url,
+    viewport: { width: 1280, height: 800 },
+    reducedMotion: 'reduce',
+  });
+  const page = await context.newPage();
+  await signIn(page);
+  await page.waitForLoadState('networkidle');
+  return page;
+}
+
+/** From the tap to the painted rows, and how much of it was the back-end's. */
+async function openList(page: Page): Promise<{ shown: number; answered: number }> {
+  await page.waitForURL('**/home');
+  const times = await page.evaluate(async () => {
+    performance.clearResourceTimings();
+    const start = performance.now();
+    history.pushState(null, '', '/usuarios');
+    dispatchEvent(new PopStateEvent('popstate'));
+    while (!document.querySelector('app-usuarios-list .list-row')) await new Promise(requestAnimationFrame);
+    await new Promise(requestAnimationFrame);
+    const shown = performance.now() - start;
+    const asked = performance.getEntriesByType('resource').find(({ name }) => name.includes('/api/users?'));
+    return { shown, answered: asked!.duration };
+  });
+  await page.goBack();
+  await page.waitForSelector('app-usuarios-list', { state: 'detached' });
+  await page.waitForTimeout(300);
+  return times;
+}
+
+const backend = new Backend(sandbox.url);
+const page = await openConsole();
+await backend.answer({ method: 'GET', path: 'users', delay: ANSWER, times: ROUNDS + 2 });
+const visits: { shown: number; answered: number }[] = [];
+for (let round = -2; round < ROUNDS; round++) {
+  const visit = await openList(page);
+  if (round >= 0) visits.push(visit);
+}
+report({
+  name: `The first page of ${ACCOUNTS.toLocaleString('en')} accounts`,
+  yardstick: "the back-end's answer",
+  atMost: 2,
+  worked: median(visits.map(({ shown }) => shown)),
+  compared: median(visits.map(({ answered }) => answered)),
+});
+
+interface Settings {
+  idreg: number;
+  key: string;
+  value: { search: { filter: { itemsPerPage: number } } };
+}
+const settings = (await backend.rows<Settings>('blobs')).find(({ key }) => key === 'usuariosListSettings')!;
+settings.value.search.filter.itemsPerPage = ACCOUNTS;
+await backend.putRows('blobs', settings);
+const full = await openConsole();
+await goTo(full, '/usuarios');
+await full.waitForFunction((count) => document.querySelectorAll('.list-row').length >= count, ACCOUNTS);
+const session = await full.context().newCDPSession(full);
+// The time that the page itself computes, however busy the machine is.
+await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+const computed = async () => {
+  const { metrics } = await session.send('Performance.getMetrics');
+  return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
+};
+const strokes: number[] = [];
+await full.locator('ion-searchbar input').click();
+for (const key of ['m', 'a', 'r', 't', 'Space', 'p', 'u', 'Backspace', 'Backspace', 'Backspace']) {
+  const before = await computed();
+  await full.keyboard.press(key);
+  await full.waitForTimeout(SETTLED);
+  strokes.push((await computed()) - before);
+}
+report({
+  name: `A letter typed over ${ACCOUNTS.toLocaleString('en')} loaded accounts, all work of the page`,
+  yardstick: 'a tenth of a second',
+  atMost: 1,
+  worked: median(strokes),
+  compared: 100,
+});
+await browser.close();
+await sandbox.close();
+process.exit();
