@@ -77,7 +77,7 @@ export async function goTo(page: Page, path: string): Promise<void> {
 }
 
 /** Each worker has a back-end of its own; each test begins with the same sample data. */
-export const test = base.extend<{ backend: Backend }, { sandboxUrl: string }>({
+export const test = base.extend<{ backend: Backend; otherConsoles: void }, { sandboxUrl: string }>({
   sandboxUrl: [
     // eslint-disable-next-line no-empty-pattern
     async ({}, use) => {
@@ -88,6 +88,14 @@ export const test = base.extend<{ backend: Backend }, { sandboxUrl: string }>({
     { scope: 'worker' },
   ],
   baseURL: ({ sandboxUrl }, use) => use(sandboxUrl),
+  /** A console that a test opened beside its own is not there for the next one. */
+  otherConsoles: [
+    async ({ browser }, use) => {
+      await use();
+      await Promise.all(browser.contexts().map((context) => context.close()));
+    },
+    { auto: true },
+  ],
   backend: async ({ sandboxUrl }, use) => {
     const backend = new Backend(sandboxUrl);
     await backend.reset();

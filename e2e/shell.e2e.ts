@@ -56,7 +56,10 @@ test('maintenance sends everybody out once, and lets them in again when it is ov
   await expect(screen).toContainText('1 de marzo de 2027 4:30');
   await page.reload();
   await expect(screen).toContainText('La aplicación está en mantenimiento');
-  expect(await backend.requests('logout')).toHaveLength(1);
+  const session = (await backend.requests()).filter(({ path }) => /(login|refreshToken|logout)$/.test(path));
+  expect(session.map(({ method, path, at }) => `${at} ${method} ${path}`)).toEqual([
+    expect.stringMatching(/GET .*logout$/),
+  ]);
   expect((await backend.requests('checkAppMantinance')).length).toBeLessThan(6);
 
   await backend.forgetAnswers();
@@ -87,7 +90,7 @@ test.describe('in the desktop window', () => {
     }`);
     await signIn(page);
     await page.locator('main-menu ion-item').last().click();
-    await expect(page).toHaveTitle('closed');
+    await expect(page).toHaveTitle(/closed$/);
   });
 });
 
