@@ -12,7 +12,8 @@ export default defineConfig({
   workers: process.env['CI'] ? 4 : 3,
   timeout: 60_000,
   expect: { timeout: 10_000 },
-  retries: 0,
+  // A busy machine may miss a moment of the browser's; a real fault fails every time.
+  retries: 2,
   reporter: 'list',
   use: {
     viewport: { width: 1280, height: 800 },

@@ -21,7 +21,8 @@ interface Cliente {
 const CLIENT = 5;
 const list = (page: Page) => page.locator('app-usuarios-list');
 const rows = (page: Page) => list(page).locator('.list-row');
-const record = (page: Page) => page.locator('app-usuario-detail:not(.ion-page-hidden)');
+/** The one in front: while it comes in, the page below still shows. */
+const record = (page: Page) => page.locator('app-usuario-detail:not(.ion-page-hidden)').last();
 const field = (page: Page, name: string) =>
   record(page).locator(`[formcontrolname=${name}] input, credential-field[name=${name}] input`);
 const save = (page: Page) => record(page).locator('#saveRowButton');
@@ -196,6 +197,8 @@ test('the side menu acts on the account on screen alone', async ({ page, backend
   await signIn(page);
   await openRecord(page, CLIENT);
   await openRecord(page, other.idUser);
+  const { email } = (await backend.rows<User>('users')).find(({ idreg }) => idreg === other.idUser)!;
+  await expect(field(page, 'email')).toHaveValue(email);
   await choose(page, 'Desvincular código referido');
   await button(page, 'Si').click();
   await expect(record(page).locator('#unlinkReferidoButton')).toHaveCount(0);

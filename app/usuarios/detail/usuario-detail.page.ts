@@ -115,10 +115,11 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.follow(
-      this.injector.get(AtributosService).cacheCleared,
-      () => void this.resolveAtributosDefinitions(this.row),
-    );
+    this.follow(this.injector.get(AtributosService).cacheCleared, () => {
+      this.resolveAtributosDefinitions(this.row).catch((error: unknown) =>
+        console.warn('UsuarioDetailPage: the attributes stay as they were =>', error),
+      );
+    });
     void this.keyboard.setAccessoryBarVisible({ isVisible: true });
   }
 
@@ -156,7 +157,9 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
   override async mapping(row: UsuarioForm): Promise<UsuarioForm> {
     const form = toForm(row, AppConfig);
     if (isCliente(form)) {
-      await this.resolveAtributosDefinitions(form);
+      const definitions = this.resolveAtributosDefinitions(form);
+      // A record that has just been stored isn't refused for them: those of before still hold.
+      await (this.isSaving ? definitions.catch(() => undefined) : definitions);
       this.atributos.hydrate(form);
     }
     return form;
@@ -186,7 +189,9 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     const before = this.before ?? pristine;
     this.before = { ...value };
     if (!!value.isBanned !== !!before?.isBanned) this.updateValidators();
-    const validated = before && pristine && !this.isNew ? validatedAfter(before, value, pristine) : 0;
+    // Until the form has settled there is nothing to hold it against.
+    const isKnown = before && pristine && !this.isNew;
+    const validated = isKnown ? validatedAfter(before, value, pristine) : value.validated;
     if (validated !== value.validated) this.frm.patchValue({ validated });
     else super.formChanged(value);
   }
@@ -361,7 +366,9 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
 
   /** The console greets its user by the new name, in the new language. */
   private async rememberOwnRecord() {
-    const { passwords: _typed, ...own } = this.frm.value as UsuarioForm;
+    const own = toSave(this.frm.value as UsuarioForm, { row: this.row, loaded: this.pristine });
+    // Passwords never rest with the record.
+    delete own.password;
     this.localize.setLanguage(own.idLang);
     if (this.user.instant) await this.user.set(deepMerge(this.user.instant, own));
   }
