@@ -11,7 +11,10 @@ const THEMES: Theme[] = [
   { mode: 'dark', name: 'silver' },
 ];
 const OPEN = ['/login', '/register', '/test-form'];
-const SIGNED_IN = ['/home', '/usuarios', '/areas', '/area/1', '/config'];
+const SIGNED_IN = [
+  ...['/home', '/usuarios', '/usuario/5', '/roles', '/permissions?idRole=13'],
+  ...['/areas', '/area/1', '/config'],
+];
 
 const PICTURES = [
   'home/header.jpg',

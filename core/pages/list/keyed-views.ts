@@ -28,7 +28,7 @@ interface Block<Context> {
 
 /** One block for each row would be laid out anew at every turn of the wheel. Divides by two, three and four. */
 const BLOCK_SIZE = 48;
-/** Blocks that show at once as a list opens; of any other the browser says so when it comes near the screen. */
+/** Further down, rows that a search brings back as they were wait until the browser says that they come near. */
 const NEAR = 2;
 /** Rows away from the screen that are drawn along with the others; when more have changed, they can wait. */
 const AT_ONCE = 48;
@@ -67,7 +67,9 @@ export class KeyedViews<Context extends { $implicit?: unknown }> {
       }
     }
     this.rest(before, isLoaded);
-    this.blocks = runs.map((run, i) => this.fill(this.blocks[i] ?? createBlock(i >= NEAR), run));
+    this.blocks = runs.map((run, i) =>
+      this.fill(this.blocks[i] ?? createBlock(i >= NEAR && run.every(isDrawn)), run),
+    );
     place(
       this.host,
       order.map((entry) => (typeof entry === 'number' ? this.blocks[entry] : entry).element),
@@ -183,6 +185,8 @@ export class KeyedViews<Context extends { $implicit?: unknown }> {
     });
   }
 }
+
+const isDrawn = ({ isNew }: { isNew: boolean }) => !isNew;
 
 function createBlock<Context>(asleep: boolean): Block<Context> {
   const element = document.createElement('div');
