@@ -207,3 +207,13 @@ test('a private person opens an account and leaves no data in the form', async (
     await expect(field).toHaveValue('');
   }
 });
+
+test('the sign-in screen leaves the focus where somebody is typing', async ({ page }) => {
+  await page.goto('/login');
+  const password = page.locator('app-login input[type=password]');
+  await password.click();
+  // Slowly enough to be at it when the screen has settled.
+  await page.keyboard.type(PASSWORD, { delay: 120 });
+  await expect(password).toHaveValue(PASSWORD);
+  await expect(emailField(page)).toHaveValue('');
+});

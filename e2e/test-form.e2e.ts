@@ -105,7 +105,9 @@ test('dates and times are picked, stepped and given up', async ({ page }) => {
   const accept = page.locator('#AppDatetimeAceptarButton');
   await page.getByRole('button', { name: /^Fecha/ }).click();
   await expect(page.locator('.datetime-date')).toHaveClass(/datetime-ready/);
-  await page.getByRole('button', { name: /20 de marzo/ }).click();
+  const day = page.getByRole('button', { name: /20 de marzo/ });
+  await expect(day).toBeInViewport({ ratio: 1 });
+  await day.click();
   await accept.click();
   await expectModel(page, 'fecha', '2026-03-20');
   await expect(page.getByRole('button', { name: 'Fecha 20 de marzo de 2026' })).toBeFocused();

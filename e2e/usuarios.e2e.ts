@@ -208,3 +208,13 @@ test('the side menu acts on the account on screen alone', async ({ page, backend
   await choose(page, 'Permisos');
   await expect(page).toHaveURL(new RegExp(`permissions\\?idUser=${other.idUser}&`));
 });
+
+test('a side menu closes also for those who choose before it has opened', async ({ page }) => {
+  await signIn(page);
+  await goTo(page, '/usuarios');
+  await expect(rows(page)).toHaveCount(100);
+  await page.locator('#menuButton:visible').last().click();
+  const menu = page.locator('ion-menu[side=end].show-menu');
+  await menu.getByText('Alta', { exact: true }).dispatchEvent('click');
+  await expect(menu).toHaveCount(0);
+});

@@ -97,7 +97,9 @@ export class LoginPage extends AbstractComponent {
   override ngAfterViewInit(): void {
     super.ngAfterViewInit();
     this.later(500, () => {
-      if (!this.device.instant.isRealPhone) void this.emailField?.setFocus();
+      // Whoever is typing already goes on where they are: a password must never land in the field above.
+      const isFree = !document.activeElement || document.activeElement === document.body;
+      if (isFree && !this.device.instant.isRealPhone) void this.emailField?.setFocus();
     });
   }
 

@@ -5,6 +5,7 @@ import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { AppConfig } from '@core/config/app-config';
 import { environment } from '@core/config/build';
 import { HelpItemComponent } from '@core/help/help-item.component';
+import { closeSideMenu } from '@core/pages/menu/side-menu';
 import { AppPlugin } from '@core/plugins/app.plugin';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { NotificationsService } from '@core/realtime/notifications.service';
@@ -19,7 +20,6 @@ import {
   IonList,
   IonTitle,
   IonToolbar,
-  MenuController,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -73,7 +73,6 @@ const HOME = '/home';
 })
 export class MainMenuComponent extends AbstractBaseClass {
   private readonly auth = inject(AuthService);
-  private readonly menu = inject(MenuController);
   private readonly app = inject(AppPlugin);
   readonly device = inject(DevicePlugin);
   readonly notifications = inject(NotificationsService);
@@ -130,6 +129,6 @@ export class MainMenuComponent extends AbstractBaseClass {
   }
 
   async close(): Promise<void> {
-    await this.menu.close('main');
+    await closeSideMenu(this.injector, 'main');
   }
 }

@@ -3,8 +3,8 @@ import type { ClauseSource } from '@core/entity/clauses';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { multiSelectNotify } from '@core/entity/row-picker';
 import { findRowIndex, type KeyedRow, rowKey } from '@core/util/rows';
-import { MenuController } from '@ionic/angular';
 import { BehaviorSubject } from 'rxjs';
+import { closeSideMenu } from '../menu/side-menu';
 import type {
   MultiSelectActivation,
   MultiSelectInit,
@@ -77,8 +77,7 @@ export abstract class ListChecks<Row extends EntityRow = EntityRow> extends List
       this.countChanged();
     };
     if (!setAfterCloseMenu) return apply();
-    const menus = this.injector.get(MenuController);
-    void menus.close().then(apply, apply);
+    void closeSideMenu(this.injector).then(apply);
   }
 
   /** The answer of a picker of several rows: the checked ones, or none. */

@@ -10,6 +10,7 @@ import { EntityName, type EntityNameSource } from '@core/entity/entity-name';
 import { type EntityRow, type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { MenuController } from '@ionic/angular';
 import type { ListSettings, ListSettingsChange } from '../settings/list-settings';
+import { closeSideMenu } from './side-menu';
 
 /** One entry of a side menu. */
 export interface MenuActionItem {
@@ -153,9 +154,8 @@ export abstract class AbstractMenuComponent<Row extends EntityRow = EntityRow> e
     this.service.multiSelectModeActivated.next({ name, active: true });
   }
 
-  /** Settles whatever the closing answers. */
-  protected async closeMenu(): Promise<void> {
-    await this.menu.close().catch(() => false);
+  closeMenu(): Promise<void> {
+    return closeSideMenu(this.injector);
   }
 
   isSameEntity(other: EntityNameSource): boolean {

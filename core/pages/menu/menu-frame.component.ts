@@ -53,7 +53,7 @@ import type { AbstractMenuComponent } from './abstract-menu.component';
             [idx]="help"
             [disabled]="!!menu.loading"
             (loadingChanged)="menu.setLoading($event)"
-            (helpOpened)="menu.menu.close()"
+            (helpOpened)="menu.closeMenu()"
           />
         }
         @for (item of menu.actions; track item) {

@@ -15,3 +15,15 @@ export async function switchSideMenu(injector: Injector, menuId: string, shown: 
   const beside = main?.classList.contains('menu-pane-visible');
   if (shown ? !beside : injector.get(AuthService).isAuthenticated) await menus.enable(!shown, MAIN_MENU);
 }
+
+const PATIENCE = 20;
+
+/** Closes the menu that is open. The kit ignores this while one is still opening, so it is asked again. */
+export async function closeSideMenu(injector: Injector, menuId?: string): Promise<void> {
+  const menus = injector.get(MenuController);
+  for (let attempt = 0; attempt < PATIENCE; attempt++) {
+    const isClosed = await menus.close(menuId).catch(() => false);
+    if (isClosed || !document.querySelector('ion-menu.show-menu')) return;
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}

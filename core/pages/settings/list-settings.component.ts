@@ -1,10 +1,19 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, EventEmitter, inject, Input, type OnDestroy, type OnInit, Output } from '@angular/core';
+import {
+  Component,
+  EventEmitter,
+  inject,
+  Injector,
+  Input,
+  type OnDestroy,
+  type OnInit,
+  Output,
+} from '@angular/core';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import type { AbstractModelService } from '@core/entity/abstract-model.service';
 import { deepAssign } from '@core/util/deep';
 import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
-import { IonIcon, MenuController } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import {
@@ -18,6 +27,7 @@ import {
   settingsOutline,
 } from 'ionicons/icons';
 import type { Subscription } from 'rxjs';
+import { closeSideMenu } from '../menu/side-menu';
 import {
   type FieldSet,
   type GroupSetting,
@@ -78,7 +88,7 @@ export class ListSettingsComponent implements OnInit, OnDestroy {
     { label: 'listSettings.algunaPalabra', option: { splitPipeWords: true, concatPipeWords: 'OR' } },
   ];
 
-  private readonly menus = inject(MenuController);
+  private readonly injector = inject(Injector);
   private readonly activeComponents = inject(ActiveComponentsService);
   private readonly subscriptions: Subscription[] = [];
 
@@ -252,7 +262,7 @@ export class ListSettingsComponent implements OnInit, OnDestroy {
 
   /** The list shows what was chosen once nothing lies over it. */
   private async whenClosed(act: () => void): Promise<void> {
-    await this.menus.close().catch(() => false);
+    await closeSideMenu(this.injector);
     act();
   }
 }
