@@ -38,6 +38,9 @@ export class AppComponent {
   mainMenu: Type<unknown> | null = null;
   banner: Type<unknown> | null = null;
 
+  /** From the first session on there are menus. */
+  hadSession = false;
+
   constructor() {
     const listen = inject(SESSION_LISTENERS);
     const firstScreen = this.router.events.pipe(
@@ -47,6 +50,7 @@ export class AppComponent {
     // While somebody types a password there is time for the rest; should it fail, signing in tries again.
     firstScreen.subscribe(() => void listen().catch(() => undefined));
     this.auth.authenticationChanged.subscribe(({ isAuthenticated }) => {
+      this.hadSession ||= isAuthenticated;
       if (isAuthenticated && !this.mainMenu) void this.furnish();
     });
   }

@@ -18,7 +18,7 @@ import { setAssetPath } from '@ionic/core/components';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { TranslateService } from '@ngx-translate/core';
-import { firstValueFrom, skip } from 'rxjs';
+import { firstValueFrom } from 'rxjs';
 import { appRoutes } from './app.routes';
 import { CalmPreloading } from './calm-preloading';
 import { pageTransition } from './page-transition';
@@ -31,10 +31,8 @@ async function dress(): Promise<void> {
   const localize = inject(LocalizeService);
   localize.start();
   const { isoCode } = localize.language;
-  const texts = firstValueFrom(inject(TranslateService).use(isoCode)).catch((error) => console.error(error));
-  const colours = firstValueFrom(theme.changed.pipe(skip(1)));
-  await theme.initialize(themes);
-  await Promise.all([texts, colours]);
+  void theme.initialize(themes);
+  await firstValueFrom(inject(TranslateService).use(isoCode)).catch((error) => console.error(error));
 }
 
 function sessionListeners() {

@@ -2,6 +2,7 @@ import { inject, Injectable, type Injector, type Type } from '@angular/core';
 import { BlobService } from '@core/api/blob.service';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
+import { prepareOverlays } from '@core/base/overlays';
 import { AppConfig, type CurrencyRecord } from '@core/config/app-config';
 import { LocalizeService } from '@core/localization/localize.service';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
@@ -74,6 +75,8 @@ export function startServices(injector: Injector): void {
   if (injector.get(ThemeService).mode === 'dark')
     void injector.get(KeyboardPlugin).setStyle({ style: 'DARK' });
   void followCurrency(injector);
+  // Should it fail, the first one shown tries again.
+  prepareOverlays().catch(() => undefined);
 }
 
 /** Amounts are written in the currency of the platform's payment settings. */

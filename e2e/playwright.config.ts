@@ -12,8 +12,8 @@ export default defineConfig({
   workers: process.env['CI'] ? 4 : 3,
   timeout: 60_000,
   expect: { timeout: 10_000 },
-  // A busy machine may miss a moment of the browser's; a real fault fails every time.
-  retries: 2,
+  // Whatever fails now and then has a reason, and most reasons were faults of the console.
+  retries: 0,
   reporter: 'list',
   use: {
     viewport: { width: 1280, height: 800 },

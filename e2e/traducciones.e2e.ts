@@ -88,6 +88,7 @@ test('a refused copy leaves the record what it was; a deleted one takes its own 
 
   const count = await rows(page).count();
   await rows(page).filter({ hasText: 'Cerrar todo' }).click();
+  await expect(page).toHaveURL(/traduccion\/\d+/);
   const idLocalize = Number(page.url().split('/').pop());
   expect(await textsOf(backend, idLocalize)).toHaveLength(3);
   await button(page, 'Eliminar').click();

@@ -3,8 +3,9 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { hintFirstScreen } from './first-screen.mjs';
 
-/** What has to be there before anything runs: packages, a current build, a browser. No imports but Node's own. */
+/** What has to be there before anything runs: packages, a current build, a browser. No imports from packages. */
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const windows = process.platform === 'win32';
@@ -37,6 +38,7 @@ function* filesBelow(path) {
 }
 
 const SOURCES = [
+  'scripts/first-screen.mjs',
   'app',
   'core',
   'assets',
@@ -55,9 +57,11 @@ export function buildClient() {
   const wanted = digest(state.join('\n'));
   if (readIf(stamp) === wanted && existsSync(join(root, 'dist/app/index.html'))) return;
   console.log('Building the console…');
-  if (!run(process.execPath, ['node_modules/@angular/cli/bin/ng.js', 'build', '--progress=false'])) {
+  const build = ['node_modules/@angular/cli/bin/ng.js', 'build', '--progress=false', '--stats-json'];
+  if (!run(process.execPath, build)) {
     throw new Unprepared('The console could not be built; the lines above say why.');
   }
+  hintFirstScreen(join(root, 'dist/app'));
   mkdirSync(dirname(stamp), { recursive: true });
   writeFileSync(stamp, wanted);
 }

@@ -96,11 +96,7 @@ export class LoginPage extends AbstractComponent {
 
   override ngAfterViewInit(): void {
     super.ngAfterViewInit();
-    this.later(500, () => {
-      // Whoever is typing already goes on where they are: a password must never land in the field above.
-      const isFree = !document.activeElement || document.activeElement === document.body;
-      if (isFree && !this.device.instant.isRealPhone) void this.emailField?.setFocus();
-    });
+    if (!this.device.instant.isRealPhone) this.offerFocus(500, () => this.emailField);
   }
 
   override ionViewWillEnter(): void {

@@ -7,24 +7,25 @@ import { safeJsonStringify } from '@core/util/json';
 import { toAsync, type MaybeAsync } from '@core/util/streams';
 import type {
   ActionSheetButton as KitActionSheetButton,
+  ActionSheetController,
   ActionSheetOptions as KitActionSheetOptions,
   AlertButton,
+  AlertController,
   AlertOptions as KitAlertOptions,
+  LoadingController,
   SpinnerTypes,
+  ToastController,
   ToastOptions as KitToastOptions,
 } from '@ionic/angular';
-import { ActionSheetController } from '@ionic/angular/action-sheet-controller';
-import { AlertController } from '@ionic/angular/alert-controller';
-import { LoadingController } from '@ionic/angular/loading-controller';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { NavController } from '@ionic/angular/nav-controller';
 import { PopoverController } from '@ionic/angular/popover-controller';
-import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { defer, type Observable } from 'rxjs';
 import { NoAnswerError } from '../api/api-error';
 import { AlertQueue } from './alert-queue';
 import { formatOnly, overlayText } from './overlay-text';
+import { ACTION_SHEETS, ALERTS, LOADERS, TOASTS, type Overlays } from './overlays';
 
 export interface AlertOptions extends Omit<KitAlertOptions, 'message'> {
   /** Translation key; `interpolateMessage` holds its values, which are escaped. */
@@ -88,17 +89,17 @@ export abstract class AbstractBaseClass {
   get route(): ActivatedRoute {
     return this.injector.get(ActivatedRoute);
   }
-  get alertCtrl(): AlertController {
-    return this.injector.get(AlertController);
+  get alertCtrl(): Overlays<AlertController> {
+    return this.injector.get(ALERTS);
   }
-  get toastCtrl(): ToastController {
-    return this.injector.get(ToastController);
+  get toastCtrl(): Overlays<ToastController> {
+    return this.injector.get(TOASTS);
   }
-  get actionSheetCtrl(): ActionSheetController {
-    return this.injector.get(ActionSheetController);
+  get actionSheetCtrl(): Overlays<ActionSheetController> {
+    return this.injector.get(ACTION_SHEETS);
   }
-  get loadingCtrl(): LoadingController {
-    return this.injector.get(LoadingController);
+  get loadingCtrl(): Overlays<LoadingController> {
+    return this.injector.get(LOADERS);
   }
   get popoverCtrl(): PopoverController {
     return this.injector.get(PopoverController);

@@ -177,6 +177,16 @@ export abstract class AbstractComponent
     return timer;
   }
 
+  /**
+   * Puts the cursor where one begins, once the screen stands still. Whoever has begun elsewhere on it goes on
+   * there: half a password must never land in another field.
+   */
+  offerFocus(milliseconds: number, field: () => { setFocus(): unknown } | undefined): void {
+    this.later(milliseconds, () => {
+      if (!this.elementRef.nativeElement.contains(document.activeElement)) field()?.setFocus();
+    });
+  }
+
   /** Listens to a stream for as long as the component lives. */
   follow<T>(stream: Observable<T>, listener: (value: T) => void): void {
     this.subscriptions.push(stream.subscribe(listener));

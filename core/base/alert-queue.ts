@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import type { AlertButton, AlertOptions } from '@ionic/angular';
-import { AlertController } from '@ionic/angular/alert-controller';
+import { ALERTS } from './overlays';
 
 export interface AlertAnswer {
   role?: string;
@@ -14,7 +14,7 @@ export interface AlertAnswer {
  */
 @Injectable({ providedIn: 'root' })
 export class AlertQueue {
-  private readonly alertCtrl = inject(AlertController);
+  private readonly alerts = inject(ALERTS);
   private last: Promise<unknown> = Promise.resolve();
   private answering = 0;
   private readonly notices = new Map<string, Promise<AlertAnswer>>();
@@ -44,7 +44,7 @@ export class AlertQueue {
   }
 
   private async present(options: AlertOptions) {
-    const alert = await this.alertCtrl.create(options);
+    const alert = await this.alerts.create(options);
     // Listened to from the start: a quick hand closes an alert that is still coming up.
     const shown = { answered: alert.onWillDismiss(), gone: alert.onDidDismiss() };
     await alert.present();

@@ -3,6 +3,7 @@ import { provideHttpClientTesting } from '@angular/common/http/testing';
 import type { EnvironmentProviders, Provider } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { AppConfig } from '@core/config/app-config';
+import { ACTION_SHEETS, ALERTS, LOADERS, TOASTS } from '@core/base/overlays';
 import { RowActionChannel } from '@core/realtime/row-actions';
 import { ActionSheetController, AlertController, LoadingController, ToastController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -83,6 +84,13 @@ const silence: RowActionChannel = {
 const wideWindow = (query: string) =>
   Object.assign(new EventTarget(), { matches: query.includes('min-width') }) as unknown as MediaQueryList;
 
+const overlays = [
+  [ALERTS, AlertController],
+  [TOASTS, ToastController],
+  [ACTION_SHEETS, ActionSheetController],
+  [LOADERS, LoadingController],
+] as const;
+
 /** What services and pages of the core ask for, without network, router outlet or screen kit. */
 export function provideCore(): (Provider | EnvironmentProviders)[] {
   Object.assign(AppConfig, {
@@ -99,10 +107,10 @@ export function provideCore(): (Provider | EnvironmentProviders)[] {
     provideRouter([]),
     provideTranslateService(),
     { provide: RowActionChannel, useValue: silence },
-    ...[AlertController, ToastController, ActionSheetController, LoadingController].map((provide) => ({
-      provide,
-      useClass: OverlayStage,
-    })),
+    ...overlays.flatMap(([token, controller]) => [
+      { provide: controller, useClass: OverlayStage },
+      { provide: token, useExisting: controller },
+    ]),
   ];
 }
 

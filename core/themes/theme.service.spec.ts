@@ -2,7 +2,6 @@ import { TestBed } from '@angular/core/testing';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { StatusBarPlugin } from '@core/plugins/status-bar.plugin';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
-import { DomController } from '@ionic/angular';
 import { getRGBComponents, idealTextColor, RGBToHex } from './status-bar-colors';
 import { themes } from './theme-records';
 import { ThemeService } from './theme.service';
@@ -23,7 +22,6 @@ describe('ThemeService', () => {
         { provide: StoragePlugin, useValue: storage },
         { provide: DevicePlugin, useValue: { isIos: false, isAndroid: false, isRealPhone: false } },
         { provide: StatusBarPlugin, useValue: {} },
-        { provide: DomController, useValue: { write: (work: () => void) => work() } },
       ],
     });
     const theme = TestBed.inject(ThemeService);
@@ -78,6 +76,16 @@ describe('ThemeService', () => {
       100,
       '#3880ff',
     ]);
+  });
+
+  it('wears at once what it wore last, whatever the database takes', async () => {
+    await start({ light: 'ocean', dark: 'default', mode: 'light' });
+    document.documentElement.style.removeProperty('--color-primary');
+    TestBed.resetTestingModule();
+    const never = { get: () => new Promise(() => undefined) };
+    TestBed.configureTestingModule({ providers: [{ provide: StoragePlugin, useValue: never }] });
+    void TestBed.inject(ThemeService).initialize(themes);
+    expect(primary()).toBe('#3880ff');
   });
 
   it('announces a mode only when it looks different', async () => {

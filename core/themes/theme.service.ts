@@ -3,7 +3,6 @@ import { AppConfig } from '@core/config/app-config';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { StatusBarPlugin } from '@core/plugins/status-bar.plugin';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
-import { DomController } from '@ionic/angular/dom-controller';
 import { BehaviorSubject } from 'rxjs';
 import { findBackgroundColor, idealTextColor } from './status-bar-colors';
 import {
@@ -33,13 +32,30 @@ const STORAGE_KEY = 'app_theme';
 const PREFERRED_MODE: ThemeMode = 'dark';
 const DARK_QUERY = '(prefers-color-scheme: dark)';
 
+/** The settings as they were last applied here, at hand at once: the first screen waits for no database. */
+const lastLook = {
+  get(): Partial<ThemeSettings> | undefined {
+    try {
+      return JSON.parse(localStorage.getItem(STORAGE_KEY) ?? 'null') ?? undefined;
+    } catch {
+      return undefined;
+    }
+  },
+  set(settings: ThemeSettings): void {
+    try {
+      localStorage.setItem(STORAGE_KEY, JSON.stringify(settings));
+    } catch {
+      // Without it the next start wears the default colours until the settings have been read.
+    }
+  },
+};
+
 /** Decides how the console looks: the chosen themes, the display mode, and the variables on the document. */
 @Injectable({ providedIn: 'root' })
 export class ThemeService {
   private readonly storage = inject(StoragePlugin);
   private readonly device = inject(DevicePlugin);
   private readonly statusBar = inject(StatusBarPlugin);
-  private readonly dom = inject(DomController);
 
   availables: ThemeScheme[] = [defaultLightTheme, defaultDarkTheme];
   currentLight = defaultLightTheme;
@@ -57,22 +73,23 @@ export class ThemeService {
     for (const theme of themes ?? []) {
       if (!this.findTheme(theme, theme.mode)) this.availables.push(theme);
     }
-    this.currentLight = defaultLightTheme;
-    this.currentDark = defaultDarkTheme;
+    this.adopt(lastLook.get());
+    this.paint(this.current);
     void this.applyStoredSettings();
     this.followSystem();
   }
 
+  private adopt(settings: Partial<ThemeSettings> = {}): void {
+    this.currentMode = settings.mode ?? 'system';
+    this.currentLight = this.findTheme(settings.light ?? '', 'light') ?? defaultLightTheme;
+    this.currentDark = this.findTheme(settings.dark ?? '', 'dark') ?? defaultDarkTheme;
+    this.currentStatusBarVisibility = settings.statusBarVisible ?? true;
+    this.textZoom = settings.textZoom || 100;
+  }
+
   private async applyStoredSettings(): Promise<void> {
     try {
-      const stored = (await this.storage.get(STORAGE_KEY)) as ThemeSettings | undefined;
-      if (stored) {
-        this.currentMode = stored.mode;
-        this.currentLight = this.findTheme(stored.light, 'light') ?? this.currentLight;
-        this.currentDark = this.findTheme(stored.dark, 'dark') ?? this.currentDark;
-        this.currentStatusBarVisibility = stored.statusBarVisible;
-        this.textZoom = stored.textZoom || 100;
-      }
+      this.adopt(await this.storage.get<ThemeSettings>(STORAGE_KEY));
     } catch (error) {
       this.log('applyStoredSettings', error);
     }
@@ -162,20 +179,19 @@ export class ThemeService {
     return this.availables.find((available) => available.name === name && available.mode === mode);
   }
 
+  private paint(theme: ThemeScheme): void {
+    document.documentElement.classList.toggle('palette-dark', this.mode === 'dark');
+    this.applyStyle(theme.style.root);
+  }
+
   /** Writes a theme on the document in one batch. A failure is logged: the console works in any colour. */
   async setTheme(theme?: ThemeScheme): Promise<void> {
     if (!theme) return;
     try {
       const [isIos, isAndroid] = await Promise.all([this.device.isIos, this.device.isAndroid]);
-      await new Promise<void>((resolve) => {
-        this.dom.write(() => {
-          document.documentElement.classList.toggle('palette-dark', this.mode === 'dark');
-          this.applyStyle(theme.style.root);
-          if (isIos) this.applyStyle(theme.style.ios);
-          if (isAndroid) this.applyStyle(theme.style.md);
-          resolve();
-        });
-      });
+      this.paint(theme);
+      if (isIos) this.applyStyle(theme.style.ios);
+      if (isAndroid) this.applyStyle(theme.style.md);
       await this.setStatusBarVisible(this.currentStatusBarVisibility);
     } catch (error) {
       this.log('setTheme', error);
@@ -202,6 +218,7 @@ export class ThemeService {
       statusBarVisible: this.currentStatusBarVisibility,
       textZoom: this.textZoom,
     };
+    lastLook.set(settings);
     await this.storage.set(STORAGE_KEY, settings);
   }
 

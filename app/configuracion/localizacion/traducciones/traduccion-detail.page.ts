@@ -75,7 +75,7 @@ export class TraduccionDetailPage extends AbstractDetailComponent<Traduccion> {
 
   override ionViewDidEnter(): void {
     super.ionViewDidEnter();
-    this.later(FOCUS_DELAY, () => void this.path?.setFocus());
+    this.offerFocus(FOCUS_DELAY, () => this.path);
   }
 
   isStored({ value }: FormGroup): boolean {

@@ -55,7 +55,7 @@ export class TraduccionesListPage extends AbstractListComponent<TraduccionRow> {
 
   override ionViewDidEnter(): void {
     super.ionViewDidEnter();
-    this.later(FOCUS_DELAY, () => void this.searchbar?.setFocus());
+    this.offerFocus(FOCUS_DELAY, () => this.searchbar);
   }
 
   override showAdvancedSearch(options?: AdvancedSearchOptions): void {

@@ -1,0 +1,4 @@
+import { buildClient, installPackages } from './prepare.mjs';
+
+installPackages();
+buildClient();
