@@ -16,12 +16,12 @@ import { themes } from '@core/themes/theme-records';
 import { ThemeService } from '@core/themes/theme.service';
 import { setAssetPath } from '@ionic/core/components';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
-import { provideIonicAngular } from '@ionic/angular/provide';
 import { TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { appRoutes } from './app.routes';
 import { CalmPreloading } from './calm-preloading';
 import { pageTransition } from './page-transition';
+import { provideScreenKit } from './screen-kit';
 
 /** The first screen appears in its colours and in words, not in keys. */
 async function dress(): Promise<void> {
@@ -52,7 +52,7 @@ export const appConfig: ApplicationConfig = {
   providers: [
     provideZoneChangeDetection({ eventCoalescing: true }),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
-    provideIonicAngular({
+    provideScreenKit({
       mode: 'ios',
       innerHTMLTemplatesEnabled: true,
       navAnimation: pageTransition,

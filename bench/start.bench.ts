@@ -1,4 +1,5 @@
 import { chromium, type Page } from '@playwright/test';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
 import { findBrowser } from '../desktop/browser';
@@ -54,19 +55,14 @@ report({
   compared: median(compared),
 });
 
-const scripts: Promise<number>[] = [];
+const scripts = new Set<string>();
 await openLogin((page) =>
-  page.on('response', (response) => {
-    if (response.url().endsWith('.js'))
-      scripts.push(
-        response.body().then(
-          (body) => brotliCompressSync(body).length,
-          () => 0,
-        ),
-      );
+  page.on('request', (request) => {
+    if (request.url().endsWith('.js')) scripts.add(new URL(request.url()).pathname);
   }),
 );
-const kilobytes = (await Promise.all(scripts)).reduce((sum, size) => sum + size, 0) / 1000;
+const sizes = [...scripts].map((file) => brotliCompressSync(readFileSync(join(dist('app'), file))).length);
+const kilobytes = sizes.reduce((sum, size) => sum + size, 0) / 1000;
 const tooMuch = kilobytes > MOST_SCRIPT;
 if (tooMuch) process.exitCode = 1;
 console.log(

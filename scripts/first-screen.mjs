@@ -1,39 +1,66 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-
-/** Files smaller than this come soon enough when they are asked for; too many requests delay the first ones. */
-const WORTH_A_HINT = 4000;
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { rolldown } from 'rolldown';
+import { root } from './prepare.mjs';
 
 /**
- * Lets the browser fetch everything that the first screen needs while it reads the page: the builder names only
- * the first ten files, and the sign-in screen would wait for the others one round after the other.
+ * Every page loads by itself, so the builder cuts the console into hundreds of files, and the first screen would
+ * ask for forty of them in five rounds. Here those become a few, which the browser fetches at once and reads side
+ * by side.
  */
-export function hintFirstScreen(dir) {
-  const stats = join(dir, 'stats.json');
-  const { outputs } = JSON.parse(readFileSync(stats, 'utf8'));
-  const fileOf = (source) => Object.keys(outputs).find((file) => outputs[file].entryPoint === source);
-  const reach = (file, found) => {
-    if (found.has(file)) return found;
-    found.add(file);
-    const needed = outputs[file].imports.filter(({ kind }) => kind === 'import-statement');
-    needed.forEach(({ path }) => reach(path, found));
-    return found;
-  };
-  const start = reach(fileOf('app/main.ts'), new Set());
-  const signIn = [...reach(fileOf('app/login/login.page.ts'), new Set(start))].filter(
-    (file) => !start.has(file) && outputs[file].bytes >= WORTH_A_HINT,
-  );
-  const hints = (files) =>
-    [...files]
-      .sort((a, b) => outputs[b].bytes - outputs[a].bytes)
-      .map((file) => `<link rel="modulepreload" href="${file}">`)
-      .join('');
 
-  const index = join(dir, 'index.html');
-  const html = readFileSync(index, 'utf8')
-    .replace(/<link rel="modulepreload"[^>]*>/g, '')
-    .replace('<script src="main', `${hints(start)}<script src="main`)
-    .replace('</body>', `${hints(signIn)}</body>`);
-  writeFileSync(index, html);
-  rmSync(stats);
-}
+const dir = join(root, 'dist/app');
+const { outputs } = JSON.parse(readFileSync(join(dir, 'stats.json'), 'utf8'));
+const fileOf = (source) => Object.keys(outputs).find((file) => outputs[file].entryPoint === source);
+/** A file and all that it can't run without. */
+const reach = (file, found = new Set()) => {
+  if (found.has(file)) return found;
+  found.add(file);
+  for (const { kind, path } of outputs[file].imports) if (kind === 'import-statement') reach(path, found);
+  return found;
+};
+
+const main = fileOf('app/main.ts');
+const start = reach(main);
+const [framework] = [...start].sort((a, b) => outputs[b].bytes - outputs[a].bytes);
+const base = reach(framework);
+// Each group needs only those before it: in any other order they would wait for each other for ever.
+const groups = {
+  base: [...base].filter((file) => file !== framework),
+  framework: [framework],
+  frame: [...start].filter((file) => file !== main && !base.has(file)),
+  'sign-in': [...reach(fileOf('app/login/login.page.ts'))].filter((file) => !start.has(file)),
+};
+
+const polyfills = readdirSync(dir).find((file) => /^polyfills-.*\.js$/.test(file));
+const bundle = await rolldown({
+  input: { polyfills: join(dir, polyfills), main: join(dir, main) },
+  preserveEntrySignatures: false,
+});
+const { output } = await bundle.generate({
+  codeSplitting: {
+    includeDependenciesRecursively: false,
+    groups: Object.entries(groups).map(([name, files]) => ({
+      name,
+      test: (id) => files.includes(basename(id)),
+    })),
+  },
+  entryFileNames: '[name]-[hash].js',
+  chunkFileNames: ({ name }) => `${name.replace(/-[A-Z0-9]{8}$/, '')}-[hash].js`,
+  hashCharacters: 'base36',
+  minify: { compress: false, mangle: false },
+});
+await bundle.close();
+
+for (const file of readdirSync(dir)) if (/\.js$|^stats\.json$/.test(file)) rmSync(join(dir, file));
+for (const { fileName, code } of output) writeFileSync(join(dir, fileName), code);
+
+const named = (name) => output.find((file) => file.name === name).fileName;
+const hints = Object.keys(groups).map((name) => `<link rel="modulepreload" href="${named(name)}">`);
+const index = join(dir, 'index.html');
+const html = readFileSync(index, 'utf8')
+  .replace(/<link rel="modulepreload"[^>]*>/g, '')
+  .replace(polyfills, named('polyfills'))
+  .replace('<script src="main', `${hints.join('')}<script src="main`)
+  .replace(main, named('main'));
+writeFileSync(index, html);

@@ -3,9 +3,8 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { hintFirstScreen } from './first-screen.mjs';
 
-/** What has to be there before anything runs: packages, a current build, a browser. No imports from packages. */
+/** What has to be there before anything runs: packages, a current build, a browser. No imports but Node's own. */
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const windows = process.platform === 'win32';
@@ -58,10 +57,9 @@ export function buildClient() {
   if (readIf(stamp) === wanted && existsSync(join(root, 'dist/app/index.html'))) return;
   console.log('Building the console…');
   const build = ['node_modules/@angular/cli/bin/ng.js', 'build', '--progress=false', '--stats-json'];
-  if (!run(process.execPath, build)) {
+  if (!run(process.execPath, build) || !run(process.execPath, ['scripts/first-screen.mjs'])) {
     throw new Unprepared('The console could not be built; the lines above say why.');
   }
-  hintFirstScreen(join(root, 'dist/app'));
   mkdirSync(dirname(stamp), { recursive: true });
   writeFileSync(stamp, wanted);
 }

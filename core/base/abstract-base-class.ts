@@ -13,19 +13,19 @@ import type {
   AlertController,
   AlertOptions as KitAlertOptions,
   LoadingController,
+  ModalController,
+  PopoverController,
   SpinnerTypes,
   ToastController,
   ToastOptions as KitToastOptions,
 } from '@ionic/angular';
-import { ModalController } from '@ionic/angular/modal-controller';
 import { NavController } from '@ionic/angular/nav-controller';
-import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { defer, type Observable } from 'rxjs';
 import { NoAnswerError } from '../api/api-error';
 import { AlertQueue } from './alert-queue';
 import { formatOnly, overlayText } from './overlay-text';
-import { ACTION_SHEETS, ALERTS, LOADERS, TOASTS, type Overlays } from './overlays';
+import { ACTION_SHEETS, ALERTS, LOADERS, MODALS, type Overlays, POPOVERS, TOASTS } from './overlays';
 
 export interface AlertOptions extends Omit<KitAlertOptions, 'message'> {
   /** Translation key; `interpolateMessage` holds its values, which are escaped. */
@@ -101,11 +101,11 @@ export abstract class AbstractBaseClass {
   get loadingCtrl(): Overlays<LoadingController> {
     return this.injector.get(LOADERS);
   }
-  get popoverCtrl(): PopoverController {
-    return this.injector.get(PopoverController);
+  get popoverCtrl(): Overlays<PopoverController> {
+    return this.injector.get(POPOVERS);
   }
-  get modalCtrl(): ModalController {
-    return this.injector.get(ModalController);
+  get modalCtrl(): Overlays<ModalController> {
+    return this.injector.get(MODALS);
   }
   get zone(): NgZone {
     return this.injector.get(NgZone);

@@ -6,9 +6,8 @@ import {
   type Params,
   Router,
 } from '@angular/router';
-import { ModalController } from '@ionic/angular/modal-controller';
-import { PopoverController } from '@ionic/angular/popover-controller';
 import { filter } from 'rxjs';
+import { MODALS, POPOVERS } from './overlays';
 import { matchRoute, overlayRoute } from './route-match';
 
 export interface OpenPageOptions {
@@ -30,6 +29,7 @@ interface AnsweringPage {
 /**
  * Opens a page by its route, so that whoever opens it needn't import it: `openPage(this, 'flotas', { present:
  * 'modal' })`. Settles when the page has gone, whatever closed it, with what the page gave to `close(answer)`;
+import { MODALS, POPOVERS } from './overlays';
  * with nothing when it gave nothing or could not be opened.
  */
 export async function openPage<Answer = unknown>(
@@ -89,12 +89,12 @@ async function openOver(injector: Injector, path: string, options: OpenPageOptio
   };
   const overlay =
     options.present === 'popover'
-      ? await injector.get(PopoverController).create({
+      ? await injector.get(POPOVERS).create({
           ...shown,
           event: options.event,
           cssClass: ['page-popover', options.cssClass ?? []].flat(),
         })
-      : await injector.get(ModalController).create(shown);
+      : await injector.get(MODALS).create(shown);
   await overlay.present();
   // Whoever is sent elsewhere, to the login screen for one, takes no open page along.
   const leaving = router.events

@@ -1,33 +1,46 @@
-import { inject, InjectionToken, Injector, type Type } from '@angular/core';
+import { EnvironmentInjector, inject, InjectionToken, runInInjectionContext, type Type } from '@angular/core';
 
 interface Controller {
   create(options: never): Promise<HTMLElement>;
+  dismiss(data?: unknown, role?: string, id?: string): Promise<boolean>;
 }
-export type Overlays<C extends Controller> = Pick<C, 'create'>;
+export type Overlays<C extends Controller> = Pick<C, 'create' | 'dismiss'>;
 
 /** One of the kit's controllers whose code comes when it is first needed: no screen has to wait for it. */
 function onDemand<C extends Controller>(load: () => Promise<Type<C>>) {
   return new InjectionToken<Overlays<C>>('overlays', {
     providedIn: 'root',
     factory: () => {
-      const injector = inject(Injector);
-      const create: Controller['create'] = async (options) => injector.get(await load()).create(options);
-      return { create } as Overlays<C>;
+      const injector = inject(EnvironmentInjector);
+      let made: C | undefined;
+      const controller = async () => {
+        const Kit = await load();
+        return (made ??= runInInjectionContext(injector, () => new Kit()));
+      };
+      const overlays: Controller = {
+        create: async (options) => (await controller()).create(options),
+        dismiss: async (data, role, id) => (await controller()).dismiss(data, role, id),
+      };
+      return overlays as Overlays<C>;
     },
   });
 }
 
 const load = {
   alert: () => import('@ionic/angular/alert-controller').then((file) => file.AlertController),
-  toast: () => import('@ionic/angular/toast-controller').then((file) => file.ToastController),
-  sheet: () => import('@ionic/angular/action-sheet-controller').then((file) => file.ActionSheetController),
   loader: () => import('@ionic/angular/loading-controller').then((file) => file.LoadingController),
+  modal: () => import('@ionic/angular/modal-controller').then((file) => file.ModalController),
+  popover: () => import('@ionic/angular/popover-controller').then((file) => file.PopoverController),
+  sheet: () => import('@ionic/angular/action-sheet-controller').then((file) => file.ActionSheetController),
+  toast: () => import('@ionic/angular/toast-controller').then((file) => file.ToastController),
 };
 
-export const ALERTS = onDemand(load.alert);
-export const TOASTS = onDemand(load.toast);
 export const ACTION_SHEETS = onDemand(load.sheet);
+export const ALERTS = onDemand(load.alert);
 export const LOADERS = onDemand(load.loader);
+export const MODALS = onDemand(load.modal);
+export const POPOVERS = onDemand(load.popover);
+export const TOASTS = onDemand(load.toast);
 
 /** Brings their code before it is needed: the first alert may be the one that says that the network is gone. */
 export async function prepareOverlays(): Promise<void> {

@@ -3,9 +3,16 @@ import { provideHttpClientTesting } from '@angular/common/http/testing';
 import type { EnvironmentProviders, Provider } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { AppConfig } from '@core/config/app-config';
-import { ACTION_SHEETS, ALERTS, LOADERS, TOASTS } from '@core/base/overlays';
+import { ACTION_SHEETS, ALERTS, LOADERS, MODALS, POPOVERS, TOASTS } from '@core/base/overlays';
 import { RowActionChannel } from '@core/realtime/row-actions';
-import { ActionSheetController, AlertController, LoadingController, ToastController } from '@ionic/angular';
+import {
+  ActionSheetController,
+  AlertController,
+  LoadingController,
+  ModalController,
+  PopoverController,
+  ToastController,
+} from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import { NEVER } from 'rxjs';
 
@@ -107,6 +114,8 @@ export function provideCore(): (Provider | EnvironmentProviders)[] {
     provideRouter([]),
     provideTranslateService(),
     { provide: RowActionChannel, useValue: silence },
+    { provide: MODALS, useExisting: ModalController },
+    { provide: POPOVERS, useExisting: PopoverController },
     ...overlays.flatMap(([token, controller]) => [
       { provide: controller, useClass: OverlayStage },
       { provide: token, useExisting: controller },

@@ -40,7 +40,7 @@ export async function answerFile(
   // Addresses of screens have no file of their own: the entry page finds them.
   if (!isFile && extname(path)) return sendJson(response, 404, { message: `There is no ${path}` });
   const file = isFile ? wanted : join(appDir, 'index.html');
-  const isHashed = /[-.][A-Z0-9]{8}\.\w+$/.test(file);
+  const isHashed = /-[A-Za-z0-9]{8}\.(css|js|woff2)$/.test(file);
   response.writeHead(200, {
     'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
     'Cache-Control': isHashed ? 'max-age=31536000, immutable' : 'no-cache',
