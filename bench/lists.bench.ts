@@ -93,11 +93,14 @@ count(
 
 await page.evaluate(() => window.figures.load(0));
 for (let visit = 0; visit < 50; visit++) await page.evaluate(() => window.figures.visit());
+// Frames and timers that were already asked for end first.
+await page.waitForTimeout(1000);
 await session.send('HeapProfiler.collectGarbage');
+// The last one that was in front is remembered until another page comes.
 count(
   'Pages left behind by 50 visits to list and record',
   await page.evaluate(() => window.figures.pagesAlive()),
-  2,
+  1,
 );
 
 await openWidgets(page);

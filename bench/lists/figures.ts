@@ -119,7 +119,7 @@ export class Figures {
     await until(() => location.pathname.startsWith('/muestra/'));
     await nextFrame();
     await nav.navigateRoot('/muestras-inicio', { animated: false });
-    await nextFrame();
+    await until(() => !document.querySelector('bench-people, bench-person'));
   }
 
   pagesAlive(): number {

@@ -245,7 +245,8 @@ export class ThemeService {
     const checked = this.checkedComponents;
     if (component) {
       checked.previous = checked.current;
-      checked.current = component;
+      // Its name is enough: a page that has gone must not live on in here.
+      checked.current = { selector: component.selector };
     } else {
       checked.current = checked.previous;
     }
