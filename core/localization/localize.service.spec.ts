@@ -43,6 +43,15 @@ describe('LocalizeService', () => {
   });
 
   it.each([
+    ['LL', '2027-03-01', '1 de març de 2027'],
+    ['LLLL', '2027-04-01 08:05', 'dijous 1 d’abril de 2027 a les 8:05'],
+    ['MMMM YYYY', '2027-03-01', 'març 2027'],
+  ])('writes dates as Catalans do: %s', (format, date, written) => {
+    localize.setLanguage('ca');
+    expect(localize.localizedDateTime(date, format)).toBe(written);
+  });
+
+  it.each([
     ['es', ',', '.', true],
     ['ca', ',', '.', true],
     ['en', '.', ',', false],

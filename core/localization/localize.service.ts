@@ -14,7 +14,7 @@ import { AppConfig, type CurrencyRecord, type LanguageRecord } from '@core/confi
 import { firstValue } from '@core/util/streams';
 import { TranslateService, type TranslationObject } from '@ngx-translate/core';
 import dayjs, { type ConfigType } from 'dayjs';
-import 'dayjs/locale/ca';
+import './catalan-dates';
 import 'dayjs/locale/es';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
 import { first } from 'rxjs';
