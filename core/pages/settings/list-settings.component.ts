@@ -28,6 +28,7 @@ import {
 } from 'ionicons/icons';
 import type { Subscription } from 'rxjs';
 import { closeSideMenu } from '../menu/side-menu';
+import { Choice } from './choice.directive';
 import {
   type FieldSet,
   type GroupSetting,
@@ -63,7 +64,7 @@ const GROUPING_DELAY = 100;
  */
 @Component({
   selector: 'list-settings',
-  imports: [ChevronUpDownComponent, IonIcon, NgTemplateOutlet, TranslatePipe],
+  imports: [ChevronUpDownComponent, Choice, IonIcon, NgTemplateOutlet, TranslatePipe],
   templateUrl: './list-settings.component.html',
   styleUrl: './list-settings.component.css',
 })
