@@ -88,6 +88,15 @@ describe('SelectForeignComponent', () => {
     expect(host.control.interfacePresented).toBe(false);
   });
 
+  it('leaves the cursor to those who type elsewhere by then', async () => {
+    const other = document.body.appendChild(document.createElement('input'));
+    await click();
+    other.focus();
+    await vi.waitFor(() => expect(host.control.isFocused).toBe(false));
+    expect(document.activeElement).toBe(other);
+    other.remove();
+  });
+
   it('says so when no page holds its form', async () => {
     host.frm = new FormGroup({ datos: new FormGroup({ idFlota: new FormControl<unknown>(3) }) });
     await expect(click()).rejects.toThrow(

@@ -182,8 +182,15 @@ export class SelectForeignComponent extends AbstractControl<unknown> {
     } finally {
       this.interfacePresented = false;
       this.isFocused = true;
-      this.later(FOCUS_DELAY, () => void this.setFocus());
+      this.later(FOCUS_DELAY, () => this.comeBack());
     }
+  }
+
+  /** The cursor returns from the picker, unless somebody types elsewhere by now. */
+  private comeBack(): void {
+    const { activeElement, body } = document;
+    if (!activeElement || activeElement === body) void this.setFocus();
+    else if (activeElement !== this.layer?.nativeElement) this.onIonBlur(new FocusEvent('blur'));
   }
 
   private take(row: Row, host: ForeignHost, path: string[], key: string, options: PickFromOptions): void {

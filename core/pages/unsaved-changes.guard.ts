@@ -6,6 +6,8 @@ import { type MaybeAsync, toAsync } from '@core/util/streams';
 
 /** What the guard asks of a page that can hold unsaved changes. */
 export interface EditingPage {
+  /** The last save, which may still be on its way. */
+  readonly saveInProgress?: Promise<unknown>;
   hasUnsavedChanges(): boolean;
   canSaveChanges(): boolean;
   /** Fails, or answers nothing and keeps its changes, when they could not be stored. */
@@ -13,6 +15,8 @@ export interface EditingPage {
 }
 
 const HORIZONTAL = 'alert-horitzontal-buttons';
+/** Milliseconds that whoever leaves waits for a save before being asked. */
+const PATIENCE = 10_000;
 
 /** Nobody leaves a record with unsaved changes without being asked, or before a wanted save has succeeded. */
 @Injectable({ providedIn: 'root' })
@@ -22,11 +26,22 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   private readonly asking = new Map<EditingPage, Promise<boolean>>();
 
   async canDeactivate(page: EditingPage): Promise<boolean> {
-    if (!this.auth.isAuthenticated || !page.hasUnsavedChanges()) return true;
-    const asked =
-      this.asking.get(page) ?? (page.canSaveChanges() ? this.askToSave(page) : this.askToDiscard());
+    const asked = this.asking.get(page) ?? this.ask(page);
     this.asking.set(page, asked);
     return asked.finally(() => this.asking.delete(page));
+  }
+
+  private async ask(page: EditingPage): Promise<boolean> {
+    if (!this.mayLose(page)) return true;
+    // Whoever saves and leaves has said what they want.
+    const saved = page.saveInProgress?.catch(() => undefined);
+    if (saved) await Promise.race([saved, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+    if (!this.mayLose(page)) return true;
+    return page.canSaveChanges() ? this.askToSave(page) : this.askToDiscard();
+  }
+
+  private mayLose(page: EditingPage): boolean {
+    return this.auth.isAuthenticated && page.hasUnsavedChanges();
   }
 
   private async askToSave(page: EditingPage): Promise<boolean> {

@@ -216,6 +216,24 @@ describe('AbstractDetailComponent', () => {
       expect(nav.pop).not.toHaveBeenCalled();
     });
 
+    it('asks nothing of those who save and leave at once, unless the save fails', async () => {
+      const page = await open(5);
+      type(page, { nombre: 'Norte' });
+      const refused = page.saveRow().catch(() => 'refused');
+      let left = leave(page);
+      await answer('PUT', 'zona?id=5', { api_code: 1, message: 'Ya existe' }, 500);
+      await (await alert()).dismiss();
+      expect(await refused).toBe('refused');
+      await (await alert()).press('buttons.cancel');
+      expect(await left).toBe(false);
+
+      void page.saveRow();
+      left = leave(page);
+      const shown = alerts.shown.length;
+      await answer('PUT', 'zona?id=5', { ...stored, nombre: 'Norte' });
+      expect([await left, alerts.shown.length]).toEqual([true, shown]);
+    });
+
     it.each([
       ['No', true, (shown: { press(name: string): unknown }) => shown.press('buttons.no')],
       ['Cancel', false, (shown: { press(name: string): unknown }) => shown.press('buttons.cancel')],
@@ -247,15 +265,16 @@ describe('AbstractDetailComponent', () => {
       const page = await open(5);
       type(page, { nombre: 'Mine' });
       page.row.flotas!.push({ idreg: 'new', idFlota: 8 });
+      page.frm.patchValue({ color: 'filled in by the page' });
       page.markAsDirty();
 
       change({ idreg: 4 }, { idreg: 5 });
       await answer('GET', 'zona?id=5', { idreg: 5, nombre: 'Theirs', color: 'green', activa: 0, flotas: [] });
       await settle();
-      expect(page.frm.value).toMatchObject({ nombre: 'Mine', color: 'green', activa: 0 });
+      expect(page.frm.value).toMatchObject({ nombre: 'Mine', color: 'filled in by the page', activa: 0 });
       expect(page.row).toMatchObject({
         nombre: 'Mine',
-        color: 'green',
+        activa: 0,
         flotas: [{ idFlota: 7 }, { idFlota: 8 }],
       });
       expect(page.hasUnsavedChanges()).toBe(true);

@@ -38,7 +38,8 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   isPickRowMode = false;
   pickRowTimestamp?: string;
 
-  private saveInProgress?: Promise<unknown>;
+  /** The last save, which may still be on its way. */
+  saveInProgress?: Promise<unknown>;
 
   /** The side menu of this record, when it has one: it takes the place of the main menu while the page shows. */
   get menuId(): string | undefined {

@@ -117,6 +117,16 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
     this.checkForChanges();
   }
 
+  /** What the page has filled in for the user, such as a password from its dialog, counts as typed from here on. */
+  protected markFilledIn(form: FormGroup, stored: object): void {
+    for (const [name, control] of Object.entries(form.controls)) {
+      const before = (stored as Record<string, unknown>)[name];
+      if (control instanceof FormGroup) this.markFilledIn(control, before ?? {});
+      else if (control instanceof FormControl && differsFromPristine({ of: before }, { of: control.value }))
+        control.markAsDirty();
+    }
+  }
+
   normalizeToMySQL<T>(value: T): T {
     return normalizeToMySQL(value);
   }

@@ -84,9 +84,10 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     await this.goBack();
   }
 
-  /** Leaves the page, unless the user has already done so while an answer was on its way. */
+  /** Leaves the page, unless the user has already done so, or is about to, while an answer was on its way. */
   protected async goBack(answer?: unknown): Promise<void> {
-    if (!this.destroyed && !this.isCovered) await this.close(answer);
+    const isLeaving = !this.isOverlay && !!this.router.currentNavigation();
+    if (!this.destroyed && !this.isCovered && !isLeaving) await this.close(answer);
   }
 
   /** Reads the row and shows it. */
@@ -232,6 +233,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
 
   private mergeRefreshed(row: Row, options: RowPatchOptions) {
     const { arrayMerge = 'clone', arrayCombine, preserveChanges = true } = options;
+    if (this.pristine) this.markFilledIn(this.frm, this.formRow(this.pristine));
     this.patchFormGroup(this.frm, this.formRow(row), options);
     this.frm.updateValueAndValidity();
     const unsaved = preserveChanges ? this.takeOutChanges() : {};
