@@ -50,6 +50,8 @@ export class PermissionsPage extends AbstractComponent {
   tree?: PermissionTree;
   loading = false;
   expandedAll = false;
+  /** The last save, which may still be on its way. */
+  saveInProgress?: Promise<unknown>;
   private readonly service = inject(RolesService);
 
   override ngOnInit(): void {
@@ -107,7 +109,7 @@ export class PermissionsPage extends AbstractComponent {
   }
 
   save(): void {
-    this.saveChanges().catch(() => undefined);
+    this.saveInProgress = this.saveChanges().catch(() => undefined);
   }
 
   // The tree on screen
