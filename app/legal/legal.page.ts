@@ -83,7 +83,7 @@ export class LegalPage extends AbstractComponent {
   /** Whoever leaves without an answer has refused. */
   override ionViewDidLeave(): void {
     super.ionViewDidLeave();
-    if (this.acceptPolicyEnabled && !this.acceptPolicySubmitted) this.acceptPolicy(false);
+    if (this.acceptPolicyEnabled && !this.acceptPolicySubmitted) this.service.policyAccepted.next(false);
   }
 
   acceptPolicy(answer: boolean): void {

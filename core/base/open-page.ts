@@ -29,7 +29,6 @@ interface AnsweringPage {
 /**
  * Opens a page by its route, so that whoever opens it needn't import it: `openPage(this, 'flotas', { present:
  * 'modal' })`. Settles when the page has gone, whatever closed it, with what the page gave to `close(answer)`;
-import { MODALS, POPOVERS } from './overlays';
  * with nothing when it gave nothing or could not be opened.
  */
 export async function openPage<Answer = unknown>(
