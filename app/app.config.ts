@@ -6,7 +6,13 @@ import {
   provideAppInitializer,
   provideZoneChangeDetection,
 } from '@angular/core';
-import { provideRouter, RouteReuseStrategy, withPreloading, withRouterConfig } from '@angular/router';
+import {
+  provideRouter,
+  RouteReuseStrategy,
+  withNavigationErrorHandler,
+  withPreloading,
+  withRouterConfig,
+} from '@angular/router';
 import { AuthInterceptor } from '@core/auth/auth.interceptor';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
@@ -20,6 +26,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { appRoutes } from './app.routes';
 import { CalmPreloading } from './calm-preloading';
+import { FailedNavigation } from './failed-navigation';
 import { pageTransition } from './page-transition';
 import { provideScreenKit } from './screen-kit';
 
@@ -60,6 +67,7 @@ export const appConfig: ApplicationConfig = {
     }),
     provideRouter(
       appRoutes,
+      withNavigationErrorHandler((failure) => inject(FailedNavigation).answer(failure)),
       withPreloading(CalmPreloading),
       withRouterConfig({ paramsInheritanceStrategy: 'always', canceledNavigationResolution: 'computed' }),
     ),

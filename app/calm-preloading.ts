@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { PreloadingStrategy, Route } from '@angular/router';
-import { from, type Observable, switchMap } from 'rxjs';
+import { catchError, EMPTY, from, type Observable, switchMap } from 'rxjs';
 
 /** Milliseconds in which the page that was asked for has the machine to itself. */
 const HEAD_START = 1500;
@@ -18,6 +18,10 @@ export class CalmPreloading implements PreloadingStrategy {
 
   preload(_route: Route, load: () => Observable<unknown>): Observable<unknown> {
     this.last = this.last.then(idle);
-    return from(this.last).pipe(switchMap(load));
+    return from(this.last).pipe(
+      switchMap(load),
+      // Without network for a moment: the next navigation asks again for what is missing.
+      catchError(() => EMPTY),
+    );
   }
 }

@@ -58,6 +58,9 @@ export class Backend {
   putRows = (plural: string, rows: unknown) => this.call<void>('POST', `rows/${plural}`, rows);
 }
 
+/** The built console. */
+export const APP = join(import.meta.dirname, '../dist/app');
+
 export const PASSWORD = 'Clave123';
 
 export async function signIn(page: Page, who = 'super'): Promise<void> {
@@ -81,7 +84,7 @@ export const test = base.extend<{ backend: Backend; otherConsoles: void }, { san
   sandboxUrl: [
     // eslint-disable-next-line no-empty-pattern
     async ({}, use) => {
-      const sandbox = await startSandbox({ port: 0, appDir: join(import.meta.dirname, '../dist/app') });
+      const sandbox = await startSandbox({ port: 0, appDir: APP });
       await use(sandbox.url);
       await sandbox.close();
     },

@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
-import { type Backend, expect, goTo, signIn, test } from './harness';
+import { APP, type Backend, expect, goTo, signIn, test } from './harness';
 
 const accept = (page: Page) => page.getByRole('alertdialog').getByRole('button', { name: 'Aceptar' }).click();
 
@@ -110,6 +112,25 @@ test('every role has its own menu and home', async ({ page }) => {
   await signIn(page, 'conductor');
   await expect(page.locator('vehicle-card')).toContainText(/\d{4} [A-Z]{3}/);
   await expect(menu.getByText('Contactar')).toHaveCount(0);
+});
+
+test('an address without a page leads home, and a page whose code does not come says so', async ({
+  page,
+}) => {
+  await signIn(page);
+  const code = readdirSync(APP).find(
+    (name) => name.endsWith('.js') && readFileSync(join(APP, name), 'utf8').includes('app-administracion'),
+  );
+  await page.route(`**/${code}`, (route) => route.abort());
+  await page.goto('/nowhere');
+  await page.waitForURL('**/home');
+  const administration = page.locator('main-menu #menu-administracion');
+  await administration.click();
+  await expect(page.getByRole('alertdialog')).toContainText('El servidor no responde');
+  await accept(page);
+  await page.unroute(`**/${code}`);
+  await administration.click();
+  await expect(page.locator('app-administracion')).toBeVisible();
 });
 
 test('a message that could not be sent stays as it was typed', async ({ page, backend }) => {
