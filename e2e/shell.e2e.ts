@@ -133,6 +133,19 @@ test('an address without a page leads home, and a page whose code does not come 
   await expect(page.locator('app-administracion')).toBeVisible();
 });
 
+test('the main menu comes and goes with the width of the window, also beside a list with its own', async ({
+  page,
+}) => {
+  await signIn(page);
+  await page.setViewportSize({ width: 1000, height: 800 });
+  await goTo(page, '/usuarios');
+  const main = page.locator('main-menu');
+  await expect(page.locator('app-usuarios-list #menuButton')).toBeVisible();
+  await expect(main).toBeHidden();
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await expect(main.locator('#menu-home')).toBeVisible();
+});
+
 test('a message that could not be sent stays as it was typed', async ({ page, backend }) => {
   await signIn(page, 'cliente');
   await goTo(page, '/contactar');

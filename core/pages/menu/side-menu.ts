@@ -16,6 +16,13 @@ export async function switchSideMenu(injector: Injector, menuId: string, shown: 
   if (shown ? !beside : injector.get(AuthService).isAuthenticated) await menus.enable(!shown, MAIN_MENU);
 }
 
+/** The window has changed its width under a page with a menu of its own: now there is room for both, or no more. */
+export async function shareRoom(injector: Injector, beside: boolean): Promise<void> {
+  const menus = injector.get(MenuController);
+  const all = await menus.getMenus();
+  if (all.some(({ side, disabled }) => side === 'end' && !disabled)) await menus.enable(beside, MAIN_MENU);
+}
+
 const PATIENCE = 20;
 
 /** Closes the menu that is open. The kit ignores this while one is still opening, so it is asked again. */
