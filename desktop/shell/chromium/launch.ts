@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { deepMerge } from '../../../core/util/deep-merge-engine';
 import { DevtoolsPipe } from './devtools-pipe';
 
 /** The window is empty until the client's files can be served; its address names it to the browser. */
@@ -25,10 +26,16 @@ const FLAGS = [
   '--allow-running-insecure-content',
 ];
 
-/** A console has no use for a browser's offers to keep passwords, fill addresses or translate. */
+/**
+ * A console has no use for a browser's offers to keep passwords, fill addresses or translate. And whoever saves
+ * several documents in a row gets them all: a browser would hold back the second one and ask.
+ */
 const PREFERENCES = {
   credentials_enable_service: false,
-  profile: { password_manager_enabled: false },
+  profile: {
+    password_manager_enabled: false,
+    default_content_setting_values: { automatic_downloads: 1 },
+  },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
 };
@@ -36,6 +43,23 @@ const PREFERENCES = {
 export interface RunningBrowser {
   process: ChildProcess;
   pipe: DevtoolsPipe;
+}
+
+/** Puts our preferences among the browser's own, and answers what stands there now. */
+async function prepareProfile(file: string): Promise<string> {
+  const text = await readFile(file, 'utf8').catch(() => '{}');
+  let record: object;
+  try {
+    record = JSON.parse(text) as object;
+  } catch {
+    record = {};
+  }
+  const wanted = JSON.stringify(deepMerge(record, PREFERENCES));
+  if (wanted !== text) {
+    await mkdir(dirname(file), { recursive: true });
+    await writeFile(file, wanted);
+  }
+  return wanted;
 }
 
 export async function launchBrowser(
@@ -47,19 +71,14 @@ export async function launchBrowser(
   if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) {
     throw new Error('There is no display to open a window on.');
   }
+  await mkdir(userDataDir, { recursive: true, mode: 0o700 });
   const profile = join(userDataDir, 'window');
-  const preferences = join(profile, 'Default', 'Preferences');
-  const known = await readFile(preferences, 'utf8').catch(() => undefined);
-  if (known === undefined) {
-    await mkdir(userDataDir, { recursive: true, mode: 0o700 });
-    await mkdir(dirname(preferences), { recursive: true });
-    await writeFile(preferences, JSON.stringify(PREFERENCES));
-  }
+  const known = await prepareProfile(join(profile, 'Default', 'Preferences'));
   const flags = [
     ...FLAGS,
     `--user-data-dir=${profile}`,
     // From then on the browser itself remembers where the window was.
-    ...(known?.includes('"app_window_placement"') ? [] : ['--window-size=1000,800']),
+    ...(known.includes('"app_window_placement"') ? [] : ['--window-size=1000,800']),
     ...(dev ? ['--auto-open-devtools-for-tabs'] : []),
     // For the root user Chromium starts only without its sandbox, and warns about it unless under test.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
