@@ -17,8 +17,11 @@ export function stayInClient(origin: string) {
     if (!isOwn(destination.url)) event.preventDefault();
   });
 
+  // Without a size of its own a second window would come with a browser's tabs and address bar.
   const openWindow = window.open.bind(window);
-  window.open = (address, ...more) => (isOwn(address) ? openWindow(address, ...more) : null);
+  const likeThis = () => `popup,width=${outerWidth},height=${outerHeight}`;
+  window.open = (address, name, features) =>
+    isOwn(address) ? openWindow(address, name, features || likeThis()) : null;
   for (const kind of ['click', 'auxclick'] as const) {
     document.addEventListener(
       kind,
@@ -49,6 +52,7 @@ export async function showBadge(count: number) {
     document.querySelector<HTMLLinkElement>('link[rel~="icon"]') ??
     document.head.appendChild(Object.assign(document.createElement('link'), { rel: 'icon' }));
   const plain = (link.dataset['plain'] ??= link.href);
+  link.dataset['count'] = text;
   if (!count) {
     link.href = plain || 'data:,';
     return;
@@ -57,11 +61,14 @@ export async function showBadge(count: number) {
   const pen = canvas.getContext('2d')!;
   if (plain) {
     const icon = new Image();
+    // Not decode(): a minimised window, which needs its badge most, would wait until it is seen again.
+    const loaded = new Promise((resolve) => {
+      icon.onload = () => resolve(true);
+      icon.onerror = () => resolve(false);
+    });
     icon.src = plain;
-    await icon.decode().then(
-      () => pen.drawImage(icon, 0, 0, 64, 64),
-      () => undefined,
-    );
+    if (await loaded) pen.drawImage(icon, 0, 0, 64, 64);
+    if (link.dataset['count'] !== text) return;
   }
   pen.fillStyle = '#d3302f';
   pen.beginPath();
