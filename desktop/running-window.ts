@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises';
 import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 
 /** Where the running window listens for a second start with the same data folder. */
 function addressFor(userDataDir: string): string {
@@ -10,6 +11,9 @@ function addressFor(userDataDir: string): string {
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
   return join(process.env['XDG_RUNTIME_DIR'] ?? tmpdir(), `${name}.sock`);
 }
+
+/** A window that is closing has ended after this time. */
+const PATIENCE = 10_000;
 
 /**
  * Makes this start the one with the window: `comeToFront` runs whenever the application is started again.
@@ -20,24 +24,31 @@ export async function claimWindow(
   comeToFront: () => Promise<void>,
 ): Promise<Server | undefined> {
   const address = addressFor(userDataDir);
-  if (await callRunningWindow(address)) return undefined;
+  const since = Date.now();
+  for (let answer = await callRunningWindow(address); answer; answer = await callRunningWindow(address)) {
+    if (answer === 'here') return undefined;
+    if (Date.now() - since > PATIENCE) throw new Error('The former window does not end.');
+    await delay(100);
+  }
   // A window that ended without a goodbye leaves its address behind.
   if (process.platform !== 'win32') await rm(address, { force: true });
   const server = createServer((call) => {
     call.on('error', () => undefined);
-    comeToFront()
-      .catch((error: unknown) => console.error(error))
-      .finally(() => call.end('here'));
+    comeToFront().then(
+      () => call.end('here'),
+      () => call.end('closing'),
+    );
   });
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(address, resolve));
   return server;
 }
 
-function callRunningWindow(address: string): Promise<boolean> {
+/** "here" when the window has come to the front, "closing" when it is on its way out, nothing without one. */
+function callRunningWindow(address: string): Promise<string> {
   return new Promise((resolve) => {
     const call = connect(address);
-    call.on('data', () => call.end());
-    call.on('end', () => resolve(true));
-    call.on('error', () => resolve(false));
+    call.on('data', (answer) => resolve(answer.toString()));
+    call.on('end', () => resolve('closing'));
+    call.on('error', () => resolve(''));
   });
 }

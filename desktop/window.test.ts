@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -47,7 +47,7 @@ describe('The desktop window', { timeout: 120_000 }, () => {
     await writeFile(join(folder, 'app/inner.html'), '<h1>Inner</h1>');
     await writeFile(join(folder, 'app/assets/environment.json'), '{"api":"https://real/api","env":"pro"}');
     // Test machines have neither microphone nor camera.
-    const browser = `#!/bin/sh\nexec "${findBrowser()}" --use-fake-device-for-media-stream "$@"\n`;
+    const browser = `#!/bin/sh\nHOME='${folder}' exec "${findBrowser()}" --use-fake-device-for-media-stream "$@"\n`;
     await writeFile(join(folder, 'browser'), browser, { mode: 0o755 });
     outside = createServer((request, response) => {
       visits.push(request.url ?? '');
@@ -159,6 +159,16 @@ describe('The desktop window', { timeout: 120_000 }, () => {
     assert.equal(await inPage('document.title'), 'Quendra');
   });
 
+  it('saves every document, also several in a row', async () => {
+    const names = ['a.pdf', 'b.pdf', 'c.pdf'];
+    await inPage(`${JSON.stringify(names)}.forEach((download) => {
+      const href = URL.createObjectURL(new Blob(['text']));
+      Object.assign(document.createElement('a'), { href, download }).click();
+    })`);
+    const saved = () => readdir(join(folder, 'Downloads')).catch(() => []);
+    await until(async () => names.join() === (await saved()).sort().join());
+  });
+
   it('comes to the front on a second start, and remembers its place for the next one', async () => {
     const window = async () => {
       const targetId = shell()['main'].id;
@@ -178,10 +188,18 @@ describe('The desktop window', { timeout: 120_000 }, () => {
     assert.equal(second.shell, undefined);
     await second.closed;
 
+    // Started again while it is still closing, it must not take the old window for an open one.
     await plugin('exitApp()').catch(() => undefined);
-    await desktop.closed;
     desktop = await open();
     assert.deepEqual((await window()).bounds, { ...place, windowState: 'normal' });
+  });
+
+  it('goes on in its second window when the first one is closed', async () => {
+    await inPage('void open("/second")');
+    await until(() => shell()['clients'].size === 2);
+    await shell()['pipe'].browser.call('Target.closeTarget', { targetId: shell()['main'].id });
+    await until(() => shell()['clients'].size === 1);
+    await until(() => inPage('location.pathname === "/second" && !!globalThis.desktopPlatform'));
   });
 });
 

@@ -44,7 +44,8 @@ export class ChromiumShell implements Shell {
   private readonly pipe: DevtoolsPipe;
   private readonly services: ServicePage;
   private readonly bridge: Bridge;
-  private main!: { id: string; page: DevtoolsSession };
+  /** The client's windows by their target, the oldest first. */
+  private readonly clients = new Map<string, DevtoolsSession>();
   /** Windows of outside pages by their target, with those that such a page opens itself. */
   private readonly outside = new Map<string, OutsideTarget>();
   /** Who waits for a window that was asked for, in this order. */
@@ -74,7 +75,7 @@ export class ChromiumShell implements Shell {
     browser.on('Target.targetDestroyed', ({ targetId }: { targetId: string }) => {
       this.outside.get(targetId)?.end();
       this.outside.delete(targetId);
-      if (targetId === this.main?.id) void this.close();
+      if (this.clients.delete(targetId) && !this.clients.size) void this.close();
     });
 
     const [{ userAgent }, { targetId }] = await Promise.all([
@@ -86,12 +87,19 @@ export class ChromiumShell implements Shell {
       browser.call('Browser.grantPermissions', { origin: this.client.origin, permissions: ['audioCapture'] }),
     ]);
     this.userAgent = `${userAgent} QuendraDesktop/${this.client.version}`;
-    this.main = { id: targetId, page: await this.attach(targetId) };
-    await this.loadClient(this.main.page, targetId, `${this.client.origin}/`);
+    await this.loadClient(targetId, `${this.client.origin}/`);
+  }
+
+  /** The window that stands for the console: the first one, or whichever has stayed longest. */
+  private get main(): { id: string; page: DevtoolsSession } {
+    const [oldest] = this.clients;
+    if (!oldest) throw new Error('The window is closed.');
+    return { id: oldest[0], page: oldest[1] };
   }
 
   async close() {
     const { process } = this.browser;
+    this.clients.clear();
     const impatience = setTimeout(() => process.kill('SIGKILL'), 5000);
     // The browser may be gone before it answers.
     this.pipe.browser.call('Browser.close').catch(() => undefined);
@@ -113,11 +121,13 @@ export class ChromiumShell implements Shell {
   }
 
   async reload() {
-    await this.main.page.call('Page.reload', { ignoreCache: true });
+    await Promise.all(
+      [...this.clients.values()].map((page) => page.call('Page.reload', { ignoreCache: true })),
+    );
   }
 
   async setBadge(count: number) {
-    await this.main.page.evaluate(pageScript(showBadge, count));
+    await Promise.all([...this.clients.values()].map((page) => page.evaluate(pageScript(showBadge, count))));
   }
 
   readClipboard() {
@@ -174,7 +184,9 @@ export class ChromiumShell implements Shell {
     });
   }
 
-  private async loadClient(page: DevtoolsSession, targetId: string, address: string) {
+  private async loadClient(targetId: string, address: string) {
+    const page = await this.attach(targetId);
+    this.clients.set(targetId, page);
     page.on('Page.windowOpen', ({ url }: { url: string }) => (this.asked = url));
     await new ClientPage(this.client, this.bridge, page, targetId).load(address, this.userAgent);
   }
@@ -195,9 +207,9 @@ export class ChromiumShell implements Shell {
       found(target);
     } else if (target.openerId && this.outside.has(target.openerId)) {
       this.outside.set(target.targetId, new OutsideTarget(target.targetId, target.url, this.pipe));
-    } else if (target.openerId && isOwnAddress(this.asked)) {
+    } else if (isOwnAddress(this.asked)) {
       const address = this.asked;
-      void this.attach(target.targetId).then((page) => this.loadClient(page, target.targetId, address));
+      void this.loadClient(target.targetId, address);
     } else {
       void this.pipe.browser.call('Target.closeTarget', { targetId: target.targetId });
     }
