@@ -15,10 +15,14 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { checkmark } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
 import type { Role } from '../role.model';
 import { type PermissionsKind, RolesService } from '../roles.service';
 import { type PermissionNode, PermissionTree } from './permission-tree';
+
+addIcons({ checkmark });
 
 /** What a role, or one user beyond their role, may do. */
 @Component({
