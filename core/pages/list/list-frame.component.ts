@@ -30,7 +30,7 @@ import {
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
-import { add, closeCircle, fileTrayOutline } from 'ionicons/icons';
+import { add, closeCircle, fileTrayOutline, searchOutline } from 'ionicons/icons';
 import type { AbstractListComponent } from './abstract-list.component';
 import { ListFailure } from './list-failure.component';
 import { ListRows } from './list-rows.component';
@@ -38,7 +38,7 @@ import { ListCells, ListRow, ListSlot, type ListSlotName } from './list-slots';
 import { MultiSelectFooter } from './multi-select-footer.component';
 import { ResultsLine } from './results-line.component';
 
-addIcons({ add, closeCircle, fileTrayOutline });
+addIcons({ add, closeCircle, fileTrayOutline, searchOutline });
 
 /**
  * What every list page has around its rows: header, search bar, results line, groups, paging and buttons.
@@ -112,6 +112,13 @@ export class ListFrame implements AfterViewInit {
 
   get isTable(): boolean {
     return !!this.cellsSlot && this.list.isListTableView && !this.list.isOverlay;
+  }
+
+  /** Some lists are too long to be shown before one says what to look for. */
+  get waitsForSearch(): boolean {
+    const { list } = this;
+    const asksAtOnce = list.list.requestOnInit || list.requestOnInit;
+    return !asksAtOnce && !list.embeded && !list.answered && !list.loading && !list.shown.count;
   }
 
   loadMore(event: Event): void {
