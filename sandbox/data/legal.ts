@@ -25,13 +25,13 @@ export const LEGAL: Readonly<Record<number, string>> = {
     ],
     [
       '2. Dades personals',
-      'Les seves dades es fan servir per prestar el servei i no se cedeixen sense el seu permís.',
+      'Les vostres dades es fan servir per prestar el servei i no se cedeixen sense el vostre permís.',
     ],
     [
       '3. Cancel·lacions',
       'Un servei cancel·lat fora de termini pot tenir un cost, que es mostra abans de confirmar.',
     ],
-    ['4. Contacte', "Ens pot escriure des del formulari de contacte de l'aplicació."],
+    ['4. Contacte', "Ens podeu escriure des del formulari de contacte de l'aplicació."],
   ]),
   3: page('General conditions', [
     ['1. Purpose', 'These conditions govern the use of the platform to book and provide taxi services.'],
