@@ -63,3 +63,14 @@ test('without network a save says so and keeps everything', async ({ page, conte
   await expect(record(page)).toHaveCount(0);
   expect(await stored(backend)).toMatchObject({ nativeName: 'Català central' });
 });
+
+test('the browser asks before a closed or reloaded window takes along what was typed', async ({ page }) => {
+  await openRecord(page);
+  await field(page, 1).click();
+  await page.keyboard.type('!');
+  const question = page.waitForEvent('dialog');
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  expect((await question).type()).toBe('beforeunload');
+  await (await question).dismiss();
+  await expect(field(page, 1)).toHaveValue(/!/);
+});

@@ -3,6 +3,7 @@ import type { CanDeactivateFn } from '@angular/router';
 import { AuthService } from '@core/auth/auth.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
+import { fromEvent, type Subscription } from 'rxjs';
 
 /** What the guard asks of a page that can hold unsaved changes. */
 export interface EditingPage {
@@ -77,3 +78,10 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
 /** The leave guard of the editing routes. */
 export const canDeactivateUnsavedChanges: CanDeactivateFn<EditingPage> = (page) =>
   inject(UnsavedChangesGuard).canDeactivate(page);
+
+/** Whoever closes or reloads the window over unsaved changes gets the browser's own question. */
+export function askBeforeUnload(page: Pick<EditingPage, 'hasUnsavedChanges'>): Subscription {
+  return fromEvent(window, 'beforeunload').subscribe((event) => {
+    if (page.hasUnsavedChanges()) event.preventDefault();
+  });
+}

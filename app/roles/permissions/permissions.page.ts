@@ -1,5 +1,6 @@
 import { Component, inject, Input } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { askBeforeUnload } from '@core/pages/unsaved-changes.guard';
 import { ChevronForwardDownComponent } from '@core/widgets/chevron-forward-down.component';
 import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
 import {
@@ -60,6 +61,7 @@ export class PermissionsPage extends AbstractComponent {
 
   override ngOnInit(): void {
     super.ngOnInit();
+    this.subscriptions.push(askBeforeUnload(this));
     const { idRole, idUser, userName } = this.route.snapshot.queryParams;
     this.idRole = Number(idRole) || undefined;
     this.idUser = Number(idUser) || undefined;

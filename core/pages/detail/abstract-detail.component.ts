@@ -11,7 +11,7 @@ import { pickRowNotify as pickRowAnswers } from '@core/entity/row-picker';
 import { deepClone } from '@core/util/deep';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
 import { switchSideMenu } from '../menu/side-menu';
-import { UnsavedChangesGuard } from '../unsaved-changes.guard';
+import { askBeforeUnload, UnsavedChangesGuard } from '../unsaved-changes.guard';
 import { answered, DetailRow } from './detail-row';
 
 export interface SaveRowOptions extends Omit<ServiceSaveOptions, 'host'> {
@@ -56,6 +56,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
       // Closing a sheet or a picker ends an action like any other; what failed has been told.
       this.executeMenuAction(action).catch((end: unknown) => console.warn(`${action.name}:`, end));
     });
+    this.subscriptions.push(askBeforeUnload(this));
     if (this.modal) {
       this.modal.canDismiss = () => this.injector.get(UnsavedChangesGuard).canDeactivate(this);
     }
