@@ -261,6 +261,13 @@ describe('a list page', () => {
       ['caret-up', '-nombre', 'Mar'],
       ['', 'nombre', 'Ana'],
     ]);
+
+    page.orderRows('-nombre');
+    fixture.detectChanges();
+    expect(shown()[0]).toBe('Mar');
+    page.settings = { view: { current: 'list-items' } };
+    fixture.detectChanges();
+    expect(shown()[0]).toBe('Ana');
   });
 
   it('says why there are no rows, and asks again', async () => {

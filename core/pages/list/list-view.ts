@@ -80,6 +80,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
       filter?.ignoreCase,
       filter?.ignoreAccents,
       orderBy?.pipe,
+      this.isListItemsView,
       groupBy?.property,
       asksServer && this.loading,
       asksServer && this.lastMatch,
@@ -88,7 +89,8 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   }
 
   private arrange(): ShownRows<Row> {
-    const { filter, orderBy, groupBy } = this.list;
+    const { filter, groupBy } = this.list;
+    const orderBy = this.shownOrder;
     try {
       const matching = this.filterPipe.transform(this.rows, this.match, filter);
       const rows = orderBy?.pipe ? this.orderByPipe.transform(matching, orderBy as OrderBySection) : matching;
@@ -101,6 +103,13 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
       console.error(`${this.constructor.name}: las filas se muestran sin filtrar ni agrupar.`, error);
       return { groups: [{ key: '', rows: [...this.rows], sum: {} }], count: this.rows.length };
     }
+  }
+
+  /** Where there are no columns, nobody could undo an order that was chosen by one. */
+  private get shownOrder(): ListOrder | undefined {
+    const { orderBy } = this.list;
+    const isHidden = !!this.orderByDirection && this.isListItemsView;
+    return isHidden ? { ...orderBy, pipe: this.originalOrderBy } : orderBy;
   }
 
   // Grouping
