@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import type { EntityRowEvent } from '@core/entity/abstract-model.service';
+import { EntityName } from '@core/entity/entity-name';
 import { NEW } from '@core/entity/entity-schema';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { Colorized } from '@core/pages/list/colorized.directive';
@@ -72,7 +73,8 @@ export class TraduccionesListPage extends AbstractListComponent<TraduccionRow> {
 
   /** A deleted record takes its texts in every language with it. */
   override async notifyCacheRow(event: EntityRowEvent, kind: RowEventKind): Promise<void> {
-    if (kind !== 'delete') return super.notifyCacheRow(event, kind);
+    if (kind !== 'delete' || !EntityName.equals(event.entity, this.query))
+      return super.notifyCacheRow(event, kind);
     const texts = this.rows.filter(({ idLocalize }) => idLocalize === event.row.idreg);
     for (const text of texts) this.spliceRow(text);
   }
