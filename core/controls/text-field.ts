@@ -23,11 +23,14 @@ export const focusedNative = (event: Event): NativeText | undefined =>
 
 /** Selects the text of a field that was just entered, so that the very next key replaces it. */
 export function selectOnEntry(native?: NativeText): void {
-  native?.select();
-  if (!native?.matches(':active')) return;
+  // Selecting brings the focus back: a window in front that has taken it would take it again, and so on for ever.
+  if (!native || native !== document.activeElement) return;
+  native.select();
+  if (!native.matches(':active')) return;
   // The press that brought the focus sets the caret when it ends; one that was drawn out chose for itself.
   const release = () => {
-    if (native.selectionStart === native.selectionEnd) native.select();
+    const isIn = native === document.activeElement;
+    if (isIn && native.selectionStart === native.selectionEnd) native.select();
   };
   document.addEventListener('click', release, { capture: true, once: true });
 }
