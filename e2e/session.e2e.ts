@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { expect, PASSWORD, signIn, test } from './harness';
+import { expect, goTo, PASSWORD, signIn, test } from './harness';
 
 interface User {
   idreg: number;
@@ -216,4 +216,42 @@ test('the sign-in screen leaves the focus where somebody is typing', async ({ pa
   await page.keyboard.type(PASSWORD, { delay: 120 });
   await expect(password).toHaveValue(PASSWORD);
   await expect(emailField(page)).toHaveValue('');
+});
+
+test('a hasty hand opens one window, and a session that ends takes it along', async ({ page, backend }) => {
+  const faults: Error[] = [];
+  page.on('pageerror', (fault) => faults.push(fault));
+  await page.goto('/login');
+  await page.locator('app-login select').selectOption({ label: 'English' });
+  await emailField(page).fill('super@quendra.test');
+  await page.locator('#forgot-pass').dblclick();
+  await expect(page.locator('app-recovery')).toBeVisible();
+  await page.waitForTimeout(500);
+  await expect(page.locator('app-recovery')).toHaveCount(1);
+  await page.getByRole('button', { name: 'CANCEL' }).click();
+  await expect(page.locator('app-recovery')).toHaveCount(0);
+  await page.locator('#registro').click();
+  await page.locator('app-register ion-back-button').click();
+  await expect(page.locator('app-register')).toHaveCount(0);
+  await expect(emailField(page)).toHaveValue('super@quendra.test');
+
+  await page.locator('app-login input[type=password]').fill(PASSWORD);
+  await page.getByRole('button', { name: 'Show password' }).press('Enter');
+  expect(await backend.requests('login')).toHaveLength(0);
+  await page.getByRole('button', { name: 'Hide password' }).press('Enter');
+  await page.locator('app-login input[type=password]').press('Enter');
+  await page.waitForURL('**/home');
+
+  await goTo(page, '/usuarios');
+  await page.locator('app-usuarios-list ion-header help-button').dblclick();
+  await expect(page.locator('ion-modal')).toHaveCount(1);
+  await backend.answer({
+    method: 'GET',
+    path: 'checkAppMantinance',
+    body: { mantinance: { active: true, showAlert: false, ini: null, end: null } },
+  });
+  await backend.emit('checkAppMantinance', []);
+  await page.waitForURL('**/login');
+  await expect(page.locator('ion-modal')).toHaveCount(0);
+  expect(faults).toEqual([]);
 });

@@ -10,6 +10,7 @@ import '@core/auth/fields/sign-in-icons';
 import type { SignedInUser } from '@core/auth/signed-in-user';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { showOverlay } from '@core/base/show-overlay';
 import { AppConfig } from '@core/config/app-config';
 import { CheckboxComponent } from '@core/controls/checkbox.component';
 import { AppPlugin } from '@core/plugins/app.plugin';
@@ -156,16 +157,15 @@ export class LoginPage extends AbstractComponent {
   }
 
   async recover(): Promise<void> {
-    const { RecoveryComponent } = await import('./recovery.component');
-    const popover = await this.popoverCtrl.create({
-      component: RecoveryComponent,
-      componentProps: { current: this.frm.getRawValue() },
-      cssClass: 'popover-content-recovery',
-      translucent: false,
+    const email = await showOverlay<string>(this, 'recovery', async () => {
+      const { RecoveryComponent } = await import('./recovery.component');
+      return this.popoverCtrl.create({
+        component: RecoveryComponent,
+        componentProps: { current: this.frm.getRawValue() },
+        cssClass: 'popover-content-recovery',
+        translucent: false,
+      });
     });
-    await popover.present();
-    const { data: email } = await popover.onDidDismiss<string>();
-    this.frm.reset(this.frm.getRawValue());
     if (email) this.frm.controls.email.setValue(email);
     await (email ? this.passwordField : this.emailField)?.setFocus();
   }

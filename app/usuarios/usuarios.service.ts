@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { apiErrorMessage, NoAnswerError } from '@core/api/api-error';
+import { showOverlay } from '@core/base/show-overlay';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { catchError, EMPTY, from, map, type Observable, switchMap, throwIfEmpty } from 'rxjs';
@@ -23,11 +24,11 @@ export class UsuariosService extends AppEntityService {
 
   /** Asks for a new password; answers false when the modal closed without one. */
   async changePassword(): Promise<string | false> {
-    const { PasswordPage } = await import('./password.page');
-    const modal = await this.modalCtrl.create({ component: PasswordPage });
-    const closed = modal.onDidDismiss<string>();
-    await modal.present();
-    return (await closed).data || false;
+    const password = await showOverlay<string>(this, 'password', async () => {
+      const { PasswordPage } = await import('./password.page');
+      return this.modalCtrl.create({ component: PasswordPage });
+    });
+    return password || false;
   }
 
   /** The driver or staff record of a user. */

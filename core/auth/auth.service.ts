@@ -189,8 +189,12 @@ export class AuthService extends AbstractBaseClass {
       // Closing it unanswered signs out: that takes more than a click beside it.
       backdropDismiss: false,
     });
+    const ended = this.authenticationChanged.subscribe(
+      ({ isAuthenticated }) => !isAuthenticated && void modal.dismiss(),
+    );
     await modal.present();
     const { data } = await modal.onDidDismiss<number>();
+    ended.unsubscribe();
     return { status: !!data, validated: data || 0 };
   }
 

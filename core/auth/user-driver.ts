@@ -1,6 +1,7 @@
 import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
 import { PRESTACION_ACEPTADA, PRESTACION_REALIZADA } from '@core/constants/trips';
 import { firstValueFrom, Subject } from 'rxjs';
+import { showOverlay } from '../base/show-overlay';
 import { deepAssign } from '../util/deep';
 import {
   changesState,
@@ -65,17 +66,17 @@ export abstract class UserDriver extends UserAdmission {
 
   /** Fails without a value when the popover closes without a choice. */
   async selectEstadoConductor(event: Event, initializeEstado: EstadoConductor): Promise<EstadoConductor> {
-    const { EstadoConductorComponent } = await import('./estado-conductor.component');
-    const popover = await this.popoverCtrl.create({
-      component: EstadoConductorComponent,
-      componentProps: { initializeEstado },
-      cssClass: 'estados-conductor-popover',
-      translucent: false,
-      event,
+    const chosen = await showOverlay<EstadoConductor>(this, 'estado-conductor', async () => {
+      const { EstadoConductorComponent } = await import('./estado-conductor.component');
+      return this.popoverCtrl.create({
+        component: EstadoConductorComponent,
+        componentProps: { initializeEstado },
+        cssClass: 'estados-conductor-popover',
+        translucent: false,
+        event,
+      });
     });
-    await popover.present();
-    const { data } = await popover.onDidDismiss<EstadoConductor>();
-    return data ?? Promise.reject(undefined);
+    return chosen ?? Promise.reject(undefined);
   }
 
   /** The driver's trips between setting out and being finished. */

@@ -179,11 +179,13 @@ export abstract class AbstractComponent
 
   /**
    * Puts the cursor where one begins, once the screen stands still. Whoever has begun elsewhere on it goes on
-   * there: half a password must never land in another field.
+   * there: half a password must never land in another field. A screen under an alert leaves the cursor to it.
    */
   offerFocus(milliseconds: number, field: () => { setFocus(): unknown } | undefined): void {
     this.later(milliseconds, () => {
-      if (!this.elementRef.nativeElement.contains(document.activeElement)) field()?.setFocus();
+      const host = this.elementRef.nativeElement;
+      const isCovered = !!host.closest('[aria-hidden=true]');
+      if (!isCovered && !host.contains(document.activeElement)) field()?.setFocus();
     });
   }
 

@@ -1,14 +1,8 @@
 import { ApplicationRef, Injector } from '@angular/core';
-import {
-  ActivatedRoute,
-  ChildrenOutletContexts,
-  NavigationStart,
-  type Params,
-  Router,
-} from '@angular/router';
-import { filter } from 'rxjs';
+import { ActivatedRoute, ChildrenOutletContexts, type Params, Router } from '@angular/router';
 import { MODALS, POPOVERS } from './overlays';
 import { matchRoute, overlayRoute } from './route-match';
+import { showOverlay } from './show-overlay';
 
 export interface OpenPageOptions {
   /** In place, as any navigation (the default), or over the page in front. */
@@ -71,37 +65,24 @@ function pageInFront(injector: Injector): AnsweringPage | undefined {
   return page;
 }
 
-async function openOver(injector: Injector, path: string, options: OpenPageOptions) {
-  const router = injector.get(Router);
-  const [url, query] = path.split('?');
-  const match = await matchRoute(injector, router.config, url.split('/').filter(Boolean));
-  if (!match) throw new Error(`No existe ninguna página en la ruta '${path}'.`);
-  const queryParams = { ...router.parseUrl(`/?${query ?? ''}`).queryParams, ...options.queryParams };
-  const shown = {
-    component: match.component,
-    componentProps: options.inputs,
-    cssClass: options.cssClass,
-    injector: Injector.create({
-      parent: injector.get(ApplicationRef).injector,
-      providers: [{ provide: ActivatedRoute, useValue: overlayRoute(match, queryParams) }],
-    }),
-  };
-  const overlay =
-    options.present === 'popover'
-      ? await injector.get(POPOVERS).create({
-          ...shown,
-          event: options.event,
-          cssClass: ['page-popover', options.cssClass ?? []].flat(),
-        })
-      : await injector.get(MODALS).create(shown);
-  await overlay.present();
-  // Whoever is sent elsewhere, to the login screen for one, takes no open page along.
-  const leaving = router.events
-    .pipe(filter((event) => event instanceof NavigationStart))
-    .subscribe(({ url: next }) => {
-      if (next.split('?')[0] !== router.url.split('?')[0]) void overlay.dismiss();
-    });
-  const { data } = await overlay.onDidDismiss();
-  leaving.unsubscribe();
-  return data;
+function openOver(injector: Injector, path: string, options: OpenPageOptions) {
+  return showOverlay({ injector }, path, async () => {
+    const router = injector.get(Router);
+    const [url, query] = path.split('?');
+    const match = await matchRoute(injector, router.config, url.split('/').filter(Boolean));
+    if (!match) throw new Error(`No existe ninguna página en la ruta '${path}'.`);
+    const queryParams = { ...router.parseUrl(`/?${query ?? ''}`).queryParams, ...options.queryParams };
+    const shown = {
+      component: match.component,
+      componentProps: options.inputs,
+      cssClass: options.cssClass,
+      injector: Injector.create({
+        parent: injector.get(ApplicationRef).injector,
+        providers: [{ provide: ActivatedRoute, useValue: overlayRoute(match, queryParams) }],
+      }),
+    };
+    if (options.present !== 'popover') return injector.get(MODALS).create(shown);
+    const cssClass = ['page-popover', options.cssClass ?? []].flat();
+    return injector.get(POPOVERS).create({ ...shown, event: options.event, cssClass });
+  });
 }

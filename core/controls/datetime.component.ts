@@ -1,5 +1,6 @@
 import { booleanAttribute, Component, EventEmitter, Input, Output } from '@angular/core';
 import type { CssClasses } from '@core/base/form-fields';
+import { showOverlay } from '@core/base/show-overlay';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { ExpandedDirective } from '@core/widgets/expanded.directive';
@@ -194,12 +195,11 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
       componentProps: { of: this },
       htmlAttributes: { role: 'dialog', 'aria-label': this.labelText || this.textOf(this.placeholder) },
     };
-    const overlay =
+    await showOverlay(this, 'datetime', () =>
       this.presentedAs === 'popover'
-        ? await this.popoverCtrl.create({ ...panel, event, cssClass: PANEL_CLASS })
-        : await this.modalCtrl.create({ ...panel, handle: false, cssClass: [PANEL_CLASS, this.panelSize] });
-    await overlay.present();
-    await overlay.onDidDismiss();
+        ? this.popoverCtrl.create({ ...panel, event, cssClass: PANEL_CLASS })
+        : this.modalCtrl.create({ ...panel, handle: false, cssClass: [PANEL_CLASS, this.panelSize] }),
+    );
     // A choice just made reaches the form through two ticks.
     this.later(0, () => this.later(0, () => this.closed()));
   }

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { ApiService } from '@core/api/api.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
+import { showOverlay } from '@core/base/show-overlay';
 import type { Observable } from 'rxjs';
 import { HelpViewComponent, type HelpPresentation } from './help-view.component';
 
@@ -27,11 +28,10 @@ export class HelpService extends AbstractBaseClass {
     };
     const present = record.present ?? 'modal';
     if (present !== 'modal' && present !== 'popover') return;
-    const overlay =
+    await showOverlay(this, 'help', () =>
       present === 'modal'
-        ? await this.modalCtrl.create(view)
-        : await this.popoverCtrl.create({ ...view, event, translucent: false, cssClass: 'popover-help' });
-    await overlay.present();
-    await overlay.onDidDismiss();
+        ? this.modalCtrl.create(view)
+        : this.popoverCtrl.create({ ...view, event, translucent: false, cssClass: 'popover-help' }),
+    );
   }
 }

@@ -62,6 +62,7 @@ const KINDS = {
           color="medium"
           [attr.aria-label]="(shown ? 'login.hidePassword' : 'login.showPassword') | translate"
           (click)="toggle()"
+          (keydown.enter)="$event.stopPropagation()"
         >
           <ion-icon slot="icon-only" [name]="shown ? 'eye-off-outline' : 'eye-outline'" aria-hidden="true" />
         </ion-button>

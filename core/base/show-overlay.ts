@@ -1,0 +1,41 @@
+import type { Injector } from '@angular/core';
+import { NavigationStart, Router } from '@angular/router';
+import { filter } from 'rxjs';
+
+type Overlay = HTMLIonModalElement | HTMLIonPopoverElement;
+
+/** What is about to appear. */
+const opening = new Set<string>();
+
+/**
+ * Shows a modal or popover and answers what it closes with. Two quick clicks open one: the second is answered as if
+ * its own had been closed again.
+ */
+export async function showOverlay<Answer>(
+  { injector }: { injector: Injector },
+  name: string,
+  create: () => Promise<Overlay>,
+): Promise<Answer | undefined> {
+  if (opening.has(name)) return undefined;
+  opening.add(name);
+  try {
+    const overlay = await create();
+    const closed = overlay.onDidDismiss<Answer>();
+    await overlay.present();
+    closeOnLeaving(injector.get(Router), overlay, closed);
+    opening.delete(name);
+    return (await closed).data;
+  } finally {
+    opening.delete(name);
+  }
+}
+
+/** Whoever is sent elsewhere, to the login screen for one, takes no open window along. */
+function closeOnLeaving(router: Router, overlay: Overlay, closed: Promise<unknown>) {
+  const leaving = router.events
+    .pipe(filter((event) => event instanceof NavigationStart))
+    .subscribe(({ url: next }) => {
+      if (next.split('?')[0] !== router.url.split('?')[0]) void overlay.dismiss();
+    });
+  void closed.then(() => leaving.unsubscribe());
+}
