@@ -161,7 +161,6 @@ export class RecoveryComponent extends AbstractComponent {
 
   private async askForPin(request: Observable<unknown>): Promise<void> {
     await firstValueFrom(request);
-    this.loading = false;
     await this.showAlert({ message: 'recovery.Enviado_email' });
     this.showPIN = true;
     const { pin } = this.frm.controls;
@@ -171,7 +170,6 @@ export class RecoveryComponent extends AbstractComponent {
 
   /** The back-end has let the user in: however the alert closes, so does the console. */
   private async enter(user: SignedInUser): Promise<void> {
-    this.loading = false;
     await this.close(this.frm.controls.email.value);
     await this.showAlert({ message: 'recovery.contrasenyaModificada' });
     await firstValueFrom(this.auth.doLogin(user, 'login'));

@@ -135,8 +135,9 @@ export class ValidationComponent extends AbstractComponent {
     this.isSaving = true;
     const { telefono, email } = this.options;
     const validated = await this.auth.validate({ ...this.frm.getRawValue(), telefono, email });
-    this.isSaving = false;
+    // Busy until it has gone: a second Enter must not send a PIN that is used up.
     if (validated) await this.close(validated);
+    this.isSaving = false;
   }
 
   useAlternative(): void {
