@@ -39,7 +39,7 @@ export class InAppBrowserPlugin extends PlatformWrapper {
     }
     try {
       if (await this.device.isRealPhone) await this.native?.open?.({ url });
-      else if (platform === 'web') openOutside(url);
+      else if (platform === 'web' && !openOutside(url).completed) throw new Error(`No web page: ${url}`);
     } catch (reason) {
       console.error('Browser.open => reason ', reason);
     }

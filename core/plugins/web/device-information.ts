@@ -36,7 +36,9 @@ const browserSide: DeviceInformationSide = {
   async getId() {
     const known = localStorage.getItem(ID_KEY);
     if (known) return known;
-    const id = crypto.randomUUID();
+    // randomUUID() exists only under https; an office may serve its console without.
+    const bytes = crypto.getRandomValues(new Uint8Array(16));
+    const id = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
     localStorage.setItem(ID_KEY, id);
     return id;
   },

@@ -19,7 +19,7 @@ export function voiceRecorder(): VoiceRecorderSide {
 
 let running: { recorder: MediaRecorder; pieces: Blob[]; since: number } | undefined;
 
-const openMicrophone = () => navigator.mediaDevices.getUserMedia({ audio: true });
+const openMicrophone = async () => navigator.mediaDevices.getUserMedia({ audio: true });
 const closeMicrophone = (stream: MediaStream) => stream.getTracks().forEach((track) => track.stop());
 
 const browserRecorder: VoiceRecorderSide = {
