@@ -65,6 +65,6 @@ export class ContactarPage extends AbstractDetailComponent<ContactMessage> {
       this.isSaving = false;
     }
     await this.showAlert({ message });
-    await this.close();
+    await this.goBack();
   }
 }

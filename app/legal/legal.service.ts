@@ -6,6 +6,8 @@ import { UserService } from '@core/auth/user.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { catchError, filter, firstValueFrom, map, merge, type Observable, Subject, throwIfEmpty } from 'rxjs';
 
+const PAGE = '/legal';
+
 /** The question is read before the text that it is about appears. */
 const READING_TIME = 750;
 
@@ -34,7 +36,7 @@ export class LegalService extends AbstractBaseClass {
     const left = this.auth.authenticationChanged.pipe(filter(({ isAuthenticated }) => !isAuthenticated));
     const answer = firstValueFrom(merge(this.policyAccepted, left.pipe(map(() => false))));
     setTimeout(() => {
-      if (this.auth.isAuthenticated) void this.navigate(['/legal'], { queryParams: { acceptPolicy: true } });
+      if (this.auth.isAuthenticated) void this.navigate([PAGE], { queryParams: { acceptPolicy: true } });
     }, READING_TIME);
     if ((await answer) && (await this.accept())) return true;
     await this.auth.logout();
@@ -55,7 +57,7 @@ export class LegalService extends AbstractBaseClass {
     if (present?.idreg !== user.idreg) return false;
     present.acceptedPolicy = true;
     await this.user.set(present);
-    await this.navPop();
+    if (this.router.url.startsWith(PAGE)) await this.navPop();
     return true;
   }
 }
