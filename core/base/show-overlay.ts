@@ -7,15 +7,26 @@ type Overlay = HTMLIonModalElement | HTMLIonPopoverElement;
 /** What is about to appear. */
 const opening = new Set<string>();
 
+type Host = { injector: Injector };
+
 /**
  * Shows a modal or popover and answers what it closes with. Two quick clicks open one: the second is answered as if
  * its own had been closed again.
  */
 export async function showOverlay<Answer>(
-  { injector }: { injector: Injector },
+  host: Host,
   name: string,
   create: () => Promise<Overlay>,
 ): Promise<Answer | undefined> {
+  return (await dismissalOf<Answer>(host, name, create))?.data;
+}
+
+/** The same for whoever also needs to know how it was closed. Answers nothing to the second click. */
+export async function dismissalOf<Answer>(
+  { injector }: Host,
+  name: string,
+  create: () => Promise<Overlay>,
+): Promise<{ data?: Answer; role?: string } | undefined> {
   if (opening.has(name)) return undefined;
   opening.add(name);
   try {
@@ -24,7 +35,7 @@ export async function showOverlay<Answer>(
     await overlay.present();
     closeOnLeaving(injector.get(Router), overlay, closed);
     opening.delete(name);
-    return (await closed).data;
+    return await closed;
   } finally {
     opening.delete(name);
   }

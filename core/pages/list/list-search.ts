@@ -1,6 +1,7 @@
 import { Directive, type Type } from '@angular/core';
 import { type ApiSearchClause, type ClauseSource, combineClauses } from '@core/entity/clauses';
 import type { EntityRow } from '@core/entity/entity-schema';
+import { dismissalOf } from '@core/base/show-overlay';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { deepMerge } from '@core/util/deep';
 import { uncapitalize } from '@core/util/text';
@@ -179,15 +180,13 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     const section = this.list.filter;
     this.advancedSearch ??= section?.frm?.value;
     const dismissed = onDismiss ?? section?.onDismiss ?? this.keepAdvancedSearch;
-    this.modalCtrl
-      .create({
+    dismissalOf(this, 'advanced-search', () =>
+      this.modalCtrl.create({
         component: component ?? section?.component ?? '',
         componentProps: deepMerge(componentProps ?? {}, { filter: this.advancedSearch }),
-      })
-      .then(async (modal) => {
-        await modal.present();
-        dismissed(this, await modal.onDidDismiss());
-      })
+      }),
+    )
+      .then((dismissal) => dismissal && dismissed(this, dismissal))
       .catch((error) => console.error(`${this.constructor.name}.showAdvancedSearch()`, error));
   }
 
