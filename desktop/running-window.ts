@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { accessSync, constants } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -9,7 +10,18 @@ import { setTimeout as delay } from 'node:timers/promises';
 function addressFor(userDataDir: string): string {
   const name = `quendra-${createHash('sha256').update(userDataDir).digest('hex').slice(0, 16)}`;
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
-  return join(process.env['XDG_RUNTIME_DIR'] ?? tmpdir(), `${name}.sock`);
+  const own = process.env['XDG_RUNTIME_DIR'];
+  return join(own && isWritable(own) ? own : tmpdir(), `${name}.sock`);
+}
+
+/** Whoever became another user still has the former one's folder in the environment. */
+function isWritable(folder: string): boolean {
+  try {
+    accessSync(folder, constants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** A window that is closing has ended after this time. */

@@ -7,7 +7,7 @@ import { parseArgs } from 'node:util';
 import { findBrowser, openDesktop } from '../desktop/main.ts';
 import { environmentOf } from '../sandbox/http/files.ts';
 import { startSandbox } from '../sandbox/server.ts';
-import { installProgram, root } from './prepare.mjs';
+import { installProgram, root, Unprepared } from './prepare.mjs';
 
 const appDir = join(root, 'dist', 'app');
 
@@ -22,6 +22,12 @@ async function watchClient(): Promise<void> {
   while (!existsSync(join(appDir, 'index.html'))) await delay(200);
 }
 
+function numberOf(option: string, text: string, most: number): number {
+  const number = Number(text);
+  if (Number.isInteger(number) && number >= 0 && number <= most) return number;
+  throw new Unprepared(`--${option} takes a number up to ${most}, not "${text}".`);
+}
+
 export async function openConsole(args: string[]): Promise<void> {
   const { values } = parseArgs({
     args,
@@ -32,11 +38,13 @@ export async function openConsole(args: string[]): Promise<void> {
       rows: { type: 'string' },
     },
   });
+  const port = numberOf('port', values.port, 65_535);
+  const rows = values.rows === undefined ? undefined : numberOf('rows', values.rows, 1_000_000);
   if (values.dev) await watchClient();
   const sandbox = await startSandbox({
-    port: Number(values.port),
+    port,
     appDir,
-    rows: values.rows ? Number(values.rows) : undefined,
+    rows,
   });
   if (values['no-window']) {
     console.log(`The console is at ${sandbox.url}`);
@@ -44,9 +52,11 @@ export async function openConsole(args: string[]): Promise<void> {
   }
   const browser = findBrowser() ?? (installProgram('chromium') ? findBrowser() : undefined);
   if (!browser) {
-    console.log(
-      `No Chromium, Chrome or Edge was found to open the window with. The console is at ${sandbox.url}`,
-    );
+    const chosen = process.env['QUENDRA_BROWSER'];
+    const missing = chosen
+      ? `There is no ${chosen}, which QUENDRA_BROWSER names`
+      : 'No Chromium, Chrome or Edge was found to open the window with';
+    console.log(`${missing}. The console is at ${sandbox.url}`);
     return;
   }
   try {

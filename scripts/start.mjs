@@ -13,6 +13,7 @@ try {
   const { openConsole } = await import('./console.ts');
   await openConsole(process.argv.slice(2));
 } catch (error) {
-  console.error(error instanceof Unprepared ? error.message : error);
+  const isOurs = error instanceof Unprepared || error.code?.startsWith('ERR_PARSE_ARGS');
+  console.error(isOurs ? error.message : error);
   process.exit(1);
 }
