@@ -1,4 +1,4 @@
-import { HELP, OTHER_HELP } from '../data/help.ts';
+import { helpOn } from '../data/help.ts';
 import { LEGAL } from '../data/legal.ts';
 import { action, apiError, openAction } from '../engine/action.ts';
 import type { Values } from '../engine/entity.ts';
@@ -30,14 +30,23 @@ export const checkAppMantinance = openAction('GET checkAppMantinance', () => ({
 
 export const legal = openAction('GET legal', ({ query }) => LEGAL[Number(query['idLang'])] ?? LEGAL[1]);
 
-export const help = openAction<{ idx?: string }>('POST help', ({ body }) => ({
-  body: (Object.hasOwn(HELP, body?.idx ?? '') && HELP[body?.idx ?? '']) || OTHER_HELP,
+export const help = openAction<{ idx?: string }>('POST help', ({ body, user }) => ({
+  body: helpOn(body?.idx ?? '', user?.['idLang']),
 }));
 
-export const contactar = openAction<{ email?: string; mensaje?: string }>('POST contactar', ({ body }) => {
-  if (!body?.email || !body.mensaje) throw apiError(400, 474, 'Faltan datos para enviar el mensaje.');
-  return { message: 'Su mensaje se ha enviado correctamente. Le responderemos lo antes posible.' };
-});
+const THANKS: Readonly<Record<number, string>> = {
+  1: 'Su mensaje se ha enviado correctamente. Le responderemos lo antes posible.',
+  2: "El vostre missatge s'ha enviat correctament. Us respondrem tan aviat com sigui possible.",
+  3: 'Your message has been sent. We will answer as soon as possible.',
+};
+
+export const contactar = openAction<{ email?: string; mensaje?: string }>(
+  'POST contactar',
+  ({ body, user }) => {
+    if (!body?.email || !body.mensaje) throw apiError(400, 474, 'Faltan datos para enviar el mensaje.');
+    return { message: THANKS[Number(user?.['idLang'])] ?? THANKS[1] };
+  },
+);
 
 /** A user's changed list settings, posted under their own key: `usuariosListSettings`. */
 export const listSettings = action<{ key?: string; value?: unknown }>(

@@ -1,5 +1,6 @@
-/** Help texts by topic, as the back-end's editors write them: simple HTML, permission marks, diagrams. */
-export const HELP: Readonly<Record<string, string>> = {
+type Texts = Readonly<Record<string, string>>;
+
+const es: Texts = {
   app: `<h3>Primeros pasos</h3><p>Desde el inicio se llega a todo lo que su perfil permite. El menú de la izquierda
     repite los accesos más usados.</p><ul><li><b>Reservas</b>: servicios para otro momento.</li>
     <li><b>Listado de servicios</b>: lo que está en marcha.</li></ul>`,
@@ -17,6 +18,56 @@ export const HELP: Readonly<Record<string, string>> = {
   'ficha-flota': `<h3>Ficha de flota</h3><p>Las comisiones se aplican a los servicios derivados y liberados.</p>`,
   poblaciones: `<h3>Poblaciones</h3><p>El alias, de cinco letras como máximo, se muestra junto al nombre.</p>`,
   notificaciones: `<h3>Notificaciones</h3><p>Al tocar una notificación se abre el registro del que habla.</p>`,
+  other: '<p>Todavía no hay ayuda escrita para esta pantalla.</p>',
 };
 
-export const OTHER_HELP = '<p>Todavía no hay ayuda escrita para esta pantalla.</p>';
+const ca: Texts = {
+  app: `<h3>Primers passos</h3><p>Des de l'inici s'arriba a tot el que el vostre perfil permet. El menú de l'esquerra
+    repeteix els accessos més habituals.</p><ul><li><b>Reserves</b>: serveis per a un altre moment.</li>
+    <li><b>Llista de serveis</b>: el que està en marxa.</li></ul>`,
+  usuarios: `<h3>Usuaris</h3><p>Escriviu una o més paraules: se cerquen en el nom, el correu, els telèfons i el rol, sense
+    distingir accents. Premeu <b>Retorn</b> per cercar entre tots els usuaris.</p>
+    <p hasPermission="users.canBan">Podeu bloquejar un compte des de la seva fitxa.</p>`,
+  'ficha-usuario': `<h3>Fitxa de l'usuari</h3><p>L'escut verd indica que la dada està validada. Si canvieu el telèfon o el
+    correu, cal validar-los de nou.</p>`,
+  'cuenta-usuario': `<h3>El vostre compte</h3><p>Manteniu al dia el telèfon: els avisos del taxi arriben a aquest
+    número.</p>`,
+  validation: `<h3>Validació</h3><p>Demaneu un PIN i escriviu-lo abans que caduqui. Si no el rebeu, espereu que s'acabi el
+    compte enrere i demaneu-ne un altre.</p>`,
+  areas: `<h3>Àrees</h3><p>Una àrea agrupa poblacions. Les flotes vinculades treballen a totes.</p>`,
+  flotas: `<h3>Flotes</h3><p>Una flota té conductors, vehicles, zones i tarifes propis.</p>
+    <pre class="mermaid">graph LR; Empresa-->Flota; Flota-->Conductors; Flota-->Vehicles</pre>`,
+  'ficha-flota': `<h3>Fitxa de la flota</h3><p>Les comissions s'apliquen als serveis derivats i alliberats.</p>`,
+  poblaciones: `<h3>Poblacions</h3><p>L'àlies, de cinc lletres com a màxim, es mostra al costat del nom.</p>`,
+  notificaciones: `<h3>Notificacions</h3><p>En tocar una notificació s'obre el registre de què parla.</p>`,
+  other: '<p>Encara no hi ha ajuda escrita per a aquesta pantalla.</p>',
+};
+
+const en: Texts = {
+  app: `<h3>First steps</h3><p>The dashboard leads to everything that your profile allows. The menu on the left repeats
+    what is used most.</p><ul><li><b>Bookings</b>: trips for another time.</li>
+    <li><b>List of trips</b>: what is under way.</li></ul>`,
+  usuarios: `<h3>Users</h3><p>Type one or more words: they are looked up in the name, the email, the phones and the role,
+    with or without accents. Press <b>Enter</b> to search among all users.</p>
+    <p hasPermission="users.canBan">You can ban an account from its record.</p>`,
+  'ficha-usuario': `<h3>User record</h3><p>A green shield means that the phone or the email has been validated. Whoever
+    changes one has to validate it again.</p>`,
+  'cuenta-usuario': `<h3>Your account</h3><p>Keep your phone up to date: news about your taxi goes to that number.</p>`,
+  validation: `<h3>Validation</h3><p>Ask for a PIN and type it before it expires. If it doesn't arrive, wait for the
+    countdown to end and ask for another one.</p>`,
+  areas: `<h3>Areas</h3><p>An area is a group of towns. The fleets linked to it work in all of them.</p>`,
+  flotas: `<h3>Fleets</h3><p>A fleet has its own drivers, vehicles, zones and tariffs.</p>
+    <pre class="mermaid">graph LR; Company-->Fleet; Fleet-->Drivers; Fleet-->Vehicles</pre>`,
+  'ficha-flota': `<h3>Fleet record</h3><p>Commissions apply to trips that are referred or released.</p>`,
+  poblaciones: `<h3>Towns</h3><p>The alias, of five letters at most, is shown beside the name.</p>`,
+  notificaciones: `<h3>Notifications</h3><p>A notification opens the record that it is about.</p>`,
+  other: '<p>There is no help for this screen yet.</p>',
+};
+
+const HELP: Readonly<Record<number, Texts>> = { 1: es, 2: ca, 3: en };
+
+/** The help on a topic, as the back-end's editors write it: simple HTML, permission marks, diagrams. */
+export function helpOn(topic: string, idLang: unknown): string {
+  const texts = HELP[Number(idLang)] ?? es;
+  return Object.hasOwn(texts, topic) ? texts[topic] : texts['other'];
+}
