@@ -1,6 +1,32 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
+/** The catalogue's attributes carry their Spanish names, which are the keys of the other languages' texts. */
+const ATTRIBUTES: readonly (readonly [string, string, string])[] = [
+  ['Plazas', 'Places', 'Seats'],
+  ['Aire acondicionado', 'Aire condicionat', 'Air conditioning'],
+  ['Adaptado a silla de ruedas', 'Adaptat per a cadira de rodes', 'Wheelchair accessible'],
+  ['Silla infantil', 'Cadireta infantil', 'Child seat'],
+  ['Admite mascotas', 'Admet mascotes', 'Pets allowed'],
+  ['Eléctrico', 'Elèctric', 'Electric'],
+  ['Maletero grande', 'Maleter gran', 'Large boot'],
+  ['Wifi a bordo', 'Wifi a bord', 'Wi-Fi on board'],
+  ['Modelo', 'Model', 'Model'],
+  ['Próxima ITV', 'Pròxima ITV', 'Next roadworthiness test'],
+  ['Habla inglés', 'Parla anglès', 'Speaks English'],
+  ['Habla francés', 'Parla francès', 'Speaks French'],
+  ['Primeros auxilios', 'Primers auxilis', 'First aid'],
+  ['No fumador', 'No fumador', 'Non-smoker'],
+  ['Años de experiencia', "Anys d'experiència", 'Years of experience'],
+  ['Abonado: usa tarifas', 'Abonat: fa servir tarifes', 'Subscriber: uses tariffs'],
+  ['Requiere albarán', 'Requereix albarà', 'Needs a delivery note'],
+  ['Cliente preferente', 'Client preferent', 'Preferred customer'],
+  ['Movilidad reducida', 'Mobilitat reduïda', 'Reduced mobility'],
+  ['Viaja con mascota', 'Viatja amb mascota', 'Travels with a pet'],
+  ['Menor no acompañado', 'Menor no acompanyat', 'Unaccompanied minor'],
+  ['Zona de bajas emisiones', 'Zona de baixes emissions', 'Low-emission zone'],
+];
+
 /** Texts that only the back-end knows: key, then Spanish, Catalan and English. */
 export const SERVER_TEXTS: readonly (readonly [string, string, string, string])[] = [
   ['listSettings.vistaLista', 'Lista', 'Llista', 'List'],
@@ -35,16 +61,17 @@ export const SERVER_TEXTS: readonly (readonly [string, string, string, string])[
   [
     'notification.ALERTA_NUEVO_CUPON',
     'Tiene un nuevo cupón de descuento',
-    'Té un nou cupó de descompte',
+    'Teniu un cupó de descompte nou',
     'You have a new discount coupon',
   ],
   [
     'notification.ALERTA_VINCULACION_EMPRESA',
     'Se ha vinculado a {{empresa}}',
-    "S'ha vinculat a {{empresa}}",
+    'Us heu vinculat a {{empresa}}',
     'You are now linked to {{empresa}}',
   ],
   ['listSettings.sinValidar', 'Sin validar', 'Sense validar', 'Not validated'],
+  ...ATTRIBUTES.map(([name, ...others]) => [name, name, ...others] as const),
 ];
 
 const FOLDER = join(import.meta.dirname, '../../assets/i18n');
