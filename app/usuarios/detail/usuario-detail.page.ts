@@ -105,6 +105,8 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
   protected override readonly menuActions = usuarioActions(this);
   /** What the form held before the last change. */
   private before?: UsuarioForm;
+  /** A PIN is being asked for. */
+  private isConfirming = false;
 
   get user(): UserService {
     return this.service.user;
@@ -244,11 +246,12 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
   }
 
   async validate(field: Confirmable): Promise<void> {
-    if (!this.canValidate(field)) return;
+    if (!this.canValidate(field) || this.isConfirming) return;
     const bit = CONFIRMED_BY[field];
     let validated = UserValidation.toggle(bit, this.row.validated);
     if (!this.user.isSuper) {
       const { telefono, email, pins } = this.row;
+      this.isConfirming = true;
       try {
         const required = [bit];
         const answer = await this.auth.showValidation({ required, telefono, email, pins, sendElement: true });
@@ -256,6 +259,8 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
       } catch (error) {
         await this.showAlert({ message: apiErrorMessage(error) ?? 'common.unexpectedError' });
         return;
+      } finally {
+        this.isConfirming = false;
       }
       validated = UserValidation.add(bit, this.row.validated);
       // The back-end has both by now.

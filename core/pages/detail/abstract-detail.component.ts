@@ -188,6 +188,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
 
   /** Deletes the row once the user has agreed; a row that was never stored is simply left. */
   async deleteRow({ params }: Pick<DeleteRowOptions, 'params'> = {}): Promise<boolean> {
+    if (this.isDeleting) return false;
     if (!this.isNew) {
       this.isDeleting = true;
       try {
