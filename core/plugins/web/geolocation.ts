@@ -70,7 +70,11 @@ const browserSide: GeolocationSide = {
   },
   getCurrentPosition: (options) =>
     new Promise((resolve, reject) =>
-      navigator.geolocation.getCurrentPosition((position) => resolve(plain(position)), reject, options),
+      // A browser waits for ever for a fix that doesn't come, and everybody who asks later would wait with it.
+      navigator.geolocation.getCurrentPosition((position) => resolve(plain(position)), reject, {
+        timeout: 10_000,
+        ...options,
+      }),
     ),
   watchPosition: async (options, callback) =>
     String(
