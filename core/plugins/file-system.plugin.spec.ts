@@ -106,6 +106,13 @@ describe('FileSystemPlugin', () => {
       });
     });
 
+    it('keeps a document in its folder, whatever its name says', async () => {
+      const stored = phone('ios', {});
+      const file = { fileName: '/../../user.db', path: 'facturas', directory: FileSystemDirectory.Data };
+      await open().writeFile({ ...file, data: 'x' });
+      expect(Object.keys(stored)).toEqual(['DATA/facturas/user.db']);
+    });
+
     it.each([
       ['android', 'EXTERNAL'],
       ['ios', 'DOCUMENTS'],
@@ -113,6 +120,19 @@ describe('FileSystemPlugin', () => {
       phone(platform, {});
       expect(await open().getFileSystemDirectoryDevices(FileSystemDirectory.Download)).toBe(folder);
     });
+  });
+
+  it.each([
+    ['writeFile', 'writeFileError'],
+    ['deleteFile', 'writeFileError'],
+    ['openfile', 'openfileFileError'],
+    ['downloadFile', 'downloadFileError'],
+  ] as const)('%s fails with a record also where the device gives no answer', async (operation, code) => {
+    const error = new Error('mute');
+    standOn('android', { Device: { getId: () => Promise.reject(error) } });
+    const failed = { status: false, message: `FileSystemPlugin.${code}`, error };
+    await expect(open()[operation]({ fileName: 'a.pdf' })).rejects.toEqual(failed);
+    leavePlatform();
   });
 
   it('turns base64 into the very same bytes, whatever the slices', async () => {

@@ -100,26 +100,15 @@ const failure = (code: string, more: Partial<FileSystemResult> = {}): FileSystem
 export class FileSystemPlugin extends PlatformWrapper {
   protected override readonly className = 'FileSystemPlugin';
 
-  async writeFile(options: WriteFileOptions): Promise<FileSystemResult> {
+  writeFile(options: WriteFileOptions): Promise<FileSystemResult> {
     this.debug('writeFile', options.fileName, options.path, options.directory);
-    try {
-      return (await this.device.isRealPhone) ? await this.writeOnPhone(options) : this.download(options);
-    } catch (error) {
-      throw isResult(error) ? error : failure('writeFileError', { error });
-    }
+    return orFailure('writeFileError', async () =>
+      (await this.device.isRealPhone) ? this.writeOnPhone(options) : this.download(options),
+    );
   }
 
-  async deleteFile(options: FileOptions): Promise<FileSystemResult> {
-    if (!(await this.device.isRealPhone)) return failure('isfileExistNotFound');
-    const found = await this.fileExists(options);
-    if (!found.status) return found;
-    const place = await this.place(options);
-    try {
-      await this.native.deleteFile(place);
-      return { status: true };
-    } catch {
-      return failure('isfileExitstNotFound', { fullFileSystemPath: place.path, systemPath: place.directory });
-    }
+  deleteFile(options: FileOptions): Promise<FileSystemResult> {
+    return orFailure('writeFileError', () => this.deleteOnPhone(options));
   }
 
   async mkdir(options: FileOptions): Promise<FileSystemResult> {
@@ -134,24 +123,15 @@ export class FileSystemPlugin extends PlatformWrapper {
   }
 
   /** Opens a written file with the phone's viewer; elsewhere the browser's own download list does that. */
-  async openfile(options: FileOptions): Promise<FileSystemResult> {
-    if (!(await this.device.isRealPhone)) return failure('openfileFileError');
-    const { status, fileNameFullPath: filePath = '' } = await this.fileExists(options);
-    const opener = nativePlugin<{ open(file: { filePath: string; contentType: string }): Promise<void> }>(
-      'FileOpener',
-    );
-    try {
-      if (!status || !opener?.open) throw new Error('Nothing to open, or nothing to open it with');
-      await opener.open({ filePath, contentType: this.getMimeType(options.fileType ?? '') });
-      return { status: true, value: filePath };
-    } catch {
-      throw failure('openfileFileError');
-    }
+  openfile(options: FileOptions): Promise<FileSystemResult> {
+    return orFailure('openfileFileError', () => this.openOnPhone(options));
   }
 
   /** Makes room on a phone for a file that is about to be downloaded. */
-  async downloadFile(options: FileOptions): Promise<void> {
-    if (await this.device.isRealPhone) await this.deleteFile(options);
+  downloadFile(options: FileOptions): Promise<void> {
+    return orFailure('downloadFileError', async () => {
+      if (await this.device.isRealPhone) await this.deleteOnPhone(options);
+    });
   }
 
   /** Never rejects: what went wrong stands in the answer. */
@@ -159,7 +139,7 @@ export class FileSystemPlugin extends PlatformWrapper {
     try {
       if (!(await this.device.isRealPhone)) return failure('isfileExistNotFound');
       const folder = { path, directory: await this.getFileSystemDirectoryDevices(directory) };
-      const name = withoutSlash(fileName);
+      const name = nameInside(fileName);
       let files: { name: string }[];
       try {
         ({ files } = await this.native.readdir(folder));
@@ -228,6 +208,34 @@ export class FileSystemPlugin extends PlatformWrapper {
     return { status: true, value: uri };
   }
 
+  private async deleteOnPhone(options: FileOptions): Promise<FileSystemResult> {
+    if (!(await this.device.isRealPhone)) return failure('isfileExistNotFound');
+    const found = await this.fileExists(options);
+    if (!found.status) return found;
+    const place = await this.place(options);
+    try {
+      await this.native.deleteFile(place);
+      return { status: true };
+    } catch {
+      return failure('isfileExitstNotFound', { fullFileSystemPath: place.path, systemPath: place.directory });
+    }
+  }
+
+  private async openOnPhone(options: FileOptions): Promise<FileSystemResult> {
+    if (!(await this.device.isRealPhone)) return failure('openfileFileError');
+    const { status, fileNameFullPath: filePath = '' } = await this.fileExists(options);
+    const opener = nativePlugin<{ open(file: { filePath: string; contentType: string }): Promise<void> }>(
+      'FileOpener',
+    );
+    try {
+      if (!status || !opener?.open) throw new Error('Nothing to open, or nothing to open it with');
+      await opener.open({ filePath, contentType: this.getMimeType(options.fileType ?? '') });
+      return { status: true, value: filePath };
+    } catch {
+      throw failure('openfileFileError');
+    }
+  }
+
   private download({ data, fileType, fileName }: WriteFileOptions): FileSystemResult {
     if (!data) throw failure('errorWhitoutData');
     const type = fileType || 'pdf';
@@ -237,7 +245,7 @@ export class FileSystemPlugin extends PlatformWrapper {
   }
 
   private async place({ fileName, path, directory }: FileOptions): Promise<Place> {
-    const name = withoutSlash(fileName);
+    const name = nameInside(fileName);
     return {
       path: path ? `${path}/${name}` : name,
       directory: await this.getFileSystemDirectoryDevices(directory),
@@ -245,7 +253,22 @@ export class FileSystemPlugin extends PlatformWrapper {
   }
 }
 
-const withoutSlash = (fileName = '') => fileName.replace('/', '');
+/** Whoever shows a failure shows the record's message: nothing else may be thrown at them. */
+async function orFailure<T>(code: string, work: () => Promise<T>): Promise<T> {
+  try {
+    return await work();
+  } catch (error) {
+    throw isResult(error) ? error : failure(code, { error });
+  }
+}
+
+/** A name that came with the document can't lead out of the folder that was meant for it. */
+const nameInside = (fileName = '') =>
+  fileName
+    .replace('/', '')
+    .split('/')
+    .filter((part) => part !== '..')
+    .join('/');
 
 const isResult = (error: unknown): error is FileSystemResult =>
   typeof (error as FileSystemResult | undefined)?.message === 'string' && 'status' in (error as object);
