@@ -16,6 +16,7 @@ export interface EditingPage {
 }
 
 const HORIZONTAL = 'alert-horitzontal-buttons';
+const QUESTION = 'unsaved-changes';
 /** Milliseconds that whoever leaves waits for a save before being asked. */
 const PATIENCE = 10_000;
 
@@ -26,7 +27,16 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   /** A second attempt to leave waits for the answer to the first. */
   private readonly asking = new Map<EditingPage, Promise<boolean>>();
 
+  constructor() {
+    super();
+    // Whoever is sent out meanwhile can't save any more: the question goes too.
+    this.auth.authenticationChanged.subscribe(({ isAuthenticated }) => {
+      if (!isAuthenticated) void this.alertCtrl.dismiss(undefined, 'cancel', QUESTION).catch(() => false);
+    });
+  }
+
   async canDeactivate(page: EditingPage): Promise<boolean> {
+    if (!this.auth.isAuthenticated) return true;
     const asked = this.asking.get(page) ?? this.ask(page);
     this.asking.set(page, asked);
     return asked.finally(() => this.asking.delete(page));
@@ -49,6 +59,7 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     let choice: 'save' | 'leave' | 'stay' = 'stay';
     const choose = (button: typeof choice) => () => void (choice = button);
     await this.showAlert({
+      id: QUESTION,
       cssClass: HORIZONTAL,
       header: 'common.guardarCambios',
       buttons: [
@@ -71,7 +82,12 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   }
 
   private askToDiscard(): Promise<boolean> {
-    return this.showAlert({ cssClass: HORIZONTAL, header: 'common.descartarCambios', YesNo: true });
+    return this.showAlert({
+      id: QUESTION,
+      cssClass: HORIZONTAL,
+      header: 'common.descartarCambios',
+      YesNo: true,
+    });
   }
 }
 
