@@ -38,6 +38,11 @@ describe('The desktop window', { timeout: 120_000 }, () => {
     });
   const shell = () => desktop.shell as ChromiumShell;
   const inPage = <T>(expression: string) => shell()['main'].page.evaluate<T>(expression);
+  const boundsOf = (targetId: string) =>
+    shell()['pipe'].browser.call<{ windowId: number; bounds: { width: number; height: number } }>(
+      'Browser.getWindowForTarget',
+      { targetId },
+    );
   const plugin = <T>(call: string) => inPage<T>(`desktopPlatform.plugins.OrvalenDesktopShell.${call}`);
 
   before(async () => {
@@ -139,6 +144,9 @@ describe('The desktop window', { timeout: 120_000 }, () => {
       false,
     );
     await until(async () => (await plugin<{ url: string }>('getUrl()')).url === `${outsideAddress}/pay`);
+    const [id] = shell()['outside'].keys();
+    const { bounds } = await boundsOf(id);
+    assert.deepEqual([bounds.width, bounds.height], [700, 500]);
     await plugin('closeWindow()');
     assert.deepEqual(await plugin('getUrl()'), { url: '', isClosed: true });
   });
@@ -170,15 +178,7 @@ describe('The desktop window', { timeout: 120_000 }, () => {
   });
 
   it('comes to the front on a second start, and remembers its place for the next one', async () => {
-    const window = async () => {
-      const targetId = shell()['main'].id;
-      return shell()['pipe'].browser.call<{ windowId: number; bounds: { width: number; height: number } }>(
-        'Browser.getWindowForTarget',
-        {
-          targetId,
-        },
-      );
-    };
+    const window = () => boundsOf(shell()['main'].id);
     const { windowId, bounds } = await window();
     assert.deepEqual([bounds.width, bounds.height], [1000, 800]);
     const place = { left: 30, top: 20, width: 900, height: 640 };

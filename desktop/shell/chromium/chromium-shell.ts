@@ -14,6 +14,8 @@ interface Target {
   openerId?: string;
 }
 
+const FIRST_SIZE = { width: 1000, height: 800 };
+
 /** A start that takes longer than this has failed. */
 const PATIENCE = 30_000;
 
@@ -87,7 +89,15 @@ export class ChromiumShell implements Shell {
       browser.call('Browser.grantPermissions', { origin: this.client.origin, permissions: ['audioCapture'] }),
     ]);
     this.userAgent = `${userAgent} QuendraDesktop/${this.client.version}`;
+    if (!this.browser.hasPlace) await this.resize(targetId, FIRST_SIZE);
     await this.loadClient(targetId, `${this.client.origin}/`);
+  }
+
+  /** A size given to the browser at its start would hold for every window, also for the smallest message. */
+  private async resize(targetId: string, bounds: { width: number; height: number }) {
+    const { browser } = this.pipe;
+    const { windowId } = await browser.call<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
+    await browser.call('Browser.setWindowBounds', { windowId, bounds });
   }
 
   /** The window that stands for the console: the first one, or whichever has stayed longest. */

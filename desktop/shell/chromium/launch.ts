@@ -43,6 +43,8 @@ const PREFERENCES = {
 export interface RunningBrowser {
   process: ChildProcess;
   pipe: DevtoolsPipe;
+  /** The browser remembers where the window was. */
+  hasPlace: boolean;
 }
 
 /** Puts our preferences among the browser's own, and answers what stands there now. */
@@ -77,8 +79,6 @@ export async function launchBrowser(
   const flags = [
     ...FLAGS,
     `--user-data-dir=${profile}`,
-    // From then on the browser itself remembers where the window was.
-    ...(known.includes('"app_window_placement"') ? [] : ['--window-size=1000,800']),
     ...(dev ? ['--auto-open-devtools-for-tabs'] : []),
     // For the root user Chromium starts only without its sandbox, and warns about it unless under test.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
@@ -87,5 +87,6 @@ export async function launchBrowser(
   return {
     process: browser,
     pipe: new DevtoolsPipe(browser.stdio[3] as Writable, browser.stdio[4] as Readable),
+    hasPlace: known.includes('"app_window_placement"'),
   };
 }

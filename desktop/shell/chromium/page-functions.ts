@@ -108,7 +108,7 @@ export function showText(title: string, message: string, detail: string) {
   const style = document.createElement('style');
   style.textContent = `
     :root { color-scheme: light dark; font: 15px system-ui; }
-    body { margin: 0; padding: 24px; display: grid; gap: 12px; }
+    body { margin: 0; padding: 24px; display: grid; align-content: start; gap: 12px; }
     h1 { font-size: 17px; margin: 0; } p { margin: 0; opacity: .75; }
     button { justify-self: end; min-width: 96px; padding: 8px 16px; font: inherit; }`;
   const line = (tag: string, text: string) =>
