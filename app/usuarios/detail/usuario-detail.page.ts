@@ -29,6 +29,7 @@ import {
   calendar,
   call,
   location,
+  lockOpen,
   mail,
   people,
   person,
@@ -65,7 +66,7 @@ import {
 } from './usuario-rules';
 
 addIcons({
-  ...{ ban, calendar, call, location, mail, people, person, personCircle },
+  ...{ ban, calendar, call, location, lockOpen, mail, people, person, personCircle },
   ...{ phonePortrait, shieldCheckmarkOutline, trashBin },
 });
 

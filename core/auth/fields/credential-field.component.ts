@@ -47,7 +47,7 @@ const KINDS = {
       [enabled]="enabled"
       [enterkeyhint]="enterkeyhint"
       [formControlName]="name"
-      [icon]="look.icon"
+      [icon]="icon ?? look.icon"
       [invalid]="checkTouched ? '' : hasError(look.error)"
       [isNew]="checkTouched"
       [label]="label"
@@ -81,6 +81,8 @@ export class CredentialFieldComponent {
   /** In place of a placeholder, where the fields around have labels too. */
   @Input() label?: string;
   @Input() placeholder = '';
+  /** In place of the icon of its kind. */
+  @Input() icon?: string;
   @Input({ transform: booleanAttribute }) enabled = true;
   @Input({ transform: booleanAttribute }) required = false;
   /** Say what is wrong only once the field was touched or changed. */

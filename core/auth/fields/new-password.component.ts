@@ -17,6 +17,7 @@ import { CredentialFieldComponent } from './credential-field.component';
         kind="password"
         autocomplete="new-password"
         [enabled]="enabled"
+        [icon]="icon"
         [label]="labelled ? field.text : undefined"
         [name]="field.name"
         [placeholder]="field.text"
@@ -31,6 +32,7 @@ import { CredentialFieldComponent } from './credential-field.component';
 })
 export class NewPasswordComponent implements OnInit, OnDestroy {
   @Input({ transform: booleanAttribute }) enabled = true;
+  @Input() icon?: string;
   @Input({ transform: booleanAttribute }) labelled = false;
   @Input({ transform: booleanAttribute }) required = false;
 
