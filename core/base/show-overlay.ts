@@ -32,8 +32,10 @@ export async function dismissalOf<Answer>(
   try {
     const overlay = await create();
     const closed = overlay.onDidDismiss<Answer>();
-    await overlay.present();
-    closeOnLeaving(injector.get(Router), overlay, closed);
+    const presented = overlay.present();
+    const leaving = onLeaving(injector.get(Router), () => void presented.then(() => overlay.dismiss()));
+    void closed.then(() => leaving.unsubscribe());
+    await presented;
     opening.delete(name);
     return await closed;
   } finally {
@@ -42,11 +44,8 @@ export async function dismissalOf<Answer>(
 }
 
 /** Whoever is sent elsewhere, to the login screen for one, takes no open window along. */
-function closeOnLeaving(router: Router, overlay: Overlay, closed: Promise<unknown>) {
-  const leaving = router.events
+function onLeaving(router: Router, close: () => void) {
+  return router.events
     .pipe(filter((event) => event instanceof NavigationStart))
-    .subscribe(({ url: next }) => {
-      if (next.split('?')[0] !== router.url.split('?')[0]) void overlay.dismiss();
-    });
-  void closed.then(() => leaving.unsubscribe());
+    .subscribe(({ url: next }) => next.split('?')[0] !== router.url.split('?')[0] && close());
 }
