@@ -1,6 +1,7 @@
 import { HTTP_INTERCEPTORS, provideHttpClient, withInterceptorsFromDi } from '@angular/common/http';
 import {
   ApplicationConfig,
+  ErrorHandler,
   inject,
   Injector,
   provideAppInitializer,
@@ -13,6 +14,7 @@ import {
   withPreloading,
   withRouterConfig,
 } from '@angular/router';
+import { NoAnswerError } from '@core/api/api-error';
 import { AuthInterceptor } from '@core/auth/auth.interceptor';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
@@ -26,7 +28,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { appRoutes } from './app.routes';
 import { CalmPreloading } from './calm-preloading';
-import { FailedNavigation } from './failed-navigation';
+import { FailedNavigation, UncaughtErrors } from './failed-navigation';
 import { pageTransition } from './page-transition';
 import { provideScreenKit } from './screen-kit';
 
@@ -50,7 +52,9 @@ function sessionListeners() {
       ({ startServices }) => startServices(injector),
       (error) => {
         services = undefined;
-        throw error;
+        console.error(error);
+        // To whoever signs in, code that doesn't come is a server that doesn't answer.
+        throw new NoAnswerError();
       },
     ));
 }
@@ -72,6 +76,7 @@ export const appConfig: ApplicationConfig = {
       withRouterConfig({ paramsInheritanceStrategy: 'always', canceledNavigationResolution: 'computed' }),
     ),
     provideHttpClient(withInterceptorsFromDi()),
+    { provide: ErrorHandler, useClass: UncaughtErrors },
     { provide: HTTP_INTERCEPTORS, useClass: AuthInterceptor, multi: true },
     provideDictionaries(),
     provideAppInitializer(dress),

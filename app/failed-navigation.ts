@@ -1,25 +1,41 @@
-import { Injectable } from '@angular/core';
+import { ErrorHandler, inject, Injectable, Injector } from '@angular/core';
 import { type NavigationError, RedirectCommand } from '@angular/router';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
 
 const NO_SUCH_PAGE = 4002;
 
+/** The browsers' words for code that could not be fetched differ, but for one. */
+const isUnreachable = (error: unknown): boolean =>
+  /\bimport(ed|ing)\b/i.test((error as Error | undefined)?.message ?? '');
+
 /** What becomes of a way that leads nowhere. */
 @Injectable({ providedIn: 'root' })
 export class FailedNavigation extends AbstractBaseClass {
   answer({ error }: NavigationError): RedirectCommand | undefined {
-    const { code, message = '' } = (error ?? {}) as { code?: number; message?: string };
-    if (code !== NO_SUCH_PAGE) {
-      // The browser's words for code that could not be fetched differ, but for one.
-      const isUnreachable = /import/i.test(message);
-      void this.showAlert({
-        header: 'common.error',
-        message: isUnreachable ? 'api.noAnswer' : 'common.unexpectedError',
-      });
+    if ((error as { code?: number } | undefined)?.code !== NO_SUCH_PAGE) {
+      this.tell(error);
       return undefined;
     }
     // An address without a page leaves the screen as it is. Where there is none yet, the way leads home.
     if (this.router.navigated) return undefined;
     return new RedirectCommand(this.router.parseUrl('/home'), { replaceUrl: true });
+  }
+
+  tell(error: unknown): void {
+    void this.showAlert({
+      header: 'common.error',
+      message: isUnreachable(error) ? 'api.noAnswer' : 'common.unexpectedError',
+    });
+  }
+}
+
+/** A window whose code could not be fetched stays away: whoever asked for it hears why. */
+@Injectable()
+export class UncaughtErrors extends ErrorHandler {
+  private readonly injector = inject(Injector);
+
+  override handleError(error: unknown): void {
+    super.handleError(error);
+    if (isUnreachable(error)) this.injector.get(FailedNavigation).tell(error);
   }
 }

@@ -114,23 +114,40 @@ test('every role has its own menu and home', async ({ page }) => {
   await expect(menu.getByText('Contactar')).toHaveCount(0);
 });
 
+/** The file that brings a page or window, as an address. */
+function codeOf(selector: string): string {
+  const isIt = (name: string) =>
+    name.endsWith('.js') && readFileSync(join(APP, name), 'utf8').includes(selector);
+  return `**/${readdirSync(APP).find(isIt)}`;
+}
+
 test('an address without a page leads home, and a page whose code does not come says so', async ({
   page,
 }) => {
   await signIn(page);
-  const code = readdirSync(APP).find(
-    (name) => name.endsWith('.js') && readFileSync(join(APP, name), 'utf8').includes('app-administracion'),
-  );
-  await page.route(`**/${code}`, (route) => route.abort());
+  const code = codeOf('app-administracion');
+  await page.route(code, (route) => route.abort());
   await page.goto('/nowhere');
   await page.waitForURL('**/home');
   const administration = page.locator('main-menu #menu-administracion');
   await administration.click();
   await expect(page.getByRole('alertdialog')).toContainText('El servidor no responde');
   await accept(page);
-  await page.unroute(`**/${code}`);
+  await page.unroute(code);
   await administration.click();
   await expect(page.locator('app-administracion')).toBeVisible();
+});
+
+test('a window whose code does not come says so, and opens once it does', async ({ page }) => {
+  const code = codeOf('app-recovery');
+  await page.route(code, (route) => route.abort());
+  await page.goto('/login');
+  await page.locator('#forgot-pass').click();
+  await expect(page.getByRole('alertdialog')).toContainText('El servidor no responde');
+  await accept(page);
+  await page.unroute(code);
+  await page.locator('#forgot-pass').click();
+  await expect(page.locator('app-recovery')).toBeVisible();
 });
 
 test('the main menu comes and goes with the width of the window, also beside a list with its own', async ({
