@@ -23,13 +23,16 @@ interface NewPassword extends EntityRow {
   `,
   template: `
     <record-frame
+      #frame
       saveText="buttons.accept"
       [record]="this"
       [showDelete]="false"
       [title]="'login.password' | translate"
     >
       <p>{{ 'login.pass_minlength' | translate }}</p>
-      <div formGroupName="passwords"><new-password labelled /></div>
+      <div formGroupName="passwords">
+        <new-password labelled (keydown.enter)="frame.saveEnabled && frame.save()" />
+      </div>
     </record-frame>
   `,
 })

@@ -229,7 +229,8 @@ export abstract class AbstractBaseClass {
     text = 'api.updating',
     spinner: SpinnerTypes = 'circles',
   ): Promise<HTMLIonLoadingElement> {
-    const message = `${overlayText(this.translate, text || 'api.updating')}...`;
+    // Some of these texts are whole sentences, with a full stop of their own.
+    const message = overlayText(this.translate, text || 'api.updating').replace(/\.*$/, '...');
     const loader = await this.loadingCtrl.create({ message, spinner });
     await loader.present();
     return loader;
