@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
@@ -13,12 +13,15 @@ const appDir = join(root, 'dist', 'app');
 
 /** Rebuilds on every change; the window, or the page's own tab, shows it after a reload. */
 async function watchClient(): Promise<void> {
+  // What is built here is not what users get: the next ordinary start builds anew.
+  rmSync(join(root, 'dist', 'built'), { force: true });
   const builder = spawn(
     process.execPath,
     ['node_modules/@angular/cli/bin/ng.js', 'build', '--watch', '--configuration=development'],
     { cwd: root, stdio: 'inherit' },
   );
   process.on('exit', () => builder.kill());
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => process.exit(1));
   while (!existsSync(join(appDir, 'index.html'))) await delay(200);
 }
 
