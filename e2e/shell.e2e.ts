@@ -48,6 +48,11 @@ test('maintenance sends everybody out once, and lets them in again when it is ov
 }) => {
   await page.clock.install();
   await signIn(page);
+  await goTo(page, '/usuario/7');
+  await page.locator('app-usuario-detail input').first().fill('Nombre nuevo');
+  await page.locator('#menu-config').click();
+  const question = page.getByRole('alertdialog');
+  await expect(question).toContainText('¿Quiere guardar los cambios?');
   await backend.answer(maintenance(true));
   await backend.forgetRequests();
   const screen = page.locator('app-version-control');
@@ -56,6 +61,11 @@ test('maintenance sends everybody out once, and lets them in again when it is ov
     await expect(screen).toContainText('La aplicación está en mantenimiento', { timeout: 1_000 });
   }).toPass();
   await expect(screen).toContainText('1 de marzo de 2027 4:30');
+  await expect(question).toHaveCount(0);
+  const menus = page.locator('ion-menu');
+  const inUse = () =>
+    menus.evaluateAll((all) => all.filter((menu) => !(menu as HTMLIonMenuElement).disabled));
+  await expect.poll(inUse).toEqual([]);
   await page.reload();
   await expect(screen).toContainText('La aplicación está en mantenimiento');
   const session = (await backend.requests()).filter(({ path }) => /(login|refreshToken|logout)$/.test(path));

@@ -113,7 +113,10 @@ describe('AbstractDetailComponent', () => {
       providers: [
         provideCore(),
         { provide: NavController, useValue: nav },
-        { provide: AuthService, useValue: { isAuthenticated: true, validated: new Subject() } },
+        {
+          provide: AuthService,
+          useValue: { isAuthenticated: true, validated: new Subject(), authenticationChanged: new Subject() },
+        },
         { provide: RowActionChannel, useValue: (channel = new Channel()) },
       ],
     });

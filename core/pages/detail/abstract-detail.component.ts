@@ -45,6 +45,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   get menuId(): string | undefined {
     return undefined;
   }
+  private shownMenu?: string;
 
   /** What the side menu may ask of the page, by the name of the action. */
   protected readonly menuActions: Record<string, { run(data: Row): MaybeAsync<unknown> }['run']> = {};
@@ -94,7 +95,9 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   }
 
   private showSideMenu(shown: boolean) {
-    if (this.menuId && !this.isOverlay) void switchSideMenu(this.injector, this.menuId, shown);
+    // Which one it is may depend on the user, who can be gone when the page leaves.
+    if (shown) this.shownMenu = this.isOverlay ? undefined : this.menuId;
+    if (this.shownMenu) void switchSideMenu(this.injector, this.shownMenu, shown);
   }
 
   /** Every live page of the entity hears the side menu; only the one in front, whose record it is, acts. */
