@@ -80,6 +80,7 @@ export class AuthService extends AbstractBaseClass {
   password = '';
 
   private leaving?: Promise<void>;
+  private validation?: Promise<ValidationResult>;
   private readonly session = new Session<ApiUser>({
     read: () => this.store.get(),
     // A device that can't keep the user lets them work all the same, until the window closes.
@@ -179,9 +180,14 @@ export class AuthService extends AbstractBaseClass {
     }
   }
 
-  /** Asks for the PINs that the options require. */
+  /** Asks for the PINs that the options require; a second click gets the answer to the first. */
   async showValidation(options: ValidationOptions): Promise<ValidationResult> {
     if (asksNothing(options.required)) return { status: true, validated: 0 };
+    this.validation ??= this.askForPins(options).finally(() => (this.validation = undefined));
+    return this.validation;
+  }
+
+  private async askForPins(options: ValidationOptions): Promise<ValidationResult> {
     const { ValidationComponent } = await import('./validation/validation.component');
     const modal = await this.modalCtrl.create({
       component: ValidationComponent,
