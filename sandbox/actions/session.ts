@@ -8,6 +8,8 @@ import { isPin, sendPin } from '../pins.ts';
 import { apiUser } from '../api-user.ts';
 
 interface Credentials {
+  /** The language chosen on the login screen. */
+  idLang?: number;
   email?: string;
   password?: string;
   pin?: string;
@@ -53,13 +55,14 @@ function openSession(call: Call<unknown>, user: Row, device: Credentials['device
 }
 
 export const login = openAction<Credentials>('POST login', (call) => {
-  const { email, password, pin, device } = call.body ?? {};
+  const { idLang, email, password, pin, device } = call.body ?? {};
   const user = findUser(call, email);
   const isKnown =
     user && (pin ? isPin(call.store, user.idreg, 'recovery', pin) : isPassword(password, user['password']));
   if (!isKnown) throw apiError(401, 489, 'API_ERR_INVALID_CREDENTIALS');
   if (isBanned(user))
     throw apiError(401, 489, `Esta cuenta está bloqueada hasta el ${String(user['banned'])}.`);
+  if (idLang) call.store.table('users').change(user.idreg, { idLang });
   return openSession(call, user, device);
 });
 
