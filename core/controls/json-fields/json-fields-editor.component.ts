@@ -17,6 +17,7 @@ import { IonCheckbox, IonInput, IonItem, IonLabel } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { HIDE_BINDING, valueAccessor } from '../abstract-control';
 import { editedText, NumericSettings, readNumber } from '../numeric-text';
+import { focusedNative, selectOnEntry } from '../text-field';
 import {
   definitionOf,
   iconStyle,
@@ -210,5 +211,10 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
 
   markAsTouched(): void {
     this.touched();
+  }
+
+  /** As in every other field, the first key replaces what was there. */
+  select(event: Event): void {
+    selectOnEntry(focusedNative(event));
   }
 }
