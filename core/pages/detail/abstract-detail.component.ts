@@ -38,7 +38,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   isPickRowMode = false;
   pickRowTimestamp?: string;
 
-  /** The last save, which may still be on its way. */
+  /** The last save or delete, which may still be on its way. */
   saveInProgress?: Promise<unknown>;
 
   /** The side menu of this record, when it has one: it takes the place of the main menu while the page shows. */
@@ -190,8 +190,14 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   }
 
   /** Deletes the row once the user has agreed; a row that was never stored is simply left. */
-  async deleteRow({ params }: Pick<DeleteRowOptions, 'params'> = {}): Promise<boolean> {
-    if (this.isDeleting) return false;
+  deleteRow(options: Pick<DeleteRowOptions, 'params'> = {}): Promise<boolean> {
+    if (this.isDeleting) return Promise.resolve(false);
+    const deleting = this.remove(options);
+    this.saveInProgress = deleting;
+    return deleting;
+  }
+
+  private async remove({ params }: Pick<DeleteRowOptions, 'params'>): Promise<boolean> {
     if (!this.isNew) {
       this.isDeleting = true;
       try {

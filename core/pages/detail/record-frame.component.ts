@@ -97,8 +97,8 @@ export class RecordFrame {
   @Input({ transform: booleanAttribute }) canDelete = true;
 
   get saveEnabled(): boolean {
-    const { initialized, frm, hasChanges, isSaving } = this.record;
-    return this.canSave && initialized && frm.valid && frm.dirty && hasChanges && !isSaving;
+    const { initialized, frm, hasChanges, isDeleting, isSaving } = this.record;
+    return this.canSave && initialized && frm.valid && frm.dirty && hasChanges && !isSaving && !isDeleting;
   }
 
   save(): void {
