@@ -68,6 +68,7 @@ test('requests that find the token expired share one renewal, also the late ones
   await page.route(`**/${trips}*`, late, { times: 1 });
   await signIn(page, 'conductor');
   await expect.poll(async () => (await backend.requests(trips)).length).toBe(1);
+  await expect.poll(async () => (await backend.requests(notices)).length).toBe(2);
   const [repeated] = await backend.requests(trips);
   const [first, second] = await backend.requests(notices);
   expect(second.authorization).not.toBe(first.authorization);
