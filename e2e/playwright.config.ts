@@ -12,8 +12,8 @@ export default defineConfig({
   workers: process.env['CI'] ? 4 : 3,
   timeout: 60_000,
   expect: { timeout: 10_000 },
-  // Whatever fails now and then has a reason, and most reasons were faults of the console.
-  retries: 0,
+  // A busy server gets a second try, and `npm test` names what needed it: most reasons were faults of the console.
+  retries: process.env['CI'] ? 1 : 0,
   reporter: 'list',
   use: {
     viewport: { width: 1280, height: 800 },

@@ -45,7 +45,10 @@ function step(name, args, env = {}) {
       const counts = countsOf(output, status === 0);
       if (status !== 0 && !counts.failed) counts.failed = 1;
       const seconds = ((Date.now() - started) / 1000).toFixed(1);
+      // What passed at the second try only is to be looked into.
+      const [flaky] = /^ +\d+ flaky\n(?: {4}.+\n)+/m.exec(output) ?? [];
       if (counts.failed) console.log(output);
+      else if (flaky) console.log(flaky.trimEnd());
       console.log(
         `${counts.failed ? '✗' : '✓'} ${name}: ${counts.passed} passed, ${counts.failed} failed (${seconds} s)`,
       );
