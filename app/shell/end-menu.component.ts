@@ -13,7 +13,14 @@ import type { EndMenu } from './end-menu.model';
     }
   `,
   template: `
-    <ion-menu side="end" type="overlay" contentId="main-content" [menuId]="menu.id" [disabled]="true">
+    <ion-menu
+      side="end"
+      type="overlay"
+      contentId="main-content"
+      [menuId]="menu.id"
+      [disabled]="true"
+      (ionWillOpen)="fill()"
+    >
       <ng-container *ngComponentOutlet="content()" />
     </ion-menu>
   `,
@@ -22,11 +29,12 @@ export class EndMenuComponent {
   @Input({ required: true }) menu!: EndMenu;
   /** The place is there from the start; what stands in it comes with the first user. */
   @Input({ transform: booleanAttribute }) set inUse(inUse: boolean) {
-    if (inUse && !this.content()) void this.fill();
+    // Nobody has asked for it yet: without network it comes when the menu opens.
+    if (inUse) this.fill().catch(() => undefined);
   }
   readonly content = signal<Type<unknown> | null>(null);
 
-  private async fill(): Promise<void> {
-    this.content.set(await this.menu.load());
+  async fill(): Promise<void> {
+    if (!this.content()) this.content.set(await this.menu.load());
   }
 }

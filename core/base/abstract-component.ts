@@ -305,9 +305,10 @@ export abstract class AbstractComponent
     for (const event of ['ionScrollStart', 'ionScrollEnd']) {
       content.addEventListener(event, (scrolled) => void this.scrolling(scrolled));
     }
-    const { ScrollButtons } = await import('./scroll-buttons.component');
-    if (this.destroyed) return;
-    this.#scrollButtons = createComponent(ScrollButtons, {
+    // A page whose buttons can't be fetched does without them.
+    const file = await import('./scroll-buttons.component').catch(() => undefined);
+    if (!file || this.destroyed) return;
+    this.#scrollButtons = createComponent(file.ScrollButtons, {
       environmentInjector: this.injector.get(EnvironmentInjector),
     });
     this.#scrollButtons.instance.page = this;
