@@ -1,5 +1,6 @@
 import { chromium } from '@playwright/test';
 import { join } from 'node:path';
+import { findBrowser } from '../desktop/browser';
 import { goTo, signIn } from '../e2e/harness';
 import { startSandbox } from '../sandbox/server';
 import { buildClient } from '../scripts/prepare.mjs';
@@ -20,7 +21,7 @@ const { url, sandbox, close } = await startSandbox({
 });
 const users = sandbox.store.table('users');
 const browser = await chromium.launch({
-  executablePath: process.env['QUENDRA_BROWSER'] ?? '/usr/bin/chromium',
+  executablePath: findBrowser(),
 });
 const page = await browser.newPage({ baseURL: url, viewport: { width: 1280, height: 800 } });
 page.on('pageerror', (error) => console.error(error));

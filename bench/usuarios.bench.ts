@@ -1,6 +1,6 @@
 import { chromium, type Page } from '@playwright/test';
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { findBrowser } from '../desktop/browser';
 import { Backend, goTo, signIn } from '../e2e/harness';
 import { startSandbox } from '../sandbox/server';
 import { buildClient } from '../scripts/prepare.mjs';
@@ -21,7 +21,7 @@ const sandbox = await startSandbox({
   appDir: join(import.meta.dirname, '../dist/app'),
 });
 const browser = await chromium.launch({
-  executablePath: ['/usr/bin/chromium', '/usr/bin/google-chrome'].find(existsSync),
+  executablePath: findBrowser(),
   args: ['--no-sandbox'],
 });
 

@@ -3,13 +3,10 @@ import { NEED_TO_SOLVE_REQUIRED } from '@core/constants/notifications';
 import type { MenuActionEvent } from '@core/entity/app-entity.service';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
-import { Colorized } from '@core/pages/list/colorized.directive';
+import { ListParts } from '@core/pages/list/list-parts';
 import type { ListRequest } from '@core/pages/list/list-core';
-import { ListFrame } from '@core/pages/list/list-frame.component';
-import { ListRow, ListSlot } from '@core/pages/list/list-slots';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import type { CachedNotification } from '@core/realtime/row-notifications';
-import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { alertCircle, checkmarkCircle, checkmarkCircleOutline, helpCircle } from 'ionicons/icons';
@@ -24,7 +21,7 @@ const NEARLY_ALL = 0.8;
 /** The notifications of the signed-in user, shown from the cache of their service in steps. */
 @Component({
   selector: 'app-notificaciones-list',
-  imports: [Colorized, IonIcon, ListFrame, ListRow, ListSlot, LocalizePipe, ShowDirective, TranslatePipe],
+  imports: [...ListParts, LocalizePipe, ShowDirective, TranslatePipe],
   styles: `
     .nothing {
       font-size: 2.5rem;

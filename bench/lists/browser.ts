@@ -1,6 +1,7 @@
 import { chromium, type Page } from '@playwright/test';
 import { existsSync, readFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
+import { findBrowser } from '../../desktop/browser';
 import type { Figures } from './figures';
 import { people } from './people';
 import type { WidgetsPage } from './widgets.page';
@@ -26,7 +27,7 @@ declare global {
 /** The built bench page in a real browser, without a server: its files and its rows are answered right here. */
 export async function openBench(): Promise<{ page: Page; close: () => Promise<void> }> {
   const browser = await chromium.launch({
-    executablePath: ['/usr/bin/chromium', '/usr/bin/google-chrome'].find(existsSync),
+    executablePath: findBrowser(),
     args: ['--no-sandbox'],
   });
   const page = await browser.newPage({ viewport: { width: 1000, height: 800 } });

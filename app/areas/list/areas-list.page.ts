@@ -1,9 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
-import { Colorized } from '@core/pages/list/colorized.directive';
-import { ListFrame } from '@core/pages/list/list-frame.component';
-import { ListRow } from '@core/pages/list/list-slots';
-import { IonIcon } from '@ionic/angular';
+import { ListParts } from '@core/pages/list/list-parts';
 import { addIcons } from 'ionicons';
 import { mapOutline } from 'ionicons/icons';
 import type { Area } from '../area.model';
@@ -13,7 +10,7 @@ addIcons({ mapOutline });
 
 @Component({
   selector: 'app-areas-list',
-  imports: [Colorized, IonIcon, ListFrame, ListRow],
+  imports: [...ListParts],
   template: `
     <list-frame [list]="this" help="areas" [showAdd]="service.user.isDeveloper">
       <ng-template [listRow]="this" let-area>

@@ -1,9 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
-import { Colorized } from '@core/pages/list/colorized.directive';
-import { ListFrame } from '@core/pages/list/list-frame.component';
-import { ListRow } from '@core/pages/list/list-slots';
-import { IonIcon } from '@ionic/angular';
+import { ListParts } from '@core/pages/list/list-parts';
 import { hasPage } from '../../shell/entry.model';
 import type { Flota } from '../flota.model';
 import { FlotasService } from '../flotas.service';
@@ -11,7 +8,7 @@ import { FlotasService } from '../flotas.service';
 /** The fleets: a list of their own, the picker of one or several, and the ones assigned to a rendered service. */
 @Component({
   selector: 'app-flotas-list',
-  imports: [Colorized, IonIcon, ListFrame, ListRow],
+  imports: [...ListParts],
   template: `
     <list-frame [list]="this" help="flotas">
       <ng-template [listRow]="this" let-flota>

@@ -1,10 +1,7 @@
 import { Component, inject, Input } from '@angular/core';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
-import { Colorized } from '@core/pages/list/colorized.directive';
-import { ListFrame } from '@core/pages/list/list-frame.component';
-import { ListRow } from '@core/pages/list/list-slots';
+import { ListParts } from '@core/pages/list/list-parts';
 import type { PickRowInit } from '@core/pages/picker/picker-options';
-import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { locationOutline } from 'ionicons/icons';
@@ -15,7 +12,7 @@ addIcons({ locationOutline });
 
 @Component({
   selector: 'app-poblaciones-list',
-  imports: [Colorized, IonIcon, ListFrame, ListRow, TranslatePipe],
+  imports: [...ListParts, TranslatePipe],
   template: `
     <list-frame
       [list]="this"

@@ -8,7 +8,6 @@ import type { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityName, type EntityNameSource } from '@core/entity/entity-name';
 import { type EntityRow, type EntitySchema, NEW } from '@core/entity/entity-schema';
-import { MenuController } from '@ionic/angular';
 import type { ListSettings, ListSettingsChange } from '../settings/list-settings';
 import { closeSideMenu } from './side-menu';
 
@@ -58,9 +57,6 @@ export abstract class AbstractMenuComponent<Row extends EntityRow = EntityRow> e
   }
   get user(): UserService {
     return this.service.user;
-  }
-  get menu(): MenuController {
-    return this.injector.get(MenuController);
   }
   get isNew(): boolean {
     return this.row?.idreg === NEW;

@@ -1,16 +1,13 @@
 import { Component, inject } from '@angular/core';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
-import { Colorized } from '@core/pages/list/colorized.directive';
-import { ListFrame } from '@core/pages/list/list-frame.component';
-import { ListRow } from '@core/pages/list/list-slots';
-import { IonIcon } from '@ionic/angular';
+import { ListParts } from '@core/pages/list/list-parts';
 import type { Idioma } from '../idioma.model';
 import { idiomasSchema } from '../idiomas.schema';
 import { LocalizacionService } from '../localizacion.service';
 
 @Component({
   selector: 'app-idiomas-list',
-  imports: [Colorized, IonIcon, ListFrame, ListRow],
+  imports: [...ListParts],
   template: `
     <list-frame [list]="this">
       <ng-template [listRow]="this" let-idioma>

@@ -3,14 +3,11 @@ import type { EntityRowEvent } from '@core/entity/abstract-model.service';
 import { EntityName } from '@core/entity/entity-name';
 import { NEW } from '@core/entity/entity-schema';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
-import { Colorized } from '@core/pages/list/colorized.directive';
-import { ListColumn } from '@core/pages/list/list-column.directive';
+import { ListParts } from '@core/pages/list/list-parts';
 import type { RowEventKind } from '@core/pages/list/list-changes';
-import { ListFrame } from '@core/pages/list/list-frame.component';
 import type { AdvancedSearchOptions } from '@core/pages/list/list-search';
-import { ListCells, ListRow, ListSlot } from '@core/pages/list/list-slots';
 import { FlagComponent } from '@core/widgets/flag.component';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { search } from 'ionicons/icons';
@@ -26,18 +23,7 @@ const FOCUS_DELAY = 150;
 /** Every text of the console, one language beside the other. It stays empty until something is searched. */
 @Component({
   selector: 'app-traducciones-list',
-  imports: [
-    Colorized,
-    FlagComponent,
-    IonButton,
-    IonIcon,
-    ListCells,
-    ListColumn,
-    ListFrame,
-    ListRow,
-    ListSlot,
-    TranslatePipe,
-  ],
+  imports: [...ListParts, FlagComponent, IonButton, TranslatePipe],
   templateUrl: './traducciones-list.page.html',
 })
 export class TraduccionesListPage extends AbstractListComponent<TraduccionRow> {
