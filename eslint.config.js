@@ -1,12 +1,14 @@
 import angular from 'angular-eslint';
 import tseslint from 'typescript-eslint';
 import { floorPlan } from './scripts/lint/floor-plan.js';
+import { lightRows } from './scripts/lint/light-rows.js';
 import { lightStart } from './scripts/lint/light-start.js';
 import { dictionaryRule, jsonFile, templateTexts, texts } from './scripts/lint/texts.js';
 
 const house = {
   rules: {
     'floor-plan': floorPlan,
+    'light-rows': lightRows,
     'light-start': lightStart,
     texts,
     'template-texts': templateTexts,
@@ -44,7 +46,7 @@ export default tseslint.config(
     files: ['{app,core}/**/*.html'],
     ignores: ['**/*.spec.ts/**'],
     plugins: { house },
-    rules: { 'house/template-texts': 'error' },
+    rules: { 'house/light-rows': 'error', 'house/template-texts': 'error' },
   },
   {
     files: ['assets/i18n/*.json'],

@@ -9,10 +9,10 @@ import { NotificationsService } from '@core/realtime/notifications.service';
 import type { CachedNotification } from '@core/realtime/row-notifications';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
-import { alertCircle, checkmarkCircle, checkmarkCircleOutline, helpCircle } from 'ionicons/icons';
+import { checkmarkCircleOutline } from 'ionicons/icons';
 import { ShowDirective } from './show.directive';
 
-addIcons({ alertCircle, checkmarkCircle, checkmarkCircleOutline, helpCircle });
+addIcons({ checkmarkCircleOutline });
 
 const OPENING = 850;
 /** The next page of the server is asked for when this much of what is here shows. */
@@ -31,7 +31,7 @@ const NEARLY_ALL = 0.8;
   template: `
     <list-frame [list]="this" [showAdd]="false">
       <ng-template [listRow]="this" let-row>
-        <ion-icon start aria-hidden="true" [name]="mark(row).icon" [color]="mark(row).color" />
+        <i start [rowIcon]="mark(row).icon" [style.color]="mark(row).color"></i>
         <h3 [colorized]="filter">{{ row.notified.alert }}</h3>
         <p [show]="!row.notified.attended">
           {{ row.notified.notification.created | localize: 'mediumDateHour' }}
@@ -148,9 +148,9 @@ export class NotificacionesListPage extends AbstractListComponent<CachedNotifica
   }
 
   mark({ notified }: CachedNotification): { icon: string; color: string } {
-    if (notified.attended) return { icon: 'checkmark-circle', color: 'success' };
+    if (notified.attended) return { icon: 'checkmark-circle', color: 'var(--green)' };
     return notified.needToSolve
-      ? { icon: 'alert-circle', color: 'danger' }
-      : { icon: 'help-circle', color: 'warning' };
+      ? { icon: 'alert-circle', color: 'var(--red)' }
+      : { icon: 'help-circle', color: 'var(--orange)' };
   }
 }

@@ -3,15 +3,17 @@ import { TestBed } from '@angular/core/testing';
 import { provideCore } from '@core/testing/core-testing';
 import { ErrorMessageComponent } from './error-message.component';
 import { ExpandedDirective } from './expanded.directive';
+import { RowIcon } from './row-icon.directive';
 import { TextColorizedComponent } from './text-colorized.component';
 
 @Component({
-  imports: [ErrorMessageComponent, ExpandedDirective, TextColorizedComponent],
+  imports: [ErrorMessageComponent, ExpandedDirective, RowIcon, TextColorizedComponent],
   template: `
     <div class="fixed" [expanded]="open" [expandedHeight]="height"></div>
     <div class="narrow" [expandedSm]="open"></div>
     <input /><error-message text="generic.email_invalid" [expanded]="open" />
     <text-colorized [disabled]="disabled" [match]="match" [value]="value" />
+    <i [rowIcon]="icon" [label]="label"></i>
   `,
 })
 class Host {
@@ -20,6 +22,8 @@ class Host {
   value: unknown = 'Camión rápido';
   match = 'camion';
   disabled = false;
+  icon? = 'lock-closed';
+  label?: string;
 }
 
 describe('widgets', () => {
@@ -98,5 +102,19 @@ describe('widgets', () => {
     expect(text()).toBe('7');
     set({ disabled: false, match: '7' });
     expect(text()).toBe('<span class="filtered filtered-word-1">7</span>');
+  });
+
+  it('an icon is silent, or says its name to the pointer and to a screen reader', () => {
+    const { find, set } = create();
+    const icon = find('i');
+    const said = () => ['role', 'aria-label', 'title', 'aria-hidden'].map((name) => icon.getAttribute(name));
+    expect(icon.style.getPropertyValue('--icon')).toBe('url("svg/lock-closed.svg")');
+    expect(said()).toEqual([null, null, null, 'true']);
+    set({ icon: 'assets/icon/abonado.svg', label: 'Abonado' });
+    expect(icon.style.getPropertyValue('--icon')).toBe('url("assets/icon/abonado.svg")');
+    expect(said()).toEqual(['img', 'Abonado', 'Abonado', null]);
+    set({ icon: undefined, label: '' });
+    expect(icon.style.getPropertyValue('--icon')).not.toContain('url');
+    expect(said()).toEqual([null, null, null, 'true']);
   });
 });

@@ -1,12 +1,8 @@
 import { Component, inject } from '@angular/core';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
-import { addIcons } from 'ionicons';
-import { mapOutline } from 'ionicons/icons';
 import type { Area } from '../area.model';
 import { AreasService } from '../areas.service';
-
-addIcons({ mapOutline });
 
 @Component({
   selector: 'app-areas-list',
@@ -14,7 +10,7 @@ addIcons({ mapOutline });
   template: `
     <list-frame [list]="this" help="areas" [showAdd]="service.user.isDeveloper">
       <ng-template [listRow]="this" let-area>
-        <ion-icon start aria-hidden="true" name="map-outline" />
+        <i start rowIcon="map-outline"></i>
         <h3 [colorized]="filter">{{ area.nombre }}</h3>
       </ng-template>
     </list-frame>

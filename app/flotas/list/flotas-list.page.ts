@@ -13,7 +13,7 @@ import { FlotasService } from '../flotas.service';
     <list-frame [list]="this" help="flotas">
       <ng-template [listRow]="this" let-flota>
         @if (!multiSelect) {
-          <ion-icon start aria-hidden="true" src="assets/icon/flota.svg" />
+          <i start rowIcon="assets/icon/flota.svg"></i>
         }
         <h3>
           @if (isDev) {

@@ -3,12 +3,8 @@ import { AbstractListComponent } from '@core/pages/list/abstract-list.component'
 import { ListParts } from '@core/pages/list/list-parts';
 import type { PickRowInit } from '@core/pages/picker/picker-options';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { locationOutline } from 'ionicons/icons';
 import type { Poblacion } from '../poblacion.model';
 import { PoblacionesService } from '../poblaciones.service';
-
-addIcons({ locationOutline });
 
 @Component({
   selector: 'app-poblaciones-list',
@@ -21,7 +17,7 @@ addIcons({ locationOutline });
       [showAdd]="false"
     >
       <ng-template [listRow]="this" let-poblacion>
-        <ion-icon start aria-hidden="true" name="location-outline" />
+        <i start rowIcon="location-outline"></i>
         <h3 [colorized]="filter">{{ poblacion.locality }}</h3>
         <span end class="note" [colorized]="filter">{{ poblacion.aliasLocality }}</span>
       </ng-template>

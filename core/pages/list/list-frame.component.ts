@@ -90,8 +90,20 @@ export class ListFrame implements AfterViewInit {
   @Input() noun?: string;
   /** Translation key of "Filtrados" in the noun's gender. */
   @Input() filtered = 'common.filtrados';
-  /** Widths of the table view's columns, as a grid template: "2.5rem 2fr 1fr auto". */
+  /**
+   * Widths of the table view's columns: "2.5rem 2fr 1fr auto". Where a cell may be missing, columns have names as
+   * in `tracks`.
+   */
   @Input() columns?: string;
+  /**
+   * The grid of a row, declared once, so that a missing mark never moves its neighbours. Each element says its
+   * place, `<i track="state" class="state-dot">`, whatever the order they stand in:
+   *
+   *     tracks="'type state hour town . number' / 18px 8px 3rem 10rem 1fr 4rem"
+   */
+  @Input() tracks?: string;
+  /** The same for a narrow list, on as many lines as it takes: "'type hour number' 'type town town' / 18px 1fr 4rem". */
+  @Input() smallTracks?: string;
   @Input({ transform: booleanAttribute }) showSearch = true;
   @Input({ transform: booleanAttribute }) showAdd = true;
   /** Scrolling to the end of a paged list brings the next rows; false for a list that shows one page alone. */
@@ -108,6 +120,10 @@ export class ListFrame implements AfterViewInit {
 
   slot(name: ListSlotName): TemplateRef<unknown> | null {
     return this.slots.find(({ listSlot }) => listSlot === name)?.template ?? null;
+  }
+
+  get columnGrid(): string | undefined {
+    return this.columns && (/['"]/.test(this.columns) ? this.columns : `none / ${this.columns}`);
   }
 
   get isTable(): boolean {

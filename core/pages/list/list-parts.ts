@@ -4,6 +4,7 @@ import { Colorized } from './colorized.directive';
 import { ListColumn } from './list-column.directive';
 import { ListFrame } from './list-frame.component';
 import { ListCells, ListRow, ListSlot } from './list-slots';
+import { Track } from './track.directive';
 
 // A page's compiler reaches the members of the list below through this file alone.
 export { RowIcon } from '@core/widgets/row-icon.directive';
@@ -12,6 +13,7 @@ export { Colorized } from './colorized.directive';
 export { ListColumn } from './list-column.directive';
 export { ListFrame } from './list-frame.component';
 export { ListCells, ListRow, ListSlot } from './list-slots';
+export { Track } from './track.directive';
 
 /** What the template of a list page is made of, for its `imports`. */
 export const ListParts = [
@@ -23,4 +25,5 @@ export const ListParts = [
   ListRow,
   ListSlot,
   RowIcon,
+  Track,
 ] as const;

@@ -80,9 +80,13 @@ export class RowContent implements OnInit {
       role="group"
       [attr.aria-label]="list.headerTitle"
       [class.list-table]="isTable"
+      [class.list-items]="!isTable && !tracks"
+      [class.list-tracks]="!isTable && tracks"
       [class.list-opens]="list.canDetail && !list.isPickRowMode && !list.multiSelect"
       [class.list-checks]="list.multiSelect"
       [style.--list-columns]="columns"
+      [style.--list-tracks]="tracks"
+      [style.--list-small-tracks]="smallTracks"
       (click)="choose($event)"
       (keydown)="move($event)"
       (focusin)="keepPlace($event)"
@@ -137,6 +141,8 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
   @Input() optionsSlot?: TemplateRef<unknown> | null;
   @Input() isTable = false;
   @Input() columns?: string;
+  @Input() tracks?: string;
+  @Input() smallTracks?: string;
 
   @ViewChild('rows', { static: true }) rows!: ElementRef<HTMLElement>;
   @ViewChild('row', { static: true }) rowTemplate!: TemplateRef<Item>;
@@ -242,8 +248,10 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
 
   look(row: EntityRow): string {
     const { list } = this;
-    if (list.preloading && list.preloading === list.keyOf(row)) return 'list-row opening';
-    return list.isSelected(row) ? 'list-row selected' : 'list-row';
+    const tone = list.rowTone(row);
+    const look = tone ? `list-row tone-${tone}` : 'list-row';
+    if (list.preloading && list.preloading === list.keyOf(row)) return `${look} opening`;
+    return list.isSelected(row) ? `${look} selected` : look;
   }
 
   // One row takes part in the tab order; the arrows go on from there.

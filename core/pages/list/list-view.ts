@@ -27,6 +27,12 @@ export interface ShownRows<Row> {
   count: number;
 }
 
+/**
+ * What the state of a row says about the whole of it: somebody has still to answer, is on the way, is occupied; it
+ * lacks something, is the one that is worked on, or is over.
+ */
+export type RowTone = 'waiting' | 'coming' | 'busy' | 'wrong' | 'current' | 'done';
+
 const fieldName = memoByText((field) => bare(field.slice(field.lastIndexOf('|.') + 1).replace(/^\./, '')));
 const pipeNames = memoByText((pipe) => new Set(splitEntities(pipe).map((field) => fieldName(field))));
 
@@ -164,6 +170,11 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   }
   expandAllGroups(): void {
     this.collapsed = [];
+  }
+
+  /** Tints the row; asked at every check, so the answer has to be at hand. */
+  rowTone(_row: Row): RowTone | undefined {
+    return undefined;
   }
 
   groupId = (_index: number, group: RowGroup<Row>): unknown => group.key;

@@ -11,7 +11,7 @@ import { LocalizacionService } from '../localizacion.service';
   template: `
     <list-frame [list]="this">
       <ng-template [listRow]="this" let-idioma>
-        <ion-icon start aria-hidden="true" src="assets/icon/lang.svg" />
+        <i start rowIcon="assets/icon/lang.svg"></i>
         <h3 [colorized]="filter">{{ idioma.nativeName }}</h3>
       </ng-template>
     </list-frame>
