@@ -54,6 +54,8 @@ export interface EntityDeclaration {
   public?: boolean;
   /** Not reachable through the API: sessions, passwords and the like. */
   internal?: boolean;
+  /** Tables by which these links can be grouped so that rows without any link come too. */
+  groups?: readonly string[];
   /** Relation text that rows carry in live row actions; by default the fullest that a list has asked for. */
   live?: string;
   /** Rooms that hear of a changed row; by default the one named by the plural. */

@@ -7,17 +7,29 @@ const payment = (value: number, display: string, pagoDemorado = false, facturarA
 const sounds = (kind: 'notification' | 'ring', numbers: number[]) =>
   numbers.map((number) => ({ value: `${kind}${number}.mp3`, display: `audio.${kind}${number}` }));
 
+/** By trip state: waiting for somebody, agreed, given to a driver, moving, done, cancelled. */
+const STATE_COLORS = [
+  ...['#f5c400', '#3880ff', '#ba55d3', '#16a34a', '#f59e0b', '#d97706', '#f87171', '#dc2626'],
+  ...['#9ca3af', '#6b7280', '#4b5563'],
+].map((color, value) => ({ value, color }));
+
 const SETTINGS = {
   bookingSettings: {
+    maxVehiculos: 8,
+    minutosUmbralCreacion: 60,
     minutosUmbralCancelacion: 60,
     horasUmbralAnularPago: 24,
+    metrosDistanciaMinima: 100,
+    metrosDistanciaParada: 250,
+    onClickDireccionBehavior: 'auto',
+    recogidaFlightNumberRequired: true,
     usarPrecioCerradoParaAbonado: true,
     usarTarifaParaCargoPasajero: false,
     mostrarImportesAbonado: true,
-    estados: { servicio: [], prestacion: [] },
+    estados: { servicio: STATE_COLORS, prestacion: STATE_COLORS.slice(0, 10) },
   },
   callsSettings: { audios: sounds('ring', [1, 2, 3, 4, 5, 6, 9, 10, 14]) },
-  facturacionSettings: {},
+  facturacionSettings: { mesesFacturables: 5 },
   mapsSettings: {
     options: {},
     defaultLocation: { lat: 41.9794, lng: 2.8214 },

@@ -1,9 +1,10 @@
 import { ApiFailure, apiError, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import { deleteRow } from '../engine/save.ts';
-import type { Store, Table } from '../engine/store.ts';
+import type { Table } from '../engine/store.ts';
 import { compileClause } from '../query/clauses.ts';
-import { QueryError } from '../query/expression.ts';
+import { QueryError, type Scope } from '../query/expression.ts';
+import { resolveJoin, type Join } from '../query/joins.ts';
 import { inOrder } from '../query/order.ts';
 import { parseRelations } from '../query/relations.ts';
 import { compileShape } from '../query/shape.ts';
@@ -57,28 +58,56 @@ function list(call: Call, table: Table, clause: unknown): Values[] {
   const shape = compileShape(call.store, table, fields, relations);
   const [first, last] = [Number(offset) || 0, (Number(offset) || 0) + (Number(limit) || Infinity)];
 
+  const heads = groupBy ? headsOf(scope, groupBy) : null;
+  const source =
+    heads && table.declaration.groups?.includes(heads.table.name) ? withEmpty(table, heads) : undefined;
+
   const rows: Row[] = [];
-  for (const row of inOrder(orderBy, scope, rel)) {
-    if (rows.length >= last && !groupBy) break;
+  for (const row of inOrder(orderBy, scope, rel, source)) {
+    if (rows.length >= last && !heads) break;
     if (narrowed(row) && matches(row)) rows.push(row);
   }
-  if (groupBy) return groupRows(rows.map(shape), table, groupBy, call.store).slice(first, last);
+  if (heads) {
+    return groupsOf(rows, heads)
+      .slice(first, last)
+      .map((links) => {
+        const members = links.map(shape);
+        const head = members[0][heads.as] as Values;
+        for (const member of members) delete member[heads.as];
+        return { ...head, [table.name]: links[0].idreg ? members : [] };
+      });
+  }
   if (rel.length > table.listRelations.length) table.listRelations = rel;
   return rows.slice(first).map(shape);
 }
 
 /** `groupBy=referidos` turns links into one row for each code, with its links inside. */
-function groupRows(rows: readonly Values[], table: Table, groupBy: string, store: Store): Values[] {
-  const name = store.find(groupBy)?.declaration.singular ?? groupBy;
-  const groups = new Map<unknown, Values & { members: Values[] }>();
-  for (const { [name]: head, ...member } of rows) {
-    if (!head) continue;
-    const { idreg } = head as Row;
-    const group = groups.get(idreg) ?? { ...(head as Values), members: [] };
-    group.members.push(member);
-    groups.set(idreg, group);
+function headsOf({ store, table, relations }: Scope, groupBy: string): Join {
+  const heads = store.find(groupBy);
+  const joins = relations.map((relation) => resolveJoin(store, table, relation));
+  const join = joins.find((one) => one?.table === heads && !one?.many);
+  if (!join) throw new QueryError(`${table.name} can't be grouped by ${groupBy}`);
+  return join;
+}
+
+function groupsOf(rows: readonly Row[], { table, from }: Join): Row[][] {
+  const groups = new Map<unknown, Row[]>();
+  for (const row of rows) {
+    const key = row[from];
+    const group = groups.get(key);
+    if (group) group.push(row);
+    else if (table.get(key)) groups.set(key, [row]);
   }
-  return [...groups.values()].map(({ members, ...head }) => ({ ...head, [table.name]: members }));
+  return [...groups.values()];
+}
+
+/** The links, and one without a key of its own for each head that has none. */
+function withEmpty(table: Table, { table: heads, from }: Join): Row[] {
+  const empty = heads.all().filter((head) => !table.by(from, head.idreg).length);
+  return [
+    ...table.all(),
+    ...empty.map((head) => ({ ...table.declaration.columns, idreg: 0, [from]: head.idreg })),
+  ];
 }
 
 function readRow(call: Call, table: Table): Values {

@@ -52,9 +52,16 @@ interface Sorted {
 /** The rows of a table in each order asked for, kept until one of the tables that decide it changes. */
 const kept = new WeakMap<Table, Map<string, Sorted>>();
 
-export function inOrder(orderBy: string | undefined, scope: Scope, relationText: string): readonly Row[] {
+export function inOrder(
+  orderBy: string | undefined,
+  scope: Scope,
+  relationText: string,
+  /** In place of the table's own; their order isn't kept. */
+  rows?: readonly Row[],
+): readonly Row[] {
   const { table } = scope;
-  if (!orderBy) return table.all();
+  if (!orderBy) return rows ?? table.all();
+  if (rows) return sort(orderBy, scope, rows).rows;
   const orders = kept.get(table) ?? new Map<string, Sorted>();
   kept.set(table, orders);
   const name = `${orderBy}\n${relationText}`;
@@ -78,12 +85,12 @@ const entryOf = (row: Row, parts: readonly Part[]): Entry => ({
   keys: parts.map((part) => sortKey(single(part.read(row)))),
 });
 
-function sort(orderBy: string, scope: Scope): Sorted {
+function sort(orderBy: string, scope: Scope, all = scope.table.all()): Sorted {
   const { table } = scope;
   const reads = new Set<Table>();
   const parts = parseOrder(orderBy, { ...scope, reads });
   const others = [...reads].filter((one) => one !== table);
-  const entries = table.all().map((row) => entryOf(row, parts));
+  const entries = all.map((row) => entryOf(row, parts));
   entries.sort((a, b) => compareEntries(a, b, parts));
   return {
     entries,

@@ -1,0 +1,27 @@
+import { action, apiError } from '../engine/action.ts';
+import type { Row } from '../engine/entity.ts';
+import { linesOf, removeLines, takeQuoteStep } from '../trips/quotes.ts';
+
+/** Asked from a trip (`idServicio`) the answer is the trip, with the number of trips on the quote. */
+export const presupuestoActions = action('PUT presupuestos.*', (call) => {
+  const { store, path, query, user, answer } = call;
+  const quote = takeQuoteStep(store, path.replace('presupuestos.', ''), query['id'], user);
+  const trip = store.table('servicios').get(query['idServicio']);
+  if (!trip) return answer('presupuestos', quote);
+  const trips = linesOf(store, quote).map(
+    (line) => store.table('prestaciones').get(line['idPrestacion'])?.['idServicio'],
+  );
+  return { ...answer('servicios', trip), serviciosCount: new Set(trips).size };
+});
+
+export const deletePresupuesto = action('DELETE presupuesto', ({ store, query }) => {
+  const quote = store.table('presupuestos').get(query['id']) as Row | undefined;
+  if (!quote) throw apiError(404, 404, 'No se ha encontrado el presupuesto.');
+  if (quote['estado'] !== 0) throw apiError(409, 409, 'Solo se puede eliminar un presupuesto pendiente.');
+  removeLines(
+    store,
+    linesOf(store, quote).map((line) => line.idreg),
+  );
+  store.table('presupuestos').remove(quote.idreg);
+  return { idreg: quote.idreg };
+});

@@ -1,0 +1,207 @@
+import { action, apiError, type Call } from '../engine/action.ts';
+import type { Row, Values } from '../engine/entity.ts';
+import { tripsSheet } from '../trips/export.ts';
+import { wholeTrip } from '../trips/live.ts';
+import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from '../trips/people.ts';
+import { tripPrices } from '../trips/prices.ts';
+import { quoteTrip } from '../trips/quotes.ts';
+import { settleTrip } from '../trips/saving.ts';
+import { arrivals, cancelTrip, STEPS, takeStep } from '../trips/steps.ts';
+import { ticket } from '../trips/ticket.ts';
+import { tripsOf } from '../trips/visible.ts';
+
+type Body = Values & { prestaciones?: Values[] };
+
+/** A trip that the signed-in user may see. */
+function tripFor({ store, user }: Call<unknown>, id: unknown): Row {
+  const trip = store.table('servicios').get(id);
+  const sees = user && tripsOf(user, store);
+  if (!trip || trip['deleted'] || (sees && !sees(trip))) {
+    throw apiError(404, 404, 'No se ha encontrado el servicio.');
+  }
+  return trip;
+}
+
+const sentList = (body: Body | null, name: string) => (body?.[name] ?? []) as Values[];
+
+/** What happens to a whole trip; the answer is the trip as it then is. */
+const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row | void>> = {
+  'servicios.cancelar': ({ store, body, user }, trip) =>
+    cancelTrip(store, trip, sentList(body, 'prestaciones'), user),
+  'servicios.cambiarTipo': (call, trip) => edit(call, trip, 'servicio.tipo', ['tipo']),
+  'servicios.edit.recogida': (call, trip) => edit(call, trip, 'generic.recogida', ['recogida', 'llegada']),
+  'servicios.edit.llegada': (call, trip) => edit(call, trip, 'servicio.llegada', ['llegada']),
+  'servicios.edit.estado': ({ store, body, user }, trip) => {
+    const estado = Number(body['estado']);
+    if (Number(trip['estado']) < 9 || ![0, 1].includes(estado)) {
+      throw apiError(409, 409, 'Solo se puede recuperar un servicio cancelado.');
+    }
+    const freed = { estado, idProveedor: null, idVehiculo: null };
+    for (const vehicle of vehiclesOf(store, trip)) {
+      if (vehicle['estado'] === 9) store.table('prestaciones').change(vehicle.idreg, freed);
+    }
+    return settleTrip(store, trip.idreg, user);
+  },
+  'servicios.edit.changeCliente': ({ store, body, user }, trip) => {
+    const { idCliente, idCreador } = body;
+    for (const sent of sentList(body, 'prestaciones')) {
+      const vehicle = store.table('prestaciones').get(sent['idreg']);
+      if (vehicle?.['idServicio'] !== trip.idreg) continue;
+      for (const link of store.table('pasajeros').by('idPrestacion', vehicle.idreg)) {
+        store.table('pasajeros').remove(link.idreg);
+      }
+      const { tipoImporte, tipoPasajero, cargoPasajero } = sent;
+      store.table('prestaciones').change(vehicle.idreg, { tipoImporte, tipoPasajero, cargoPasajero });
+    }
+    store.table('servicios').change(trip.idreg, { idCliente, idCreador });
+    return settleTrip(store, trip.idreg, user);
+  },
+  'servicios.enviarOfertas': ({ store, user }, trip) => {
+    if (!store.table('ofertas').by('idServicio', trip.idreg).length) {
+      throw apiError(400, 474, 'Añada antes alguna oferta.');
+    }
+    tellAbout(store, trip, 6, clientOf(store, trip), { by: user, mandatory: true, needToSolve: 3 });
+  },
+  'servicios.aceptarOferta': ({ store, body, user }, trip) => {
+    const offer = store.table('ofertas').get(body['idOferta']);
+    if (offer?.['idServicio'] !== trip.idreg) throw apiError(404, 404, 'Esta oferta ya no existe.');
+    for (const { idreg } of store.table('ofertas').by('idServicio', trip.idreg)) {
+      store.table('ofertas').remove(idreg);
+    }
+    for (const { idreg } of vehiclesOf(store, trip)) store.table('prestaciones').change(idreg, { estado: 1 });
+    store.table('servicios').change(trip.idreg, { recogida: offer['fecha'], llegada: null });
+    const accepted = settleTrip(store, trip.idreg, user);
+    tellAbout(store, accepted, 13, staffOf(store, trip), { by: user });
+    return accepted;
+  },
+  'servicios.pagarPorApp': ({ store, user }, trip) =>
+    tellAbout(store, trip, 23, clientOf(store, trip), { by: user, mandatory: true, needToSolve: 3 }),
+  'servicios.undoPendientesPasarela': ({ store }, trip) => {
+    for (const { idreg, pagada } of vehiclesOf(store, trip)) {
+      if (pagada === 2) store.table('prestaciones').change(idreg, { pagada: 0 });
+    }
+  },
+  'servicios.presupuestar': ({ store, user }, trip) => quoteTrip(store, trip, user),
+  'servicios.saveConductorPosition': ({ store, body }, trip) => {
+    const { coords, action: name, idPrestacion } = body;
+    const data = JSON.stringify({ idServicio: trip.idreg, action: name, pos: coords });
+    const vehicle = store.table('prestaciones').get(idPrestacion);
+    const idProveedor = vehicle?.['idProveedor'] ?? null;
+    const about = { idServicio: trip.idreg, idPrestacion, idProveedor };
+    store.table('notifications').add({ idNotificationType: 18, data, ...about });
+  },
+};
+
+function edit({ store, body, user }: Call<Body>, trip: Row, field: string, names: readonly string[]): Row {
+  const values = Object.fromEntries(names.flatMap((name) => (name in body ? [[name, body[name]]] : [])));
+  const edited = store.table('servicios').change(trip.idreg, { ...values, idModifier: user?.idreg });
+  const drivers = vehiclesOf(store, trip).flatMap((vehicle) => driverOf(store, vehicle));
+  const data = { field, oldValue: trip[names[0]], newValue: edited[names[0]] };
+  tellAbout(store, edited, 30, [...clientOf(store, trip), ...drivers], { by: user, data });
+  return edited;
+}
+
+export const llegandoDurations = action('GET servicios.llegandoDurations', ({ store }) => arrivals(store));
+
+/** Every action of a trip or of one of its vehicles: the answer is the whole trip. */
+export const servicioActions = action<Body>('PUT servicios.*', (call) => {
+  const { store, path, query, body, user } = call;
+  const trip = tripFor(call, query['id']);
+  if (Object.hasOwn(TRIP_ACTIONS, path)) {
+    const changed = TRIP_ACTIONS[path](call, trip);
+    return call.answer('servicios', changed ?? (store.table('servicios').get(trip.idreg) as Row));
+  }
+  if (!Object.hasOwn(STEPS, path)) throw apiError(404, 404, `No existe la acción '${path}'.`);
+  const [sent] = sentList(body, 'prestaciones');
+  if (store.table('prestaciones').get(sent?.['idreg'])?.['idServicio'] !== trip.idreg) {
+    throw apiError(404, 404, 'Esta prestación ya no forma parte del servicio.');
+  }
+  // A destination found out at the end of the ride comes along.
+  const destination = Object.entries(body).filter(([name]) => name.startsWith('destino'));
+  if (path === 'servicios.finalizar' && body['destinoIdUbicacion'] && !trip['destinoIdUbicacion']) {
+    call.save('servicios', { idreg: trip.idreg, ...Object.fromEntries(destination) });
+  }
+  return call.answer('servicios', takeStep(store, path, sent['idreg'], { sent, query, by: user }));
+});
+
+interface AddressCheck {
+  direccion: Values;
+  step: 'recogida' | 'destino';
+  seleccion: number;
+  servicio: Values;
+}
+
+export const validateDireccion = action<AddressCheck>(
+  'POST servicios.validateDireccion',
+  ({ store, body }) => {
+    const { direccion, seleccion } = body;
+    const place = direccion['ubicacion'] as Values | undefined;
+    if (!place?.['lat']) throw apiError(400, 474, 'No se ha podido situar esta dirección en el mapa.');
+    const known = store
+      .table('ubicaciones')
+      .all()
+      .find((one) => one['lat'] === place['lat'] && one['lng'] === place['lng']);
+    const idUbicacion = known?.idreg ?? store.table('ubicaciones').add({ ...place, idreg: undefined }).idreg;
+    const stored = store.table('ubicaciones').get(idUbicacion) as Row;
+    return {
+      valid: true,
+      direccion: { idUbicacion, ubicacion: { ...place, idreg: idUbicacion } },
+      seleccion: Number(stored['infraestructura']) || seleccion,
+    };
+  },
+);
+
+const [METER, CLOSED, TARIFF, QUOTE] = [1, 2, 3, 4];
+
+export const validateFecha = action<Body>('POST servicios.validateFecha', ({ store, user, body }) => {
+  const recogida = String(body['recogida'] ?? '').replace('T', ' ');
+  const isBooking = body['tipo'] === 1;
+  const minutes = (new Date(recogida.replace(' ', 'T')).getTime() - Date.now()) / 60_000;
+  if (Number.isNaN(minutes)) throw apiError(400, 474, 'Indique la fecha de recogida.');
+  if (isBooking && body['idreg'] === 'new' && minutes < 0) {
+    throw apiError(400, 474, 'La fecha de recogida ya ha pasado.');
+  }
+  if (isBooking && user?.['idAbstractRole'] === 6 && minutes < 30) {
+    throw apiError(400, 474, 'Para recogidas inmediatas solicite un taxi.');
+  }
+  const client = store.table('clientes').get(body['idCliente']);
+  const company = store.table('empresas').get(client?.['idEmpresa']);
+  const terms = store.table('atributosCliente').get(company?.['idAtributosCliente']);
+  const prices = tripPrices(store, body);
+  const tarifaDisponible = !!terms?.['usaTarifas'] && prices.tariff > 0;
+  const precioCerradoDisponible = prices.closed > 0;
+  const priced = sentList(body, 'prestaciones').filter(({ idreg }) => idreg === 'new' || Number(idreg) > 0);
+  return {
+    precioCerradoDisponible,
+    tarifaDisponible,
+    precioCerradoData: precioCerradoDisponible ? { importe: prices.closed, fecha: recogida } : null,
+    cuponesUsers: [],
+    prestaciones: priced.map(({ idreg, idregNew = null, tipoImporte, cargoPasajero }) => {
+      const price = { idreg, idregNew, precioCerrado: prices.closed, suplemento: 0 };
+      if (tipoImporte === QUOTE) return { ...price, tipoImporte, importe: 0 };
+      if (tarifaDisponible && !cargoPasajero)
+        return { ...price, tipoImporte: TARIFF, importe: prices.tariff };
+      if (tipoImporte === CLOSED && precioCerradoDisponible) {
+        return { ...price, tipoImporte, importe: prices.closed };
+      }
+      return { ...price, tipoImporte: METER, importe: 0 };
+    }),
+  };
+});
+
+export const exportarExcel = action<unknown>('POST servicios.exportarExcel', (call) => tripsSheet(call));
+
+interface TicketBody {
+  email: string | null;
+  servicio: { idreg: number };
+  prestacion: { idreg: number };
+}
+
+export const imprimirTicket = action<TicketBody>('POST servicios.imprimirTicket', (call) => {
+  const { store, body, user } = call;
+  const trip = tripFor(call, body.servicio.idreg);
+  const vehicle = vehiclesOf(store, trip).find(({ idreg }) => idreg === body.prestacion.idreg);
+  if (!vehicle) throw apiError(404, 404, 'No se ha encontrado la prestación.');
+  if (body.email) tellAbout(store, trip, 46, clientOf(store, trip), { by: user, vehicle });
+  return ticket(wholeTrip(store, trip), vehicle.idreg);
+});

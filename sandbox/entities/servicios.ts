@@ -1,0 +1,166 @@
+import { stringifyRelations } from '../../core/entity/relations.ts';
+import { servicioDetailRelations } from '../../app/servicios/relaciones.ts';
+import { entity, type Values } from '../engine/entity.ts';
+import { tellTrips } from '../trips/live.ts';
+import { savedTrip, savingTrip, savingVehicle } from '../trips/saving.ts';
+import { sampleTrips } from '../trips/sample.ts';
+import { seesTrip } from '../trips/visible.ts';
+import { tripListSettings } from '../trips/settings.ts';
+
+/** One end of a trip: where, and how the place was chosen. */
+const end = (name: 'recogida' | 'destino'): Values => ({
+  [`${name}IdUbicacion`]: null,
+  [`${name}IdDireccion`]: null,
+  [`${name}Direccion`]: null,
+  [`${name}Descripcion`]: null,
+  [`${name}Seleccion`]: null,
+  [`${name}TrackingNum`]: null,
+  [`${name}Observaciones`]: null,
+});
+
+const CLIENT_NEEDS = 'atributosCliente->requisitosCliente{idRequisitosCliente}';
+
+export const servicios = entity({
+  plural: 'servicios',
+  singular: 'servicio',
+  required: ['recogida', 'recogidaIdUbicacion'],
+  columns: {
+    idCliente: null,
+    idCreador: null,
+    tipo: 1,
+    estado: 0,
+    sistema: null,
+    recogida: null,
+    llegada: null,
+    ...end('recogida'),
+    recogidaEquipajeFacturado: 0,
+    ...end('destino'),
+    numGrupo: null,
+    numVehiculos: 1,
+    trazabilidad: null,
+    esPrecioCerrado: 0,
+    precioCerradoData: null,
+    idRoute: null,
+    idServicioAnterior: null,
+    idServicioSiguiente: null,
+    idModifier: null,
+    idRequisitosCliente: null,
+    deleted: null,
+  },
+  relations: [
+    CLIENT_NEEDS,
+    'proveedor->creador{idCreador}',
+    'ubicacion->recogidaUbicacion{recogidaIdUbicacion}',
+    'ubicacion->destinoUbicacion{destinoIdUbicacion}',
+  ],
+  softDelete: true,
+  live: stringifyRelations(servicioDetailRelations),
+  computed: {
+    puedeProgramarVuelta: (row) =>
+      row['tipo'] === 1 &&
+      row['destinoIdUbicacion'] !== null &&
+      !row['idServicioAnterior'] &&
+      !row['idServicioSiguiente'],
+  },
+  visible: seesTrip((row) => row),
+  saving: savingTrip,
+  saved: savedTrip,
+  tell: (rows, sandbox) => tellTrips(sandbox, rows, 'idreg'),
+  rows: sampleTrips,
+  userSettings: { serviciosListSettings: tripListSettings },
+});
+
+/** What one vehicle does of a trip. */
+export const prestaciones = entity({
+  plural: 'prestaciones',
+  singular: 'prestacion',
+  columns: {
+    idServicio: null,
+    numVehiculo: 1,
+    estado: 0,
+    idProveedor: null,
+    idVehiculo: null,
+    cobro: null,
+    cargoPasajero: 0,
+    tipoPasajero: 0,
+    fueraTurno: 0,
+    idPayment: null,
+    idGatewayCredentials: null,
+    paymentCardId: null,
+    importe: 0,
+    descuento: null,
+    propina: 0,
+    suplemento: 0,
+    tasas: 0,
+    comisionCliente: 0,
+    tipoImporte: 1,
+    externalApi: null,
+    pagada: 0,
+    derivada: 0,
+    liberada: 0,
+    impedirFacturacionCliente: 0,
+    impedirFacturacionProveedor: 0,
+    valoracionConductor: null,
+    valoracionVehiculo: null,
+    valoracionObservaciones: null,
+    observacionesConductor: null,
+    idDetallePresupuesto: null,
+    idDetalleFactura: null,
+    idRequisitosPersona: null,
+    idRequisitosVehiculo: null,
+    idRequisitosConductor: null,
+    deleted: null,
+  },
+  relations: [
+    'atributosPersona->requisitosPersona{idRequisitosPersona}',
+    'atributosVehiculo->requisitosVehiculo{idRequisitosVehiculo}',
+    'atributosConductor->requisitosConductor{idRequisitosConductor}',
+  ],
+  cascade: ['pasajeros', 'flotasAsignadas', 'colaboraciones'],
+  visible: seesTrip((row, store) => store.table('servicios').get(row['idServicio'])),
+  saving: savingVehicle,
+  tell: (rows, sandbox) => tellTrips(sandbox, rows, 'idServicio'),
+});
+
+/** The persons who travel in a vehicle; asked by vehicle, those that carry nobody known come too. */
+export const pasajeros = entity({
+  plural: 'pasajeros',
+  singular: 'pasajero',
+  columns: { idPrestacion: null, idPersona: null },
+  groups: ['prestaciones'],
+  visible: seesTrip((row, store) =>
+    store.table('servicios').get(store.table('prestaciones').get(row['idPrestacion'])?.['idServicio']),
+  ),
+  tell: () => {},
+});
+
+export const flotasAsignadas = entity({
+  plural: 'flotasAsignadas',
+  singular: 'flotaAsignada',
+  columns: { idServicio: null, idPrestacion: null, idFlota: null },
+  tell: () => {},
+});
+
+/** A vehicle's part of a trip handed on to another fleet, or given up. */
+export const colaboraciones = entity({
+  plural: 'colaboraciones',
+  singular: 'colaboracion',
+  columns: { idPrestacion: null, tipo: 1, idFlotaEmisora: null, idFlotaReceptora: null },
+  tell: () => {},
+});
+
+/** Other times offered to a client whose booking can't be served as asked. */
+export const ofertas = entity({
+  plural: 'ofertas',
+  singular: 'oferta',
+  required: ['idServicio', 'fecha'],
+  columns: { idServicio: null, idProveedor: null, fecha: null },
+});
+
+export const routes = entity({
+  plural: 'routes',
+  singular: 'route',
+  part: true,
+  columns: { data: null, distance: 0, duration: 0 },
+  tell: () => {},
+});

@@ -1,0 +1,52 @@
+import type { Row, Values } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
+import { fleetOf } from '../entities/users.ts';
+import { notify, type Notice } from '../notify.ts';
+
+export const vehiclesOf = (store: Store, trip: Row): readonly Row[] =>
+  store.table('prestaciones').by('idServicio', trip.idreg);
+
+/** The person who asked for the trip, if known by name. */
+export const clientOf = (store: Store, trip: Row): number[] =>
+  [Number(store.table('clientes').get(trip['idCliente'])?.['idUser'])].filter(Boolean);
+
+export const driverOf = (store: Store, vehicle: Row): number[] =>
+  [Number(store.table('proveedores').get(vehicle['idProveedor'])?.['idUser'])].filter(Boolean);
+
+/** Whoever looks after the trip: administrators of its fleets, and the call centers that operate them. */
+export function staffOf(store: Store, trip: Row): number[] {
+  const fleets = new Set(
+    store
+      .table('flotasAsignadas')
+      .by('idServicio', trip.idreg)
+      .map((link) => link['idFlota']),
+  );
+  const users = store.table('users');
+  const administrators = users.by('idAbstractRole', 5).filter((user) => fleets.has(fleetOf(store, user)));
+  const operators = store
+    .table('flotasOperadas')
+    .all()
+    .filter((link) => fleets.has(link['idFlota']))
+    .map((link) => Number(store.table('proveedores').get(link['idProveedor'])?.['idUser']));
+  return [...new Set([...administrators.map((user) => user.idreg), ...operators])];
+}
+
+export const plateOf = (store: Store, vehicle: Row) =>
+  (store.table('vehiculos').get(vehicle['idVehiculo'])?.['matricula'] as string | undefined) ?? '';
+
+/** A notification about a trip. Nobody is told what they did themselves. */
+export function tellAbout(
+  store: Store,
+  trip: Row,
+  type: number,
+  to: readonly number[],
+  { by, vehicle, data, ...notice }: Partial<Notice> & { by?: Row | null; vehicle?: Row; data?: Values } = {},
+): void {
+  const about = vehicle && { idPrestacion: vehicle.idreg, vehiculo: plateOf(store, vehicle) };
+  notify(store, {
+    ...notice,
+    type,
+    data: { idServicio: trip.idreg, ...about, ...data },
+    to: to.filter((idUser) => idUser !== by?.idreg),
+  });
+}

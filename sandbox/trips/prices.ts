@@ -1,0 +1,53 @@
+import type { Row, Values } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
+import { driveBetween, positionOf } from './route.ts';
+
+/** Euros. Night, weekends and holidays cost a fifth more. */
+export interface Tariff {
+  start: number;
+  kilometre: number;
+  minimum: number;
+  airport: number;
+  busy: number;
+}
+
+export const TARIFF: Tariff = { start: 3.2, kilometre: 1.24, minimum: 6.5, airport: 4.5, busy: 1.2 };
+
+const cents = (amount: number) => Math.round(amount * 100) / 100;
+
+function isBusyHour(recogida: string): boolean {
+  const date = new Date(recogida.replace(' ', 'T'));
+  const [day, hour] = [date.getDay(), date.getHours()];
+  return day === 0 || day === 6 || hour < 7 || hour >= 21;
+}
+
+/** What a drive costs at an hour. */
+export function fare(kilometres: number, recogida: string, isAirport = false, tariff = TARIFF): number {
+  const drive = tariff.start + kilometres * tariff.kilometre;
+  const price = Math.max(tariff.minimum, drive * (isBusyHour(recogida) ? tariff.busy : 1));
+  return cents(price + (isAirport ? tariff.airport : 0));
+}
+
+export interface TripPrices {
+  /** What the meter would show. */
+  meter: number;
+  /** Agreed beforehand; rounded up to half a euro. */
+  closed: number;
+  /** For clients who pay by tariff. */
+  tariff: number;
+}
+
+const AIRPORT = 3;
+
+/** The prices of one vehicle for a trip, stored or still being booked; all 0 without a destination. */
+export function tripPrices(store: Store, trip: Row | Values): TripPrices {
+  const place = (name: string) => {
+    const given = trip[`${name}Ubicacion`] as Values | undefined;
+    return positionOf(store.table('ubicaciones').get(trip[`${name}IdUbicacion`]) ?? given);
+  };
+  const [from, to] = [place('recogida'), place('destino')];
+  if (!from || !to) return { meter: 0, closed: 0, tariff: 0 };
+  const isAirport = [trip['recogidaSeleccion'], trip['destinoSeleccion']].includes(AIRPORT);
+  const meter = fare(driveBetween(from, to).distance, String(trip['recogida']), isAirport);
+  return { meter, closed: Math.ceil(meter * 2.1) / 2, tariff: cents(meter * 0.92) };
+}

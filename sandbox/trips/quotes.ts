@@ -1,0 +1,115 @@
+import { apiError } from '../engine/action.ts';
+import type { Row, Values } from '../engine/entity.ts';
+import { timestamp, type Store } from '../engine/store.ts';
+import { clientOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
+
+const QUOTE = 4;
+const [PENDING, ISSUED, ACCEPTED, REJECTED, CANCELLED] = [0, 1, 2, 3, 4];
+const cents = (amount: number) => Math.round(amount * 100) / 100;
+
+export const linesOf = (store: Store, quote: Row): readonly Row[] =>
+  store.table('detallesPresupuesto').by('idPresupuesto', quote.idreg);
+
+/** A quote's amount is the sum of its lines. */
+export function totalQuote(store: Store, idPresupuesto: unknown): Row {
+  const quotes = store.table('presupuestos');
+  const quote = quotes.get(idPresupuesto) as Row;
+  const total = linesOf(store, quote).reduce((sum, line) => sum + Number(line['total']), 0);
+  return quotes.change(quote.idreg, { importeTotal: cents(total) });
+}
+
+export const numberOf = (index: number) => `P${new Date().getFullYear()}-${String(index).padStart(4, '0')}`;
+
+/** Puts the trip's vehicles that are priced by quote on the client's open quote, or on a new one. */
+export function quoteTrip(store: Store, trip: Row, by: Row | null): void {
+  const quotes = store.table('presupuestos');
+  const unpriced = vehiclesOf(store, trip).filter(
+    (vehicle) => vehicle['tipoImporte'] === QUOTE && !vehicle['idDetallePresupuesto'],
+  );
+  if (!unpriced.length) throw apiError(409, 409, 'Este servicio ya está presupuestado.');
+  const { idCliente } = trip;
+  const quote =
+    quotes.by('idCliente', idCliente).find((one) => one['estado'] === PENDING) ??
+    quotes.add({ idCliente, numero: numberOf(quotes.all().length + 1) });
+  for (const vehicle of unpriced) {
+    const line = store.table('detallesPresupuesto').add(lineFor(store, quote, trip, vehicle));
+    store.table('prestaciones').change(vehicle.idreg, { idDetallePresupuesto: line.idreg });
+  }
+  totalQuote(store, quote.idreg);
+  tellAbout(store, trip, 32, staffOf(store, trip), { by, data: { idPresupuesto: quote.idreg } });
+}
+
+export function lineFor(store: Store, quote: Row, trip: Row | Values, vehicle: Row | Values): Values {
+  const place = (end: string) => store.table('ubicaciones').get(trip[`${end}IdUbicacion`])?.['direccion'];
+  const importe = Number(vehicle['importe']) || 0;
+  return {
+    idPresupuesto: quote.idreg,
+    idPrestacion: vehicle['idreg'],
+    fecha: trip['recogida'],
+    concepto: ['Traslado de', place('recogida'), 'a', place('destino') ?? 'disposición'].join(' '),
+    cantidad: 1,
+    importeUnitario: importe,
+    total: importe,
+  };
+}
+
+/** An amount changed on the trip is the one that the quote names. */
+export function repriceLine(store: Store, vehicle: Row): void {
+  const line = store.table('detallesPresupuesto').get(vehicle['idDetallePresupuesto']);
+  if (!line) return;
+  const importeUnitario = Number(vehicle['importe']);
+  const total = cents(importeUnitario * Number(line['cantidad']));
+  store.table('detallesPresupuesto').change(line.idreg, { importeUnitario, total });
+  totalQuote(store, line['idPresupuesto']);
+}
+
+/** Takes lines off a quote: their vehicles can be priced anew. */
+export function removeLines(store: Store, lines: readonly unknown[]): void {
+  const vehicles = store.table('prestaciones');
+  for (const id of lines) {
+    for (const { idreg } of vehicles.by('idDetallePresupuesto', id)) {
+      vehicles.change(idreg, { idDetallePresupuesto: null });
+    }
+    store.table('detallesPresupuesto').remove(id);
+  }
+}
+
+interface QuoteStep {
+  from: number;
+  to: number;
+}
+
+const QUOTE_STEPS: Readonly<Record<string, QuoteStep>> = {
+  emitir: { from: PENDING, to: ISSUED },
+  aceptar: { from: ISSUED, to: ACCEPTED },
+  rechazar: { from: ISSUED, to: REJECTED },
+  cancelar: { from: ISSUED, to: CANCELLED },
+};
+
+export function takeQuoteStep(store: Store, name: string, id: unknown, by: Row | null): Row {
+  const quote = store.table('presupuestos').get(id);
+  if (!quote) throw apiError(404, 404, 'No se ha encontrado el presupuesto.');
+  const step = QUOTE_STEPS[name];
+  if (quote['estado'] !== step?.from) {
+    throw apiError(409, 409, 'El presupuesto ha cambiado mientras tanto: compruebe su estado.');
+  }
+  const isIssued = step.to === ISSUED;
+  const expires = new Date(Date.now() + 30 * 86_400_000);
+  const dates = isIssued && { emision: timestamp(), vencimiento: timestamp(expires) };
+  const changed = store.table('presupuestos').change(quote.idreg, { estado: step.to, ...dates });
+  const trips = new Map<number, Row>();
+  for (const line of linesOf(store, changed)) {
+    const vehicle = store.table('prestaciones').get(line['idPrestacion']);
+    const trip = store.table('servicios').get(vehicle?.['idServicio']);
+    if (!vehicle || !trip) continue;
+    store.table('prestaciones').change(vehicle.idreg, { importe: line['total'] });
+    trips.set(trip.idreg, trip);
+  }
+  const [first] = trips.values();
+  const data = { idPresupuesto: quote.idreg };
+  if (first) {
+    const to = isIssued || step.to === CANCELLED ? clientOf(store, first) : staffOf(store, first);
+    tellAbout(store, first, 36, to, { by, data });
+  }
+  return changed;
+}

@@ -1,0 +1,93 @@
+import type { Call } from '../engine/action.ts';
+import type { Row, Values } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
+import { fleetOf } from '../entities/users.ts';
+import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
+
+const [STAND, STREET] = [3, 4];
+const [DONE, ANNULLED, CANCELLED_BY_STAFF] = [8, 9, 10];
+
+/** What only the actions change: whoever saves a booking may have read it before somebody else acted. */
+const OF_ACTIONS = {
+  trip: ['estado', 'idServicioSiguiente', 'deleted'],
+  vehicle: [
+    ...['estado', 'idProveedor', 'idVehiculo', 'fueraTurno', 'derivada', 'liberada', 'cobro', 'deleted'],
+    ...['pagada', 'idPayment', 'idGatewayCredentials', 'paymentCardId', 'idDetallePresupuesto'],
+    ...['idDetalleFactura', 'valoracionConductor', 'valoracionVehiculo', 'valoracionObservaciones'],
+  ],
+};
+
+const without = (values: Values, names: readonly string[]): Values =>
+  Object.fromEntries(Object.entries(values).filter(([name]) => !names.includes(name)));
+
+export const savingTrip = (values: Values, before: Row | undefined): Values =>
+  before ? without(values, OF_ACTIONS.trip) : { ...values, estado: 0 };
+
+export function savingVehicle(values: Values, before: Row | undefined, { store }: Call): Values {
+  if (before) return without(values, OF_ACTIONS.vehicle);
+  const trip = store.table('servicios').get(values['idServicio']);
+  // A driver books a street hail with the passenger already in the taxi.
+  if ([STAND, STREET].includes(Number(trip?.['tipo']))) return values;
+  return { ...values, estado: 0 };
+}
+
+/** Where a trip stands, from where its vehicles do. */
+export function stateOfTrip(vehicles: readonly Row[]): number {
+  const states = vehicles.map((vehicle) => Number(vehicle['estado'])).filter((state) => state < ANNULLED);
+  if (!states.length) return vehicles.length ? CANCELLED_BY_STAFF : 0;
+  if (states.every((state) => state === DONE)) return DONE;
+  return Math.min(DONE - 1, Math.max(...states));
+}
+
+/** Brings the trip in step with its vehicles; `by` is who acted. */
+export function settleTrip(store: Store, idServicio: unknown, by?: Row | null): Row {
+  const table = store.table('servicios');
+  const trip = table.get(idServicio) as Row;
+  const state = stateOfTrip(vehiclesOf(store, trip));
+  // Who cancelled it stays known.
+  const estado = state === CANCELLED_BY_STAFF ? Math.max(state - 1, Number(trip['estado'])) : state;
+  return table.change(trip.idreg, { estado, ...(by && { idModifier: by.idreg }) });
+}
+
+/** The fleets that a client's trips go to: those of the referral code, else the one that took them in. */
+function fleetsFor(store: Store, trip: Row): number[] {
+  const client = store.table('clientes').get(trip['idCliente']);
+  const referred = store
+    .table('referidosFlotas')
+    .by('idReferido', client?.['idReferido'])
+    .map((link) => Number(link['idFlota']));
+  if (referred.length) return referred;
+  const creator = store.table('proveedores').get(trip['idCreador']);
+  const company = store.table('empresas').get(client?.['idEmpresa'] ?? creator?.['idEmpresa']);
+  return [Number(company?.['idFlota'] ?? 1)];
+}
+
+function assignFleets(store: Store, trip: Row): void {
+  const links = store.table('flotasAsignadas');
+  for (const vehicle of vehiclesOf(store, trip)) {
+    if (links.by('idPrestacion', vehicle.idreg).length) continue;
+    const driver = store.table('users').get(driverOf(store, vehicle)[0]);
+    const fleets = driver ? [fleetOf(store, driver)] : fleetsFor(store, trip);
+    for (const idFlota of fleets) {
+      links.add({ idServicio: trip.idreg, idPrestacion: vehicle.idreg, idFlota });
+    }
+  }
+}
+
+export function savedTrip(row: Row, before: Row | undefined, { store, user }: Call): void {
+  const trips = store.table('servicios');
+  assignFleets(store, row);
+  const trip = settleTrip(store, row.idreg);
+  const vehicles = vehiclesOf(store, trip);
+  const staff = staffOf(store, trip);
+  const several = vehicles.length > 1;
+  if (!before) {
+    const outward = trips.get(trip['idServicioAnterior']);
+    if (outward) trips.change(outward.idreg, { idServicioSiguiente: trip.idreg });
+    return tellAbout(store, trip, several ? 12 : 11, staff, { by: user });
+  }
+  const drivers = vehicles.flatMap((vehicle) => driverOf(store, vehicle));
+  return tellAbout(store, trip, several ? 14 : 3, [...clientOf(store, trip), ...drivers, ...staff], {
+    by: user,
+  });
+}

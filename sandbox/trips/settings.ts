@@ -1,0 +1,177 @@
+import { timestamp } from '../engine/store.ts';
+
+const set = (label: string, fields: string) => ({ label, fields, value: true });
+const group = (name: string, label: string, fields: string, orderBy = fields) => ({
+  name,
+  label,
+  fields,
+  orderBy,
+});
+const state = (value: number) => ({ tipo: 'estado', value });
+const option = (label: string) => ({ label, value: true });
+
+const SEARCH_BAR = { itemsPerPage: 100, splitPipeWords: true, concatPipeWords: 'AND', ignoreCase: true };
+
+/** The trips in one phase; the label says it all. */
+const inState = (name: string, label: string, value: number, clauses: unknown) => ({
+  ...{ name, label, icon: state(value) },
+  search: { info: label, clauses },
+});
+
+/** What everybody's trips list starts with. */
+export const tripListSettings = {
+  search: {
+    current: 'cache',
+    toggleable: true,
+    values: {
+      pendientes: inState('pendientes', 'estado.Pendiente', 0, ['servicio.estado', '=', 0]),
+      confirmados: inState('confirmados', 'estado.Confirmado', 1, ['servicio.estado', '=', 1]),
+      enCurso: inState('enCurso', 'estado.En curso', 7, {
+        AND: [
+          ['servicio.estado', '>=', 4],
+          ['servicio.estado', '<', 8],
+        ],
+      }),
+      realizados: inState('realizados', 'estado.Realizado', 8, ['servicio.estado', '=', 8]),
+      cancelados: inState('cancelados', 'listSettings.cancelado', 10, ['servicio.estado', '>', 8]),
+      sinPagar: {
+        name: 'sinPagar',
+        label: 'listSettings.sinPagar',
+        icon: { tipo: 'icono', value: 'assets/icon/cash-outline.svg', color: 'danger' },
+        search: {
+          info: 'listSettings.infoSinPagar',
+          clauses: {
+            AND: [
+              ['servicio.estado', '=', 8],
+              ['prestacion.pagada', '=', 0],
+              ['prestacion.importe', '>', 0],
+            ],
+          },
+        },
+      },
+      facturables: {
+        name: 'facturables',
+        label: 'listSettings.facturables',
+        icon: { tipo: 'icono', value: 'assets/icon/invoice.svg', color: 'primary' },
+        search: {
+          info: 'listSettings.infoFacturables',
+          clauses: {
+            AND: [
+              ['servicio.estado', '>=', 8],
+              ['servicio.cliente.idEmpresa', 'is not', null],
+              ['prestacion.importe', '>', 0],
+              ['prestacion.cargoPasajero', '=', 0],
+              ['prestacion.idDetalleFactura', 'is', null],
+            ],
+          },
+        },
+      },
+    },
+    filter: {
+      ...SEARCH_BAR,
+      pipe: {
+        numero: set('listSettings.numero', 'servicio.idreg'),
+        cliente: set(
+          'empresas.cliente',
+          'servicio.cliente?.user?.nombre_apellidos,servicio.cliente?.user?.telefono,servicio.cliente?.user?.email,servicio.cliente?.empresa?.razonSocial,servicio.cliente?.empresa?.codigo',
+        ),
+        pasajeros: set(
+          'generic.pasajeros',
+          'pasajeros|.persona?.nombre_apellidos,pasajeros|.persona?.telefono,pasajeros|.persona?.email',
+        ),
+        direcciones: set(
+          'mis-direcciones.listTitle',
+          'servicio.recogidaUbicacion?.direccion,servicio.destinoUbicacion?.direccion',
+        ),
+        conductor: set(
+          'conductor.conductor',
+          'proveedor?.alias,proveedor?.user?.nombre_apellidos,proveedor?.user?.telefono,proveedor?.user?.email',
+        ),
+        vehiculo: set('generic.vehiculo', 'vehiculo?.matricula'),
+      },
+    },
+  },
+  group: {
+    current: 'diaRecogida',
+    visible: true,
+    values: {
+      diaRecogida: group('diaRecogida', 'listSettings.diaRecogida', 'diaRecogida'),
+      estado: group('estado', 'listSettings.estado', 'servicio.estado'),
+      conductor: group('conductor', 'conductor.conductor', 'idProveedor', 'proveedor?.alias'),
+    },
+  },
+  view: {
+    current: 'list',
+    visible: true,
+    values: {
+      list: { name: 'list', label: 'listSettings.vistaLista' },
+      card: {
+        name: 'card',
+        label: 'listSettings.vistaTarjetas',
+        options: {
+          pasajero: option('reservar.pasajero'),
+          direcciones: option('mis-direcciones.listTitle'),
+          conductor: option('conductor.conductor'),
+        },
+      },
+    },
+  },
+  print: {
+    visible: true,
+    values: {
+      excel: { name: 'excel', label: 'servicios.exportarExcel', icon: { value: 'print-outline' } },
+    },
+  },
+};
+
+const today = new Date();
+const thisMonth = timestamp(new Date(today.getFullYear(), today.getMonth(), 1)).slice(0, 10);
+
+/** What everybody's quotes list starts with. */
+export const quoteListSettings = {
+  search: {
+    current: 'currentMonth',
+    toggleable: false,
+    values: {
+      currentMonth: {
+        name: 'currentMonth',
+        label: 'listSettings.mesActual',
+        search: { info: 'listSettings.infoMesActual', clauses: ['emision', '>=', thisMonth] },
+      },
+      pendientes: inState('pendientes', 'presupuesto.estado.pendiente', 0, ['estado', '=', 0]),
+    },
+    filter: {
+      ...SEARCH_BAR,
+      pipe: {
+        numero: set('listSettings.numero', 'numero'),
+        cliente: set(
+          'empresas.cliente',
+          'cliente?.user?.nombre_apellidos,cliente?.user?.email,cliente?.empresa?.razonSocial,cliente?.empresa?.codigo',
+        ),
+      },
+    },
+  },
+  group: {
+    current: 'mesEmision',
+    visible: true,
+    values: {
+      mesEmision: group('mesEmision', 'presupuestosListSettings.fechaEmision', 'mesEmision', 'emision'),
+      mesVencimiento: group(
+        'mesVencimiento',
+        'presupuestosListSettings.fechaVencimiento',
+        'mesVencimiento',
+        'vencimiento',
+      ),
+      estado: group('estado', 'listSettings.estado', 'estado'),
+    },
+  },
+  view: {
+    current: 'list-items',
+    visible: true,
+    values: {
+      items: { name: 'list-items', label: 'listSettings.vistaLista' },
+      tabla: { name: 'list-table', label: 'listSettings.vistaTabla' },
+    },
+  },
+  print: { visible: false, values: {} },
+};

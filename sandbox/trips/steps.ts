@@ -1,0 +1,301 @@
+import { apiError } from '../engine/action.ts';
+import type { Row, Values } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
+import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
+import { tripPrices } from './prices.ts';
+import { repriceLine } from './quotes.ts';
+import { driveBetween, positionOf } from './route.ts';
+import { settleTrip } from './saving.ts';
+
+const [PENDING, CONFIRMED, ASSIGNED, ACCEPTED, ON_THE_WAY, ARRIVING, WAITING, RUNNING, DONE, ANNULLED] = [
+  0, 1, 2, 3, 4, 5, 6, 7, 8, 9,
+];
+const STATES = [
+  ...['pendiente', 'confirmada', 'asignada', 'aceptada', 'en camino', 'llegando', 'esperando', 'en curso'],
+  ...['realizada', 'anulada'],
+];
+const [CASH, TERMINAL] = [1, 7];
+const [METER] = [1];
+const [FREE, BUSY] = [1, 3];
+
+/** One vehicle's step: who takes it, with what was sent of the vehicle. */
+export interface Taking {
+  store: Store;
+  trip: Row;
+  vehicle: Row;
+  sent: Values;
+  /** The request's own parameters. */
+  query: Readonly<Record<string, string>>;
+  /** Who acts; nobody when the sandbox moves by itself. */
+  by: Row | null;
+}
+
+interface Step {
+  /** Vehicle states in which it may be taken; any when left out. */
+  from?: readonly number[];
+  to?: number;
+  changes?: (taking: Taking) => Values;
+  /** Who hears of it, told with the vehicle as it is then. */
+  tells?: (taking: Taking) => void;
+}
+
+const pick = (sent: Values, ...names: string[]): Values =>
+  Object.fromEntries(names.filter((name) => sent[name] !== undefined).map((name) => [name, sent[name]]));
+
+const tell =
+  (type: number, whom: (taking: Taking) => readonly number[], notice: { mandatory?: boolean } = {}) =>
+  (taking: Taking) => {
+    const { store, trip, vehicle, by } = taking;
+    tellAbout(store, trip, type, whom(taking), { by, vehicle, ...notice });
+  };
+const client = ({ store, trip }: Taking) => clientOf(store, trip);
+const driver = ({ store, vehicle }: Taking) => driverOf(store, vehicle);
+const staff = ({ store, trip }: Taking) => staffOf(store, trip);
+
+function assignedDriver({ store, sent }: Taking): Values {
+  const chosen = store.table('proveedores').get(sent['idProveedor']);
+  if (!chosen) throw apiError(400, 474, 'Indique el conductor que realizará el servicio.');
+  return { idProveedor: chosen.idreg, idVehiculo: chosen['idVehiculo'] };
+}
+
+/** Seconds that the driver still needs to the pickup. */
+function secondsToPickup({ store, trip, vehicle }: Taking): number {
+  const [tracking] = store.table('trackings').by('idProveedor', vehicle['idProveedor']);
+  const from = positionOf(tracking);
+  const to = positionOf(store.table('ubicaciones').get(trip['recogidaIdUbicacion']));
+  return from && to ? Math.min(driveBetween(from, to).duration, 900) : 240;
+}
+
+const collaborates =
+  (tipo: number): Step['changes'] =>
+  ({ store, trip, vehicle, query, by }) => {
+    const links = store.table('flotasAsignadas');
+    const own = links.by('idPrestacion', vehicle.idreg);
+    const idFlotaEmisora = own[0]?.['idFlota'] ?? null;
+    const receivers = (query['flotasReceptoras'] ?? '').split(',').map(Number).filter(Boolean);
+    for (const idFlotaReceptora of receivers.length ? receivers : [null]) {
+      store
+        .table('colaboraciones')
+        .add({ idPrestacion: vehicle.idreg, tipo, idFlotaEmisora, idFlotaReceptora });
+      if (!idFlotaReceptora) continue;
+      links.add({ idServicio: trip.idreg, idPrestacion: vehicle.idreg, idFlota: idFlotaReceptora });
+    }
+    const type = tipo === 1 ? 38 : 39;
+    tellAbout(store, trip, type, staffOf(store, trip), { by, vehicle });
+    return tipo === 1 ? { derivada: 1 } : { liberada: 1 };
+  };
+
+const paid =
+  (idPayment: number): Step['changes'] =>
+  ({ vehicle, query }) => {
+    if (vehicle['pagada'] === 1) throw apiError(409, 409, 'Esta prestación ya está pagada.');
+    if (vehicle['pagada'] === 2 && !query['forzarPago'])
+      throw apiError(400, 4402, 'servicios.errorPrestacionPendientePasarela');
+    return { pagada: 1, idPayment, idGatewayCredentials: null };
+  };
+
+/** The client pays by app no more; `pendiente` tells whether other vehicles are still to be paid. */
+function tellPaid(taking: Taking): void {
+  const { store, trip, vehicle, by } = taking;
+  const pendiente = vehiclesOf(store, trip).some((one) => !one['pagada'] && Number(one['importe']) > 0);
+  tellAbout(store, trip, 24, clientOf(store, trip), { by, vehicle, data: { pendiente } });
+}
+
+const edited = (field: string, ...names: string[]): Step => ({
+  changes: ({ sent }) => pick(sent, ...names),
+  tells: (taking) => {
+    const { store, trip, vehicle, sent, by } = taking;
+    const data = { field, newValue: sent[names[0]] ?? null };
+    tellAbout(store, trip, 30, [...driver(taking), ...staff(taking)], { by, vehicle, data });
+  },
+});
+
+const DRIVES = [ACCEPTED, ON_THE_WAY, ARRIVING, WAITING];
+
+export const STEPS: Readonly<Record<string, Step>> = {
+  'servicios.confirmar': { from: [PENDING], to: CONFIRMED, tells: tell(2, client) },
+  'servicios.asignar': {
+    from: [PENDING, CONFIRMED, ASSIGNED, ...DRIVES, RUNNING],
+    changes: (taking) => {
+      const chosen = assignedDriver(taking);
+      if (taking.vehicle['idProveedor'] !== chosen['idProveedor']) tell(7, driver)(taking);
+      // A driver who takes it on needs no asking.
+      const own =
+        taking.store.table('proveedores').get(chosen['idProveedor'])?.['idUser'] === taking.by?.idreg;
+      return { ...chosen, estado: own ? ACCEPTED : ASSIGNED };
+    },
+    tells: tell(4, driver),
+  },
+  'servicios.asignarDisponible': {
+    from: [PENDING, CONFIRMED],
+    to: ACCEPTED,
+    changes: assignedDriver,
+    tells: tell(9, staff),
+  },
+  'servicios.desasignar': {
+    from: [ASSIGNED, ACCEPTED],
+    to: CONFIRMED,
+    changes: (taking) => {
+      tell(7, driver)(taking);
+      return { idProveedor: null, idVehiculo: null };
+    },
+  },
+  'servicios.aceptar': { from: [ASSIGNED], to: ACCEPTED, tells: tell(9, staff) },
+  'servicios.rechazar': {
+    from: [ASSIGNED],
+    to: CONFIRMED,
+    changes: (taking) => {
+      tell(10, staff)(taking);
+      return { idProveedor: null, idVehiculo: null };
+    },
+  },
+  'servicios.enCamino': { from: [ACCEPTED], to: ON_THE_WAY, tells: tell(16, client, { mandatory: true }) },
+  'servicios.llegando': {
+    from: [ACCEPTED, ON_THE_WAY],
+    to: ARRIVING,
+    tells: (taking) => {
+      const { store, trip, vehicle, by } = taking;
+      const data = { duration: secondsToPickup(taking) };
+      tellAbout(store, trip, 15, clientOf(store, trip), { by, vehicle, data });
+    },
+  },
+  'servicios.esperando': { from: [ACCEPTED, ON_THE_WAY, ARRIVING], to: WAITING, tells: tell(17, client) },
+  'servicios.iniciar': { from: DRIVES, to: RUNNING, tells: tell(19, client) },
+  'servicios.finalizar': {
+    from: [RUNNING],
+    to: DONE,
+    changes: ({ store, trip, vehicle, sent }) => {
+      const importe = Number(sent['importe'] ?? vehicle['importe']);
+      if (importe > 0 || vehicle['tipoImporte'] !== METER) return { importe };
+      return { importe: tripPrices(store, trip).meter };
+    },
+    tells: tell(22, client),
+  },
+  'servicios.anular': {
+    from: [CONFIRMED, ASSIGNED, ...DRIVES, RUNNING],
+    to: ANNULLED,
+    changes: ({ sent }) => pick(sent, 'importe', 'cargoPasajero'),
+    tells: tell(40, (taking) => [...client(taking), ...driver(taking)]),
+  },
+  'servicios.derivar': { from: [PENDING, CONFIRMED], changes: collaborates(1) },
+  'servicios.liberar': { from: [PENDING, CONFIRMED], changes: collaborates(2) },
+  'servicios.payment.efectivo': { from: [DONE, ANNULLED], changes: paid(CASH), tells: tellPaid },
+  'servicios.payment.tpv': { from: [DONE, ANNULLED], changes: paid(TERMINAL), tells: tellPaid },
+  'servicios.anularPagoConductor': {
+    changes: () => ({ pagada: 0, idPayment: null }),
+    tells: tell(54, client),
+  },
+  'servicios.cancelarProcesoPago': { changes: () => ({ pagada: 0 }) },
+  'servicios.suplementos': {
+    changes: ({ store, vehicle, sent }) => {
+      const needs = sent['requisitosVehiculo'] as Values | null | undefined;
+      if (!needs) return {};
+      const stored = Number(vehicle['idRequisitosVehiculo']) || undefined;
+      return {
+        idRequisitosVehiculo: store.table('atributosVehiculo').put({ ...needs, idreg: stored }).idreg,
+      };
+    },
+    tells: tell(31, driver),
+  },
+  'servicios.valorar': {
+    changes: ({ sent }) => pick(sent, 'valoracionConductor', 'valoracionVehiculo', 'valoracionObservaciones'),
+    tells: tell(28, driver),
+  },
+  'servicios.edit.importe': edited('generic.importe', 'importe', 'cargoPasajero'),
+  'servicios.edit.formaPago': edited('generic.formaPago', 'idPayment', 'cargoPasajero'),
+  'servicios.edit.cargoPasajero': edited('reservar.cargoPasajero', 'cargoPasajero'),
+  'servicios.edit.pasajero': {
+    changes: ({ store, vehicle, sent }) => {
+      const links = store.table('pasajeros');
+      for (const { idreg, idPersona } of (sent['pasajeros'] ?? []) as Values[]) {
+        if (Number(idreg) < 0) links.remove(-Number(idreg));
+        else if (idreg === 'new') links.add({ idPrestacion: vehicle.idreg, idPersona });
+      }
+      return pick(sent, 'tipoPasajero', 'cargoPasajero');
+    },
+    tells: tell(3, driver),
+  },
+  'servicios.edit.estadoConductor': { changes: ({ sent }) => pick(sent, 'fueraTurno') },
+  'servicios.edit.observacionesConductor': { changes: ({ sent }) => pick(sent, 'observacionesConductor') },
+};
+
+/**
+ * Takes one vehicle of a trip a step on, with all that follows: the trip's own state, the driver's, and who
+ * hears of it. What the vehicle's state doesn't allow is refused.
+ */
+export function takeStep(store: Store, name: string, idPrestacion: unknown, more: Partial<Taking> = {}): Row {
+  const vehicles = store.table('prestaciones');
+  const vehicle = vehicles.get(idPrestacion);
+  const trip = vehicle && store.table('servicios').get(vehicle['idServicio']);
+  if (!vehicle || !trip) throw apiError(404, 404, 'No se ha encontrado la prestación.');
+  const step = STEPS[name];
+  if (!step) throw apiError(404, 404, `No existe la acción '${name}'.`);
+  const { sent = {}, query = {}, by = null } = more;
+  refuseStale(vehicle, sent, step);
+  const taking = { store, trip, vehicle, sent, query, by };
+  const values = { ...(step.to !== undefined && { estado: step.to }), ...step.changes?.(taking) };
+  const changed = vehicles.change(vehicle.idreg, values);
+  settleDriver(store, changed);
+  if (changed['importe'] !== vehicle['importe']) repriceLine(store, changed);
+  const settled = settleTrip(store, trip.idreg, by);
+  step.tells?.({ ...taking, trip: settled, vehicle: changed });
+  return settled;
+}
+
+/** Nobody acts on a vehicle that somebody else has moved on in the meantime. */
+function refuseStale(vehicle: Row, sent: Values, { from }: Step): void {
+  const state = Number(vehicle['estado']);
+  const seen = sent['estado'] === undefined ? state : Number(sent['estado']);
+  if (seen === state && (!from || from.includes(state))) return;
+  throw apiError(409, 409, `No se puede realizar esta acción: la prestación está ${STATES[state]}.`);
+}
+
+/** Whoever is on the way or carries a passenger is busy, and free again after the last one. */
+function settleDriver(store: Store, vehicle: Row): void {
+  const drivers = store.table('proveedores');
+  const driver = drivers.get(vehicle['idProveedor']);
+  if (!driver) return;
+  const isBusy = store
+    .table('prestaciones')
+    .by('idProveedor', driver.idreg)
+    .some((one) => Number(one['estado']) >= ON_THE_WAY && Number(one['estado']) <= RUNNING);
+  const state = isBusy ? BUSY : driver['disponible'] === BUSY ? FREE : driver['disponible'];
+  if (state !== driver['disponible']) drivers.change(driver.idreg, { disponible: state });
+}
+
+/** The arrivals under way: since when, and how long they were to take. */
+export function arrivals(store: Store): Values[] {
+  return store
+    .table('prestaciones')
+    .by('estado', ARRIVING)
+    .flatMap((vehicle) => {
+      const told = store
+        .table('notifications')
+        .by('idPrestacion', vehicle.idreg)
+        .filter((one) => one['idNotificationType'] === 15)
+        .at(-1);
+      if (!told) return [];
+      const { duration } = JSON.parse(String(told['data'])) as { duration: number };
+      return [{ idPrestacion: vehicle.idreg, initial: told['created'], duration }];
+    });
+}
+
+/** Cancels a whole trip: by its client, or by staff. Amounts come from what was sent of each vehicle. */
+export function cancelTrip(store: Store, trip: Row, sent: readonly Values[], by: Row | null): Row {
+  const vehicles = store.table('prestaciones');
+  if (Number(trip['estado']) > DONE) throw apiError(409, 409, 'Este servicio ya está cancelado.');
+  for (const vehicle of vehiclesOf(store, trip)) {
+    if (Number(vehicle['estado']) >= DONE) continue;
+    const own = sent.find((one) => Number(one['idreg']) === vehicle.idreg) ?? {};
+    vehicles.change(vehicle.idreg, { estado: ANNULLED, ...pick(own, 'importe', 'cargoPasajero') });
+    settleDriver(store, vehicles.get(vehicle.idreg) as Row);
+  }
+  const estado = by?.['idAbstractRole'] === 6 ? 9 : 10;
+  const cancelled = store
+    .table('servicios')
+    .change(trip.idreg, { estado, ...(by && { idModifier: by.idreg }) });
+  const drivers = vehiclesOf(store, trip).flatMap((vehicle) => driverOf(store, vehicle));
+  const people = [...clientOf(store, trip), ...drivers, ...staffOf(store, trip)];
+  tellAbout(store, cancelled, 8, people, { by });
+  return cancelled;
+}

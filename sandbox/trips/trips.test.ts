@@ -1,0 +1,180 @@
+import assert from 'node:assert/strict';
+import { after, before, beforeEach, test } from 'node:test';
+import { inflateRawSync } from 'node:zlib';
+import { io } from 'socket.io-client';
+import { stringifyRelations } from '../../core/entity/relations.ts';
+import { prestacionesListRelations, servicioDetailRelations } from '../../app/servicios/relaciones.ts';
+import { startSandbox, type RunningSandbox } from '../server.ts';
+
+// Answers are read loosely here: the assertions tell what they hold.
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+type Loose = any;
+
+const WHOLE = `rel=${stringifyRelations(servicioDetailRelations)}`;
+const LIST = `rel=${stringifyRelations(prestacionesListRelations)}&groupBy=prestaciones`;
+
+let sandbox: RunningSandbox;
+const tokens: Record<string, string> = {};
+
+async function send(who: string, method: string, path: string, body?: unknown): Promise<Loose> {
+  const response = await fetch(`${sandbox.url}/api/${path}`, {
+    method,
+    headers: { 'content-type': 'application/json', authorization: tokens[who] ?? '' },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  });
+  return response.json();
+}
+
+before(async () => {
+  sandbox = await startSandbox({ port: 0, rows: 200 });
+});
+after(() => sandbox.close());
+beforeEach(async () => {
+  sandbox.sandbox.reset();
+  for (const name of ['operador', 'flota', 'cliente', 'conductor', 'super']) {
+    const account = { email: `${name}@quendra.test`, password: 'Clave123' };
+    tokens[name] = (await send('', 'POST', 'login', account)).apiToken;
+  }
+});
+
+const row = (plural: string, fits: (one: Loose) => boolean): Loose =>
+  sandbox.sandbox.store.table(plural).all().find(fits);
+
+/** A booking of the sample client, as the booking screen sends it. */
+function book(more: object = {}) {
+  const [from, to] = sandbox.sandbox.store.table('ubicaciones').all();
+  const recogida = '2031-05-06 10:00';
+  return send('cliente', 'POST', `servicio?${WHOLE}`, {
+    ...{ tipo: 1, estado: 8, idCliente: 1, recogida, numVehiculos: 1 },
+    ...{ recogidaIdUbicacion: from.idreg, destinoIdUbicacion: to.idreg },
+    prestaciones: [{ idreg: 'new', numVehiculo: 1, tipoPasajero: 0, importe: 0, tipoImporte: 1 }],
+    ...more,
+  });
+}
+
+const act = (who: string, name: string, trip: Loose, changes: object = {}) =>
+  send(who, 'PUT', `${name}?id=${trip.idreg}&${WHOLE}`, {
+    idreg: trip.idreg,
+    prestaciones: [{ ...trip.prestaciones[0], ...changes }],
+  });
+
+const states = (trip: Loose) => [trip.estado, ...trip.prestaciones.map((vehicle: Loose) => vehicle.estado)];
+
+test('a trip goes from the request to the payment, and everybody in the room hears each step', async () => {
+  const booked = await book();
+  assert.deepEqual(states(booked), [0, 0]);
+  assert.equal(booked.puedeProgramarVuelta, true);
+  assert.deepEqual(
+    booked.flotasAsignadas.map((link: Loose) => link.idFlota),
+    [1],
+  );
+
+  const session = { apiToken: tokens['flota'], idreg: 4, idAbstractRole: 5 };
+  const socket = io(sandbox.url, { path: '/ws/socket.io', auth: session, transports: ['websocket'] });
+  const heard: Loose[] = [];
+  socket.on('rowAction', ({ entity, data }) => entity === 'servicios' && heard.push(...data));
+  await new Promise((resolve) => socket.emit('subscribeRowAction', 'servicios', resolve));
+
+  const driver = row('proveedores', (one) => one.idUser === 6);
+  let trip = await act('flota', 'servicios.confirmar', booked);
+  trip = await act('flota', 'servicios.asignar', trip, { idProveedor: driver.idreg });
+  assert.equal(trip.prestaciones[0].proveedor.user.nombre, 'Conrad');
+  for (const step of ['aceptar', 'enCamino', 'llegando', 'esperando', 'iniciar', 'finalizar']) {
+    trip = await act('conductor', `servicios.${step}`, trip);
+    assert.equal(trip.message, undefined, step);
+    if (step === 'llegando') {
+      const [arrival] = (await send('flota', 'GET', 'servicios.llegandoDurations')).slice(-1);
+      assert.equal(arrival.idPrestacion, trip.prestaciones[0].idreg);
+    }
+    const busy = row('proveedores', (one) => one.idreg === driver.idreg).disponible === 3;
+    assert.equal(busy, !['aceptar', 'finalizar'].includes(step), step);
+  }
+  assert.ok(trip.prestaciones[0].importe > 0);
+  trip = await act('conductor', 'servicios.payment.efectivo', trip);
+  assert.deepEqual([trip.prestaciones[0].pagada, trip.prestaciones[0].idPayment], [1, 1]);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  assert.deepEqual(
+    heard.map((one) => one.prestaciones[0].estado),
+    [1, 2, 3, 4, 5, 6, 7, 8, 8],
+  );
+  assert.ok(heard.every((one) => one.cliente.user && one.notifications.length));
+  socket.close();
+});
+
+test('nobody undoes what somebody else did in the meantime', async () => {
+  const trip = await act('flota', 'servicios.confirmar', await book());
+  const [first, second] = sandbox.sandbox.store
+    .table('proveedores')
+    .all()
+    .filter((one) => one['esConductor'] && one['idVehiculo']);
+  await act('flota', 'servicios.asignar', trip, { idProveedor: first.idreg });
+  const late = await act('super', 'servicios.asignar', trip, { idProveedor: second.idreg });
+  assert.deepEqual(
+    [late.http_code, late.message],
+    [409, 'No se puede realizar esta acción: la prestación está asignada.'],
+  );
+  // Neither does a booking that was opened before.
+  const saved = await send('super', 'PUT', `servicio?id=${trip.idreg}&${WHOLE}`, {
+    ...trip,
+    recogidaObservaciones: 'Timbre',
+  });
+  assert.deepEqual([...states(saved), saved.recogidaObservaciones], [2, 2, 'Timbre']);
+  assert.equal(saved.prestaciones[0].idProveedor, first.idreg);
+});
+
+test('each role sees its own trips, vehicles without known passengers included', async () => {
+  const seen = async (who: string): Promise<Loose[]> => send(who, 'GET', `pasajeros?${LIST}`);
+  const [all, own, fleet] = await Promise.all(['super', 'cliente', 'flota'].map(seen));
+  assert.equal(all.length, sandbox.sandbox.store.table('prestaciones').all().length);
+  assert.ok(all.some((one) => one.pasajeros.length === 1 && one.pasajeros[0].persona.nombre));
+  assert.ok(own.length && own.every((one) => one.servicio.idCliente === 1));
+  assert.ok(fleet.length > own.length && fleet.length < all.length);
+  const other = all.find((one) => one.servicio.idCliente !== 1);
+  assert.equal(
+    (await act('cliente', 'servicios.cancelar', { idreg: other.idServicio, prestaciones: [] })).api_code,
+    404,
+  );
+});
+
+test('a cancelled trip keeps what was agreed, and can be brought back', async () => {
+  const trip = await act('flota', 'servicios.confirmar', await book());
+  const cancelled = await act('flota', 'servicios.cancelar', trip, { importe: 4.5 });
+  assert.deepEqual([...states(cancelled), cancelled.prestaciones[0].importe], [10, 9, 4.5]);
+  assert.deepEqual(states(await act('cliente', 'servicios.cancelar', await book())), [9, 9]);
+  const body = { idreg: trip.idreg, estado: 1 };
+  assert.deepEqual(
+    states(await send('super', 'PUT', `servicios.edit.estado?id=${trip.idreg}&${WHOLE}`, body)),
+    [1, 1],
+  );
+});
+
+test('a quote is made, issued and accepted', async () => {
+  const prestaciones = [{ idreg: 'new', numVehiculo: 1, tipoPasajero: 0, importe: 80, tipoImporte: 4 }];
+  const trip = await act('flota', 'servicios.presupuestar', await book({ prestaciones }));
+  const { presupuesto } = trip.prestaciones[0].detallePresupuesto;
+  assert.deepEqual([presupuesto.estado, presupuesto.importeTotal], [0, 80]);
+  const step = (who: string, name: string, more = '') =>
+    send(who, 'PUT', `presupuestos.${name}?id=${presupuesto.idreg}${more}`, {});
+  assert.equal((await step('cliente', 'aceptar')).http_code, 409);
+  assert.equal((await step('flota', 'emitir', `&idServicio=${trip.idreg}`)).serviciosCount, 1);
+  assert.equal((await step('cliente', 'aceptar')).estado, 2);
+});
+
+test('files have real contents', async () => {
+  const sheet = await send('super', 'POST', 'servicios.exportarExcel', ['servicio.estado', '=', 8]);
+  const bytes = Buffer.from(sheet.base64, 'base64');
+  const name = bytes.indexOf('xl/worksheets/sheet1.xml');
+  const size = bytes.readUInt32LE(name - 12);
+  const start = name + 'xl/worksheets/sheet1.xml'.length;
+  const text = inflateRawSync(bytes.subarray(start, start + size)).toString();
+  const done = sandbox.sandbox.store.table('servicios').by('estado', 8).length;
+  assert.ok(
+    text.split('<row ').length - 2 >= done && text.includes('Realizado') && !text.includes('Pendiente'),
+  );
+
+  const vehicle = row('prestaciones', (one) => one.pagada === 1 && one.idVehiculo);
+  const body = { email: null, servicio: { idreg: vehicle.idServicio }, prestacion: vehicle };
+  const ticket = await send('super', 'POST', 'servicios.imprimirTicket', body);
+  const paper = Buffer.from(ticket.base64, 'base64').toString('latin1');
+  assert.ok(paper.startsWith('%PDF-') && paper.includes(`Servicio nº ${vehicle.idServicio}`));
+});

@@ -1,0 +1,67 @@
+import type { Row } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
+import { fleetOf } from '../entities/users.ts';
+
+type Test = (trip: Row) => boolean;
+
+/** The trips that concern a user; null when all do. */
+export function tripsOf(user: Row, store: Store): Test | null {
+  const role = Number(user['idAbstractRole']);
+  const [driver] = store.table('proveedores').by('idUser', user.idreg);
+  const vehicles = store.table('prestaciones');
+  if (role === 2) return null;
+  if (role === 6) {
+    const links = store.table('clientes').by('idUser', user.idreg);
+    const own = new Set(links.map((link) => link.idreg));
+    const companies = new Set(
+      links.filter((link) => link['esAdminEmpresa']).map((link) => link['idEmpresa']),
+    );
+    companies.delete(null);
+    return ({ idCliente }) =>
+      own.has(Number(idCliente)) ||
+      companies.has(store.table('clientes').get(idCliente)?.['idEmpresa'] ?? undefined);
+  }
+  const driven = new Set(vehicles.by('idProveedor', driver?.idreg).map((vehicle) => vehicle['idServicio']));
+  if (role === 8) return (trip) => driven.has(trip.idreg);
+  const fleets =
+    role < 5
+      ? store
+          .table('flotasOperadas')
+          .by('idProveedor', driver?.idreg)
+          .map((link) => link['idFlota'])
+      : [fleetOf(store, user)];
+  const assigned = new Set(
+    fleets.flatMap((idFlota) =>
+      store
+        .table('flotasAsignadas')
+        .by('idFlota', idFlota)
+        .map((link) => link['idServicio']),
+    ),
+  );
+  const codes = new Set(
+    fleets.flatMap((idFlota) =>
+      store
+        .table('referidosFlotas')
+        .by('idFlota', idFlota)
+        .map((link) => link['idReferido']),
+    ),
+  );
+  return (trip) => {
+    if (driven.has(trip.idreg) || assigned.has(trip.idreg)) return true;
+    if (driver && trip['idCreador'] === driver.idreg) return true;
+    const client = store.table('clientes').get(trip['idCliente']);
+    return !!client && (client['idReferido'] ? codes.has(client['idReferido']) : trip['estado'] === 0);
+  };
+}
+
+/** Who may see a row that belongs to a trip: whoever may see the trip. */
+export const seesTrip =
+  (tripOf: (row: Row, store: Store) => Row | undefined) =>
+  (user: Row, store: Store): Test | null => {
+    const sees = tripsOf(user, store);
+    if (!sees) return null;
+    return (row) => {
+      const trip = tripOf(row, store);
+      return !!trip && sees(trip);
+    };
+  };
