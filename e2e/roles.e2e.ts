@@ -52,7 +52,7 @@ test('changes that could not be saved stay, and nobody leaves them by accident',
   await backend.answer({ method: 'POST', path: 'permissions', status: 500, body, times: 1 });
   await page.goBack();
   await button(page, 'Si').click();
-  await expect(page.getByRole('alertdialog')).toContainText('Ha ocurrido un error inesperado');
+  await expect(page.getByRole('alertdialog')).toContainText('No disponible');
   await button(page, 'Aceptar').click();
   await expect(page).toHaveURL(/permissions/);
   await expect(node(page, 'servicios.confirmar')).toHaveAttribute('aria-checked', 'false');

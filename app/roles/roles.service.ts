@@ -14,17 +14,13 @@ export class RolesService extends AppEntityService {
 
   /** Fails once the user has read why. */
   loadPermissions(kind: PermissionsKind, id: number): Observable<PermissionsResponse> {
-    return this.told(this.api.get<PermissionsResponse>(`permissions?id${kind}=${id}`));
-  }
-
-  savePermissions(kind: PermissionsKind, id: number, permissions: PermissionGrants): Observable<unknown> {
-    return this.told(this.api.post('permissions', { [`id${kind}`]: id, permissions }));
-  }
-
-  private told<T>(answer: Observable<T>): Observable<T> {
-    return answer.pipe(
+    return this.api.get<PermissionsResponse>(`permissions?id${kind}=${id}`).pipe(
       throwIfEmpty(() => new NoAnswerError()),
       catchError((error: unknown) => this.alertError({ error })),
     );
+  }
+
+  savePermissions(kind: PermissionsKind, id: number, permissions: PermissionGrants): Promise<unknown> {
+    return this.act('permissions', null, { body: { [`id${kind}`]: id, permissions } });
   }
 }

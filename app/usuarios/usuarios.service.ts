@@ -1,9 +1,9 @@
 import { Injectable } from '@angular/core';
-import { apiErrorMessage, NoAnswerError } from '@core/api/api-error';
+import { NoAnswerError } from '@core/api/api-error';
 import { showOverlay } from '@core/base/show-overlay';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntityRow } from '@core/entity/entity-schema';
-import { catchError, EMPTY, from, map, type Observable, switchMap, throwIfEmpty } from 'rxjs';
+import { catchError, map, type Observable, throwIfEmpty } from 'rxjs';
 import {
   clienteIcon,
   clienteText,
@@ -48,27 +48,13 @@ export class UsuariosService extends AppEntityService {
     );
   }
 
-  /** Ends without an answer when it was refused; the user has been told why then. */
-  desvincularCodigoReferido(idUser: number, idCliente: number): Observable<unknown> {
+  desvincularCodigoReferido(idUser: number, idCliente: number): Promise<unknown> {
     const body = { idreg: idUser, idCliente };
-    return this.orRefused(
-      this.api.put(`users.desvincularCodigoReferido?id=${idUser}`, body, { showLoader: true }),
-    );
+    return this.act('users.desvincularCodigoReferido', { idreg: idUser }, { body, showLoader: true });
   }
 
-  addCupon(idCupon: number, idUser: number): Observable<unknown> {
-    return this.orRefused(
-      this.api.post('cuponesUsersNoValidation', { idCupon, idUser }, { showLoader: true }),
-    );
-  }
-
-  private orRefused<T>(answer: Observable<T>): Observable<T> {
-    const tell = (error: unknown) =>
-      this.showAlert({
-        header: 'common.Atencion',
-        message: apiErrorMessage(error) ?? 'common.unexpectedError',
-      });
-    return answer.pipe(catchError((error: unknown) => from(tell(error)).pipe(switchMap(() => EMPTY))));
+  addCupon(idCupon: number, idUser: number): Promise<unknown> {
+    return this.act('cuponesUsersNoValidation', null, { body: { idCupon, idUser }, showLoader: true });
   }
 
   /** The only one, or the one that the user chooses; nothing when they choose none. */

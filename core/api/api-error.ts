@@ -34,6 +34,11 @@ export const apiErrorCode = (failure: unknown): number | undefined => errorBody(
 export const apiErrorMessage = (failure: unknown): string | undefined =>
   errorBody(failure)?.message || undefined;
 
+/** What the back-end says of a failure; other failures speak of themselves only to developers. */
+export const failureText = (failure: unknown): string =>
+  (apiErrorCode(failure) || failure instanceof NoAnswerError ? apiErrorMessage(failure) : undefined) ??
+  'common.unexpectedError';
+
 function errorBody(failure: unknown): Partial<ApiErrorBody> | undefined {
   if (!failure || typeof failure !== 'object') return undefined;
   const inner = (failure as { error?: unknown }).error;

@@ -241,9 +241,9 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
       tap((answer) => {
         if (!detail.updateCacheRow) return;
         // Some entities answer only the key.
-        const stored =
-          answer && typeof answer === 'object' ? answer : { ...row, [primaryKey]: answer || key };
-        (isNew ? this.created : this.modified).next({ entity: query, row: stored as EntityRow });
+        const isWhole = !!answer && typeof answer === 'object';
+        const stored = isWhole ? answer : { ...row, [primaryKey]: answer || key };
+        (isNew ? this.created : this.modified).next({ entity: query, row: stored as EntityRow, isWhole });
       }),
     );
   }

@@ -5,6 +5,8 @@ import type { EntityRow, ListOrder, ListSearch } from './entity-schema';
 export interface EntityRowEvent<Row extends object = EntityRow> {
   entity: EntityNameSource;
   row: Row;
+  /** The row is whole, as the record pages of the entity read it. */
+  isWhole?: boolean;
 }
 
 export interface GetRowsOptions {

@@ -106,7 +106,7 @@ export class PermissionsPage extends AbstractComponent {
     if (!tree) return true;
     this.loading = true;
     try {
-      await firstValueFrom(this.service.savePermissions(...this.whose, tree.grants), { defaultValue: null });
+      await this.service.savePermissions(...this.whose, tree.grants);
       tree.saved();
       return true;
     } finally {

@@ -20,7 +20,6 @@ import { RecordFrame } from '@core/pages/detail/record-frame.component';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepMerge } from '@core/util/deep';
-import { firstValue, NO_VALUE } from '@core/util/streams';
 import { IonButton, IonIcon, IonSelectOption } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -327,17 +326,10 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     const links = privateLinks(this.row).filter(({ idReferido }) => idReferido);
     const link = await this.service.selectCodigoReferido(links);
     if (!link) return;
-    const { idreg } = this.row;
-    const answer = await firstValue(
-      this.service.desvincularCodigoReferido(Number(idreg), Number(link.idreg)),
-    );
-    if (answer === NO_VALUE) return;
-    // Unlinked on the server, it is no change to save.
-    for (const record of [this.row, this.pristine]) {
-      const own = record?.clientes?.find(({ idreg: other }) => other === link.idreg);
-      if (own) Object.assign(own, { idReferido: null, referido: null });
-    }
-    this.service.modified.next({ entity: this.model, row: this.row });
+    // A refusal has been told.
+    await this.service
+      .desvincularCodigoReferido(Number(this.row.idreg), Number(link.idreg))
+      .catch(() => undefined);
   }
 
   // Saving and deleting

@@ -1,5 +1,5 @@
 import { Directive } from '@angular/core';
-import { apiErrorCode, apiErrorMessage, NoAnswerError } from '@core/api/api-error';
+import { failureText } from '@core/api/api-error';
 import type {
   DeleteRowOptions,
   SaveRowOptions as ServiceSaveOptions,
@@ -27,7 +27,6 @@ export interface SaveRowOptions extends Omit<ServiceSaveOptions, 'host'> {
 @Directive()
 export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow> extends DetailRow<Row> {
   readonly Me = this;
-  isSaving = false;
   isDeleting = false;
   /** Why the last save failed, until the next one. */
   failure?: string;
@@ -215,8 +214,3 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     return true;
   }
 }
-
-/** What the back-end says of the failure; other failures speak of themselves only to developers. */
-const failureText = (error: unknown) =>
-  (apiErrorCode(error) || error instanceof NoAnswerError ? apiErrorMessage(error) : undefined) ??
-  'common.unexpectedError';

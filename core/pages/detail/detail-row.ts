@@ -1,7 +1,9 @@
 import { Directive } from '@angular/core';
 import { apiErrorMessage, NoAnswerError } from '@core/api/api-error';
+import type { EntityRowEvent } from '@core/entity/abstract-model.service';
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
+import { EntityName } from '@core/entity/entity-name';
 import type { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, type EntitySchema, NEW, type RowHook } from '@core/entity/entity-schema';
 import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
@@ -29,6 +31,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   readonly schema?: EntitySchema<Row>;
   query!: EntityQuery<Row>;
   refreshing = false;
+  isSaving = false;
   private isReadingAgain = false;
   private isOutdated = false;
 
@@ -71,6 +74,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     }
     if (this.keyOf(this.row) != null) this.fillForm(this.row);
     this.follow(this.service.refreshDetail, (id) => void this.refreshRow(id));
+    this.follow(this.service.modified, (event) => void this.takeAnswer(event));
     this.query = this.service.registerQuery(this.model);
     this.getRow().catch((error: unknown) => this.loadFailed(error));
   }
@@ -214,12 +218,27 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   /** Brings in what others have changed; what the user has typed or listed stays. */
   async refreshRow(id: unknown, options: RowPatchOptions = {}): Promise<Row | undefined> {
     if (!this.row || !id || id !== this.keyOf(this.row) || this.refreshing) return undefined;
+    return this.bringIn(() => this.resolveRow({ idreg: id as number | string }), options);
+  }
+
+  /** An action of the back-end, or another page, has changed the shown row: its answer is the newest there is. */
+  private async takeAnswer({ entity, row, isWhole }: EntityRowEvent) {
+    const isOwn = this.isSaving || row === this.row;
+    if (!isWhole || isOwn || !this.loaded || !EntityName.equals(entity, this.model)) return;
+    if (this.keyOf(row) !== this.keyOf(this.row)) return;
+    if (this.refreshing) return this.readAgain();
+    const answer = deepClone(row) as Row;
+    await this.bringIn(async () => this.runHook('mapping', await this.runHook('opening', answer)));
+  }
+
+  private async bringIn(read: () => Promise<Row>, options: RowPatchOptions = {}): Promise<Row | undefined> {
     this.refreshing = true;
     try {
-      const row = await this.resolveRow({ idreg: id as number | string });
+      const row = await read();
       if (this.destroyed) return undefined;
       this.unsubscribeFormValueChanges();
       this.mergeRefreshed(row, options);
+      if (this.isInFront) this.announceRow();
       return this.row;
     } catch (error) {
       if (!this.destroyed)

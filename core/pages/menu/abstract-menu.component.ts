@@ -103,9 +103,9 @@ export abstract class AbstractMenuComponent<Row extends EntityRow = EntityRow> e
     if (this.isSameEntity(entity)) this.setRow(row as Row);
   }
 
-  onRowModified({ entity, row }: EntityRowEvent): void {
+  onRowModified({ entity, row, isWhole }: EntityRowEvent): void {
     if (!this.isSameEntity(entity)) return;
-    const changed = row as Row;
+    const changed = (isWhole ? row : { ...this.row, ...row }) as Row;
     const nowStored = this.isNew && changed.idreg !== NEW;
     if (!this.row || this.row.idreg === changed.idreg || nowStored) this.setRow(changed);
   }
