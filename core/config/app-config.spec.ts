@@ -10,6 +10,12 @@ describe('mergeEnvironment', () => {
     google: {},
   });
 
+  const before = { ...AppConfig };
+  afterEach(() => {
+    for (const name of Object.keys(AppConfig)) delete AppConfig[name as keyof typeof AppConfig];
+    Object.assign(AppConfig, before);
+  });
+
   it('shares nested records with the environment record, but not its top-level fields', () => {
     const given = record();
     mergeEnvironment(given);
