@@ -6,7 +6,7 @@ interface Area {
   nombre: string;
 }
 
-const BARCELONA = 1;
+const EMPORDA = 1;
 const record = (page: Page) => page.locator('app-area-detail');
 /** The block of linked fleets, and the one of linked towns. */
 const links = (page: Page, title: 'Flotas' | 'Poblaciones') =>
@@ -33,35 +33,34 @@ const lastBody = async (backend: Backend) =>
 
 test('an area gains and loses fleets and towns', async ({ page, backend }) => {
   await signIn(page, 'dev');
-  await openArea(page, 'Barcelona');
+  await openArea(page, 'Baix Empordà');
 
   await links(page, 'Flotas').getByRole('button', { name: 'Añadir' }).click();
-  await expect(picker(page).locator('.list-row', { hasText: 'Taxis Girona' })).toBeVisible();
-  await expect(picker(page).locator('.list-row', { hasText: 'Taxis Sabadell' })).toHaveCount(0);
-  await picker(page).locator('input').fill('girona');
+  await expect(picker(page).locator('.list-row', { hasText: 'Taxi Tossa' })).toBeVisible();
+  await expect(picker(page).locator('.list-row', { hasText: 'Taxis Sant Feliu' })).toHaveCount(0);
+  await picker(page).locator('input').fill('tossa');
   await expect(picker(page).locator('.list-row')).toHaveCount(1);
   await picker(page).locator('.list-row').click();
-  await expect(links(page, 'Flotas')).toContainText('( 5 )');
+  await expect(links(page, 'Flotas')).toContainText('( 4 )');
 
   await links(page, 'Poblaciones').getByRole('button', { name: 'Añadir' }).click();
-  await picker(page).locator('input').fill('sant');
-  await picker(page).locator('.list-row', { hasText: 'Sant Feliu' }).click();
-  await unlink(page, 'Flotas', 'Taxis Sabadell');
-  await unlink(page, 'Poblaciones', 'Sant Feliu');
-  await expect(links(page, 'Poblaciones')).toContainText('( 13 )');
+  await picker(page).locator('input').fill('girona');
+  await picker(page).locator('.list-row', { hasText: 'Girona' }).click();
+  await unlink(page, 'Flotas', 'Taxis Sant Feliu');
+  await unlink(page, 'Poblaciones', 'Girona');
+  await expect(links(page, 'Poblaciones')).toContainText('( 16 )');
   await save(page).click();
   await expect(record(page)).toHaveCount(0);
 
   const body = (await lastBody(backend)) as { areasFlotas: object[]; areasPoblaciones: object[] };
-  expect(body.areasFlotas).toContainEqual({ idreg: 'new', idFlota: 1 });
-  expect(body.areasFlotas).toContainEqual({ idreg: -2, idFlota: 4 });
-  expect(body.areasPoblaciones).toHaveLength(13);
-  await openArea(page, 'Barcelona');
+  expect(body.areasFlotas).toContainEqual({ idreg: 'new', idFlota: 4 });
+  expect(body.areasFlotas).toContainEqual({ idreg: -3, idFlota: 3 });
+  expect(body.areasPoblaciones).toHaveLength(16);
+  await openArea(page, 'Baix Empordà');
   await expect(links(page, 'Flotas').locator('ion-item')).toHaveText([
-    'Taxis Barcelona',
-    'Taxis Vic',
-    'Taxis Mataró',
-    'Taxis Girona',
+    'Taxis Palamós',
+    'Taxis Palafrugell',
+    'Taxi Tossa',
   ]);
 });
 
@@ -70,22 +69,22 @@ test('each person changes what is theirs to change, and a refusal loses nothing'
   backend,
 }) => {
   await signIn(page, 'super');
-  await openArea(page, 'Barcelona');
+  await openArea(page, 'Baix Empordà');
   await expect(record(page).locator('app-input input')).not.toBeEditable();
   await expect(page.getByRole('button', { name: 'Eliminar', exact: true })).toBeDisabled();
   await expect(links(page, 'Poblaciones').getByRole('button', { name: 'Añadir' })).toHaveCount(0);
 
-  await unlink(page, 'Flotas', 'Taxis Vic');
+  await unlink(page, 'Flotas', 'Taxis Palafrugell');
   const refusal = { http_code: 500, api_code: 4000, message: 'El área está en uso' };
   await backend.answer({ method: 'PUT', path: 'area', status: 500, body: refusal, times: 1 });
   await save(page).click();
   await expect(page.getByRole('alertdialog')).toContainText('El área está en uso');
   await page.getByRole('alertdialog').getByRole('button').click();
-  await expect(links(page, 'Flotas')).toContainText('( 3 )');
+  await expect(links(page, 'Flotas')).toContainText('( 2 )');
   await save(page).click();
   await expect(record(page)).toHaveCount(0);
-  expect((await backend.rows<Area>('areas')).find(({ idreg }) => idreg === BARCELONA)?.nombre).toBe(
-    'Barcelona',
+  expect((await backend.rows<Area>('areas')).find(({ idreg }) => idreg === EMPORDA)?.nombre).toBe(
+    'Baix Empordà',
   );
-  expect(await lastBody(backend)).toMatchObject({ idreg: BARCELONA, nombre: 'Barcelona' });
+  expect(await lastBody(backend)).toMatchObject({ idreg: EMPORDA, nombre: 'Baix Empordà' });
 });

@@ -118,7 +118,7 @@ test('a save stores child rows: "new" adds, a negative key removes, others chang
   const created = (await send('POST', `api/area?rel=${rel}`, body, apiToken)).body as Json;
   assert.equal(created['precioCerrado'], 1);
   const [first, second] = created['areasFlotas'];
-  assert.equal(first.flota.nombre, 'Taxis Figueres');
+  assert.equal(first.flota.nombre, 'Taxis Palafrugell');
 
   const changes = {
     nombre: 'Costa Brava',

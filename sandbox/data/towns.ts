@@ -1,9 +1,9 @@
-/** Town, short alias, province, autonomous community, latitude, longitude. */
+import { TOWNS as NEAR } from '../town/region.ts';
+
 const CATALONIA = 'Catalunya';
 
-export const TOWNS: readonly (readonly [string, string, string, string, number, number])[] = [
-  ['Barcelona', 'BCN', 'Barcelona', CATALONIA, 41.3874, 2.1686],
-  ['Girona', 'GI', 'Girona', CATALONIA, 41.9794, 2.8214],
+/** Towns that long trips go to: name, short name, province, region, latitude, longitude. */
+const FAR: readonly (readonly [string, string, string, string, number, number])[] = [
   ['Figueres', 'FIG', 'Girona', CATALONIA, 42.2667, 2.9611],
   ['Tarragona', 'TGN', 'Tarragona', CATALONIA, 41.1189, 1.2445],
   ['Lleida', 'LLE', 'Lleida', CATALONIA, 41.6176, 0.62],
@@ -15,14 +15,8 @@ export const TOWNS: readonly (readonly [string, string, string, string, number, 
   ['Reus', 'REU', 'Tarragona', CATALONIA, 41.1498, 1.1055],
   ['Sitges', 'SIT', 'Barcelona', CATALONIA, 41.2372, 1.8059],
   ['Blanes', 'BLA', 'Girona', CATALONIA, 41.6751, 2.7972],
-  ['Lloret de Mar', 'LLO', 'Girona', CATALONIA, 41.6994, 2.8456],
-  ['Palafrugell', 'PAL', 'Girona', CATALONIA, 41.9174, 3.1631],
   ['Roses', 'ROS', 'Girona', CATALONIA, 42.262, 3.1758],
   ['Olot', 'OLO', 'Girona', CATALONIA, 42.1822, 2.489],
-  ['Banyoles', 'BAN', 'Girona', CATALONIA, 42.1193, 2.7665],
-  ['Salt', 'SAL', 'Girona', CATALONIA, 41.9745, 2.7927],
-  ['Sant Feliu de Guíxols', 'SFG', 'Girona', CATALONIA, 41.7816, 3.0277],
-  ["L'Escala", 'ESC', 'Girona', CATALONIA, 42.1243, 3.1316],
   ["L'Hospitalet de Llobregat", 'HOS', 'Barcelona', CATALONIA, 41.3597, 2.1003],
   ['El Prat de Llobregat', 'PRA', 'Barcelona', CATALONIA, 41.3246, 2.0953],
   ['Badalona', 'BDN', 'Barcelona', CATALONIA, 41.45, 2.2474],
@@ -35,7 +29,6 @@ export const TOWNS: readonly (readonly [string, string, string, string, number, 
   ['Puigcerdà', 'PUI', 'Girona', CATALONIA, 42.4317, 1.9281],
   ['Vielha', 'VIE', 'Lleida', CATALONIA, 42.7017, 0.7956],
   ['Cadaqués', 'CAD', 'Girona', CATALONIA, 42.2888, 3.2776],
-  ['Vilobí d’Onyar', 'VIL', 'Girona', CATALONIA, 41.8886, 2.7397],
   ['Zaragoza', 'ZAZ', 'Zaragoza', 'Aragón', 41.6488, -0.8891],
   ['Huesca', 'HU', 'Huesca', 'Aragón', 42.1362, -0.4087],
   ['Teruel', 'TE', 'Teruel', 'Aragón', 40.3457, -1.1065],
@@ -64,25 +57,25 @@ export const TOWNS: readonly (readonly [string, string, string, string, number, 
   ['Murcia', 'MU', 'Murcia', 'Región de Murcia', 37.9922, -1.1307],
 ];
 
-export const STREETS = [
-  'Carrer Major',
-  'Rambla de la Llibertat',
-  'Avinguda de Jaume I',
-  'Carrer de la Creu',
-  'Plaça del Mercat',
-  'Passeig de la Mar',
-  'Carrer de Santa Clara',
-  'Avinguda de França',
-  'Carrer Nou',
-  'Ronda de Sant Antoni',
-  'Calle Mayor',
-  'Avenida de la Constitución',
-  'Calle del Carmen',
-  'Paseo de la Estación',
-  'Calle San Miguel',
-  'Plaza de España',
-  'Calle del Sol',
-  'Avenida del Puerto',
-  'Carrer de la Sèquia',
-  'Carrer del Migdia',
-] as const;
+export interface TownRow {
+  locality: string;
+  aliasLocality: string;
+  province: string;
+  region: string;
+  /** The area whose fleets serve it. */
+  area: string;
+  lat: number;
+  lng: number;
+}
+
+/** Towns with streets first; a town's key is its place in this list. */
+export const TOWNS: readonly TownRow[] = [
+  ...NEAR.map(({ name, alias, area, province, lat, lng }) => ({
+    ...{ locality: name, aliasLocality: alias, province, region: CATALONIA, area, lat, lng },
+  })),
+  ...FAR.map(([locality, aliasLocality, province, region, lat, lng]) => ({
+    ...{ locality, aliasLocality, province, region, area: province, lat, lng },
+  })),
+];
+
+export const keyOfTown = (name: string) => TOWNS.findIndex(({ locality }) => locality === name) + 1;

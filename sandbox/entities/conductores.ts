@@ -2,6 +2,7 @@ import { entity, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
 import { notify } from '../notify.ts';
+import { FLEETS } from './flotas.ts';
 import { fleetOf, managersOf } from './users.ts';
 
 const MODELS = [
@@ -157,7 +158,7 @@ export const proveedores = entity({
       .map((user, index) => {
         const drives = user['idAbstractRole'] === 7;
         // The sample accounts work for the first fleet.
-        const company = companyOf.get(user['email']) ?? (user.idreg < 9 ? 1 : random.int(1, 14));
+        const company = companyOf.get(user['email']) ?? (user.idreg < 9 ? 1 : random.int(1, FLEETS.length));
         const atWork = drives && random.chance(0.6);
         const idVehiculo = drives ? (vehicles.get(company)?.shift() ?? null) : null;
         if (atWork && idVehiculo) {
@@ -214,7 +215,7 @@ export const flotasOperadas = entity({
       .filter((row) => [3, 4].includes(Number(roles.get(Number(row['idUser'])))))
       .flatMap((row) =>
         random
-          .some(rows('flotas').slice(0, 14), 5)
+          .some(rows('flotas').slice(0, FLEETS.length), 2)
           .map((flota) => ({ idProveedor: row.idreg, idFlota: flota.idreg })),
       );
   },

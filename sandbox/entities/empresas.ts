@@ -1,10 +1,10 @@
 import { phone } from '../data/people.ts';
-import { STREETS } from '../data/towns.ts';
 import { entity, type Row, type Seed, type Values } from '../engine/entity.ts';
 import type { Random } from '../engine/random.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
-import { FLEETS } from './flotas.ts';
+import { placeOf, theTown } from '../town/town.ts';
+import { ALONE, FLEETS } from './flotas.ts';
 import { notify } from '../notify.ts';
 import { managersOf, usersOfFleet } from './users.ts';
 
@@ -44,21 +44,22 @@ function taxNumber(random: Random, letter: string): string {
 
 const common = (seed: Seed, idFlota: number | null): Values => ({
   idFlota,
-  direccionFiscal: `${seed.random.pick(STREETS)}, ${seed.random.int(1, 120)}`,
+  direccionFiscal: placeOf(theTown().addresses.any(seed.random, (FLEETS[Number(idFlota) - 1] ?? ALONE).towns))
+    .direccion,
   telefono: phone(seed.random),
   created: seed.at(-seed.random.int(30, 1500), 540),
 });
 
 function* sampleCompanies(seed: Seed): Iterable<Values> {
   const { random, rows, count } = seed;
-  for (const [index, town] of FLEETS.entries()) {
+  for (const [index, { name }] of FLEETS.entries()) {
     yield {
       ...common(seed, index + 1),
       tipo: SUPPLIER,
       entidad: 2,
       codigo: `F${String(index + 1).padStart(3, '0')}`,
       nif: taxNumber(random, 'B'),
-      razonSocial: `Taxis ${town}, S.L.`,
+      razonSocial: `${name}, S.L.`,
       email: `oficina${index + 1}@quendra.test`,
       periodoFacturacion: 3,
       cuentaBancaria: 'ES7921000813610123456789',

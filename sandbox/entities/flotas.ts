@@ -1,23 +1,29 @@
+import { TOWNS } from '../data/towns.ts';
 import { entity } from '../engine/entity.ts';
 
-/** Fleets by their town; the company that owns a fleet has the fleet's own number. */
-export const FLEETS = [
-  'Girona',
-  'Figueres',
-  'Barcelona',
-  'Sabadell',
-  'Tarragona',
-  'Lleida',
-  'Vic',
-  'Blanes',
-  'Palafrugell',
-  'Zaragoza',
-  'Castelló de la Plana',
-  'Palma',
-  'Logroño',
-  'Mataró',
+/** Fleets and the towns that they serve; the company that owns a fleet has the fleet's own number. */
+export const FLEETS: readonly { name: string; towns: readonly string[] }[] = [
+  { name: 'Taxis Palamós', towns: ['Palamós', 'Sant Antoni de Calonge', 'Calonge'] },
+  {
+    name: 'Taxis Palafrugell',
+    towns: ['Palafrugell', 'Calella de Palafrugell', 'Llafranc', 'Tamariu', 'Mont-ras', 'Begur'],
+  },
+  { name: 'Taxis Sant Feliu', towns: ['Sant Feliu de Guíxols', "S'Agaró", "Platja d'Aro"] },
 ];
-const SELF_EMPLOYED = ['Cadaqués', 'Puigcerdà', 'Teruel'];
+/** One taxi that is a fleet of its own. */
+export const ALONE = { name: 'Taxi Tossa', towns: ['Tossa de Mar'] };
+
+/** What a map must show to hold these towns. */
+function boundsOf(towns: readonly string[]) {
+  const known = TOWNS.filter(({ locality }) => towns.includes(locality));
+  const [lats, lngs] = [known.map(({ lat }) => lat), known.map(({ lng }) => lng)];
+  return {
+    north: Math.max(...lats) + 0.015,
+    south: Math.min(...lats) - 0.01,
+    east: Math.max(...lngs) + 0.02,
+    west: Math.min(...lngs) - 0.02,
+  };
+}
 
 export const flotas = entity({
   plural: 'flotas',
@@ -34,25 +40,17 @@ export const flotas = entity({
     logo: null,
     idFlotaConfig: null,
   },
-  rows: ({ random, rows, add }) =>
-    [...FLEETS, ...SELF_EMPLOYED].map((name, index) => {
-      const town = rows('poblaciones').find((row) => row['locality'] === name);
-      const [lat, lng] = [Number(town?.['lat']), Number(town?.['lng'])];
-      const around = (middle: number, distance: number) => Number((middle + distance).toFixed(4));
-      const singular = index >= FLEETS.length;
+  rows: ({ random, add }) =>
+    [...FLEETS, ALONE].map((fleet, index) => {
+      const singular = fleet === ALONE;
       const config = add('flotasConfig', { minutosUmbralMostrarEnCamino: random.pick([30, 45, 60]) });
       return {
-        nombre: singular ? `Taxi ${name}` : `Taxis ${name}`,
+        nombre: fleet.name,
         idEmpresa: singular ? null : index + 1,
         singular: Number(singular),
         comisionDerivacion: random.pick([0.05, 0.1, 0.15]),
         comisionLiberacion: random.pick([0.05, 0.08, 0.1]),
-        mapBounds: JSON.stringify({
-          north: around(lat, 0.08),
-          south: around(lat, -0.08),
-          east: around(lng, 0.11),
-          west: around(lng, -0.11),
-        }),
+        mapBounds: JSON.stringify(boundsOf(fleet.towns)),
         idFlotaConfig: config.idreg,
       };
     }),
@@ -84,22 +82,17 @@ export const areas = entity({
       return (row) => !Number(value) || own.has(row.idreg);
     },
   },
-  rows: ({ rows, add }) => {
-    const provinces = [
-      ...new Set(rows('poblaciones').map((town) => String(town['administrative_area_level_1']))),
-    ];
-    return provinces.map((nombre, index) => {
-      const towns = rows('poblaciones').filter((town) => town['administrative_area_level_1'] === nombre);
-      for (const town of towns) add('areasPoblaciones', { idArea: index + 1, idPoblacion: town.idreg });
-      for (const flota of rows('flotas')) {
-        const home = String(flota['nombre']).replace(/^Taxis? /, '');
-        if (towns.some((town) => town['locality'] === home)) {
-          add('areasFlotas', { idArea: index + 1, idFlota: flota.idreg });
-        }
+  rows: ({ add }) =>
+    [...new Set(TOWNS.map(({ area }) => area))].map((nombre, index) => {
+      for (const [town, { area }] of TOWNS.entries()) {
+        if (area === nombre) add('areasPoblaciones', { idArea: index + 1, idPoblacion: town + 1 });
+      }
+      for (const [fleet, { towns }] of [...FLEETS, ALONE].entries()) {
+        const isServed = TOWNS.some(({ locality, area }) => area === nombre && towns.includes(locality));
+        if (isServed) add('areasFlotas', { idArea: index + 1, idFlota: fleet + 1 });
       }
       return { nombre, precioCerrado: Number(index % 3 === 0) };
-    });
-  },
+    }),
 });
 
 export const areasFlotas = entity({
@@ -139,19 +132,16 @@ export const referidos = entity({
     const own = fleets.map((flota, index) => {
       add('referidosFlotas', { idReferido: index + 1, idFlota: flota.idreg });
       const code = String(flota['nombre'])
-        .replace(/^Taxis? /, '')
+        .replace(/^Taxis? (Sant )?/, '')
         .normalize('NFD');
       return {
-        codigoReferido: `${code
-          .replace(/[^A-Za-z]/g, '')
-          .slice(0, 6)
-          .toUpperCase()}${random.int(10, 99)}`,
+        codigoReferido: `${code.replace(/[^A-Za-z]/g, '').toUpperCase()}${random.int(10, 99)}`,
         comisionDerivacion: 0.05,
         comisionLiberacion: 0.05,
       };
     });
     // A code that several fleets share.
-    for (const idFlota of [1, 2, 8, 9]) add('referidosFlotas', { idReferido: own.length + 1, idFlota });
+    for (const { idreg: idFlota } of fleets) add('referidosFlotas', { idReferido: own.length + 1, idFlota });
     return [
       ...own,
       { codigoReferido: 'COSTABRAVA', exclusivo: 0, comisionDerivacion: 0.1, comisionLiberacion: 0.08 },

@@ -1,5 +1,8 @@
-import { STREETS, TOWNS } from '../data/towns.ts';
-import { entity } from '../engine/entity.ts';
+import { keyOfTown, TOWNS } from '../data/towns.ts';
+import { entity, type Values } from '../engine/entity.ts';
+import type { Address } from '../town/addresses.ts';
+import { placeOf, theTown } from '../town/town.ts';
+import { FLEETS } from './flotas.ts';
 
 export const poblaciones = entity({
   plural: 'poblaciones',
@@ -29,15 +32,21 @@ export const poblaciones = entity({
     },
   },
   rows: () =>
-    TOWNS.map(([locality, aliasLocality, province, community, lat, lng]) => ({
+    TOWNS.map(({ locality, aliasLocality, province, region, lat, lng }) => ({
       locality,
       aliasLocality,
       administrative_area_level_1: province,
-      administrative_area_level_2: community,
+      administrative_area_level_2: region,
       country: 'España',
       lat,
       lng,
     })),
+});
+
+/** An address as a row of `ubicaciones`. */
+export const placeRow = (address: Address): Values => ({
+  ...placeOf(address),
+  idPoblacion: keyOfTown(address.town.name),
 });
 
 export const ubicaciones = entity({
@@ -55,21 +64,19 @@ export const ubicaciones = entity({
     parada: 0,
     url: null,
   },
-  rows: ({ random, rows }) =>
-    rows('poblaciones').flatMap((town) =>
-      random.some(STREETS, 4).map((street) => {
-        const number = random.int(1, 140);
-        return {
-          descripcion: `${street} ${number}`,
-          direccion: `${street}, ${number}, ${town['locality']}`,
-          codigoPostal: `17${String(random.int(1, 999)).padStart(3, '0')}`,
-          idPoblacion: town.idreg,
-          lat: Number(town['lat']) + (random.next() - 0.5) / 60,
-          lng: Number(town['lng']) + (random.next() - 0.5) / 60,
-        };
-      }),
-    ),
+  rows: ({ random, count }) => {
+    const { addresses } = theTown();
+    const towns = FLEETS.flatMap((fleet) => fleet.towns);
+    return [
+      // Stations, ports and stands come with their zones.
+      ...addresses.sites.filter(({ street }) => street).map(placeRow),
+      ...Array.from({ length: Math.max(120, count) }, () => placeRow(addresses.any(random, towns))),
+    ];
+  },
 });
+
+/** What people call the places that they save. */
+const LABELS = ['Casa', 'Trabajo', 'Despacho', 'Gimnasio', 'Casa de mis padres', 'Almacén', 'Recepción'];
 
 export const direcciones = entity({
   plural: 'direcciones',
@@ -86,4 +93,17 @@ export const direcciones = entity({
     observaciones: '',
     favorito: 0,
   },
+  rows: ({ random, rows }) =>
+    rows('clientes').flatMap((cliente) =>
+      // The sample client always has some to show.
+      random.some(LABELS, cliente.idreg === 1 ? 4 : random.int(0, 3)).map((descripcion, index) => ({
+        idCliente: cliente.idreg,
+        idUbicacion: random.pick(rows('ubicaciones')).idreg,
+        descripcion,
+        observaciones: random.chance(0.2)
+          ? random.pick(['Portal B', 'Llamar al timbre', 'Entrada trasera'])
+          : '',
+        favorito: Number(index === 0),
+      })),
+    ),
 });

@@ -32,7 +32,8 @@ const SETTINGS = {
   facturacionSettings: { mesesFacturables: 5 },
   mapsSettings: {
     options: {},
-    defaultLocation: { lat: 41.9794, lng: 2.8214 },
+    // The sample fleets' coast.
+    defaultLocation: { lat: 41.8505, lng: 3.121 },
     searchDebounce: 400,
     routes: { request: { kind: 'googleApi', region: 'es' }, render: { strokeWeight: 5, strokeOpacity: 0.8 } },
     navigationApps: { available: ['google_maps', 'waze', 'apple_maps'] },

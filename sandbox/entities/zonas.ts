@@ -1,0 +1,184 @@
+import { keyOfTown } from '../data/towns.ts';
+import { entity, type Row } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
+import { middleOf, pointAlong, toPoint, toPosition, type Point } from '../town/geometry.ts';
+import { SITES, type SitePlan } from '../town/region.ts';
+import { theTown } from '../town/town.ts';
+import { FLEETS } from './flotas.ts';
+import { fleetOf } from './users.ts';
+
+export const [STAND, OWN] = [7, 10];
+const KINDS = { airport: 3, station: 4, port: 5, bus: 6, stand: STAND } as const;
+type Kind = keyof typeof KINDS;
+
+/** How far a place reaches from its middle, in metres. */
+const REACH: Readonly<Record<Kind, readonly [number, number]>> = {
+  airport: [520, 380],
+  station: [110, 70],
+  port: [210, 120],
+  bus: [70, 45],
+  stand: [48, 26],
+};
+const COLORS = ['#2471A3', '#7D3C98', '#16A085', '#B9770E', '#1F618D', '#884EA0', '#117A65', '#A04000'];
+
+const text = (point: Point) => {
+  const { lat, lng } = toPosition(point);
+  return `${lng} ${lat}`;
+};
+const polygonText = (ring: readonly Point[]) => `POLYGON((${[...ring, ring[0]].map(text).join(',')}))`;
+const pointText = (point: Point) => `POINT(${text(point)})`;
+
+const isPlace = (site: SitePlan): site is SitePlan & { kind: Kind } => site.kind !== 'site';
+const places = SITES.filter(isPlace);
+
+/** A rectangle along the street that leads there. */
+function around(site: SitePlan & { kind: Kind }): { ring: Point[]; middle: Point } {
+  const { street, along, at } = theTown().roads.nearest(toPoint(site));
+  const middle = site.kind === 'stand' ? at : toPoint(site);
+  const [right, up] = pointAlong(street.line, along).direction;
+  const [long, wide] = REACH[site.kind];
+  const corners = [
+    [-1, -1],
+    [1, -1],
+    [1, 1],
+    [-1, 1],
+  ];
+  const ring = corners.map(([a, b]): Point => {
+    const [x, y] = [a * long, b * wide];
+    return [middle[0] + right * x - up * y, middle[1] + up * x + right * y];
+  });
+  return { ring, middle };
+}
+
+const isSeenBy = (user: Row, store: Store) => {
+  if (Number(user['idAbstractRole']) < 5) return null;
+  const own = fleetOf(store, user);
+  return (row: Row) => row['idFlota'] === null || row['idFlota'] === own;
+};
+
+/** Airports, stations, ports and stands belong to everybody, the others to the fleet that drew them. */
+export const zonas = entity({
+  plural: 'zonas',
+  singular: 'zona',
+  required: ['descripcion'],
+  columns: {
+    idFlota: null,
+    tipo: OWN,
+    descripcion: '',
+    polygon: '',
+    labelPoint: '',
+    color: '#16A085',
+    activa: 1,
+    zIndex: 0,
+  },
+  cascade: ['zonasUbicaciones'],
+  visible: isSeenBy,
+  params: {
+    idFlota: (_, value) => (row) => row['idFlota'] === null || row['idFlota'] === Number(value),
+  },
+  rows: () => [
+    ...places.map((site) => {
+      const { ring, middle } = around(site);
+      return {
+        tipo: KINDS[site.kind],
+        descripcion: site.name,
+        polygon: polygonText(ring),
+        labelPoint: pointText(middle),
+        color: site.kind === 'stand' ? '#1F4FD8' : '#5D6D7E',
+      };
+    }),
+    ...FLEETS.flatMap(({ towns }, fleet) => {
+      const settlements = theTown().land.settlements.filter(({ plan }) => towns.includes(plan.name));
+      const quarters = settlements.flatMap((one) => one.quarters);
+      return quarters.map(({ name, outline }, index) => ({
+        idFlota: fleet + 1,
+        descripcion: name,
+        polygon: polygonText(outline),
+        labelPoint: pointText(middleOf(outline)),
+        color: COLORS[index % COLORS.length],
+        zIndex: quarters.length - index,
+      }));
+    }),
+  ],
+});
+
+export const [PICKUP, ARRIVAL] = [1, 2];
+
+/** The points of an airport, a station or a port where people get in and out. */
+export const zonasUbicaciones = entity({
+  plural: 'zonasUbicaciones',
+  singular: 'zonaUbicacion',
+  columns: { idZona: null, idUbicacion: null, tipo: ARRIVAL },
+  owns: ['ubicacion'],
+  rows: ({ rows, add }) => {
+    rows('ubicaciones');
+    return places.flatMap((site) => {
+      const zona = rows('zonas').find((row) => row['descripcion'] === site.name) as Row;
+      const [x, y] = toPoint(site);
+      const { street, town } = theTown().addresses.at([x, y]);
+      const point = (name: string, tipo: number, index: number) => {
+        const at = toPosition([x + 40 * index, y + 25 * index * (tipo === PICKUP ? 1 : -1)]);
+        const place = add('ubicaciones', {
+          descripcion: name === site.name ? name : `${site.name}, ${name}`,
+          direccion: `${street}, ${site.town}`,
+          codigoPostal: town.postcode,
+          idPoblacion: keyOfTown(site.town),
+          infraestructura: site.kind === 'stand' ? 0 : KINDS[site.kind],
+          parada: Number(site.kind === 'stand'),
+          ...at,
+        });
+        return { idZona: zona.idreg, idUbicacion: place.idreg, tipo };
+      };
+      return [
+        ...site.pickups.map((name, index) => point(name, PICKUP, index)),
+        ...site.arrivals.map((name, index) => point(name, ARRIVAL, index)),
+      ];
+    });
+  },
+});
+
+/** Which trips a fleet or a driver takes, and which not. */
+export const zonasReglas = entity({
+  plural: 'zonasReglas',
+  singular: 'zonaRegla',
+  columns: {
+    activa: 1,
+    tipoServicio: null,
+    efecto: 1,
+    prioridad: 1,
+    idFlota: null,
+    idProveedor: null,
+    idPoblacionRecogida: null,
+    idZonaRecogida: null,
+    idPoblacionDestino: null,
+    idZonaDestino: null,
+  },
+  relations: [
+    'poblacion->poblacionRecogida{idPoblacionRecogida}',
+    'poblacion->poblacionDestino{idPoblacionDestino}',
+    'zona->zonaRecogida{idZonaRecogida}(-polygon)',
+    'zona->zonaDestino{idZonaDestino}(-polygon)',
+  ],
+  rows: ({ random, rows }) => {
+    const [airport] = rows('zonas');
+    const zonesOf = (idFlota: number) => rows('zonas').filter((row) => row['idFlota'] === idFlota);
+    const ofFleets = FLEETS.flatMap((_, index) => {
+      const idFlota = index + 1;
+      const [first, second] = zonesOf(idFlota);
+      return [
+        { idFlota, efecto: 1, prioridad: 1, tipoServicio: 1, idZonaRecogida: airport.idreg },
+        { idFlota, efecto: 1, prioridad: 2, idZonaRecogida: first.idreg },
+        { idFlota, efecto: 0, prioridad: 1, tipoServicio: 2, idZonaDestino: second.idreg },
+      ];
+    });
+    const drivers = rows('proveedores').filter((row) => row['esConductor'] && random.chance(0.1));
+    return [
+      ...ofFleets,
+      ...drivers.map(({ idreg }) => ({
+        idProveedor: idreg,
+        efecto: Number(random.chance(0.5)),
+        idZonaRecogida: random.pick(rows('zonas')).idreg,
+      })),
+    ];
+  },
+});
