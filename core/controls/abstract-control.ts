@@ -13,7 +13,14 @@ import {
   Type,
   ViewChild,
 } from '@angular/core';
-import { ControlValueAccessor, FormGroup, NG_VALUE_ACCESSOR, NgControl } from '@angular/forms';
+import {
+  ControlValueAccessor,
+  FormGroup,
+  NG_VALIDATORS,
+  NG_VALUE_ACCESSOR,
+  NgControl,
+  Validator,
+} from '@angular/forms';
 import { AbstractComponent } from '@core/base/abstract-component';
 import type { CssClasses } from '@core/base/form-fields';
 import { Subscription } from 'rxjs';
@@ -31,6 +38,13 @@ export function presentUnlessFalse(value: unknown): boolean {
 
 export const valueAccessor = (control: () => Type<ControlValueAccessor>): Provider => ({
   provide: NG_VALUE_ACCESSOR,
+  useExisting: forwardRef(control),
+  multi: true,
+});
+
+/** Keeps a form from being saved while one of its fields holds what can't be read. */
+export const refusesUnreadable = (control: () => Type<Validator>): Provider => ({
+  provide: NG_VALIDATORS,
   useExisting: forwardRef(control),
   multi: true,
 });
@@ -97,8 +111,6 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
   protected touched: () => void = () => {};
   rowCss: CssClasses | null = null;
   private following?: Subscription;
-  /** The user's change is on its way to the form: what the form still holds is older. */
-  private changing = false;
   private wrong = false;
   private fieldName = '';
 
@@ -195,9 +207,12 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
 
   subscribeFormControlChanges(): void {
     if (this.isFocused || this.following) return;
-    this.following = this.formControl?.valueChanges.subscribe((value) => {
-      if (!this.changing) this.writeValue(value);
-    });
+    this.following = this.formControl?.valueChanges.subscribe((value) => this.followValue(value));
+  }
+
+  /** Another control of the same value, or a page's check of it, has spoken. */
+  protected followValue(value: unknown): void {
+    this.writeValue(value);
   }
 
   unsubscribeFormControlChanges(): void {
@@ -227,16 +242,15 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
     this.ionBlur.emit(event);
   }
 
-  /** A committed change; it also travels on to listeners on the control itself. */
+  /**
+   * A committed change; it also travels on to listeners on the control itself. It is in the form at once: on a
+   * busy machine the next press, on "save" for one, comes before any timer.
+   */
   onIonChange(event: Event): void {
     this.fromView(this.viewValue(event));
-    this.changing = true;
-    this.later(0, () => {
-      this.changing = false;
-      this.toModel();
-      if (this.isFocused) this.touched();
-      this.emitIonChangeEvent(event);
-    });
+    this.toModel();
+    if (this.isFocused) this.touched();
+    this.emitIonChangeEvent(event);
   }
 
   protected viewValue(event: Event): unknown {
@@ -252,6 +266,11 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
   }
 
   // Look
+
+  /** Nobody may write here. */
+  get isLocked(): boolean {
+    return this.disabled || this.formDisabled;
+  }
 
   get labelText(): string {
     return this.textOf(this.label);
@@ -278,7 +297,7 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
   }
 
   protected get row(): HTMLElement | null {
-    return this.elementRef.nativeElement.querySelector('ion-item');
+    return this.elementRef.nativeElement.querySelector('.control');
   }
 
   /** Classes that the row carries besides the error mark. */

@@ -26,6 +26,8 @@ export abstract class AbstractTextControl<V = string> extends AbstractControl<V,
   @Output() readonly ionInput = new EventEmitter<Event>();
 
   protected native?: NativeText;
+  /** What stands in the field, as far as the form knows it. */
+  private known?: string;
 
   async getInputElement(): Promise<NativeText | undefined> {
     return (this.native ??= await this.control?.getInputElement?.());
@@ -46,7 +48,21 @@ export abstract class AbstractTextControl<V = string> extends AbstractControl<V,
   }
 
   protected show(text: unknown): void {
+    this.known = textOf(text);
     if (this.control) writeKeepingCaret(this.control, text, this.native);
+  }
+
+  override get isLocked(): boolean {
+    return super.isLocked || this.readonly;
+  }
+
+  /** The form follows what is typed. A text that it knows already may be a number without its last decimals. */
+  private take(text: unknown): void {
+    if (textOf(text) === this.known) return;
+    this.known = textOf(text);
+    this.fromView(text);
+    this.toModel();
+    this.touched();
   }
 
   override onIonFocus(event: Event): void {
@@ -55,11 +71,14 @@ export abstract class AbstractTextControl<V = string> extends AbstractControl<V,
     selectOnEntry(this.native);
   }
 
+  /** The browser's own event: the kit's comes by a timer where a page wants fewer, and Tab may be quicker. */
+  onInput(event: Event): void {
+    this.take((event.target as NativeText).value);
+  }
+
   onIonInput(event: Event): void {
     event.stopPropagation();
-    this.fromView(this.viewValue(event));
-    this.toModel();
-    this.touched();
+    this.take(this.viewValue(event));
     this.ionInput.emit(event);
   }
 
@@ -67,3 +86,5 @@ export abstract class AbstractTextControl<V = string> extends AbstractControl<V,
     this.emitIonChangeEvent(event);
   }
 }
+
+const textOf = (value: unknown): string => String(value ?? '');

@@ -117,7 +117,7 @@ describe('the control contract', () => {
     Object.assign(host, inputs);
     host.frm.controls.nombre.setValue(value);
     fixture.detectChanges();
-    expect(find('app-input ion-item').classList.contains('error')).toBe(marked);
+    expect(find('app-input .control').classList.contains('error')).toBe(marked);
     expect(find('ion-input').classList.contains('ion-invalid')).toBe(marked);
   });
 

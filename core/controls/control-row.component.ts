@@ -1,7 +1,6 @@
 import { Component, Input } from '@angular/core';
 import type { CssClasses } from '@core/base/form-fields';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
 
 /** What the row shows of its control. */
 export interface RowOwner {
@@ -9,37 +8,47 @@ export interface RowOwner {
   color?: string;
   itemColor?: string;
   detail: boolean;
-  disabled: boolean;
-  mode?: 'ios' | 'md';
   lines: 'full' | 'inset' | 'none';
+  required?: boolean;
+  /** Nobody may write here. */
+  isLocked: boolean;
   rowCss: CssClasses | null;
   resolveIcon(name?: string): string | undefined;
 }
 
-/** The row that every control stands in: error mark, start icon, then what the control puts into it. */
+/** The row that every control stands in: icon, field, what `slot="end"` marks, and a padlock where it is locked. */
 @Component({
   selector: 'control-row',
-  imports: [IonIcon, IonItem],
+  imports: [IonIcon],
   template: `
-    <ion-item
-      [button]="false"
+    <div
+      class="control"
       [class]="of.rowCss"
-      [color]="of.itemColor"
-      [detail]="of.detail"
-      [disabled]="disabled ?? of.disabled"
-      [lines]="of.lines"
-      [mode]="of.mode"
+      [class.control-detail]="of.detail"
+      [class.control-locked]="of.isLocked"
+      [class.control-required]="of.required"
     >
       <ng-content select="[img-icon]" />
       @if (of.icon) {
-        <ion-icon slot="start" [color]="of.color" [icon]="of.resolveIcon(of.icon)" aria-hidden="true" />
+        <ion-icon
+          class="control-icon"
+          [color]="of.color"
+          [icon]="of.resolveIcon(of.icon)"
+          aria-hidden="true"
+        />
       }
       <ng-content />
-    </ion-item>
+      <ng-content select="[slot=end]" />
+      @if (of.isLocked) {
+        <i class="control-lock"></i>
+      }
+    </div>
   `,
+  host: {
+    '[class]': "of.itemColor ? 'ion-color ion-color-' + of.itemColor : ''",
+    '[attr.lines]': 'of.lines',
+  },
 })
 export class ControlRowComponent {
   @Input({ required: true }) of!: RowOwner;
-  /** For a control that is closed to the user for more reasons than its own input. */
-  @Input() disabled?: boolean;
 }

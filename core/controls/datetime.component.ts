@@ -4,7 +4,7 @@ import { showOverlay } from '@core/base/show-overlay';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { ExpandedDirective } from '@core/widgets/expanded.directive';
-import { IonDatetime, IonLabel } from '@ionic/angular';
+import { IonDatetime } from '@ionic/angular';
 import dayjs from 'dayjs';
 import { AbstractControl, HIDE_BINDING, valueAccessor } from './abstract-control';
 import { controlEvent } from './control-event';
@@ -35,7 +35,6 @@ const PANEL_CLASS = 'datetime-panel';
     ExpandButtonComponent,
     ExpandedDirective,
     IonDatetime,
-    IonLabel,
     PickerSettingsDirective,
   ],
   providers: [valueAccessor(() => DatetimeComponent)],

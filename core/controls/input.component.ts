@@ -48,12 +48,13 @@ import { ControlRowComponent } from './control-row.component';
         [spellcheck]="spellcheck"
         [step]="step"
         [type]="type"
+        (input)="onInput($event)"
         (ionBlur)="onIonBlur($event)"
         (ionChange)="onIonChange($event)"
         (ionFocus)="onIonFocus($event)"
         (ionInput)="onIonInput($event)"
       />
-      <div slot="end" class="row-end"><ng-content select="[slot-end]" /></div>
+      <div slot="end" class="control-end"><ng-content select="[slot-end]" /></div>
     </control-row>
   `,
 })

@@ -5,10 +5,13 @@ import {
   checkDigitsInfo,
   editedText,
   fromNumericModel,
+  inOwnMarks,
+  mayBecomeNumber,
   NumericSettings,
   readNumber,
   shownText,
   toNumericModel,
+  typedInAll,
 } from './numeric-text';
 
 const settings = (changes: Partial<NumericSettings> = {}): NumericSettings => ({
@@ -31,20 +34,30 @@ describe('numeric text', () => {
     ['12,', 12],
     [',5', 0.5],
     ['-3,25', -3.25],
+    ['1.234', 1234],
+    ['1,234', 1.23],
+    ['0.500', 0.5],
     ['1.234,56', 1234.56],
     ['1,234.56', 1234.56],
     ['1.234.567,8', 1234567.8],
     ['1.234.567', 1234567],
     ['1 234,56 €', 1234.56],
-    ['€12.50', 12.5],
+    ['-€12.50', -12.5],
+    ['12,50 EUR', 12.5],
     ['7 km', 7],
-    ['12a', 12],
     ['21,555', 21.56],
+    ['', null],
+    [' ', null],
+    [null, null],
     ['a12', NaN],
-    ['', NaN],
-    [null, NaN],
+    ['12a', NaN],
+    ['12 %', NaN],
+    ['1.23,4', NaN],
+    ['12.34.56', NaN],
+    [',', NaN],
+    ['-', NaN],
   ])('reads %j as %d', (text, number) => {
-    expect(readNumber(text, settings({ symbol: 'km' }))).toBe(number);
+    expect(readNumber(text, settings({ symbol: 'km' }), localize)).toBe(number);
   });
 
   it.each<[string, Partial<NumericSettings>, unknown, string, string]>([
@@ -54,15 +67,47 @@ describe('numeric text', () => {
     ['es', { format: 'percent' }, 0.215, '21,5 %', '21,5'],
     ['en', { format: 'percent' }, 0.215, '21.5%', '21.5'],
     ['es', { format: 'currency', digitsInfo: '1.2-2' }, 12.5, '12,50 €', '12,50'],
+    ['es', { format: 'currency', digitsInfo: '1.2-2' }, -1234.5, '-1.234,50 €', '-1234,50'],
     ['es', { symbol: 'km' }, '12.5', '12,5 km', '12,5'],
-    ['es', {}, null, '0', '0'],
-    ['es', {}, 'twelve', '0', '0'],
-  ])('in %s %j shows %j as "%s" and edits it as "%s"', (language, changes, model, shown, edited) => {
+    ['es', { digitsInfo: '1.0-10' }, 12345, '12345', '12345'],
+    ['es', { digitsInfo: '1.0-10' }, 12345.678, '12.345,678', '12345,678'],
+    ['es', {}, 0, '0', '0'],
+    ['es', {}, null, '', ''],
+    ['es', {}, 'twelve', '', ''],
+  ])(
+    'in %s %j shows %j as "%s", edits it as "%s" and reads both back',
+    (language, changes, model, ...texts) => {
+      localize.setLanguage(language);
+      const format = settings(changes);
+      const value = fromNumericModel(model, format);
+      const written = [shownText(value, format, localize), editedText(value, format, localize)];
+      expect(written.map((text) => text.replace(/\s/g, ' '))).toEqual(texts);
+      for (const text of written) expect(readNumber(text, format, localize)).toBe(value);
+    },
+  );
+
+  it.each([
+    ['es', '12.5', '12,5'],
+    ['es', '1.234', '1.234'],
+    ['es', '1.234,50', '1.234,50'],
+    ['es', '1,234.50', '1.234,50'],
+    ['es', '1.234.567', '1.234.567'],
+    ['en', '12,5', '12.5'],
+    ['en', '1,234.50', '1,234.50'],
+  ])('in %s "%s", typed key by key, stands as "%s"', (language, keys, text) => {
     localize.setLanguage(language);
-    const format = settings(changes);
-    const value = fromNumericModel(model, format);
-    expect(shownText(value, format, localize).replace(/\s/g, ' ')).toBe(shown);
-    expect(editedText(value, format, localize)).toBe(edited);
+    let [typed, shown] = ['', ''];
+    for (const key of keys) {
+      expect(mayBecomeNumber(shown + key)).toBe(true);
+      typed = typedInAll(typed, shown, shown + key);
+      shown = inOwnMarks(typed, settings(), localize);
+    }
+    expect(shown).toBe(text);
+  });
+
+  it('refuses a mark that would end the number', () => {
+    const texts = ['12,5,', '12,5.', '12.3.5', '1.234,5.', '12345.6,'];
+    expect(texts.filter(mayBecomeNumber)).toEqual([]);
   });
 
   it('stores a percentage as its fraction, and no number as nothing', () => {

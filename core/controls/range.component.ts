@@ -1,6 +1,6 @@
 import { booleanAttribute, Component, Input } from '@angular/core';
 import { deepAssign } from '@core/util/deep';
-import { IonIcon, IonLabel, IonRange } from '@ionic/angular';
+import { IonIcon, IonRange } from '@ionic/angular';
 import { addIcons } from 'ionicons';
 import { add, remove } from 'ionicons/icons';
 import { AbstractControl, HIDE_BINDING, valueAccessor } from './abstract-control';
@@ -12,14 +12,14 @@ export type RangeValue = number | { lower: number; upper: number };
 
 @Component({
   selector: 'app-range',
-  imports: [ControlRowComponent, IonIcon, IonLabel, IonRange],
+  imports: [ControlRowComponent, IonIcon, IonRange],
   providers: [valueAccessor(() => RangeComponent)],
   viewProviders: [HIDE_BINDING],
   template: `
     <control-row [of]="this">
       <div class="range-with-info">
         @if (info) {
-          <ion-label color="medium">{{ infoText }}</ion-label>
+          <small>{{ infoText }}</small>
         }
         <ion-range
           #field

@@ -14,7 +14,6 @@ import { deepClone } from '@core/util/deep';
 import { MaybeAsync, toAsync } from '@core/util/streams';
 import { uncapitalize } from '@core/util/text';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
-import { IonLabel } from '@ionic/angular';
 import { AbstractControl, HIDE_BINDING, valueAccessor } from './abstract-control';
 import { controlEvent } from './control-event';
 import { ControlRowComponent } from './control-row.component';
@@ -57,20 +56,18 @@ let labels = 0;
  */
 @Component({
   selector: 'app-select-foreign',
-  imports: [ControlRowComponent, ExpandButtonComponent, IonLabel],
+  imports: [ControlRowComponent, ExpandButtonComponent],
   providers: [valueAccessor(() => SelectForeignComponent)],
   viewProviders: [HIDE_BINDING],
   template: `
-    <control-row [disabled]="isClosed" [of]="this">
+    <control-row [of]="this">
       <ng-content select="[slot=after-icon]" />
-      <ion-label [class.foreign-empty]="!value" [color]="color" [id]="labelId" [position]="position">
-        <div class="row-words">
-          @if (label) {
-            <span class="row-label" [class.required]="required">{{ labelText }}</span>
-          }
-          <span class="row-text">{{ placeholderText }} <ng-content /></span>
-        </div>
-      </ion-label>
+      <span class="control-words" [id]="labelId">
+        @if (label) {
+          <span class="control-label" [attr.position]="position">{{ labelText }}</span>
+        }
+        <span class="control-value" [class.control-empty]="!value">{{ placeholderText }} <ng-content /></span>
+      </span>
       <input
         #layer
         type="button"
@@ -86,7 +83,7 @@ let labels = 0;
       @if (!disabled) {
         <expand-button slot="end" />
       }
-      <div slot="end" class="row-end"><ng-content select="[slot=slot-end]" /></div>
+      <div slot="end" class="control-end"><ng-content select="[slot=slot-end]" /></div>
     </control-row>
   `,
 })
@@ -202,6 +199,8 @@ export class SelectForeignComponent extends AbstractControl<unknown> {
     owner[key] = id;
     owner[options.foreignProp ?? ''] = deepClone(row);
     this.value = id;
+    // Whoever picks is in the control, though the picker had the focus.
+    this.isFocused = true;
     this.onIonChange(controlEvent('ionChange', this));
   }
 

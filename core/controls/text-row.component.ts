@@ -1,24 +1,19 @@
-import { booleanAttribute, Component, Input } from '@angular/core';
+import { Component, Input } from '@angular/core';
 import type { CssClasses } from '@core/base/form-fields';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ControlRowComponent, type RowOwner } from './control-row.component';
 
 /** A text among the fields of a form, which nobody types: what stands inside. `slot-end` marks its buttons. */
 @Component({
   selector: 'text-row',
-  imports: [ControlRowComponent, IonLabel, TranslatePipe],
+  imports: [ControlRowComponent, TranslatePipe],
   template: `
     <control-row [of]="this">
-      <ion-label>
-        <div class="row-words">
-          @if (label) {
-            <span class="row-label">{{ label | translate }}</span>
-          }
-          <span class="row-text"><ng-content /></span>
-        </div>
-      </ion-label>
-      <div slot="end" class="row-end"><ng-content select="[slot-end]" /></div>
+      @if (label) {
+        <span class="control-label">{{ label | translate }}</span>
+      }
+      <span class="control-value control-text"><ng-content /></span>
+      <div slot="end" class="control-end"><ng-content select="[slot-end]" /></div>
     </control-row>
   `,
 })
@@ -26,9 +21,9 @@ export class TextRowComponent implements RowOwner {
   /** Translation key. */
   @Input() label?: string;
   @Input() icon?: string;
-  @Input({ transform: booleanAttribute }) disabled = false;
   readonly detail = false;
   readonly lines = 'none';
+  readonly isLocked = false;
   readonly rowCss: CssClasses | null = null;
   resolveIcon = (name?: string): string | undefined => name;
 }

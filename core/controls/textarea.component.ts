@@ -1,6 +1,6 @@
 import { booleanAttribute, Component, Input } from '@angular/core';
 import type { Timer } from '@core/base/abstract-component';
-import { IonIcon, IonLabel, IonTextarea } from '@ionic/angular';
+import { IonIcon, IonTextarea } from '@ionic/angular';
 import { addIcons } from 'ionicons';
 import { pencil } from 'ionicons/icons';
 import { HIDE_BINDING, valueAccessor } from './abstract-control';
@@ -13,14 +13,14 @@ const GROWTH_DELAY = 500;
 
 @Component({
   selector: 'app-textarea',
-  imports: [ControlRowComponent, IonIcon, IonLabel, IonTextarea],
+  imports: [ControlRowComponent, IonIcon, IonTextarea],
   providers: [valueAccessor(() => TextareaComponent)],
   viewProviders: [HIDE_BINDING],
   template: `
     <control-row [of]="this">
       <ng-content select="[img-icon]" ngProjectAs="[img-icon]" />
       @if (label) {
-        <ion-label class="textarea-label" [color]="color" [position]="position">{{ labelText }}</ion-label>
+        <span class="control-label" [attr.position]="position">{{ labelText }}</span>
       }
       <ion-textarea
         #field
@@ -49,13 +49,14 @@ const GROWTH_DELAY = 500;
         [shape]="shape"
         [spellcheck]="spellcheck"
         [wrap]="wrap"
+        (input)="onInput($event)"
         (ionBlur)="onIonBlur($event)"
         (ionChange)="onIonChange($event)"
         (ionFocus)="onIonFocus($event)"
         (ionInput)="onIonInput($event)"
       />
       @if (iconEnd) {
-        <ion-icon slot="end" [color]="color" [icon]="iconEnd" aria-hidden="true" />
+        <ion-icon slot="end" class="control-icon" [color]="color" [icon]="iconEnd" aria-hidden="true" />
       }
     </control-row>
   `,

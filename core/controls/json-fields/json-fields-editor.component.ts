@@ -9,13 +9,13 @@ import {
   Input,
   Output,
 } from '@angular/core';
-import { ControlValueAccessor } from '@angular/forms';
+import { ControlValueAccessor, ValidationErrors, Validator } from '@angular/forms';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { ExpandedDirective } from '@core/widgets/expanded.directive';
 import { IonCheckbox, IonInput, IonItem, IonLabel } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { HIDE_BINDING, valueAccessor } from '../abstract-control';
+import { HIDE_BINDING, refusesUnreadable, valueAccessor } from '../abstract-control';
 import { editedText, NumericSettings, readNumber } from '../numeric-text';
 import { focusedNative, selectOnEntry } from '../text-field';
 import {
@@ -32,11 +32,12 @@ import { parseJsonFieldsValue, stringifyJsonFieldsValue } from './json-fields-va
 // The browser's own number field drops a typed comma, and 4,5 would become 45.
 const INPUT_TYPES = { number: 'text', datetime: 'datetime-local', string: 'text', boolean: 'text' } as const;
 const NUMBER: NumericSettings = { format: 'decimal', digitsInfo: '1.0-10', symbol: '' };
-const ONLY_NUMBER = /^\s*[-+]?[\d.,]+(e[-+]?\d+)?\s*$/i;
 
 interface EditorField extends JsonFieldView {
   /** What stands in the field: "1.0" on the way to "1.05" is not to be tidied into "1". */
   shown: string;
+  /** What stands there is no number. */
+  unreadable?: boolean;
 }
 
 /** The attributes of a record as typed fields; keys that no definition names go back as they came. */
@@ -52,12 +53,15 @@ interface EditorField extends JsonFieldView {
     NgTemplateOutlet,
     TranslatePipe,
   ],
-  providers: [valueAccessor(() => JsonFieldsEditorComponent)],
+  providers: [
+    valueAccessor(() => JsonFieldsEditorComponent),
+    refusesUnreadable(() => JsonFieldsEditorComponent),
+  ],
   viewProviders: [HIDE_BINDING],
   changeDetection: ChangeDetectionStrategy.OnPush,
   templateUrl: './json-fields-editor.component.html',
 })
-export class JsonFieldsEditorComponent extends AbstractComponent implements ControlValueAccessor {
+export class JsonFieldsEditorComponent extends AbstractComponent implements ControlValueAccessor, Validator {
   @Input() formControlName = '';
   @Input() set definitions(definitions: readonly JsonFieldDefinition[] | null | undefined) {
     this.sorted = sortDefinitions(definitions);
@@ -131,6 +135,9 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
     }
     this.rebuildFields();
   }
+  validate(): ValidationErrors | null {
+    return this.fields.some(({ unreadable }) => unreadable) ? { unreadable: true } : null;
+  }
   registerOnChange(change: (value: unknown) => void): void {
     this.change = change;
   }
@@ -154,8 +161,11 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
   scalarFieldChange(field: EditorField, event: Event): void {
     const text = (event.target as { value?: string | number | null }).value;
     field.shown = String(text ?? '');
-    if (field.type === 'number') this.updateField(field, this.parseNumber(text), event);
-    else this.updateField(field, text || null, event);
+    if (field.type === 'number') {
+      const number = readNumber(text, NUMBER, this.localize);
+      field.unreadable = Number.isNaN(number);
+      this.updateField(field, field.unreadable ? null : number, event);
+    } else this.updateField(field, text || null, event);
   }
 
   updateField(field: JsonFieldView, value: unknown, event: Event): void {
@@ -187,12 +197,6 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
   shouldOmit({ type, value }: JsonFieldView): boolean {
     if (!(this.omitEmptyFields ?? this.stringifyValue)) return false;
     return type === 'boolean' ? value !== true : value === null || value === '';
-  }
-
-  parseNumber(text: string | number | null | undefined): number | null {
-    if (!ONLY_NUMBER.test(String(text ?? ''))) return null;
-    const number = readNumber(text, NUMBER);
-    return Number.isFinite(number) ? number : null;
   }
 
   rebuildFields(): void {

@@ -1,0 +1,121 @@
+import { booleanAttribute, Directive, ElementRef, Input, ViewChild } from '@angular/core';
+import { ValidationErrors, Validator } from '@angular/forms';
+import type { IonInput } from '@ionic/angular';
+import { AbstractTextControl } from './abstract-text-control';
+import {
+  checkDigitsInfo,
+  decimalsOf,
+  editedText,
+  fromNumericModel,
+  inOwnMarks,
+  mayBecomeNumber,
+  NumericFormat,
+  readNumber,
+  shownText,
+  toNumericModel,
+  typedInAll,
+} from './numeric-text';
+import type { NativeText } from './text-field';
+
+const WIDTH_DELAY = 300;
+const CARET_ROOM = 11;
+
+/**
+ * A number in the user's language: formatted while one reads it, plain while one edits it. A text that holds no
+ * number stays in the field and makes it invalid.
+ */
+@Directive()
+export abstract class AbstractNumericControl extends AbstractTextControl<number> implements Validator {
+  @Input() autocapitalize = 'off';
+  @Input() autocomplete: IonInput['autocomplete'] = 'off';
+  @Input({ transform: booleanAttribute }) autoWidth = false;
+  @Input({ transform: booleanAttribute }) clearInput = false;
+  @Input() format: NumericFormat = 'decimal';
+  @Input() symbol = '';
+  @Input() type: IonInput['type'] = 'text';
+
+  /** The number format "1.0-2": least integer digits, least and most decimals. */
+  @Input() set digits(digits: string) {
+    this.digitsInfo = checkDigitsInfo(digits);
+  }
+
+  @ViewChild('measure') private measure?: ElementRef<HTMLElement>;
+
+  override inputmode: AbstractTextControl['inputmode'] = 'decimal';
+  /** In display units: 21 for 21 %. Not a number when the typed text holds none. */
+  override value?: number | null = null;
+  digitsInfo = '1.0-2';
+  shown = '';
+  /** What the user typed for `shown`, with marks of their own choice. */
+  private typed = '';
+
+  get decimals(): number {
+    return decimalsOf(this.digitsInfo);
+  }
+  get isUnreadable(): boolean {
+    return Number.isNaN(this.value);
+  }
+
+  validate(): ValidationErrors | null {
+    return this.isUnreadable ? { unreadable: true } : null;
+  }
+
+  /** What is already typed stays as it stands: "12," must not become "12" under the user's fingers. */
+  override writeValue(model: unknown): void {
+    if (this.isFocused && model === toNumericModel(this.value, this.format)) return;
+    super.writeValue(model);
+  }
+
+  protected override followValue(value: unknown): void {
+    if (!this.isUnreadable || value !== null) super.followValue(value);
+  }
+
+  override fromModel(model: unknown): void {
+    this.value = fromNumericModel(model, this);
+  }
+
+  override toView(editing = this.isFocused): void {
+    // What can't be read stays to be mended.
+    if (!this.isUnreadable) {
+      const write = editing ? editedText : shownText;
+      this.shown = this.typed = write(this.value, this, this.localize);
+      this.show(this.shown);
+    }
+    this.calculateWidthSoon();
+  }
+
+  override fromView(text: unknown): void {
+    const now = String(text ?? '');
+    this.typed = typedInAll(this.typed, this.shown, now);
+    this.value = readNumber(this.typed, this, this.localize);
+    this.shown = inOwnMarks(this.typed, this, this.localize);
+    if (this.shown !== now) this.show(this.shown);
+  }
+
+  override toModel(): void {
+    this.change(toNumericModel(this.value, this.format));
+  }
+
+  override onIonChange(event: Event): void {
+    super.onIonChange(event);
+    this.calculateWidthSoon();
+  }
+
+  keydown(event: KeyboardEvent): void {
+    const { value, selectionStart, selectionEnd } = event.target as NativeText;
+    if (!/^[.,]$/.test(event.key)) return;
+    const text =
+      value.slice(0, selectionStart ?? undefined) + event.key + value.slice(selectionEnd ?? value.length);
+    if (!mayBecomeNumber(text)) event.preventDefault();
+  }
+
+  calculateWidth(): void {
+    const text = this.measure?.nativeElement.getBoundingClientRect().width;
+    if (!this.autoWidth || !text) return;
+    this.elementRef.nativeElement.style.width = `${text + CARET_ROOM}px`;
+  }
+
+  private calculateWidthSoon(): void {
+    if (this.autoWidth) this.later(WIDTH_DELAY, () => this.calculateWidth());
+  }
+}
