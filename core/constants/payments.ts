@@ -52,3 +52,31 @@ export const PENDIENTE_PASARELA = 2;
 
 /** The `api_code` with which the back-end asks for a driver payment to be forced. */
 export const API_CODE_FORZAR_PAGO = 4402;
+
+const CARD_NAMES: Readonly<Record<number, string>> = {
+  [CARD_VISA]: 'visa',
+  [CARD_MASTERCARD]: 'mastercard',
+  [CARD_AMEX]: 'amex',
+};
+const GATEWAY_NAMES: Readonly<Record<number, string>> = {
+  [GATEWAY_PAYPAL]: 'paypal',
+  [GATEWAY_BIZUM]: 'bizum',
+  [GATEWAY_STRIPE]: 'stripe',
+};
+
+/** Whose icon and colour stand for a payment over a gateway: the gateway's, or the card's. Nothing for unknown ones. */
+export function gatewayBrand(gatewayId?: number | null, paymentCardId?: number | null): string | undefined {
+  if (gatewayId !== GATEWAY_REDSYS && gatewayId !== GATEWAY_ADDONS) return GATEWAY_NAMES[gatewayId ?? 0];
+  if (paymentCardId) return CARD_NAMES[paymentCardId];
+  return gatewayId === GATEWAY_REDSYS ? 'redsys' : undefined;
+}
+
+export const gatewayCardIcon = (gatewayId?: number | null, paymentCardId?: number | null): string =>
+  `assets/icon/${gatewayBrand(gatewayId, paymentCardId) ?? 'cash'}-card.svg`;
+
+/** A named colour; nothing where the theme's text colour is meant. */
+export const gatewayCardColor = (
+  gatewayId?: number | null,
+  paymentCardId?: number | null,
+): string | undefined =>
+  gatewayBrand(gatewayId, paymentCardId) ?? (gatewayId === GATEWAY_REDSYS ? 'redsys' : undefined);

@@ -20,3 +20,13 @@ export function safeJsonStringify(value: unknown): string {
     return Object.prototype.toString.call(value);
   }
 }
+
+/** The value of a JSON text, and any other value as it is; nothing for a text that can't be read. */
+export function readJson(value: unknown): unknown {
+  if (typeof value !== 'string') return value;
+  try {
+    return JSON.parse(value);
+  } catch {
+    return undefined;
+  }
+}

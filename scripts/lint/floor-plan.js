@@ -10,7 +10,8 @@ import { dirname, join, relative, resolve, sep } from 'node:path';
  */
 
 export const root = resolve(import.meta.dirname, '../..');
-const FRONT_DOOR = /\.(model|schema|service|routes)$/;
+/** Rules of the business know no framework and serve every feature. */
+const FRONT_DOOR = /\.(model|schema|service|routes)$|\/reglas\//;
 const SCREEN = /\.(page|modal|popover)$/;
 
 /** Rooms of core, lowest first. A room may use its own floor and the ones below. */
@@ -101,7 +102,7 @@ function complaint(file, target, typeOnly) {
   if (from.startsWith('app/') && to.startsWith('app/') && featureOf(from)) {
     const entered = featureOf(to);
     if (entered && entered !== featureOf(from) && !FRONT_DOOR.test(bare) && !bare.includes('/shared/')) {
-      return `Enter ${entered} by its model, schema, service or routes, not by ${to}.`;
+      return `Enter ${entered} by its model, schema, service, routes or rules, not by ${to}.`;
     }
   }
   const way = wayBack(target, file);

@@ -1,0 +1,1 @@
+export { matchAtributos } from '../atributos-helpers';

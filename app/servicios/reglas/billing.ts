@@ -1,0 +1,80 @@
+import {
+  FACTURAR_AL_FINALIZAR_SERVICIO,
+  TIPO_FACTURA_APP_CLIENTE,
+  TIPO_FACTURA_PROVEEDOR_CLIENTE,
+} from '@core/constants/invoices';
+import { NO_PAGADA } from '@core/constants/payments';
+import {
+  PASAJERO_ANONIMO,
+  SERVICIO_REALIZADO,
+  TIPO_SERVICIO_RESERVA,
+  TIPO_SERVICIO_SOLICITUD,
+} from '@core/constants/trips';
+import type { Servicio, TripFactura } from '../servicio.model';
+import type { FacturacionSettings, TripContext, TripUser } from './context';
+import { hasAmount, paysLater } from './payments';
+import { dayText } from './times';
+
+/** The first day whose trips can still be billed, "YYYY-MM-DD". */
+export function fechaLimiteFacturacion(settings: FacturacionSettings | undefined, now: Date): string {
+  const months = Number(settings?.mesesFacturables ?? 5);
+  return dayText(new Date(now.getFullYear(), now.getMonth() - (Number.isNaN(months) ? 5 : months), 1));
+}
+
+export function isFacturable({ settings, now }: TripContext, servicio: Servicio | undefined): boolean {
+  if (!servicio?.prestaciones?.length || !servicio.cliente?.idEmpresa) return false;
+  if (servicio.estado < SERVICIO_REALIZADO) return false;
+  if (servicio.recogida < fechaLimiteFacturacion(settings.facturacion, now)) return false;
+  const charged = servicio.prestaciones.filter((one) => !one.cargoPasajero && hasAmount(one));
+  return (
+    charged.some(({ idDetalleFactura }) => !idDetalleFactura) &&
+    charged.every(({ pagada }) => !!pagada || paysLater(servicio.cliente))
+  );
+}
+
+/** The invoice follows by itself once the driver has been paid. */
+export function isFacturableAutomaticamente(context: TripContext, servicio: Servicio | undefined): boolean {
+  const empresa = servicio?.cliente?.empresa;
+  return (
+    isFacturable(context, servicio) &&
+    !!empresa?.facturarAutomaticamente &&
+    !empresa.pagoDemorado &&
+    empresa.periodoFacturacion === FACTURAR_AL_FINALIZAR_SERVICIO
+  );
+}
+
+/** The trip's client may still be another one. */
+export function clienteEsModificable({ user }: TripContext, { tipo, prestaciones = [] }: Servicio): boolean {
+  const isOrdered = tipo === TIPO_SERVICIO_RESERVA || tipo === TIPO_SERVICIO_SOLICITUD;
+  const mayBeAnonymous = user.hasPermission('servicios.permitirPasajeroAnonimo');
+  return (
+    isOrdered &&
+    prestaciones.every(
+      ({ pagada, idDetalleFactura, tipoPasajero }) =>
+        (pagada ?? NO_PAGADA) === NO_PAGADA &&
+        !idDetalleFactura &&
+        (mayBeAnonymous || tipoPasajero !== PASAJERO_ANONIMO),
+    )
+  );
+}
+
+export const canProgramarVuelta = ({ user }: TripContext, servicio: Servicio | null | undefined): boolean =>
+  !!servicio && !servicio.idServicioSiguiente && !user.isColaborador && !!servicio.destinoIdUbicacion;
+
+/** The trip's invoices that the user may see, each once. */
+export function visibleFacturas(user: TripUser, { prestaciones = [] }: Servicio): TripFactura[] {
+  const all = new Map<number, TripFactura>();
+  for (const { factura } of prestaciones.flatMap((one) => one.detallesFactura ?? [])) {
+    if (factura) all.set(factura.idreg, factura);
+  }
+  return [...all.values()].filter((factura) => seesFactura(user, factura));
+}
+
+function seesFactura(user: TripUser, { tipo, idEmpresaEmisora, idEmpresaReceptora }: TripFactura): boolean {
+  if (user.isSuper) return true;
+  if (user.isCliente) return tipo === TIPO_FACTURA_APP_CLIENTE || tipo === TIPO_FACTURA_PROVEEDOR_CLIENTE;
+  const own = user.proveedor?.empresa?.idreg;
+  const isOwn = !!own && (idEmpresaEmisora === own || idEmpresaReceptora === own);
+  if (user.isConductor || user.isColaborador) return isOwn;
+  return user.isAdmin && (tipo !== TIPO_FACTURA_APP_CLIENTE || isOwn);
+}

@@ -1,0 +1,111 @@
+import { ALERTA_SERVICIO_LLEGANDO } from '@core/constants/notifications';
+import {
+  PASAJERO_ANONIMO,
+  PASAJERO_CLIENTE,
+  PASAJERO_PERSONA,
+  PRESTACION_ASIGNADA,
+  PRESTACION_LLEGANDO,
+  SERVICIO_ASIGNADO,
+  SERVICIO_EN_CAMINO,
+  SERVICIO_ESPERANDO,
+  SERVICIO_REALIZADO,
+} from '@core/constants/trips';
+import { readJson } from '@core/util/json';
+import type { Prestacion, PrestacionRow, Servicio, TripPerson, Ubicacion } from '../servicio.model';
+import { isCallCenter, isFlota, type TripUser } from './context';
+
+/** Fleets and call centers call a town by its short name. */
+export function aliasLocality(user: TripUser, ubicacion: Ubicacion | null | undefined): string | undefined {
+  const town = ubicacion?.poblacion;
+  return ((isFlota(user) || isCallCenter(user)) && town?.aliasLocality) || town?.locality;
+}
+
+/** A driver learns where a trip goes once it is his, or may always know. */
+export function canVerDestino(user: TripUser, { estado, prestaciones = [] }: Servicio): boolean {
+  const own = user.proveedor?.idreg;
+  return (
+    !user.isConductor ||
+    estado >= SERVICIO_ASIGNADO ||
+    (!!own && prestaciones.some(({ idProveedor }) => idProveedor === own)) ||
+    user.hasPermission('servicios.verDestino')
+  );
+}
+
+/** The same for a row of the trips list. */
+export const canVerDestinoRow = (user: TripUser, { estado }: Pick<Prestacion, 'estado'>): boolean =>
+  !user.isConductor || estado >= PRESTACION_ASIGNADA || user.hasPermission('servicios.verDestino');
+
+const isStateBetween =
+  (first: number, end: number) =>
+  ({ servicio }: PrestacionRow) =>
+    servicio.estado >= first && servicio.estado < end;
+
+export const servicioEnCamino = isStateBetween(SERVICIO_EN_CAMINO, SERVICIO_ESPERANDO);
+export const realizandoServicio = isStateBetween(SERVICIO_ESPERANDO, SERVICIO_REALIZADO);
+/** Given to a driver who has not answered yet; the client needn't know. */
+export const isAsignada = (user: TripUser, { estado }: Pick<Prestacion, 'estado'>): boolean =>
+  (isFlota(user) || isCallCenter(user)) && estado === PRESTACION_ASIGNADA;
+
+export const fullName = (person: TripPerson | null | undefined): string =>
+  [person?.nombre, person?.apellidos].filter(Boolean).join(' ');
+
+/**
+ * Who travels in the vehicle: the client, a named person, or somebody unknown ("anonymous"). Nothing when it was
+ * never said.
+ */
+export function pasajeroOf(
+  { tipoPasajero, pasajeros = [] }: Prestacion,
+  { cliente }: Pick<Servicio, 'cliente'>,
+): TripPerson | 'anonymous' | undefined {
+  if (tipoPasajero === PASAJERO_CLIENTE) return cliente?.user ?? 'anonymous';
+  if (tipoPasajero === PASAJERO_PERSONA) return pasajeros[0]?.persona ?? 'anonymous';
+  return tipoPasajero === PASAJERO_ANONIMO ? 'anonymous' : undefined;
+}
+
+/** A flight number in its two parts; nothing unless letters are followed by digits. */
+export function parseFlight(
+  text: string | null | undefined,
+): { carrier: string; number: string } | undefined {
+  const [, carrier, number] = /^([a-z]+)(\d+)$/i.exec((text ?? '').replace(/\s/g, '')) ?? [];
+  return carrier ? { carrier: carrier.toUpperCase(), number } : undefined;
+}
+
+/** The page of a flight on the flight-status site, for the day of the pickup. */
+export function flightPath(trackingNum: string | null | undefined, recogida: string): string | undefined {
+  const flight = parseFlight(trackingNum);
+  const [year, month, date] = recogida.slice(0, 10).split('-').map(Number);
+  return (
+    flight && `/v2/flight-details/${flight.carrier}/${flight.number}?year=${year}&month=${month}&date=${date}`
+  );
+}
+
+export interface Arrival {
+  idPrestacion: number;
+  /** When the driver said that he is arriving. */
+  initial: string;
+  /** Seconds that it was to take. */
+  duration: number;
+}
+
+/** Of an arriving vehicle, what its countdown counts; nothing while that is unknown. */
+export function arrivalOf({ notifications = [] }: Servicio, prestacion: Prestacion): Arrival | undefined {
+  if (prestacion.estado !== PRESTACION_LLEGANDO) return undefined;
+  const told = notifications.find(
+    ({ idNotificationType, idPrestacion }) =>
+      idNotificationType === ALERTA_SERVICIO_LLEGANDO && idPrestacion === prestacion.idreg,
+  );
+  const duration = (readJson(told?.data) as { duration?: unknown } | null | undefined)?.duration;
+  if (!told || typeof duration !== 'number') return undefined;
+  return { idPrestacion: prestacion.idreg as number, initial: told.created, duration };
+}
+
+/** Names of the client company's fields with the trip's values; a value keeps its place when others are empty. */
+export function trazabilidadOf({ trazabilidad, cliente }: Servicio): { field: string; value?: string }[] {
+  const fields = cliente?.empresa?.trazabilidad;
+  if (!trazabilidad || !fields) return [];
+  const values = trazabilidad.split('#');
+  return fields
+    .split('#')
+    .filter((field) => field.trim())
+    .map((field, index) => ({ field, value: values[index] || undefined }));
+}

@@ -1,0 +1,129 @@
+import { ALERTA_TIPO_24 } from '@core/constants/notifications';
+import {
+  gatewayCardColor,
+  gatewayCardIcon,
+  PAGADA,
+  PAGO_EFECTIVO,
+  PAGO_FORMA_10,
+  PAGO_PASARELA,
+  PAGO_TPV,
+  PAGO_TRANSFERENCIA,
+} from '@core/constants/payments';
+import { PRESTACION_REALIZADA, SERVICIO_REALIZADO } from '@core/constants/trips';
+import { readJson } from '@core/util/json';
+import type { Prestacion, Servicio, TripCliente, TripEmpresa, TripFlota } from '../servicio.model';
+import { idFlotaOf, type TripContext } from './context';
+import { horasUmbralAnularPago, isRecent } from './times';
+
+type Client = Pick<TripCliente, 'empresa'> | null | undefined;
+
+/** Done or annulled: nobody drives it any more. */
+export const isOver = ({ estado }: Prestacion): boolean => estado >= PRESTACION_REALIZADA;
+export const isPaid = ({ pagada }: Prestacion): boolean => pagada === PAGADA;
+export const hasAmount = ({ importe }: Prestacion): boolean => Number(importe) > 0;
+/** The client's company pays later. */
+export const paysLater = (cliente: Client): boolean => !!cliente?.empresa?.pagoDemorado;
+export const isFacturado = ({ prestaciones }: Servicio): boolean =>
+  !!prestaciones?.some(({ idDetalleFactura }) => !!idDetalleFactura);
+
+/** Whether what a driver collected can still be given back. */
+export function canAnularPago(
+  { user, settings, now }: TripContext,
+  servicio: Servicio | undefined,
+  prestacion: Prestacion | undefined,
+): boolean {
+  if (!servicio || !prestacion) return false;
+  const isSeveral = (servicio.prestaciones?.length ?? 0) > 1;
+  const collected = servicio.notifications?.findLast(
+    ({ idNotificationType, idPrestacion }) =>
+      idNotificationType === ALERTA_TIPO_24 && (!isSeveral || idPrestacion === prestacion.idreg),
+  );
+  const { proveedor, idPayment } = prestacion;
+  const isOwn = !!proveedor?.idUser && proveedor.idUser === user.idreg;
+  const isOfFleet = user.isAdmin && !!proveedor && proveedor.empresa?.idFlota === idFlotaOf(user);
+  return (
+    !!collected &&
+    isRecent(collected.created, horasUmbralAnularPago(settings), now) &&
+    isOver(prestacion) &&
+    !isFacturado(servicio) &&
+    (idPayment === PAGO_EFECTIVO || idPayment === PAGO_TPV) &&
+    (isOwn || isOfFleet)
+  );
+}
+
+export interface Collector {
+  empresa?: TripEmpresa;
+  flota?: TripFlota;
+}
+
+/** The one company that a done trip is paid to, with its fleet; neither when there are several. */
+export function findEmpresaAndFlotaInequivocaPagoPorApp({ estado, prestaciones }: Servicio): Collector {
+  if (estado < SERVICIO_REALIZADO) return {};
+  const collectors = new Map<number | undefined, Collector>();
+  for (const { vehiculo } of prestaciones ?? []) {
+    const flota = vehiculo?.empresa?.flota ?? undefined;
+    const empresa = flota?.empresa ?? vehiculo?.empresa;
+    if (empresa && !collectors.has(empresa.idreg)) collectors.set(empresa.idreg, { empresa, flota });
+  }
+  const [only, other] = collectors.values();
+  return only && !other ? only : {};
+}
+
+export function canPagarPorApp(servicio: Servicio | undefined): boolean {
+  if (!servicio?.prestaciones?.length || paysLater(servicio.cliente)) return false;
+  const isDue = servicio.prestaciones.some(
+    (one) => isOver(one) && hasAmount(one) && !isPaid(one) && !one.cargoPasajero,
+  );
+  const { empresa, flota } = findEmpresaAndFlotaInequivocaPagoPorApp(servicio);
+  if (!isDue || !empresa) return false;
+  return (
+    !!empresa.gatewaysCredentials?.some(({ enabled }) => !!enabled) || !!flota?.flotasConfig?.canPagarPorApp
+  );
+}
+
+const ICONS = new Map<number | null | undefined, string>([
+  [PAGO_EFECTIVO, 'assets/icon/cash-outline.svg'],
+  [PAGO_TPV, 'assets/icon/tpv.svg'],
+  [PAGO_TRANSFERENCIA, 'assets/icon/bank-transfer.svg'],
+  [PAGO_FORMA_10, 'assets/icon/ticket-outline.svg'],
+]);
+
+/** How a vehicle is paid for; an empty text when nothing is to be shown. */
+export function paymentIcon(prestacion: Prestacion | null | undefined, cliente: Client): string | undefined {
+  if (!prestacion) return undefined;
+  const { pagada, cargoPasajero, idPayment, gatewayCredentials, paymentCardId } = prestacion;
+  if (!pagada && cargoPasajero) return '';
+  if (!pagada && paysLater(cliente)) return 'assets/icon/pago-demorado.svg';
+  if (idPayment === PAGO_PASARELA) {
+    return gatewayCredentials
+      ? gatewayCardIcon(gatewayCredentials.gatewayId, paymentCardId)
+      : 'assets/icon/cash-card.svg';
+  }
+  return ICONS.get(idPayment) ?? 'assets/icon/unknown-payment.svg';
+}
+
+export function paymentColor(prestacion: Prestacion | null | undefined, cliente: Client): string | undefined {
+  if (!prestacion) return undefined;
+  const { idPayment, idGatewayCredentials, gatewayCredentials, paymentCardId } = prestacion;
+  const isDue = !isPaid(prestacion) && isOver(prestacion) && hasAmount(prestacion);
+  if (!idPayment || isDue) return paysLater(cliente) ? 'success' : 'danger';
+  if (idGatewayCredentials && idPayment === PAGO_PASARELA) {
+    return gatewayCardColor(gatewayCredentials?.gatewayId, paymentCardId) ?? 'dark';
+  }
+  if (idPayment === PAGO_EFECTIVO || idPayment === PAGO_TPV) return 'efectivo';
+  return idPayment === PAGO_FORMA_10 ? 'highlighted' : 'dark';
+}
+
+export function importeColor(prestacion: Prestacion, cliente: Client): string {
+  if (!hasAmount(prestacion)) return 'dark';
+  if (isPaid(prestacion)) return 'success';
+  if (!isOver(prestacion)) return 'dark';
+  return paysLater(cliente) && !prestacion.cargoPasajero ? 'warning' : 'danger';
+}
+
+/** The theme's colour of a fixed price: whether what set it has been reported, until the ride is over. */
+export function precioCerradoColor(prestacion: Prestacion | null | undefined): string {
+  const data = prestacion && !isOver(prestacion) && readJson(prestacion.externalApi);
+  if (!data) return '--color-step-950';
+  return (data as { informat?: unknown }).informat ? '--color-success' : '--color-warning';
+}

@@ -1,0 +1,211 @@
+import { NO_PAGADA } from '@core/constants/payments';
+import {
+  IMPORTE_PRECIO_CERRADO,
+  IMPORTE_PRESUPUESTO,
+  IMPORTE_TARIFA,
+  IMPORTE_TAXIMETRO,
+  PRESTACION_REALIZADA,
+} from '@core/constants/trips';
+import { round } from '@core/util/number';
+import type { Prestacion, PrestacionRow, Servicio } from '../servicio.model';
+import { isFlota, isStaff, type TripContext } from './context';
+import { hasAmount, isOver, paysLater } from './payments';
+import { cancelsInTime, isCancelled } from './times';
+
+type Amounts = Pick<Prestacion, 'importe' | 'descuento' | 'propina'>;
+
+const withTip = ({ importe, descuento, propina }: Amounts) =>
+  (Number(importe) - Number(descuento ?? 0)) * (1 + Number(propina ?? 0)) || 0;
+
+/** What is charged for one vehicle: the net amount with its tip. */
+export const totalPrestacion = (prestacion: Amounts): number => round(withTip(prestacion));
+
+/** Not marked for deletion. */
+export const isKept = ({ idreg }: { idreg?: unknown }): boolean => idreg === 'new' || Number(idreg) > 0;
+
+export const totalServicio = ({ prestaciones = [] }: Servicio): number =>
+  Math.max(
+    0,
+    prestaciones.filter(isKept).reduce((sum, one) => sum + withTip(one), 0),
+  );
+
+/** What the server says of prices while a trip is being booked. */
+export interface PriceOffer {
+  precioCerradoDisponible?: boolean;
+  tarifaDisponible?: boolean;
+  /** In place of the user's own, by the last part of their names. */
+  permissions?: Record<string, boolean>;
+}
+
+/** How a client company pays, and which of its prices the user may see. */
+export interface PriceTerms {
+  usaTarifas: boolean;
+  pagoDemorado: boolean;
+  usarPrecioCerradoParaAbonado: boolean;
+  usarTarifaParaCargoPasajero: boolean;
+  mostrarImportesAbonado: boolean;
+}
+
+export function priceTerms(
+  { user, settings: { booking } }: TripContext,
+  { cliente }: Pick<Servicio, 'cliente'>,
+  offer?: PriceOffer,
+): PriceTerms {
+  const may = (name: string) =>
+    offer?.permissions
+      ? !!offer.permissions[name]
+      : isStaff(user) || user.hasPermission(`preciosTarifa.${name}`);
+  return {
+    usaTarifas: !!cliente?.empresa?.atributosCliente?.['usaTarifas'],
+    pagoDemorado: paysLater(cliente),
+    usarPrecioCerradoParaAbonado:
+      !!booking?.usarPrecioCerradoParaAbonado && may('usarPrecioCerradoParaAbonado'),
+    usarTarifaParaCargoPasajero: !!booking?.usarTarifaParaCargoPasajero && may('usarTarifaParaCargoPasajero'),
+    mostrarImportesAbonado:
+      isStaff(user) || (!!booking?.mostrarImportesAbonado && may('mostrarImportesAbonado')),
+  };
+}
+
+/** Whether the user may see what a vehicle of the trip costs. */
+export function mostrarPrecio(context: TripContext, servicio: Servicio, prestacion: Prestacion): boolean {
+  const { user } = context;
+  if (user.isCliente && !user.hasPermission('servicios.mostrarPrecio')) return false;
+  const terms = priceTerms(context, servicio);
+  switch (prestacion.tipoImporte) {
+    case IMPORTE_TAXIMETRO:
+    case IMPORTE_PRESUPUESTO:
+      return true;
+    case IMPORTE_PRECIO_CERRADO:
+      return !terms.usaTarifas || (terms.usarPrecioCerradoParaAbonado && terms.mostrarImportesAbonado);
+    case IMPORTE_TARIFA:
+      return (
+        terms.usaTarifas &&
+        (!prestacion.cargoPasajero || terms.usarTarifaParaCargoPasajero) &&
+        (!terms.pagoDemorado || terms.mostrarImportesAbonado)
+      );
+    default:
+      return false;
+  }
+}
+
+export function mostrarTotalServicio(context: TripContext, servicio: Servicio): boolean {
+  const { usaTarifas, mostrarImportesAbonado } = priceTerms(context, servicio);
+  return (
+    (!usaTarifas || mostrarImportesAbonado) &&
+    totalServicio(servicio) > 0 &&
+    (servicio.prestaciones?.length ?? 0) > 1
+  );
+}
+
+/** The price as a row of the trips list shows it, where the client's terms stand in the trip's requirements. */
+export function mostrarPrecioTarjeta(context: TripContext, row: PrestacionRow): boolean {
+  if (!hasAmount(row)) return false;
+  if (isFlota(context.user)) return true;
+  const terms = priceTerms(context, row.servicio);
+  if (row.tipoImporte === IMPORTE_TARIFA) return terms.mostrarImportesAbonado;
+  return (
+    !row.servicio.requisitosCliente?.['usaTarifas'] ||
+    (terms.usarPrecioCerradoParaAbonado && terms.mostrarImportesAbonado)
+  );
+}
+
+/** The booking offers the fixed price of a vehicle. */
+export function offersPrecioCerrado(
+  terms: PriceTerms,
+  { precioCerradoDisponible, tarifaDisponible }: PriceOffer,
+  { precioCerrado, cargoPasajero }: Prestacion,
+): boolean {
+  if (!precioCerradoDisponible || !precioCerrado) return false;
+  const paysItself = !!cargoPasajero && !terms.usarTarifaParaCargoPasajero;
+  return (
+    !terms.usaTarifas ||
+    (terms.usarPrecioCerradoParaAbonado && terms.mostrarImportesAbonado && (paysItself || !tarifaDisponible))
+  );
+}
+
+/** The booking shows the tariff's price of a vehicle. */
+export const offersTarifa = (
+  terms: PriceTerms,
+  { tarifaDisponible }: PriceOffer,
+  { cargoPasajero }: Prestacion,
+): boolean =>
+  terms.usaTarifas &&
+  !!tarifaDisponible &&
+  (!terms.pagoDemorado || terms.mostrarImportesAbonado) &&
+  (!cargoPasajero || terms.usarTarifaParaCargoPasajero);
+
+type Priced = Pick<Prestacion, 'tipoImporte' | 'importe'>;
+
+/**
+ * The prices after one vehicle's kind was chosen, by vehicle. A quote is for the whole trip: choosing it, or
+ * leaving it, changes all.
+ */
+export function choosePrice(
+  prestaciones: readonly Prestacion[],
+  chosen: Prestacion,
+  tipoImporte: number,
+): Map<Prestacion, Priced> {
+  const isForAll = (chosen.tipoImporte === IMPORTE_PRESUPUESTO) !== (tipoImporte === IMPORTE_PRESUPUESTO);
+  const priced = isForAll ? prestaciones.filter(isKept) : [chosen];
+  return new Map(priced.map((one) => [one, priceOf(one, tipoImporte)]));
+}
+
+function priceOf({ precioCerrado }: Prestacion, tipoImporte: number): Priced {
+  if (tipoImporte === IMPORTE_PRECIO_CERRADO) return { tipoImporte, importe: precioCerrado ?? 0 };
+  return { tipoImporte: tipoImporte === IMPORTE_PRESUPUESTO ? tipoImporte : IMPORTE_TAXIMETRO, importe: 0 };
+}
+
+// Cancelling
+
+const isPending = (one: Prestacion) =>
+  one.estado < PRESTACION_REALIZADA && (one.pagada ?? NO_PAGADA) === NO_PAGADA && hasAmount(one);
+
+/** What a trip would still bring in, were it not cancelled. */
+export const importePendiente = ({ prestaciones = [] }: Servicio): number =>
+  prestaciones.filter(isPending).reduce((sum, one) => sum + Number(one.importe), 0);
+
+/** Staff who cancel late say how much of the amount stands. */
+export const asksPenalizacion = (context: TripContext, servicio: Servicio): boolean =>
+  !context.user.isCliente && !cancelsInTime(context, servicio) && importePendiente(servicio) > 0;
+
+/**
+ * The vehicles as a cancellation sends them: of what is pending, this percentage stays, charged to the client. A
+ * copy, so that a refused cancellation changes nothing.
+ */
+export const penalizar = ({ prestaciones = [] }: Servicio, percentage: number): Prestacion[] =>
+  prestaciones.map((one) =>
+    isPending(one)
+      ? {
+          ...one,
+          importe: round((Number(one.importe) * percentage) / 100),
+          ...(percentage && { cargoPasajero: false }),
+        }
+      : one,
+  );
+
+export interface LinkedTrip {
+  idreg: number;
+  isReturn: boolean;
+  /** It can be cancelled along with this one; otherwise its own cancellation has its price. */
+  inTime: boolean;
+}
+
+/** The way back of a cancelled trip, or the way there, when the user may cancel that one too. */
+export function linkedTripToCancel(context: TripContext, servicio: Servicio): LinkedTrip | undefined {
+  const { user } = context;
+  const { servicioSiguiente, servicioAnterior } = servicio;
+  const linked = [servicioSiguiente, servicioAnterior].find((one) => one && !isCancelled(one));
+  if (!linked) return undefined;
+  const inTime = cancelsInTime(context, linked);
+  const ownFleet = user.proveedor?.empresa?.idFlota;
+  const isOurs = !!ownFleet && !!linked.flotasAsignadas?.some(({ idFlota }) => idFlota === ownFleet);
+  if (!(user.isSuper || (user.isCliente && inTime) || (user.isAdmin && isOurs))) return undefined;
+  return { idreg: linked.idreg, isReturn: linked === servicioSiguiente, inTime };
+}
+
+/** The amount that a vehicle's card shows: a discount counts once the ride is over, the tip once it is paid. */
+export function importeMostrado(prestacion: Prestacion): number {
+  const { importe, descuento, pagada } = prestacion;
+  if (pagada) return prestacion.total ?? totalPrestacion(prestacion);
+  return Number(importe ?? 0) - (isOver(prestacion) ? Number(descuento ?? 0) : 0);
+}

@@ -1,0 +1,121 @@
+import {
+  SERVICIO_CANCELADO_ADMIN,
+  SERVICIO_CANCELADO_USUARIO,
+  SERVICIO_EN_CURSO,
+} from '@core/constants/trips';
+import type { Prestacion, Servicio } from '../servicio.model';
+import type { TripContext, TripSettings } from './context';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const TEXT = /^(\d{4})-(\d\d)-(\d\d)(?:[ T](\d\d):(\d\d)(?::(\d\d))?)?/;
+
+/** The moment that a local date-time text names, in milliseconds; NaN when it names none. */
+export function timeOf(text: string | null | undefined): number {
+  const parts = TEXT.exec(text ?? '');
+  if (!parts) return NaN;
+  const [year, month, day, hour = 0, minute = 0, second = 0] = parts
+    .slice(1)
+    .map((part) => Number(part ?? 0));
+  return new Date(year, month - 1, day, hour, minute, second).getTime();
+}
+
+const two = (value: number) => String(value).padStart(2, '0');
+
+/** "YYYY-MM-DD", local. */
+export const dayText = (date: Date): string =>
+  `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+/** "YYYY-MM-DD HH:mm", local. */
+export const minuteText = (date: Date): string =>
+  `${dayText(date)} ${two(date.getHours())}:${two(date.getMinutes())}`;
+/** "YYYY-MM-DD HH:mm:ss", local. */
+export const secondText = (date: Date): string => `${minuteText(date)}:${two(date.getSeconds())}`;
+
+/** Moves on to the next multiple of five minutes; a time on a multiple moves on, too. */
+export function roundMinutes(time: Date | number): Date {
+  const date = new Date(time);
+  date.setMinutes(date.getMinutes() + 5 - (date.getMinutes() % 5), 0, 0);
+  return date;
+}
+
+/** The arrival after a drive of some seconds, as a trip keeps it. */
+export const arrivalAfter = (recogida: string, seconds: number): string =>
+  minuteText(roundMinutes(timeOf(recogida) + seconds * 1000));
+
+/** A missing value has the default's meaning; 0 only where it counts as missing. */
+function setting(value: number | string | null | undefined, fallback: number, zeroCounts = true): number {
+  const number = value === null || value === undefined || value === '' ? NaN : Number(value);
+  return Number.isNaN(number) || (!zeroCounts && number === 0) ? fallback : number;
+}
+
+/** Minutes before the pickup until which a client may cancel. */
+export const umbralCancelacion = ({ booking }: TripSettings): number =>
+  setting(booking?.minutosUmbralCancelacion, 60);
+/** The same where cancelling costs: there a threshold of 0 is none. */
+export const umbralPenalizacion = ({ booking }: TripSettings): number =>
+  setting(booking?.minutosUmbralCancelacion, 60, false);
+/** Hours during which a driver payment can be annulled. */
+export const horasUmbralAnularPago = ({ booking }: TripSettings): number =>
+  setting(booking?.horasUmbralAnularPago, 24, false);
+/** Minutes from now that a client's booking has to lie ahead. */
+export const umbralCreacionReserva = ({ booking }: TripSettings): number =>
+  setting(booking?.minutosUmbralCreacion, 60, false);
+
+type Pickup = Pick<Servicio, 'recogida'>;
+
+const isBefore = ({ now }: TripContext, { recogida }: Pickup, minutes: number) =>
+  now.getTime() < timeOf(recogida) - minutes * MINUTE;
+const isWithin = ({ now }: TripContext, { recogida }: Pickup, minutes: number) =>
+  now.getTime() > timeOf(recogida) - minutes * MINUTE;
+
+export const validUmbralCancelacion = (context: TripContext, servicio: Pickup): boolean =>
+  isBefore(context, servicio, umbralCancelacion(context.settings));
+/** Cancelling now costs nothing. */
+export const cancelsInTime = (context: TripContext, servicio: Pickup): boolean =>
+  isBefore(context, servicio, umbralPenalizacion(context.settings));
+
+export function validUmbraEnCamino(
+  context: TripContext,
+  servicio: Pickup,
+  { vehiculo }: Prestacion,
+): boolean {
+  const minutes = vehiculo?.empresa?.flota?.flotasConfig?.minutosUmbralMostrarEnCamino;
+  return isWithin(context, servicio, setting(minutes, 30));
+}
+
+export const validUmbralLlegando = (context: TripContext, servicio: Pickup): boolean =>
+  isWithin(context, servicio, setting(context.settings.tracking?.preTracking?.llegando?.minutos, 30));
+
+export const isRecent = (created: string, hours: number, now: Date): boolean =>
+  timeOf(created) + hours * HOUR > now.getTime();
+
+/** A trip that should have begun: nobody is in the taxi though the pickup has passed, or is unknown. */
+export function isLate(
+  servicio: Pick<Servicio, 'recogida' | 'estado'> | null | undefined,
+  now: Date,
+): boolean {
+  if (!servicio || servicio.estado >= SERVICIO_EN_CURSO) return false;
+  const pickup = timeOf(servicio.recogida);
+  return Number.isNaN(pickup) || pickup < now.getTime();
+}
+
+/** The earliest pickup that may be chosen: staff, and trips under way, have no limit. */
+export function minDate(
+  context: TripContext,
+  servicio: Pick<Servicio, 'idreg' | 'estado'>,
+): Date | undefined {
+  const { user, now, settings } = context;
+  if (user.isAdmin || user.isSuper || user.isSupervisor || user.isOperador) return undefined;
+  if (servicio.idreg !== 'new' && servicio.estado >= SERVICIO_EN_CURSO) return undefined;
+  return roundMinutes(now.getTime() + umbralCreacionReserva(settings) * MINUTE);
+}
+
+/** The latest pickup that may be chosen: a year from now. */
+export function maxDate({ now }: TripContext): Date {
+  const date = new Date(now);
+  date.setFullYear(date.getFullYear() + 1);
+  return roundMinutes(date);
+}
+
+export const isCancelled = ({ estado }: { estado: number }): boolean =>
+  estado === SERVICIO_CANCELADO_USUARIO || estado === SERVICIO_CANCELADO_ADMIN;
