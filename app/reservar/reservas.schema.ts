@@ -1,0 +1,20 @@
+import type { Servicio } from '@app/servicios/servicio.model';
+import { createServicioForm, servicioDetailRelations } from '@app/servicios/servicios.schema';
+import type { EntitySchema } from '@core/entity/entity-schema';
+
+/**
+ * Trips as the booking page edits them. Under a name of their own, so that page and trip screen keep their rows
+ * apart; lists hear of a booking from the channel, like everybody else.
+ */
+export const reservasSchema: EntitySchema<Servicio> = {
+  name: { singular: 'reserva', plural: 'reservas' },
+  backend: { singular: 'servicio', plural: 'servicios' },
+  detail: {
+    headerTitle: 'reservar.reserva',
+    confirmDelete: false,
+    relations: servicioDetailRelations,
+    frm: createServicioForm(),
+    navigateBackOnSave: false,
+    updateCacheRow: false,
+  },
+};

@@ -1,0 +1,116 @@
+import { FormArray, FormControl, FormGroup, Validators } from '@angular/forms';
+import { fullNameForBackend } from '@app/usuarios/usuarios.schema';
+import type { UserService } from '@core/auth/user.service';
+import type { CodeOption } from '@core/constants/option';
+import { estadosServicio, tiposServicio } from '@core/constants/trips';
+import type { EntitySchema } from '@core/entity/entity-schema';
+import { totalPrestacion } from './reglas/prices';
+import { dayText } from './reglas/times';
+import { prestacionesListRelations } from './relaciones';
+import type { PrestacionRow, TripPerson } from './servicio.model';
+
+/** What the schema asks of the page that shows the list, or of the service that reads rows for it. */
+interface Host {
+  user?: UserService;
+  service?: { user: UserService };
+  /** The driver wants to see his own trips only. */
+  propios?: boolean;
+  filterRowByTipo?(row: PrestacionRow): boolean;
+}
+
+const today = dayText(new Date());
+const choices = (options: readonly CodeOption[]) =>
+  new FormArray(
+    options.map(
+      ({ display, value }) =>
+        new FormGroup({
+          display: new FormControl(display),
+          value: new FormControl(value),
+          selected: new FormControl(false),
+        }),
+    ),
+  );
+
+/** The trips list: a row for each vehicle, with its trip inside. */
+export const prestacionesSchema: EntitySchema<PrestacionRow> = {
+  name: { singular: 'prestacion', plural: 'prestaciones' },
+  // Asked by passenger and put together by vehicle.
+  backend: { singular: 'pasajero', plural: 'pasajeros' },
+  subscribeToRowAction: true,
+  rowActionEntityName: 'servicios',
+  list: {
+    headerTitle: 'servicios.listTitle',
+    loadingText: 'servicios.loading',
+    relations: prestacionesListRelations,
+    params: ['groupBy=prestaciones'],
+    orderBy: 'servicio(-recogida),-servicio.tipo,-servicio.idreg',
+    groupBy: 'diaRecogida',
+    menuId: 'servicios-list',
+    scrollToTop: { allowFabButton: false },
+    map: (row: PrestacionRow, host: object) => withListFields(row, userOf(host)),
+    filter: {
+      pipe: [
+        'servicio.idreg',
+        'servicio.cliente?.user?.nombre_apellidos',
+        'servicio.cliente?.user?.telefono',
+        'servicio.cliente?.user?.email',
+        'servicio.cliente?.empresa?.razonSocial',
+        'servicio.cliente?.empresa?.codigo',
+        'servicio.recogidaUbicacion?.direccion',
+        'servicio.destinoUbicacion?.direccion',
+        'proveedor?.alias',
+        'proveedor?.user?.nombre_apellidos',
+        'pasajeros|.persona?.nombre_apellidos',
+        'vehiculo?.matricula',
+      ],
+      mapFilterBackend: fullNameForBackend,
+      preFilter: (row, host) => {
+        const page = host as Host;
+        const user = userOf(host);
+        const isOthers = !!user?.esConductor && !!page.propios && row.idProveedor !== user.proveedor?.idreg;
+        return !isOthers && (page.filterRowByTipo?.(row) ?? true);
+      },
+      frm: new FormGroup({
+        recogida: new FormControl(false),
+        recogidaDesde: new FormControl(today),
+        recogidaHasta: new FormControl(today),
+        atributosVehiculo: new FormControl({}),
+        requisitosCliente: new FormControl({}),
+        requisitosPersona: new FormControl({}),
+        requisitosVehiculo: new FormControl({}),
+        requisitosConductor: new FormControl({}),
+        facturado: new FormControl<string | false>(false, Validators.required),
+        eliminado: new FormControl<string | false>(false, Validators.required),
+        estado: new FormControl(false),
+        estados: choices(estadosServicio),
+        tipo: new FormControl(false),
+        tipos: choices(tiposServicio),
+        entrePoblaciones: new FormControl(false),
+        poblacionDesde: new FormControl(null),
+        poblacionHasta: new FormControl(null),
+        words: new FormControl<string | null>(null),
+      }),
+    },
+  },
+};
+
+const userOf = (host: object): UserService | undefined => (host as Host).user ?? (host as Host).service?.user;
+
+/** Fields by which the list groups, filters and searches. */
+export function withListFields(
+  row: PrestacionRow,
+  user?: Pick<UserService, 'reduceEstadoConfirmado'>,
+): PrestacionRow {
+  const { servicio } = row;
+  row.total = totalPrestacion(row);
+  row.diaRecogida = servicio.recogida?.slice(0, 10);
+  servicio.estadoUser = user?.reduceEstadoConfirmado(servicio.estado) ?? servicio.estado;
+  nameInFull(servicio.cliente?.user);
+  nameInFull(row.proveedor?.user);
+  for (const { persona } of row.pasajeros ?? []) nameInFull(persona);
+  return row;
+}
+
+function nameInFull(person: TripPerson | null | undefined) {
+  if (person) person.nombre_apellidos = `${person.nombre} ${person.apellidos}`;
+}

@@ -1,0 +1,113 @@
+import { UBICACION_MI_DIRECCION } from '@core/constants/places';
+import {
+  IMPORTE_TAXIMETRO,
+  PASAJERO_ANONIMO,
+  PASAJERO_CLIENTE,
+  TIPO_SERVICIO_SOLICITUD,
+} from '@core/constants/trips';
+import { NEW } from '@core/entity/entity-schema';
+import { secondText } from '../reglas/times';
+import type { AtributosValues, Prestacion, Servicio, TripCliente, Ubicacion } from '../servicio.model';
+
+/** An address of the client, or one that was picked. */
+export interface SolicitudDireccion {
+  idreg?: number | null;
+  idUbicacion?: number | 'new' | null;
+  ubicacion?: Ubicacion | null;
+  direccion?: string | null;
+  descripcion?: string | null;
+  observaciones?: string | null;
+}
+
+export interface SolicitudOptions {
+  requisitosCliente?: AtributosValues;
+  requisitosPersona?: AtributosValues;
+  requisitosVehiculo?: AtributosValues;
+  requisitosConductor?: AtributosValues;
+  destino?: SolicitudDireccion;
+  destinoSeleccion?: number | null;
+  recogidaObservaciones?: string | null;
+  forcePasajeroAnonimo?: boolean;
+  forceCargoPasajero?: boolean;
+}
+
+interface Requester {
+  /** The staff's own record; none when a client asks. */
+  idCreador?: number | null;
+  /** Where the signed-in user is picked up. */
+  recogida: SolicitudDireccion;
+}
+
+const fresh = (values?: AtributosValues): AtributosValues => ({ ...values, idreg: NEW });
+
+const addressFields = (end: 'recogida' | 'destino', address?: SolicitudDireccion) => ({
+  [`${end}IdUbicacion`]: address?.idUbicacion ?? null,
+  [`${end}IdDireccion`]: address?.idreg ?? null,
+  [`${end}Ubicacion`]: address?.ubicacion ?? null,
+  [`${end}Direccion`]: address?.direccion || address?.ubicacion?.direccion || null,
+  [`${end}Descripcion`]: address?.descripcion || address?.ubicacion?.descripcion || null,
+  [`${end}TrackingNum`]: null,
+});
+
+/** The trip of somebody who wants a taxi at once, from where he is known to be. */
+export function createSolicitud(
+  cliente: TripCliente,
+  { idCreador = null, recogida }: Requester,
+  options: SolicitudOptions,
+  now: Date,
+): Servicio {
+  const remarks = [recogida.observaciones, options.recogidaObservaciones].filter(Boolean).join(' ');
+  return {
+    idreg: NEW,
+    idCliente: cliente.idreg ?? null,
+    cliente,
+    idCreador,
+    tipo: TIPO_SERVICIO_SOLICITUD,
+    estado: 0,
+    sistema: null,
+    recogida: secondText(new Date(now.getTime() + 60_000)),
+    llegada: null,
+    idRoute: null,
+    ...addressFields('recogida', recogida),
+    recogidaSeleccion: UBICACION_MI_DIRECCION,
+    recogidaEquipajeFacturado: false,
+    recogidaObservaciones: remarks || null,
+    ...addressFields('destino', options.destino),
+    destinoSeleccion: options.destinoSeleccion ?? null,
+    destinoObservaciones: null,
+    numGrupo: null,
+    numVehiculos: 1,
+    trazabilidad: null,
+    esPrecioCerrado: false,
+    precioCerradoData: null,
+    idServicioAnterior: null,
+    idServicioSiguiente: null,
+    idRequisitosCliente: NEW,
+    requisitosCliente: fresh(options.requisitosCliente),
+    prestaciones: [vehicleFor(options)],
+  };
+}
+
+function vehicleFor(options: SolicitudOptions): Prestacion {
+  return {
+    idreg: NEW,
+    idServicio: NEW,
+    idregNew: NEW,
+    estado: 0,
+    numVehiculo: 1,
+    tipoPasajero: options.forcePasajeroAnonimo ? PASAJERO_ANONIMO : PASAJERO_CLIENTE,
+    cargoPasajero: !!options.forceCargoPasajero,
+    tipoImporte: IMPORTE_TAXIMETRO,
+    importe: 0,
+    propina: 0,
+    tasas: 0,
+    suplemento: 0,
+    pagada: 0,
+    idRequisitosPersona: NEW,
+    requisitosPersona: fresh(options.requisitosPersona),
+    idRequisitosVehiculo: NEW,
+    requisitosVehiculo: fresh(options.requisitosVehiculo),
+    idRequisitosConductor: NEW,
+    requisitosConductor: fresh(options.requisitosConductor),
+  };
+}

@@ -1,0 +1,38 @@
+import { computed, DestroyRef, DOCUMENT, inject, Injectable, NgZone, signal, type Signal } from '@angular/core';
+
+const MINUTE = 60_000;
+
+/**
+ * The time of day for all that changes by itself as it passes: what is late, the line of now, windows that open and
+ * close. It moves on at each full minute.
+ */
+@Injectable({ providedIn: 'root' })
+export class MinuteClock {
+  private readonly time = signal(new Date());
+  private timer?: ReturnType<typeof setTimeout>;
+
+  readonly now: Signal<Date> = this.time.asReadonly();
+  /** At midnight, the start of the day; it changes once a day. */
+  readonly today = computed(() => new Date(this.time()).setHours(0, 0, 0, 0));
+
+  constructor() {
+    const page = inject(DOCUMENT);
+    const zone = inject(NgZone);
+    // Timers of a page in the background come late.
+    const resume = () => page.visibilityState === 'visible' && this.tick();
+    zone.runOutsideAngular(() => {
+      page.addEventListener('visibilitychange', resume);
+      this.tick();
+    });
+    inject(DestroyRef).onDestroy(() => {
+      clearTimeout(this.timer);
+      page.removeEventListener('visibilitychange', resume);
+    });
+  }
+
+  private tick(): void {
+    clearTimeout(this.timer);
+    this.time.set(new Date());
+    this.timer = setTimeout(() => this.tick(), MINUTE - (Date.now() % MINUTE));
+  }
+}
