@@ -4,10 +4,10 @@ import type { UserService } from '@core/auth/user.service';
 import type { CodeOption } from '@core/constants/option';
 import { estadosServicio, tiposServicio } from '@core/constants/trips';
 import type { EntitySchema } from '@core/entity/entity-schema';
-import { totalPrestacion } from './reglas/prices';
+import { withListFields } from './lista/filas';
 import { dayText } from './reglas/times';
 import { prestacionesListRelations } from './relaciones';
-import type { PrestacionRow, TripPerson } from './servicio.model';
+import type { PrestacionRow } from './servicio.model';
 
 /** What the schema asks of the page that shows the list, or of the service that reads rows for it. */
 interface Host {
@@ -95,22 +95,3 @@ export const prestacionesSchema: EntitySchema<PrestacionRow> = {
 };
 
 const userOf = (host: object): UserService | undefined => (host as Host).user ?? (host as Host).service?.user;
-
-/** Fields by which the list groups, filters and searches. */
-export function withListFields(
-  row: PrestacionRow,
-  user?: Pick<UserService, 'reduceEstadoConfirmado'>,
-): PrestacionRow {
-  const { servicio } = row;
-  row.total = totalPrestacion(row);
-  row.diaRecogida = servicio.recogida?.slice(0, 10);
-  servicio.estadoUser = user?.reduceEstadoConfirmado(servicio.estado) ?? servicio.estado;
-  nameInFull(servicio.cliente?.user);
-  nameInFull(row.proveedor?.user);
-  for (const { persona } of row.pasajeros ?? []) nameInFull(persona);
-  return row;
-}
-
-function nameInFull(person: TripPerson | null | undefined) {
-  if (person) person.nombre_apellidos = `${person.nombre} ${person.apellidos}`;
-}

@@ -1,0 +1,58 @@
+import { PRESTACION_ASIGNADA, SERVICIO_PENDIENTE, tiposServicio } from '@core/constants/trips';
+import { isCallCenter, isFlota, isStaff, type TripUser } from '../reglas/context';
+import type { PrestacionRow } from '../servicio.model';
+
+/** Which kinds of trips show, by name. */
+export type Tipos = Record<string, boolean>;
+
+/** Bookings and requests; stands and hails are over before anybody else need know. */
+export const tiposByDefault = (): Tipos => ({ reserva: true, solicitud: true, parada: false, calle: false });
+
+export const tipoName = (value: number): string | undefined =>
+  tiposServicio.find((tipo) => tipo.value === value)?.display;
+export const tipoValue = (name: string): number | undefined =>
+  tiposServicio.find(({ display }) => display === name.toLowerCase())?.value;
+
+export const validTipos = (tipos: Tipos): string[] =>
+  tiposServicio.map(({ display }) => display).filter((name) => tipos[name]);
+
+/** The last kind that shows stays. */
+export const toggleTipo = (tipos: Tipos, name: string): Tipos =>
+  tipos[name] && validTipos(tipos).length < 2 ? tipos : { ...tipos, [name]: !tipos[name] };
+
+const seesTipos = (user: TripUser) => isFlota(user) || isCallCenter(user);
+
+/** Only who has the buttons is shown less for them. */
+export function tipoFilter(user: TripUser, tipos: Tipos): (row: PrestacionRow) => boolean {
+  if (!seesTipos(user)) return () => true;
+  const shown = new Set(validTipos(tipos).map(tipoValue));
+  return ({ servicio }) => shown.has(servicio.tipo);
+}
+
+export interface PendingTrips {
+  /** Vehicles that somebody has to see to: staff to new trips, a driver to those he is offered. */
+  rows: readonly PrestacionRow[];
+  /** How many trips they belong to; nobody counts them for clients. */
+  total: number;
+  /** How many vehicles of each kind of trip. */
+  badges: ReadonlyMap<number, number>;
+}
+
+export function pendingTrips(cached: readonly PrestacionRow[], user: TripUser): PendingTrips {
+  const own = user.proveedor?.idreg;
+  const rows = cached.filter(
+    ({ servicio, estado, idProveedor }) =>
+      (isStaff(user) && servicio.estado === SERVICIO_PENDIENTE) ||
+      (!!own && estado === PRESTACION_ASIGNADA && idProveedor === own),
+  );
+  const badges = new Map<number, number>();
+  for (const { servicio } of rows) badges.set(servicio.tipo, (badges.get(servicio.tipo) ?? 0) + 1);
+  const trips = new Set(rows.map(({ servicio }) => servicio.idreg));
+  return { rows, total: seesTipos(user) ? trips.size : 0, badges };
+}
+
+/** Writes the counts where every screen that shows the kinds reads them. */
+export function showBadges(user: TripUser, { badges }: PendingTrips): void {
+  if (!seesTipos(user)) return;
+  for (const tipo of tiposServicio) tipo.badge = badges.get(tipo.value) ?? 0;
+}
