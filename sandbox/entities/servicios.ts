@@ -3,6 +3,7 @@ import { servicioDetailRelations } from '../../app/servicios/relaciones.ts';
 import { entity, type Values } from '../engine/entity.ts';
 import { tellTrips } from '../trips/live.ts';
 import { savedTrip, savingTrip, savingVehicle } from '../trips/saving.ts';
+import { layRoute } from '../trips/route.ts';
 import { sampleTrips } from '../trips/sample.ts';
 import { seesTrip } from '../trips/visible.ts';
 import { tripListSettings } from '../trips/settings.ts';
@@ -162,5 +163,10 @@ export const routes = entity({
   singular: 'route',
   part: true,
   columns: { data: null, distance: 0, duration: 0 },
+  computed: {
+    data: (row, store) => layRoute(row, store)['data'],
+    distance: (row, store) => layRoute(row, store)['distance'],
+    duration: (row, store) => layRoute(row, store)['duration'],
+  },
   tell: () => {},
 });

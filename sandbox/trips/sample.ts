@@ -64,34 +64,26 @@ class Drivers {
   }
 }
 
-/** The places of each fleet's town, and those around it for the longer rides. */
+/** The places of each fleet's towns, and those to which people travel from there. */
 class Places {
-  private readonly towns = new Map<number, Row[]>();
-  private readonly homes: readonly number[];
+  private readonly served: readonly Row[][];
 
   constructor(private readonly seed: Seed) {
-    for (const place of seed.rows('ubicaciones')) {
-      const town = Number(place['idPoblacion']);
-      this.towns.set(town, [...(this.towns.get(town) ?? []), place]);
-    }
-    const known = new Map(seed.rows('poblaciones').map((town) => [town['locality'], town.idreg]));
-    this.homes = FLEETS.map((name) => known.get(name) ?? 1);
+    const towns = new Map(seed.rows('poblaciones').map((town) => [town.idreg, String(town['locality'])]));
+    const places = seed.rows('ubicaciones');
+    this.served = FLEETS.map((fleet) =>
+      places.filter((place) => fleet.towns.includes(towns.get(Number(place['idPoblacion'])) ?? '')),
+    );
   }
 
   ride(fleet: number): [from: Row, to: Row] {
     const { random, rows } = this.seed;
-    const home = this.towns.get(this.homes[fleet - 1]) ?? rows('ubicaciones');
-    const from = random.pick(home);
-    const others = (random.chance(0.65) ? home : this.around(from)).filter((place) => place !== from);
-    const to = random.pick(others.length ? others : rows('ubicaciones'));
-    return random.chance(0.5) ? [from, to] : [to, from];
-  }
-
-  private around(from: Row): readonly Row[] {
-    const isNear = (place: Row) =>
-      Math.abs(Number(place['lat']) - Number(from['lat'])) < 0.4 &&
-      Math.abs(Number(place['lng']) - Number(from['lng'])) < 0.4;
-    return this.seed.rows('ubicaciones').filter(isNear);
+    const own = this.served[fleet - 1];
+    const from = random.pick(own);
+    const others = random.chance(0.6) ? own : rows('ubicaciones');
+    let to = from;
+    while (to === from) to = random.pick(others);
+    return random.chance(0.7) ? [from, to] : [to, from];
   }
 }
 
@@ -225,7 +217,7 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
       destinoIdUbicacion: type === REQUEST && reached < RUNNING && random.chance(0.4) ? null : to.idreg,
       destinoSeleccion: 0,
       numVehiculos: vehicles,
-      idRoute: add('routes', { ...drive }).idreg,
+      idRoute: add('routes', {}).idreg,
       idServicioAnterior: outward,
       idServicioSiguiente: returns ? idServicio + 1 : null,
       created,
@@ -245,7 +237,7 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
 
   /** Requests and hails are of the moment, bookings spread over the weeks. */
   function whenFor(type: number, place: number): number {
-    if (type !== BOOKING) return place < 0.8 ? -random.int(30, 20 * DAY) : random.int(-25, 4);
+    if (type !== BOOKING) return place < 0.8 ? -random.int(30, 20 * DAY) : random.int(-14, 3);
     if (place < 0.3) return byDay(-random.int(1, 28));
     if (place < 0.7) return 5 * random.int(-36, 120);
     return byDay(random.int(1, 14));
