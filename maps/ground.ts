@@ -1,0 +1,209 @@
+import Feature from 'ol/Feature';
+import type OlMap from 'ol/Map';
+import type VectorTile from 'ol/VectorTile';
+import LineString from 'ol/geom/LineString';
+import OlPoint from 'ol/geom/Point';
+import Polygon from 'ol/geom/Polygon';
+import VectorImageLayer from 'ol/layer/VectorImage';
+import VectorTileLayer from 'ol/layer/VectorTile';
+import VectorSource from 'ol/source/Vector';
+import VectorTileSource from 'ol/source/VectorTile';
+import { Fill, Stroke, Style, Text } from 'ol/style';
+import type { GroundData } from './ground-data';
+import { light, type NameColours, type Palette, readStyles } from './palettes';
+
+type Kind = GroundData['streets'][number]['kind'];
+type Label = GroundData['labels'][number];
+
+const EQUATOR = 2 * Math.PI * 6_378_137;
+const zoomOf = (resolution: number) => Math.log2(EQUATOR / 256 / resolution);
+
+const toMetres = (lng: number, lat: number) => [
+  (lng * EQUATOR) / 360,
+  (Math.log(Math.tan(((90 + lat) * Math.PI) / 360)) * EQUATOR) / (2 * Math.PI),
+];
+function lineOf(flat: readonly number[]): number[][] {
+  const line: number[][] = [];
+  for (let index = 0; index < flat.length; index += 2) line.push(toMetres(flat[index], flat[index + 1]));
+  return line;
+}
+
+/** Pixels at zoom 16, and the zoom from which a street is drawn and named. */
+const STREETS: Record<Kind, { width: number; from: number; named: number }> = {
+  motorway: { width: 14, from: 0, named: 12 },
+  road: { width: 11, from: 9, named: 13 },
+  avenue: { width: 11, from: 12, named: 14 },
+  lane: { width: 7, from: 11, named: 14 },
+  street: { width: 7, from: 13, named: 15.5 },
+};
+const widthAt = (width: number, zoom: number) => Math.max(1, width * 1.45 ** (zoom - 16));
+
+/** One copy of the data for all maps of the page. */
+const base = new URL('.', (document.currentScript as HTMLScriptElement | null)?.src ?? document.baseURI);
+let loading: Promise<{ drawn: VectorSource; named: VectorSource }> | undefined;
+const load = () =>
+  (loading ??= fetch(new URL('ground.json', base))
+    .then((answer) => {
+      if (!answer.ok) throw new Error(`${answer.status} ground.json`);
+      return answer.json() as Promise<GroundData>;
+    })
+    .then(read)
+    .catch((error: unknown) => {
+      // Without it the map is an empty sheet, on which all else can be seen; the next map asks again.
+      console.warn('maps: no ground =>', error);
+      loading = undefined;
+      return { drawn: new VectorSource(), named: new VectorSource() };
+    }));
+
+function read({ areas, lines, streets, labels }: GroundData) {
+  const feature = (geometry: LineString | Polygon | OlPoint, kind: string, more: object, order = 0) => {
+    const made = new Feature({ geometry, kind, ...more });
+    made.set('order', order);
+    return made;
+  };
+  const ways = streets.map(({ kind, name, line }) =>
+    feature(new LineString(lineOf(line)), kind, { name, isStreet: true }, STREETS[kind].width),
+  );
+  const drawn = new VectorSource({
+    features: [
+      ...areas.map(({ kind, line }) => feature(new Polygon([lineOf(line)]), kind, {}, -2)),
+      ...lines.map(({ kind, line }) => feature(new LineString(lineOf(line)), kind, {}, -1)),
+      ...ways,
+    ],
+  });
+  const places = labels.map((label) =>
+    feature(new OlPoint(toMetres(Number(label.at.lng), Number(label.at.lat))), label.kind, { label }),
+  );
+  return { drawn, named: new VectorSource({ features: [...places, ...ways] }) };
+}
+
+const FONT = "Inter, system-ui, 'Segoe UI', Roboto, sans-serif";
+
+/** Land, sea and streets, in tiles that are painted once, and their names above. */
+export class Ground {
+  private palette: Palette = light;
+  private names: NameColours = {};
+  private readonly tiles = new VectorTileLayer({
+    renderBuffer: 16,
+    style: (feature, resolution) => this.paint(feature as Feature, zoomOf(resolution)),
+  });
+  /** Set anew whenever the map stands: while it is moved, they go along as one picture. */
+  private readonly labels = new VectorImageLayer({
+    declutter: true,
+    imageRatio: 1.5,
+    style: (feature, resolution) => this.name(feature as Feature, zoomOf(resolution)),
+  });
+  private places: Feature[] = [];
+  readonly layers = [this.tiles, this.labels];
+
+  constructor() {
+    void load().then(({ drawn, named }) => {
+      this.tiles.setSource(tiled(drawn));
+      this.labels.setSource(named);
+      this.places = named.getFeatures().filter((feature) => feature.get('label'));
+    });
+  }
+
+  dress(mapTypeId: string, rules: readonly google.maps.MapTypeStyle[]): Palette {
+    const { palette, names } = readStyles(mapTypeId, rules);
+    if (palette !== this.palette) this.tiles.changed();
+    [this.palette, this.names] = [palette, names];
+    this.labels.setVisible(palette.hasNames);
+    this.labels.changed();
+    return palette;
+  }
+
+  private paint(feature: Feature, zoom: number): Style[] | undefined {
+    const { palette } = this;
+    const kind = feature.get('kind') as string;
+    if (feature.get('isStreet')) return this.paintStreet(kind as Kind, zoom);
+    if (kind === 'river') return [line(palette.sea, widthAt(16, zoom))];
+    if (kind === 'pier') return [line(palette.pier, widthAt(9, zoom))];
+    if (kind === 'runway') return [line(palette.pier, widthAt(28, zoom))];
+    return [new Style({ fill: new Fill({ color: palette[kind as 'sea'] }), zIndex: -2 })];
+  }
+
+  private paintStreet(kind: Kind, zoom: number): Style[] | undefined {
+    const { width, from } = STREETS[kind];
+    if (zoom < from) return undefined;
+    const { street, road, edge } = this.palette;
+    const wide = widthAt(width, zoom);
+    const isMain = kind !== 'street' && kind !== 'lane';
+    const body = line(isMain ? road : street, wide, width);
+    return isMain || zoom > 15 ? [line(edge, wide + 2, 1), body] : [body];
+  }
+
+  private name(feature: Feature, zoom: number): Style | undefined {
+    const label = feature.get('label') as Label | undefined;
+    return label ? this.nameplace(label, zoom) : this.nameStreet(feature, zoom);
+  }
+
+  private nameStreet(feature: Feature, zoom: number): Style | undefined {
+    const kind = feature.get('kind') as Kind;
+    if (zoom < STREETS[kind].named) return undefined;
+    const own = this.names['road'];
+    return new Style({
+      text: new Text({
+        text: feature.get('name') as string,
+        placement: 'line',
+        font: `500 ${zoom < 15 ? 11 : 12}px ${FONT}`,
+        fill: new Fill({ color: own?.fill ?? this.palette.name }),
+        stroke: new Stroke({ color: own?.halo ?? this.palette.halo, width: 3 }),
+      }),
+    });
+  }
+
+  private nameplace({ name, kind, size }: Label, zoom: number): Style | undefined {
+    const { palette, names } = this;
+    const isWater = kind === 'sea' || kind === 'bay';
+    const isTown = kind === 'town';
+    if (zoom < (isTown ? 11.5 - size * 1.5 : kind === 'sea' ? 6 : kind === 'site' ? 13 : 12)) return undefined;
+    const own = isTown ? names['administrative.locality'] : undefined;
+    const color = isWater ? palette.waterName : kind === 'nature' ? palette.natureName : palette.name;
+    const font = isTown
+      ? `650 ${11 + size * 2}px ${FONT}`
+      : `${isWater ? 'italic ' : ''}500 ${kind === 'sea' ? 16 : 12}px ${FONT}`;
+    return new Style({
+      text: new Text({
+        ...{ text: name, font },
+        fill: new Fill({ color: own?.fill ?? color }),
+        ...(!isWater && { stroke: new Stroke({ color: own?.halo ?? palette.halo, width: 3 }) }),
+      }),
+      zIndex: 10 + size,
+    });
+  }
+
+  /** The place whose name is at a point of the map. */
+  placeAt(map: OlMap, { x, y }: google.maps.Point): string | undefined {
+    const zoom = map.getView().getZoom() ?? 0;
+    for (const feature of this.places) {
+      const { placeId, name } = feature.get('label') as Label;
+      const pixel = placeId && map.getPixelFromCoordinate((feature.getGeometry() as OlPoint).getCoordinates());
+      if (!pixel || Math.abs(pixel[1] - y) > NAME.height || Math.abs(pixel[0] - x) > (name.length * NAME.letter) / 2)
+        continue;
+      if (this.name(feature, zoom)) return placeId;
+    }
+    return undefined;
+  }
+}
+
+/** Half the height of a name, and the width of its letters, in pixels. */
+const NAME = { height: 9, letter: 6.5 };
+
+const line = (color: string, width: number, zIndex = -1) =>
+  new Style({ stroke: new Stroke({ color, width, lineCap: 'round', lineJoin: 'round' }), zIndex });
+
+/** Features by the tile; each tile paints what crosses it. */
+function tiled(source: VectorSource): VectorTileSource {
+  return new VectorTileSource({
+    tileSize: 512,
+    maxZoom: 18,
+    transition: 0,
+    wrapX: false,
+    tileUrlFunction: (tile) => tile.join('/'),
+    tileLoadFunction: (tile) => {
+      const vectorTile = tile as VectorTile<Feature>;
+      vectorTile.setLoader((extent: number[]) => vectorTile.setFeatures(source.getFeaturesInExtent(extent)));
+    },
+  }) as VectorTileSource;
+}
