@@ -7,6 +7,7 @@ import { homeRoutes } from './home/home.routes';
 import { hubsRoutes } from './hubs/hubs.routes';
 import { legalRoutes } from './legal/legal.routes';
 import { loginRoutes } from './login/login.routes';
+import { mapasRoutes } from './mapas/mapas.routes';
 import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
 import { poblacionesRoutes } from './poblaciones/poblaciones.routes';
 import { rolesRoutes } from './roles/roles.routes';
@@ -27,6 +28,7 @@ export const appRoutes: Routes = [
   ...poblacionesRoutes,
   ...flotasRoutes,
   ...areasRoutes,
+  ...mapasRoutes,
   ...localizacionRoutes,
   ...usuariosRoutes,
   ...rolesRoutes,

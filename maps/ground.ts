@@ -157,7 +157,8 @@ export class Ground {
     const { palette, names } = this;
     const isWater = kind === 'sea' || kind === 'bay';
     const isTown = kind === 'town';
-    if (zoom < (isTown ? 11.5 - size * 1.5 : kind === 'sea' ? 6 : kind === 'site' ? 13 : 12)) return undefined;
+    if (zoom < (isTown ? 11.5 - size * 1.5 : kind === 'sea' ? 6 : kind === 'site' ? 13 : 12))
+      return undefined;
     const own = isTown ? names['administrative.locality'] : undefined;
     const color = isWater ? palette.waterName : kind === 'nature' ? palette.natureName : palette.name;
     const font = isTown
@@ -178,8 +179,13 @@ export class Ground {
     const zoom = map.getView().getZoom() ?? 0;
     for (const feature of this.places) {
       const { placeId, name } = feature.get('label') as Label;
-      const pixel = placeId && map.getPixelFromCoordinate((feature.getGeometry() as OlPoint).getCoordinates());
-      if (!pixel || Math.abs(pixel[1] - y) > NAME.height || Math.abs(pixel[0] - x) > (name.length * NAME.letter) / 2)
+      const pixel =
+        placeId && map.getPixelFromCoordinate((feature.getGeometry() as OlPoint).getCoordinates());
+      if (
+        !pixel ||
+        Math.abs(pixel[1] - y) > NAME.height ||
+        Math.abs(pixel[0] - x) > (name.length * NAME.letter) / 2
+      )
         continue;
       if (this.name(feature, zoom)) return placeId;
     }

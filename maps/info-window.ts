@@ -14,9 +14,11 @@ function fill(element: HTMLElement, content: Options['content']): void {
   else element.replaceChildren(...(content ? [content] : []));
 }
 
-export class InfoWindow extends withProperties<
-  Omit<google.maps.InfoWindow, 'open' | 'close' | 'focus'>
->('content', 'position', 'zIndex') {
+export class InfoWindow extends withProperties<Omit<google.maps.InfoWindow, 'open' | 'close' | 'focus'>>(
+  'content',
+  'position',
+  'zIndex',
+) {
   private element?: HTMLElement;
   private listeners: google.maps.MapsEventListener[] = [];
 

@@ -39,12 +39,7 @@ const maps = {
     OPTIMISTIC: 'optimistic',
     PESSIMISTIC: 'pessimistic',
   } as unknown as typeof google.maps.TrafficModel,
-  TravelMode: same(
-    'BICYCLING',
-    'DRIVING',
-    'TRANSIT',
-    'WALKING',
-  ) as unknown as typeof google.maps.TravelMode,
+  TravelMode: same('BICYCLING', 'DRIVING', 'TRANSIT', 'WALKING') as unknown as typeof google.maps.TravelMode,
   UnitSystem: { METRIC: 1, IMPERIAL: 0 } as unknown as typeof google.maps.UnitSystem,
 } satisfies typeof google.maps;
 

@@ -68,7 +68,9 @@ export class MapsMap extends MVCObject implements google.maps.Map {
       target: this.root,
       view: this.view,
       controls: [],
-      interactions: defaultInteractions({ altShiftDragRotate: false, pinchRotate: false }).extend([this.pointer]),
+      interactions: defaultInteractions({ altShiftDragRotate: false, pinchRotate: false }).extend([
+        this.pointer,
+      ]),
       layers: [...this.ground.layers, this.scene],
     });
     this.map.getOverlayContainerStopEvent()!.append(this.pane);

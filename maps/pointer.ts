@@ -93,7 +93,12 @@ export class Pointer extends Interaction {
     if (domEvent.button || !(isHandle || met.item.getDraggable())) return true;
     const here = literal(this.map.latLngAt(at));
     const held = met.item instanceof Marker ? met.item.getPosition() : undefined;
-    this.grab = { met, last: here, moved: false, offset: held ? minus(literal(held), here) : { lat: 0, lng: 0 } };
+    this.grab = {
+      met,
+      last: here,
+      moved: false,
+      offset: held ? minus(literal(held), here) : { lat: 0, lng: 0 },
+    };
     return false;
   }
 

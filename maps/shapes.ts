@@ -142,10 +142,7 @@ export abstract class Shape extends withProperties<
       context.fillStyle = String(this.get('fillColor') ?? '#000');
       context.fill(outline.path, 'evenodd');
     }
-    const [weight, opacity] = [
-      Number(this.get('strokeWeight') ?? 3),
-      Number(this.get('strokeOpacity') ?? 1),
-    ];
+    const [weight, opacity] = [Number(this.get('strokeWeight') ?? 3), Number(this.get('strokeOpacity') ?? 1)];
     if (weight && opacity) {
       context.lineJoin = context.lineCap = 'round';
       context.globalAlpha = opacity;
@@ -170,7 +167,8 @@ export abstract class Shape extends withProperties<
       if (!icon) continue;
       const line = this.getPath().getArray().map(toWorld);
       const length = line.slice(1).reduce((sum, to, index) => sum + away(line[index], to), 0) * frame.scale;
-      const measure = (text?: string) => (parseFloat(text ?? '0') || 0) * (text?.endsWith('%') ? length / 100 : 1);
+      const measure = (text?: string) =>
+        (parseFloat(text ?? '0') || 0) * (text?.endsWith('%') ? length / 100 : 1);
       const step = measure(repeat) || Infinity;
       let next = offset === undefined ? length : measure(offset);
       let walked = 0;
@@ -198,7 +196,8 @@ export abstract class Shape extends withProperties<
     const pixel = (x: number, y: number) => new Point((x - left) * scale, (y - top) * scale);
     for (const [path, ring] of this.paths.getArray().entries()) {
       const points = ring.getArray().map(toWorld);
-      for (const [vertex, { x, y }] of points.entries()) yield { at: pixel(x, y), met: { item: this, path, vertex } };
+      for (const [vertex, { x, y }] of points.entries())
+        yield { at: pixel(x, y), met: { item: this, path, vertex } };
       const edges = this.isClosed ? points.length : points.length - 1;
       for (let edge = 0; edge < edges && points.length > 1; edge++) {
         const [a, b] = [points[edge], points[(edge + 1) % points.length]];
@@ -250,9 +249,11 @@ export abstract class Shape extends withProperties<
   /** Every point goes as far as the pointer did. */
   shift(lat: number, lng: number): void {
     for (const path of this.paths.getArray()) {
-      path.getArray().forEach((point, index) =>
-        path.setAt(index, toLatLng({ lat: point.lat() + lat, lng: point.lng() + lng })),
-      );
+      path
+        .getArray()
+        .forEach((point, index) =>
+          path.setAt(index, toLatLng({ lat: point.lat() + lat, lng: point.lng() + lng })),
+        );
     }
   }
 }

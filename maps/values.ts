@@ -86,7 +86,9 @@ export class LatLngBounds implements google.maps.LatLngBounds {
   equals(other: Box | null): boolean {
     if (!other) return false;
     const [one, two] = [this.toJSON(), edges(other)];
-    return (Object.keys(one) as (keyof typeof one)[]).every((edge) => Math.abs(one[edge] - two[edge]) <= SAME);
+    return (Object.keys(one) as (keyof typeof one)[]).every(
+      (edge) => Math.abs(one[edge] - two[edge]) <= SAME,
+    );
   }
   getCenter(): LatLng {
     return new LatLng((this.south + this.north) / 2, (this.west + this.east) / 2);

@@ -15,6 +15,7 @@ const appDir = join(root, 'dist', 'app');
 async function watchClient(): Promise<void> {
   // What is built here is not what users get: the next ordinary start builds anew.
   rmSync(join(root, 'dist', 'built'), { force: true });
+  await import('./maps-library.mjs');
   const builder = spawn(
     process.execPath,
     ['node_modules/@angular/cli/bin/ng.js', 'build', '--watch', '--configuration=development'],
@@ -65,7 +66,7 @@ export async function openConsole(args: string[]): Promise<void> {
   try {
     const window = await openDesktop({
       appDir,
-      environment: environmentOf(sandbox.url),
+      environment: await environmentOf(sandbox.url, appDir),
       dev: values.dev,
       browser,
     });

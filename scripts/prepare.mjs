@@ -38,8 +38,10 @@ function* filesBelow(path) {
 
 const SOURCES = [
   'scripts/first-screen.mjs',
+  'scripts/maps-library.mjs',
   'app',
   'core',
+  'maps',
   'assets',
   'angular.json',
   'tsconfig.json',
@@ -57,7 +59,8 @@ export function buildClient() {
   if (readIf(stamp) === wanted && existsSync(join(root, 'dist/app/index.html'))) return;
   console.log('Building the console…');
   const build = ['node_modules/@angular/cli/bin/ng.js', 'build', '--progress=false', '--stats-json'];
-  if (!run(process.execPath, build) || !run(process.execPath, ['scripts/first-screen.mjs'])) {
+  const steps = [['scripts/maps-library.mjs'], build, ['scripts/first-screen.mjs']];
+  if (!steps.every((step) => run(process.execPath, step))) {
     throw new Unprepared('The console could not be built; the lines above say why.');
   }
   mkdirSync(dirname(stamp), { recursive: true });

@@ -303,10 +303,7 @@ declare namespace google.maps {
   }
 
   type PolygonPaths =
-    | MVCArray<MVCArray<LatLng>>
-    | MVCArray<LatLng>
-    | (LatLng | LatLngLiteral)[][]
-    | (LatLng | LatLngLiteral)[];
+    MVCArray<MVCArray<LatLng>> | MVCArray<LatLng> | (LatLng | LatLngLiteral)[][] | (LatLng | LatLngLiteral)[];
   interface PolygonOptions {
     clickable?: boolean | null;
     draggable?: boolean | null;

@@ -54,15 +54,24 @@ async function sendEnvironment(
   response: ServerResponse,
   appDir: string | undefined,
 ): Promise<void> {
-  const built = appDir && join(appDir, 'assets/environment.json');
-  const text = await readFile(built && existsSync(built) ? built : SOURCE_ENVIRONMENT, 'utf8');
-  const origin = `http://${request.headers.host ?? 'localhost'}`;
-  sendJson(response, 200, { ...(JSON.parse(text) as object), ...environmentOf(origin) });
+  sendJson(response, 200, await environmentOf(`http://${request.headers.host ?? 'localhost'}`, appDir));
 }
 
-/** What a client's configuration says while it works on this sandbox. */
-export const environmentOf = (origin: string) => ({
-  api: `${origin}/api`,
-  ws: { url: origin, urlLocal: origin, path: '/ws/socket.io', local: false },
-  developerEmail: 'dev@quendra.test',
-});
+interface DeploymentRecord {
+  google: { maps: { url: string; key?: string } };
+}
+
+/** What a client's configuration says while it works on this sandbox. With a key of their own, maps stay real. */
+export async function environmentOf(origin: string, appDir?: string): Promise<object> {
+  const built = appDir && join(appDir, 'assets/environment.json');
+  const text = await readFile(built && existsSync(built) ? built : SOURCE_ENVIRONMENT, 'utf8');
+  const record = JSON.parse(text) as DeploymentRecord;
+  const { maps } = record.google;
+  return {
+    ...record,
+    api: `${origin}/api`,
+    ws: { url: origin, urlLocal: origin, path: '/ws/socket.io', local: false },
+    google: { maps: { ...maps, ...(!maps.key && { url: `${origin}/maps/library.js` }) } },
+    developerEmail: 'dev@quendra.test',
+  };
+}

@@ -1,0 +1,58 @@
+import { Component, ElementRef, EventEmitter, inject, Input, Output } from '@angular/core';
+import { RowIcon } from '@core/widgets/row-icon.directive';
+import { TextColorizedComponent } from '@core/widgets/text-colorized.component';
+
+export interface PlaceGroup<Place> {
+  /** Already translated. */
+  title?: string;
+  places: readonly Place[];
+}
+
+/** Places to choose from, under the field that they were searched with. The arrows go through them, Enter takes one. */
+@Component({
+  selector: 'place-list',
+  imports: [RowIcon, TextColorizedComponent],
+  styleUrl: './place-list.component.css',
+  template: `
+    @for (group of groups; track $index) {
+      @if (group.title) {
+        <h2>{{ group.title }}</h2>
+      }
+      @for (place of group.places; track $index) {
+        <button type="button" (click)="chosen.emit(place)" (keydown)="move($event)">
+          <i rowIcon="location"></i>
+          <text-colorized [value]="text(place)" [match]="match" [options]="{ distinguishWords: false }" />
+        </button>
+      }
+    }
+  `,
+})
+export class PlaceListComponent<Place> {
+  @Input({ required: true }) groups: readonly PlaceGroup<Place>[] = [];
+  @Input({ required: true }) text!: (place: Place) => string | null | undefined;
+  /** Its words are marked in the places. */
+  @Input() match?: string;
+  @Output() readonly chosen = new EventEmitter<Place>();
+  /** The way up leads back to the field. */
+  @Output() readonly left = new EventEmitter<void>();
+
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  private get buttons(): HTMLElement[] {
+    return [...this.host.querySelectorAll('button')];
+  }
+
+  focusFirst(): void {
+    this.buttons[0]?.focus();
+  }
+
+  move(event: KeyboardEvent): void {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const { buttons } = this;
+    const next = buttons.indexOf(event.currentTarget as HTMLElement) + step;
+    if (next < 0) this.left.emit();
+    else buttons[next]?.focus();
+  }
+}
