@@ -9,7 +9,7 @@ import VectorTileLayer from 'ol/layer/VectorTile';
 import VectorSource from 'ol/source/Vector';
 import VectorTileSource from 'ol/source/VectorTile';
 import { Fill, Stroke, Style, Text } from 'ol/style';
-import type { GroundData } from './ground-data';
+import type { Ground as GroundData } from '../sandbox/town/ground.ts';
 import { light, type NameColours, type Palette, readStyles } from './palettes';
 
 type Kind = GroundData['streets'][number]['kind'];

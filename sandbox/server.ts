@@ -1,10 +1,10 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { answerFile } from './http/files.ts';
-import { pathOf, sendJson } from './http/messages.ts';
+import { answerMaps } from './http/maps.ts';
+import { sendJson } from './http/messages.ts';
 import { answerApi } from './http/router.ts';
 import { Sandbox } from './sandbox.ts';
-import { theTown } from './town/town.ts';
 
 export interface SandboxOptions {
   /** Where to begin looking for a free port; 0 takes any. */
@@ -65,11 +65,14 @@ async function answer(
     allowOtherOrigins(request, response);
     if (request.method === 'OPTIONS') response.writeHead(204).end();
     else await answerApi(sandbox, request, response);
-  } else if (pathOf(url) === '/maps/ground.json') {
-    allowOtherOrigins(request, response);
-    sendJson(response, 200, theTown().ground);
   } else if (url.startsWith('/sandbox/')) await sandbox.steering.answer(request, response);
-  else await answerFile(request, response, appDir);
+  else {
+    const forMaps = answerMaps(url);
+    if (forMaps) {
+      allowOtherOrigins(request, response);
+      sendJson(response, 200, forMaps);
+    } else await answerFile(request, response, appDir);
+  }
 }
 
 /** The desktop window's page has an origin of its own and sends credentials, so the origin is named exactly. */

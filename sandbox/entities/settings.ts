@@ -35,7 +35,7 @@ const SETTINGS = {
     // The sample fleets' coast.
     defaultLocation: { lat: 41.8505, lng: 3.121 },
     searchDebounce: 400,
-    routes: { request: { kind: 'googleApi', region: 'es' }, render: { strokeWeight: 5, strokeOpacity: 0.8 } },
+    routes: { request: { kind: 'googleApi', region: 'es' }, render: { strokeWeight: 6 } },
     navigationApps: { available: ['google_maps', 'waze', 'apple_maps'] },
   },
   notificationsSettings: {

@@ -59,7 +59,8 @@ function widened(outline: readonly Point[]): Point[] {
 }
 
 export function groundOf(land: Land, sites: readonly Address[]): Ground {
-  const bounds = { north: 42.6, south: 41, east: 4.4, west: 1.3 };
+  // As far out as a map can be that still shows a town.
+  const bounds = { north: 43.5, south: 38.5, east: 9, west: 1.3 };
   const offshore = pointsOf([
     [bounds.north, bounds.east],
     [bounds.south, bounds.east],

@@ -53,6 +53,7 @@ const DEBOUNCE = 800;
     PlaceListComponent,
     TranslatePipe,
   ],
+  styleUrl: '../shared/map-page.css',
   template: `
     <ion-header>
       <ion-toolbar>
@@ -68,7 +69,7 @@ const DEBOUNCE = 800;
         </ion-buttons>
         <ion-title>{{ title | translate }}</ion-title>
       </ion-toolbar>
-      <ion-toolbar class="list-search">
+      <ion-toolbar class="map-search">
         <form (submit)="onSearchSubmit($event)">
           <ion-searchbar
             enterkeyhint="search"

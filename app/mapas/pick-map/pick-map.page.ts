@@ -34,6 +34,9 @@ import { chooseZonePoint, zonePoints } from '../shared/zone-point';
 
 addIcons({ closeCircle, compass });
 
+/** From here on streets have names. */
+const STREET_ZOOM = 16;
+
 type Clicked = Pick<google.maps.MapMouseEvent, 'latLng'> & { placeId?: string | null };
 
 const addressOf = ({ direccion, ubicacion }: Direccion) => direccion || ubicacion?.direccion;
@@ -330,6 +333,7 @@ export class PickMapPage extends AbstractComponent {
     if (this.marker) {
       this.marker.position = this.position;
       this.marker.accept();
+      if ((this.map.zoom ?? 0) < STREET_ZOOM - 2) this.map.googleMap?.setZoom(STREET_ZOOM);
       this.marker.edit = false;
       // What remains to be done is at hand for those who work from the keyboard.
       this.later(0, () => (this.accept?.el as HTMLIonButtonElement | undefined)?.focus());
