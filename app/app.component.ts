@@ -4,27 +4,19 @@ import { NavigationEnd, Router } from '@angular/router';
 import { ApiService } from '@core/api/api.service';
 import { AuthService } from '@core/auth/auth.service';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
+import { ActiveComponentsService } from '@core/base/active-components.service';
+import type { AbstractComponent } from '@core/base/abstract-component';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonSplitPane } from '@ionic/angular/ion-split-pane';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter, take } from 'rxjs';
-import { EndMenuComponent } from './shell/end-menu.component';
-import { endMenusOf } from './shell/end-menu.model';
 
 /** What stands around every page. */
 @Component({
   selector: 'app-root',
-  imports: [
-    EndMenuComponent,
-    IonApp,
-    IonMenu,
-    IonRouterOutlet,
-    IonSplitPane,
-    NgComponentOutlet,
-    TranslatePipe,
-  ],
+  imports: [IonApp, IonMenu, IonRouterOutlet, IonSplitPane, NgComponentOutlet, TranslatePipe],
   templateUrl: './app.component.html',
   styleUrl: './app.component.css',
 })
@@ -32,7 +24,9 @@ export class AppComponent {
   readonly auth = inject(AuthService);
   private readonly api = inject(ApiService);
   private readonly router = inject(Router);
-  readonly endMenus = endMenusOf(this.router.config);
+  private readonly active = inject(ActiveComponentsService);
+  /** The window has room for the main menu beside every page. */
+  isWide = false;
 
   /** Loaded with the first session: the screens before need neither. */
   mainMenu: Type<unknown> | null = null;
@@ -57,6 +51,12 @@ export class AppComponent {
 
   get connectedToNetwork(): boolean {
     return this.api.isConnected;
+  }
+
+  /** A page's own menu takes its place where there is room for one, and some pages need the whole window. */
+  get hasMainMenu(): boolean {
+    const page = this.active.activeRoutedComponent as Partial<AbstractComponent> | undefined;
+    return this.auth.isAuthenticated && !page?.fillsWindow && (this.isWide || !page?.presence?.menuId);
   }
 
   private async furnish(): Promise<void> {

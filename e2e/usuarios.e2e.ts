@@ -40,7 +40,7 @@ async function openRecord(page: Page, id: number | string, query = ''): Promise<
 
 async function choose(page: Page, entry: string): Promise<void> {
   await page.locator('#menuButton:visible').last().click();
-  await page.locator('ion-menu[side=end].show-menu').getByText(entry, { exact: true }).click();
+  await page.locator('side-menu .open').getByText(entry, { exact: true }).click();
 }
 
 test('an administrator finds accounts by words, by group and by what they need', async ({
@@ -214,7 +214,7 @@ test('a side menu closes also for those who choose before it has opened', async 
   await goTo(page, '/usuarios');
   await expect(rows(page)).toHaveCount(100);
   await page.locator('#menuButton:visible').last().click();
-  const menu = page.locator('ion-menu[side=end].show-menu');
+  const menu = page.locator('side-menu .open');
   await menu.getByText('Alta', { exact: true }).dispatchEvent('click');
   await expect(menu).toHaveCount(0);
 });

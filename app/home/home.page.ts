@@ -1,21 +1,10 @@
 import { Component, inject } from '@angular/core';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { PageHeader } from '@core/pages/header/page-header.component';
 import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
 import { NotificationsService } from '@core/realtime/notifications.service';
-import {
-  IonBadge,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonMenuButton,
-  IonSpinner,
-  IonTitle,
-  IonToolbar,
-  MenuController,
-} from '@ionic/angular';
+import { IonBadge, IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { carSport, language, notificationsOutline, qrCodeOutline } from 'ionicons/icons';
@@ -34,15 +23,11 @@ const QUICK_REQUESTS = '/solicitudesRapidas';
   imports: [
     IonBadge,
     IonButton,
-    IonButtons,
     IonContent,
-    IonHeader,
     IonIcon,
-    IonMenuButton,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
     LogoFlotaComponent,
+    PageHeader,
     TranslatePipe,
     VehicleCard,
   ],
@@ -52,7 +37,6 @@ const QUICK_REQUESTS = '/solicitudesRapidas';
 export class HomePage extends AbstractComponent {
   readonly user = inject(UserService);
   readonly notifications = inject(NotificationsService);
-  private readonly menu = inject(MenuController);
   private readonly splash = inject(SplashScreenPlugin);
 
   /** The tile whose booking is being prepared; the trips service sets it. */
@@ -61,11 +45,6 @@ export class HomePage extends AbstractComponent {
   override ngOnInit(): void {
     super.ngOnInit();
     this.follow(this.user.devicePermissionsChecked, () => this.goToQuickRequests());
-  }
-
-  override ionViewWillEnter(): void {
-    super.ionViewWillEnter();
-    void this.menu.enable(true, 'main');
   }
 
   override ionViewDidEnter(): void {

@@ -1,17 +1,13 @@
 import { booleanAttribute, Component, Input } from '@angular/core';
-import { HelpButtonComponent } from '@core/help/help-button.component';
+import { PageHeader } from '@core/pages/header/page-header.component';
 import {
-  IonBackButton,
   IonButton,
-  IonButtons,
   IonContent,
-  IonHeader,
   IonIcon,
   IonItem,
   IonLabel,
   IonList,
   IonSpinner,
-  IonTitle,
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -52,37 +48,24 @@ const FEW = 4;
   selector: 'hub-frame',
   imports: [
     FlotasSelectorComponent,
-    HelpButtonComponent,
-    IonBackButton,
     IonButton,
-    IonButtons,
     IonContent,
-    IonHeader,
     IonIcon,
     IonItem,
     IonLabel,
     IonList,
     IonSpinner,
-    IonTitle,
     IonToolbar,
+    PageHeader,
     TranslatePipe,
   ],
   styleUrl: './hub-frame.component.css',
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-buttons slot="start">
-          <ion-back-button defaultHref="/home" [text]="'buttons.back' | translate" />
-        </ion-buttons>
-        <ion-title>{{ title | translate }}</ion-title>
-        @if (help) {
-          <ion-buttons slot="end"><help-button [idx]="help" /></ion-buttons>
-        }
-      </ion-toolbar>
+    <page-header [page]="hub" [title]="title | translate" [help]="help">
       @if (choosesFlota && few && hub.flotas.allFlotas.length > 1) {
         <ion-toolbar><app-flotas-selector [showAll]="showAll" /></ion-toolbar>
       }
-    </ion-header>
+    </page-header>
     <ion-content class="page-content">
       @if (picksFlota && !few) {
         <ion-button

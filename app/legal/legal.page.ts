@@ -1,20 +1,9 @@
 import { Component, inject } from '@angular/core';
 import type { SafeHtml } from '@angular/platform-browser';
-import { AuthService } from '@core/auth/auth.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { PageHeader } from '@core/pages/header/page-header.component';
 import { sanitizeHtml } from '@core/util/sanitize-html';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonFooter,
-  IonHeader,
-  IonProgressBar,
-  IonTitle,
-  IonToolbar,
-  MenuController,
-} from '@ionic/angular';
+import { IonButton, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { LegalService } from './legal.service';
@@ -22,27 +11,16 @@ import { LegalService } from './legal.service';
 /** The legal conditions, to read or, after signing in, to accept. */
 @Component({
   selector: 'app-legal',
-  imports: [
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonFooter,
-    IonHeader,
-    IonProgressBar,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [IonButton, IonContent, IonFooter, IonToolbar, PageHeader, TranslatePipe],
   templateUrl: './legal.page.html',
   styleUrl: './legal.page.css',
 })
 export class LegalPage extends AbstractComponent {
   private readonly service = inject(LegalService);
-  private readonly auth = inject(AuthService);
-  private readonly menu = inject(MenuController);
 
   readonly acceptPolicyEnabled = this.route.snapshot.queryParamMap.has('acceptPolicy');
+  /** Who must answer has no way round it. */
+  override readonly fillsWindow = this.acceptPolicyEnabled;
   acceptPolicySubmitted = false;
   loading = true;
   contentHTml?: SafeHtml;
@@ -68,16 +46,6 @@ export class LegalPage extends AbstractComponent {
     } finally {
       this.loading = false;
     }
-  }
-
-  override ionViewWillEnter(): void {
-    super.ionViewWillEnter();
-    if (this.acceptPolicyEnabled) void this.menu.enable(false, 'main');
-  }
-
-  override ionViewWillLeave(): void {
-    super.ionViewWillLeave();
-    if (this.acceptPolicyEnabled) void this.menu.enable(this.auth.isAuthenticated, 'main');
   }
 
   /** Whoever leaves without an answer has refused. */

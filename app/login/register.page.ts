@@ -14,20 +14,11 @@ import { AbstractComponent } from '@core/base/abstract-component';
 import { AppConfig } from '@core/config/app-config';
 import { InputComponent } from '@core/controls/input.component';
 import { ToggleComponent } from '@core/controls/toggle.component';
+import { PageHeader } from '@core/pages/header/page-header.component';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonSpinner,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { checkmark, personOutline, qrCodeOutline } from 'ionicons/icons';
@@ -41,16 +32,12 @@ import { registerSchema } from './register.schema';
     CredentialFieldComponent,
     ErrorMessageComponent,
     InputComponent,
-    IonBackButton,
     IonButton,
-    IonButtons,
     IonContent,
-    IonHeader,
     IonIcon,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
     NewPasswordComponent,
+    PageHeader,
     ReactiveFormsModule,
     RouterLink,
     ToggleComponent,

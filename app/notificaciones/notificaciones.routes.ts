@@ -1,6 +1,6 @@
 import type { Routes } from '@angular/router';
 import { canNavigateGuard } from '@core/auth/can-navigate.guard';
-import { endMenu } from '../shell/end-menu.model';
+import { endMenu } from '@core/pages/menu/end-menu';
 
 export const notificacionesRoutes: Routes = [
   {

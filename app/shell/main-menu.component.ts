@@ -5,7 +5,7 @@ import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { AppConfig } from '@core/config/app-config';
 import { environment } from '@core/config/build';
 import { HelpItemComponent } from '@core/help/help-item.component';
-import { closeSideMenu, shareRoom } from '@core/pages/menu/side-menu';
+import { closeMainMenu } from '@core/pages/menu/side-menu';
 import { AppPlugin } from '@core/plugins/app.plugin';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { NotificationsService } from '@core/realtime/notifications.service';
@@ -68,7 +68,6 @@ const HOME = '/home';
   ],
   templateUrl: './main-menu.component.html',
   styleUrl: './main-menu.component.css',
-  host: { '(body:ionSplitPaneVisible)': 'shareRoom($event)' },
   // The help entry looks like the others.
   encapsulation: ViewEncapsulation.None,
 })
@@ -130,10 +129,6 @@ export class MainMenuComponent extends AbstractBaseClass {
   }
 
   async close(): Promise<void> {
-    await closeSideMenu(this.injector, 'main');
-  }
-
-  shareRoom(event: Event): void {
-    void shareRoom(this.injector, (event as CustomEvent<{ visible: boolean }>).detail.visible);
+    await closeMainMenu(this.injector);
   }
 }

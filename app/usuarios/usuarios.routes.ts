@@ -1,7 +1,7 @@
 import type { Routes } from '@angular/router';
 import { canNavigateGuard } from '@core/auth/can-navigate.guard';
+import { endMenu } from '@core/pages/menu/end-menu';
 import { canDeactivateUnsavedChanges } from '@core/pages/unsaved-changes.guard';
-import { endMenu } from '../shell/end-menu.model';
 
 const usuarioDetail = () => import('./detail/usuario-detail.page').then((m) => m.UsuarioDetailPage);
 

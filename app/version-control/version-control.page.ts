@@ -1,9 +1,8 @@
 import { Component, inject } from '@angular/core';
-import { AuthService } from '@core/auth/auth.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
-import { IonButton, IonContent, IonSpinner, MenuController } from '@ionic/angular';
+import { IonButton, IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { LogoFlotaComponent } from '../flotas/shared/logo-flota.component';
 import { VersionControlService } from './version-control.service';
@@ -20,15 +19,13 @@ const PATIENCE = 60_000;
 export class VersionControlPage extends AbstractComponent {
   readonly service = inject(VersionControlService);
   readonly device = inject(DevicePlugin);
-  private readonly auth = inject(AuthService);
-  private readonly menu = inject(MenuController);
   private readonly splash = inject(SplashScreenPlugin);
+  override readonly fillsWindow = true;
   private isShown = false;
 
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
     this.isShown = true;
-    void this.menu.enable(false, 'main');
     void this.lookAgain();
   }
 
@@ -39,7 +36,6 @@ export class VersionControlPage extends AbstractComponent {
   override ionViewWillLeave(): void {
     super.ionViewWillLeave();
     this.isShown = false;
-    void this.menu.enable(this.auth.isAuthenticated, 'main');
   }
 
   /** Whoever waits here is let in when the maintenance is over, without having to open the console again. */

@@ -1,9 +1,13 @@
 import {
   ApplicationRef,
+  booleanAttribute,
   createComponent,
   Directive,
   ElementRef,
   EnvironmentInjector,
+  EventEmitter,
+  Input,
+  Output,
   Renderer2,
   type AfterViewInit,
   type ComponentRef,
@@ -20,7 +24,7 @@ import { isBreakpoint } from '@core/util/breakpoint';
 import { highlightHtml, type ColorMatchOptions } from '@core/util/highlight';
 import type { Observable, Subject, Subscription } from 'rxjs';
 import { AbstractBaseClass } from './abstract-base-class';
-import { type ActiveComponent, ActiveComponentsService } from './active-components.service';
+import { ActiveComponentsService } from './active-components.service';
 import {
   controlCssError,
   controlHasError,
@@ -28,6 +32,7 @@ import {
   resolveForeignForm,
   type CssClasses,
 } from './form-fields';
+import { Presence } from './presence';
 import type { ScrollButtons } from './scroll-buttons.component';
 
 export type Timer = ReturnType<typeof setTimeout>;
@@ -58,14 +63,22 @@ export abstract class AbstractComponent
   popover?: HTMLIonPopoverElement = undefined;
   /** Set by whoever waits for this page's answer; told once, when the page has gone. */
   onClosed?: (answer: unknown) => void = undefined;
+  /** The page stands inside another screen, which has header, menu and buttons. */
+  @Input({ transform: booleanAttribute }) embeded = false;
+  /** The page stands in a panel of another screen, with a header and a menu of its own. */
+  @Input({ transform: booleanAttribute }) callCenter = false;
+  /** The header has the colours that stand out. */
+  @Input({ transform: booleanAttribute }) contrastarTitulos = false;
+  /** Width of the window from which the side menu stands beside the page. */
+  readonly menuBesideFrom: number = 1600;
+  /** There is no main menu beside the page, however wide the window. */
+  readonly fillsWindow: boolean = false;
 
   protected destroyed = false;
-  /** Another page was opened from here and stands in front. */
-  protected isCovered = false;
   // Out of the way of the names that hundreds of subclasses choose.
-  #answer?: unknown;
   #container?: ControlContainer | null;
-  #pageBelow?: ActiveComponent;
+  #panelClosed?: EventEmitter<unknown>;
+  #presence?: Presence;
   #scrollButtons?: ComponentRef<ScrollButtons>;
   readonly #timers = new Set<Timer>();
 
@@ -94,6 +107,19 @@ export abstract class AbstractComponent
     return this.#container;
   }
 
+  /** How the page is shown: as a page, over one, or inside another screen. */
+  get presence(): Presence {
+    return (this.#presence ??= new Presence(this));
+  }
+  /** Tells the screen around an embedded page that it wants to go, with its answer. */
+  @Output() get panelClosed(): EventEmitter<unknown> {
+    return (this.#panelClosed ??= new EventEmitter<unknown>());
+  }
+  /** The page's side menu, when it has one. */
+  get menuId(): string | undefined {
+    return undefined;
+  }
+
   get header(): HTMLElement | null {
     return this.elementRef.nativeElement.querySelector('ion-header');
   }
@@ -112,6 +138,7 @@ export abstract class AbstractComponent
   }
 
   ngAfterViewInit(): void {
+    if (this.embeded || this.callCenter) this.presence.follow();
     if (this.allowScrollToTop || this.allowScrollToBottom) void this.scrollingInitialize();
   }
 
@@ -120,51 +147,42 @@ export abstract class AbstractComponent
     for (const timer of this.#timers) clearTimeout(timer);
     this.#scrollButtons?.destroy();
     if (this.selector) this.activeComponents.remove(this);
-    this.#giveWay();
+    this.#presence?.end();
     for (const subject of this.subscribers) subject.complete();
     for (const subscription of this.subscriptions) subscription.unsubscribe();
-    this.onClosed?.(this.#answer);
+    this.onClosed?.(this.#presence?.answer);
   }
 
   ionViewWillEnter(): void {
-    const front = this.activeComponents.activeRoutedComponent;
-    if (this.isOverlay && front !== this) this.#pageBelow = front;
-    this.activeComponents.activeRoutedComponent = this;
-    this.isCovered = false;
+    this.presence.willEnter();
   }
   ionViewDidEnter(): void {}
   ionViewWillLeave(): void {}
   ionViewDidLeave(): void {
-    this.isCovered = true;
+    this.presence.didLeave();
   }
 
   /** Whether this is the page that the user has in front. */
   get isInFront(): boolean {
-    return this.activeComponents.activeRoutedComponent === this;
+    return this.presence.isInFront;
   }
 
   /** Whether the page is shown in a modal or popover, over another one. */
   get isOverlay(): boolean {
-    return !!(this.modal ?? this.popover);
-  }
-
-  /** Nothing enters again when a modal closes, so the page under it is told to be in front. */
-  #giveWay() {
-    if (this.#pageBelow && this.isInFront) this.activeComponents.activeRoutedComponent = this.#pageBelow;
+    return this.presence.shown === 'overlay';
   }
 
   /** Leaves the page, however it is shown, with an answer for whoever opened it. */
-  async close(answer?: unknown): Promise<void> {
-    const overlay = this.modal ?? this.popover;
-    if (overlay) {
-      await overlay.dismiss(answer);
-      return;
-    }
-    this.#answer = answer;
+  close(answer?: unknown): Promise<void> {
+    return this.presence.close(answer);
+  }
+
+  /** Answers whether another page came; unsaved changes can keep the user here. */
+  async leaveRoute(): Promise<boolean> {
     const here = this.router.url;
     // With no page below, as after a reload, the way back leads home.
     if ((await this.navPop()) === false) await this.nav.navigateBack('/home');
-    if (this.router.url === here) this.#answer = undefined;
+    return this.router.url !== here;
   }
 
   /** A timer that ends with the component. */

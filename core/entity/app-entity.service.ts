@@ -9,6 +9,8 @@ import { act, type ActOptions, BusyRows } from './remote-actions';
 export interface MenuActionEvent<Data = unknown> {
   name: string;
   data?: Data;
+  /** The page beside the menu; without it, the one in front is meant. */
+  page?: object;
 }
 
 /** The base of the application's entity services. */

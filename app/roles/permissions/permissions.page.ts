@@ -1,20 +1,10 @@
-import { Component, inject, Input } from '@angular/core';
+import { booleanAttribute, Component, inject, Input } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { PageHeader } from '@core/pages/header/page-header.component';
 import { askBeforeUnload } from '@core/pages/unsaved-changes.guard';
 import { ChevronForwardDownComponent } from '@core/widgets/chevron-forward-down.component';
 import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonFooter,
-  IonHeader,
-  IonIcon,
-  IonProgressBar,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonContent, IonFooter, IonIcon, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { checkmark } from 'ionicons/icons';
@@ -31,23 +21,21 @@ addIcons({ checkmark });
   imports: [
     ChevronForwardDownComponent,
     ChevronUpDownComponent,
-    IonBackButton,
     IonButton,
-    IonButtons,
     IonContent,
     IonFooter,
-    IonHeader,
     IonIcon,
-    IonProgressBar,
-    IonTitle,
     IonToolbar,
+    PageHeader,
     TranslatePipe,
   ],
   templateUrl: './permissions.page.html',
   styleUrl: './permissions.page.css',
 })
 export class PermissionsPage extends AbstractComponent {
-  @Input() isEmbeded = false;
+  @Input({ transform: booleanAttribute }) set isEmbeded(isEmbeded: boolean) {
+    this.embeded = isEmbeded;
+  }
   @Input() idRole?: number;
   @Input() idUser?: number;
   @Input() userName = '';

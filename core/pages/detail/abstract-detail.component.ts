@@ -10,7 +10,6 @@ import type { EntityRow } from '@core/entity/entity-schema';
 import { pickRowNotify as pickRowAnswers } from '@core/entity/row-picker';
 import { deepClone } from '@core/util/deep';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
-import { switchSideMenu } from '../menu/side-menu';
 import { askBeforeUnload, UnsavedChangesGuard } from '../unsaved-changes.guard';
 import { answered, DetailRow } from './detail-row';
 
@@ -40,12 +39,6 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   /** The last save or delete, which may still be on its way. */
   saveInProgress?: Promise<unknown>;
 
-  /** The side menu of this record, when it has one: it takes the place of the main menu while the page shows. */
-  get menuId(): string | undefined {
-    return undefined;
-  }
-  private shownMenu?: string;
-
   /** What the side menu may ask of the page, by the name of the action. */
   protected readonly menuActions: Record<string, { run(data: Row): MaybeAsync<unknown> }['run']> = {};
 
@@ -65,7 +58,6 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
     void this.theme.checkStatusBar(this);
-    this.showSideMenu(true);
     if (this.initialized) {
       if (this.loaded) this.announceRow();
       return;
@@ -82,25 +74,15 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     this.service.loadingChanged.next(false);
   }
 
-  override ionViewWillLeave(): void {
-    super.ionViewWillLeave();
-    this.showSideMenu(false);
-  }
-
   override ngOnDestroy(): void {
     this.unsubscribeFormValueChanges();
     this.answerPicker();
     super.ngOnDestroy();
   }
 
-  private showSideMenu(shown: boolean) {
-    // Which one it is may depend on the user, who can be gone when the page leaves.
-    if (shown) this.shownMenu = this.isOverlay ? undefined : this.menuId;
-    if (this.shownMenu) void switchSideMenu(this.injector, this.shownMenu, shown);
-  }
-
-  /** Every live page of the entity hears the side menu; only the one in front, whose record it is, acts. */
-  protected isAskedFor({ data }: MenuActionEvent): boolean {
+  /** Every live page of the entity hears the side menus; only the one asked, or the one in front, acts. */
+  protected isAskedFor({ data, page }: MenuActionEvent): boolean {
+    if (page) return page === this;
     const key = this.keyOf(data as object);
     return this.isInFront && (key === undefined || key === this.keyOf(this.row));
   }

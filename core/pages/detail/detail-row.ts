@@ -56,6 +56,11 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   get headerTitle(): string {
     return this.detail.headerTitle;
   }
+  /** Whose record it is, as it was stored; shown beside the title. */
+  get headerName(): string {
+    const { nombre, apellidos } = (this.pristine ?? {}) as { nombre?: string; apellidos?: string };
+    return [nombre, apellidos].filter(Boolean).join(' ');
+  }
   get ws(): RowActionChannel {
     return this.injector.get(RowActionChannel);
   }
@@ -91,7 +96,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   /** Leaves the page, unless the user has already done so, or is about to, while an answer was on its way. */
   protected async goBack(answer?: unknown): Promise<void> {
     const isLeaving = !this.isOverlay && !!this.router.currentNavigation();
-    if (!this.destroyed && !this.isCovered && !isLeaving) await this.close(answer);
+    if (!this.destroyed && !this.presence.isCovered && !isLeaving) await this.close(answer);
   }
 
   /** Reads the row and shows it. */

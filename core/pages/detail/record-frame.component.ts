@@ -1,44 +1,34 @@
 import { booleanAttribute, Component, Input, ViewEncapsulation } from '@angular/core';
-import { HelpButtonComponent } from '@core/help/help-button.component';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonFooter,
-  IonHeader,
-  IonIcon,
-  IonMenuButton,
-  IonProgressBar,
-  IonSpinner,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonContent, IonFooter, IonIcon, IonSpinner, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
-import { checkmark, closeCircle, trash } from 'ionicons/icons';
+import { checkmark, trash } from 'ionicons/icons';
+import { PageHeader } from '../header/page-header.component';
+import { SideMenu } from '../menu/side-menu.component';
 import type { AbstractDetailComponent } from './abstract-detail.component';
 import { RecordFormDirective } from './record-form.directive';
 
-addIcons({ checkmark, closeCircle, trash });
+addIcons({ checkmark, trash });
 
 /** What the frame reads and calls of its page, whatever the page's row. */
 export type FramedRecord = Pick<
   AbstractDetailComponent,
   | 'alertError'
   | 'close'
+  | 'contrastarTitulos'
   | 'deleteRow'
   | 'failure'
   | 'frm'
   | 'hasChanges'
+  | 'headerName'
   | 'headerTitle'
   | 'initialized'
   | 'isDeleting'
   | 'isNew'
-  | 'isOverlay'
   | 'isSaving'
   | 'loaded'
-  | 'menuId'
+  | 'menuBesideFrom'
+  | 'presence'
   | 'refreshing'
   | 'saveRow'
   | 'selector'
@@ -57,19 +47,14 @@ export type FramedRecord = Pick<
   selector: 'record-frame',
   hostDirectives: [{ directive: RecordFormDirective, inputs: ['record'] }],
   imports: [
-    HelpButtonComponent,
-    IonBackButton,
     IonButton,
-    IonButtons,
     IonContent,
     IonFooter,
-    IonHeader,
     IonIcon,
-    IonMenuButton,
-    IonProgressBar,
     IonSpinner,
-    IonTitle,
     IonToolbar,
+    PageHeader,
+    SideMenu,
     TranslatePipe,
   ],
   templateUrl: './record-frame.component.html',

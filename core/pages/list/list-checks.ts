@@ -4,7 +4,6 @@ import type { EntityRow } from '@core/entity/entity-schema';
 import { multiSelectNotify } from '@core/entity/row-picker';
 import { findRowIndex, type KeyedRow, rowKey } from '@core/util/rows';
 import { BehaviorSubject } from 'rxjs';
-import { closeSideMenu } from '../menu/side-menu';
 import type {
   MultiSelectActivation,
   MultiSelectInit,
@@ -77,7 +76,7 @@ export abstract class ListChecks<Row extends EntityRow = EntityRow> extends List
       this.countChanged();
     };
     if (!setAfterCloseMenu) return apply();
-    void closeSideMenu(this.injector).then(apply);
+    void Promise.resolve(this.presence.sideMenu?.close()).then(apply);
   }
 
   /** The answer of a picker of several rows: the checked ones, or none. */

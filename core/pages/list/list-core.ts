@@ -12,7 +12,6 @@ import { ThemeService } from '@core/themes/theme.service';
 import type { RowId } from '@core/util/rows';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import type { AppEntityService } from '@core/entity/app-entity.service';
-import { switchSideMenu } from '../menu/side-menu';
 import type { PrintSetting } from '../settings/list-settings';
 import { joinQuery, leaveQuery } from './shared-queries';
 
@@ -56,8 +55,6 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   requestOnInit = false;
   isModal = false;
   isPopover = false;
-  /** The page stands inside another screen. */
-  embeded = false;
   canCreate = true;
   canDetail = true;
   /** The clauses of the last completed request. */
@@ -129,6 +126,9 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   get loadingText(): string {
     return this.list.loadingText;
   }
+  override get menuId(): string | undefined {
+    return this.list.menuId;
+  }
   override get allowScrollToTop(): boolean {
     return this.list.scrollToTop.allow;
   }
@@ -176,7 +176,6 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
     this.injector.get(ThemeService).checkStatusBar(this);
-    this.switchMenus(true);
     // Pages of one entity share their rows, and one above may have asked for others or taken them along.
     const { query, seen } = this;
     this.seen = undefined;
@@ -193,7 +192,6 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
 
   override ionViewWillLeave(): void {
     super.ionViewWillLeave();
-    this.switchMenus(false);
     this.stepBack();
   }
 
@@ -361,8 +359,9 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   abstract combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined;
 
   private openQuery(): EntityQuery<Row> {
-    // A picker has rows of its own: closing it must not empty the list under it.
-    if (this.isPicker) return new EntityQuery(this.model, this.queryKey);
+    // A picker has rows of its own, and so has a list inside another screen: nobody else may empty or change them.
+    if (this.isPicker || this.presence.shown === 'embedded')
+      return new EntityQuery(this.model, this.queryKey);
     const query = this.service.registerQuery(this.model, this.queryKey);
     const takesTheScreen = !this.isOverlay && this.route.snapshot.component === this.constructor;
     joinQuery(query, this, { isKept: !this.list.clearQueryOnDestroy, takesTheScreen });
@@ -387,11 +386,6 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     for (const section of [this.list.filter, this.list.groupBy, this.list.orderBy]) {
       if (section) section.host = host;
     }
-  }
-
-  private switchMenus(entering: boolean) {
-    const { menuId } = this.list;
-    if (menuId && !this.isModal && !this.embeded) void switchSideMenu(this.injector, menuId, entering);
   }
 }
 

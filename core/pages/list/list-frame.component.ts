@@ -11,26 +11,22 @@ import {
   ViewChild,
 } from '@angular/core';
 import type { EntityRow } from '@core/entity/entity-schema';
-import { HelpButtonComponent } from '@core/help/help-button.component';
 import {
-  IonBackButton,
   IonButton,
   IonButtons,
   IonContent,
   IonFooter,
-  IonHeader,
   IonIcon,
   IonInfiniteScroll,
   IonInfiniteScrollContent,
-  IonMenuButton,
-  IonProgressBar,
   IonSearchbar,
-  IonTitle,
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
-import { add, closeCircle, fileTrayOutline, searchOutline } from 'ionicons/icons';
+import { add, fileTrayOutline, searchOutline } from 'ionicons/icons';
+import { PageHeader } from '../header/page-header.component';
+import { SideMenu } from '../menu/side-menu.component';
 import type { AbstractListComponent } from './abstract-list.component';
 import { ListFailure } from './list-failure.component';
 import { ListRows } from './list-rows.component';
@@ -38,7 +34,7 @@ import { ListCells, ListRow, ListSlot, type ListSlotName } from './list-slots';
 import { MultiSelectFooter } from './multi-select-footer.component';
 import { ResultsLine } from './results-line.component';
 
-addIcons({ add, closeCircle, fileTrayOutline, searchOutline });
+addIcons({ add, fileTrayOutline, searchOutline });
 
 /**
  * What every list page has around its rows: header, search bar, results line, groups, paging and buttons.
@@ -54,26 +50,22 @@ addIcons({ add, closeCircle, fileTrayOutline, searchOutline });
 @Component({
   selector: 'list-frame',
   imports: [
-    HelpButtonComponent,
-    IonBackButton,
     IonButton,
     IonButtons,
     IonContent,
     IonFooter,
-    IonHeader,
     IonIcon,
     IonInfiniteScroll,
     IonInfiniteScrollContent,
-    IonMenuButton,
-    IonProgressBar,
     IonSearchbar,
-    IonTitle,
     IonToolbar,
     ListFailure,
     ListRows,
     MultiSelectFooter,
     NgTemplateOutlet,
+    PageHeader,
     ResultsLine,
+    SideMenu,
     TranslatePipe,
   ],
   templateUrl: './list-frame.component.html',

@@ -5,9 +5,9 @@ import { AuthService } from '@core/auth/auth.service';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { provideCore, settle } from '@core/testing/core-testing';
-import { MenuController } from '@ionic/angular';
 import { BehaviorSubject, Subject } from 'rxjs';
 import { AbstractMenuComponent, type MenuActionItem } from './abstract-menu.component';
+import { SideMenu } from './side-menu.component';
 import { MenuFrame } from './menu-frame.component';
 
 interface Zona {
@@ -34,14 +34,8 @@ class ZonaMenu extends AbstractMenuComponent<Zona> {
   ];
 }
 
-class Closing {
-  resolve!: (closed: boolean) => void;
-  reject!: (error: Error) => void;
-  readonly promise = new Promise<boolean>((resolve, reject) => Object.assign(this, { resolve, reject }));
-}
-
 describe('AbstractMenuComponent', () => {
-  const close = vi.fn<() => Promise<boolean>>();
+  const close = vi.fn<() => Promise<void>>();
   const live = new BehaviorSubject({ key: 'zonasListSettings', value: { view: { current: 'list-items' } } });
   const updated = new Subject<unknown>();
   let service: ZonasService;
@@ -50,11 +44,11 @@ describe('AbstractMenuComponent', () => {
   let draw: () => void;
 
   beforeEach(async () => {
-    close.mockReset().mockResolvedValue(true);
+    close.mockReset().mockResolvedValue();
     TestBed.configureTestingModule({
       providers: [
         provideCore(),
-        { provide: MenuController, useValue: { close } },
+        { provide: SideMenu, useValue: { close } },
         { provide: AuthService, useValue: { validated: new Subject() } },
         { provide: UserSettingsService, useValue: { get: () => Promise.resolve(live), updated } },
       ],
@@ -96,26 +90,20 @@ describe('AbstractMenuComponent', () => {
     expect([hidden(), menu.row?.idreg]).toEqual([false, 9]);
   });
 
-  it.each([
-    ['has closed', (end: Closing) => end.resolve(true)],
-    ['could not close', (end: Closing) => end.reject(new Error())],
-  ])(
-    'asks the page for the action after the menu %s, and is busy until the page is done',
-    async (_case, finish) => {
-      const asked: unknown[] = [];
-      service.executeAction.subscribe((event) => asked.push(event));
-      const closing = new Closing();
-      close.mockReturnValue(closing.promise);
-      show({ idreg: 5 });
-      item.click();
-      expect(asked).toEqual([]);
-      finish(closing);
-      await settle();
-      expect([asked, menu.loading]).toEqual([[{ name: 'paint', data: { idreg: 5 } }], 'paint']);
-      service.loadingChanged.next(false);
-      expect(menu.loading).toBe(false);
-    },
-  );
+  it('asks the page for the action after the menu has closed, and is busy until the page is done', async () => {
+    const asked: unknown[] = [];
+    service.executeAction.subscribe((event) => asked.push(event));
+    let finish!: () => void;
+    close.mockReturnValue(new Promise((resolve) => (finish = resolve)));
+    show({ idreg: 5 });
+    item.click();
+    expect(asked).toEqual([]);
+    finish();
+    await settle();
+    expect([asked, menu.loading]).toEqual([[{ name: 'paint', data: { idreg: 5 } }], 'paint']);
+    service.loadingChanged.next(false);
+    expect(menu.loading).toBe(false);
+  });
 
   it('shares the list settings with the list page and announces every edit', () => {
     const announced: unknown[] = [];

@@ -1,4 +1,4 @@
-import { Directive } from '@angular/core';
+import { Directive, inject } from '@angular/core';
 import { UserSettingsService } from '@core/api/user-settings.service';
 import { AuthService } from '@core/auth/auth.service';
 import type { UserService } from '@core/auth/user.service';
@@ -10,6 +10,7 @@ import { EntityName, type EntityNameSource } from '@core/entity/entity-name';
 import { type EntityRow, type EntitySchema, NEW } from '@core/entity/entity-schema';
 import type { ListSettings, ListSettingsChange } from '../settings/list-settings';
 import { closeSideMenu } from './side-menu';
+import { SideMenu } from './side-menu.component';
 
 /** One entry of a side menu. */
 export interface MenuActionItem {
@@ -72,15 +73,18 @@ export abstract class AbstractMenuComponent<Row extends EntityRow = EntityRow> e
     this.follow(this.service.modified, (event) => this.onRowModified(event));
     this.follow(this.service.loadingChanged, (loading) => this.setLoading(loading));
     this.follow(this.injector.get(AuthService).validated, () => this.refreshMenuActions());
-    this.announceVisibility();
     void this.followSettings();
     this.refreshMenuActions();
     this.catchUp();
   }
 
-  /** After a reload the page may have its row before its menu is there to hear of it. */
+  /** The page that the menu belongs to; none for a menu that stands by itself. */
+  private readonly page = inject(SideMenu, { optional: true })?.page as Partial<RowPage<Row>> | undefined;
+
+  /** The page may have its row before its menu is there to hear of it. */
   private catchUp() {
-    const page = this.activeComponents.activeRoutedComponent as Partial<RowPage<Row>> | undefined;
+    const page =
+      this.page ?? (this.activeComponents.activeRoutedComponent as Partial<RowPage<Row>> | undefined);
     if (page?.loaded && page.row && page.entity && this.isSameEntity(page.entity)) this.setRow(page.row);
   }
 
@@ -90,17 +94,13 @@ export abstract class AbstractMenuComponent<Row extends EntityRow = EntityRow> e
     if (!this.destroyed) this.follow(live, (setting) => (this.settings = setting?.value));
   }
 
-  /** The settings panel starts afresh whenever its menu opens. */
-  private announceVisibility() {
-    const menu = this.elementRef.nativeElement.closest('ion-menu');
-    const tell = (visible: boolean) => () =>
-      this.activeComponents.menuVisibilityChange.next({ menuId: menu?.menuId ?? '', visible });
-    menu?.addEventListener('ionDidOpen', tell(true));
-    menu?.addEventListener('ionDidClose', tell(false));
+  onRowLoaded({ entity, row }: EntityRowEvent): void {
+    if (this.isSameEntity(entity) && this.isOfPage(row)) this.setRow(row as Row);
   }
 
-  onRowLoaded({ entity, row }: EntityRowEvent): void {
-    if (this.isSameEntity(entity)) this.setRow(row as Row);
+  /** Records of one entity lie above each other, each with a menu of its own. */
+  private isOfPage(row: unknown): boolean {
+    return !this.page?.row || row === this.page.row;
   }
 
   onRowModified({ entity, row, isWhole }: EntityRowEvent): void {
@@ -126,7 +126,7 @@ export abstract class AbstractMenuComponent<Row extends EntityRow = EntityRow> e
   /** Asks the page of the entity to run an action; the page says when it is done. */
   executeAction(name: string, data: unknown = this.row): void {
     this.loading = name;
-    this.service.executeAction.next({ name, data });
+    this.service.executeAction.next({ name, data, ...(this.page && { page: this.page }) });
   }
 
   async goTo(item: MenuActionItem): Promise<void> {

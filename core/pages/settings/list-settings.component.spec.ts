@@ -2,9 +2,10 @@ import { type ComponentFixture, TestBed } from '@angular/core/testing';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import type { AbstractModelService } from '@core/entity/abstract-model.service';
 import { provideCore, settle } from '@core/testing/core-testing';
-import { MenuController, provideIonicAngular } from '@ionic/angular';
+import { provideIonicAngular } from '@ionic/angular';
 import { Subject } from 'rxjs';
 import type { ListSettings, ListSettingsAction } from './list-settings';
+import { SideMenu } from '../menu/side-menu.component';
 import { ListSettingsComponent } from './list-settings.component';
 
 const record = (): ListSettings => ({
@@ -53,7 +54,7 @@ describe('the settings panel of a list', () => {
     for (const list of [sent, told, closings]) list.length = 0;
     const close = async () => closings.push('closed') > 0;
     TestBed.configureTestingModule({
-      providers: [...provideCore(), provideIonicAngular(), { provide: MenuController, useValue: { close } }],
+      providers: [...provideCore(), provideIonicAngular(), { provide: SideMenu, useValue: { close } }],
     });
     const listSettingsAction = new Subject<ListSettingsAction>();
     listSettingsAction.subscribe((action) => sent.push(action));

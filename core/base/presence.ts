@@ -1,0 +1,148 @@
+import { isBreakpoint } from '@core/util/breakpoint';
+import type { ActiveComponent, ActiveComponentsService } from './active-components.service';
+
+/** In place by its route, over another page in a modal or popover, or inside another screen. */
+export type ShownAs = 'page' | 'overlay' | 'embedded';
+
+/** What a page offers for leaving it: the way back, a cross, or nothing where the screen around it decides. */
+export type Exit = 'back' | 'close' | 'none';
+
+/** The page's side menu, as the frame has placed it. */
+export interface SideMenuPlace {
+  isOpen(): boolean;
+  toggle(): Promise<void>;
+  close(): Promise<void>;
+}
+
+/** A page as its presence sees it; `AbstractComponent` is one. */
+export interface PresentPage extends ActiveComponent {
+  readonly elementRef: { nativeElement: HTMLElement };
+  readonly activeComponents: ActiveComponentsService;
+  readonly modal?: HTMLIonModalElement;
+  readonly popover?: HTMLIonPopoverElement;
+  readonly embeded: boolean;
+  readonly callCenter: boolean;
+  readonly menuId?: string;
+  readonly menuBesideFrom: number;
+  readonly panelClosed: { readonly observed: boolean; emit(answer: unknown): void };
+  ionViewWillEnter(): void;
+  ionViewDidEnter(): void;
+  ionViewWillLeave(): void;
+  ionViewDidLeave(): void;
+  leaveRoute(): Promise<unknown>;
+}
+
+/**
+ * How a page is shown, and what follows from it. Pages ask it instead of finding out by themselves; the frames draw
+ * header and side menu after it.
+ */
+export class Presence {
+  /** Another page was opened from this one and stands in front. */
+  isCovered = false;
+  /** What the page said when it was left. */
+  answer?: unknown;
+  sideMenu?: SideMenuPlace;
+  private below?: ActiveComponent;
+  private isInside = false;
+  private stopListening?: () => void;
+
+  constructor(private readonly page: PresentPage) {}
+
+  get shown(): ShownAs {
+    const { modal, popover, embeded, callCenter } = this.page;
+    return (modal ?? popover) ? 'overlay' : embeded || callCenter ? 'embedded' : 'page';
+  }
+
+  /** Whether this is what the user has in front; an embedded page is, together with the screen around it. */
+  get isInFront(): boolean {
+    const { page } = this;
+    const front = page.activeComponents.activeRoutedComponent as Partial<PresentPage> | undefined;
+    if (front === page || this.shown !== 'embedded') return front === page;
+    return !!front?.elementRef?.nativeElement.contains(page.elementRef.nativeElement);
+  }
+
+  get exit(): Exit {
+    const { shown } = this;
+    if (shown === 'embedded') return this.page.panelClosed.observed ? 'back' : 'none';
+    return shown === 'page' ? 'back' : 'close';
+  }
+
+  /** Some pages are embedded with all that belongs to them, others only with what they show. */
+  get hasHeader(): boolean {
+    return !this.page.embeded;
+  }
+
+  /** The page's side menu, where it has a place. */
+  get menuId(): string | undefined {
+    return this.shown === 'overlay' || this.page.embeded ? undefined : this.page.menuId;
+  }
+
+  /** The menu stands beside the page instead of lying over it when it is opened. */
+  get isMenuBeside(): boolean {
+    return !!this.menuId && this.shown === 'page' && isBreakpoint(`${this.page.menuBesideFrom}px`);
+  }
+
+  willEnter(): void {
+    this.isCovered = false;
+    if (this.shown === 'embedded') return;
+    const { activeComponents } = this.page;
+    const front = activeComponents.activeRoutedComponent;
+    if (this.shown === 'overlay' && front !== this.page) this.below = front;
+    activeComponents.activeRoutedComponent = this.page;
+  }
+
+  didLeave(): void {
+    this.isCovered = true;
+  }
+
+  /**
+   * No router tells an embedded page that it is entered and left: it goes with the screen around it, or comes when it
+   * is put into one that is already there.
+   */
+  follow(): void {
+    const { page } = this;
+    const around = page.elementRef.nativeElement.parentElement?.closest('.ion-page');
+    const enter = () => {
+      if (this.isInside) return;
+      this.isInside = true;
+      page.ionViewWillEnter();
+      page.ionViewDidEnter();
+    };
+    const leave = () => {
+      if (!this.isInside) return;
+      this.isInside = false;
+      page.ionViewWillLeave();
+      page.ionViewDidLeave();
+    };
+    around?.addEventListener('ionViewDidEnter', enter);
+    around?.addEventListener('ionViewWillLeave', leave);
+    this.stopListening = () => {
+      around?.removeEventListener('ionViewDidEnter', enter);
+      around?.removeEventListener('ionViewWillLeave', leave);
+    };
+    const isAround = !around?.matches('.ion-page-invisible, .ion-page-hidden');
+    // What entering changes is drawn at the next check.
+    if (isAround) queueMicrotask(() => this.stopListening && enter());
+  }
+
+  /** Leaves the page, however it is shown, with an answer for whoever opened it. */
+  async close(answer?: unknown): Promise<void> {
+    const { page } = this;
+    const overlay = page.modal ?? page.popover;
+    if (overlay) {
+      await overlay.dismiss(answer);
+    } else if (this.shown === 'embedded') {
+      page.panelClosed.emit(answer);
+    } else {
+      this.answer = answer;
+      if (!(await page.leaveRoute())) this.answer = undefined;
+    }
+  }
+
+  /** The page goes for good. Nothing enters again when a modal closes, so the page under it is told to be in front. */
+  end(): void {
+    this.stopListening?.();
+    this.stopListening = undefined;
+    if (this.below && this.isInFront) this.page.activeComponents.activeRoutedComponent = this.below;
+  }
+}
