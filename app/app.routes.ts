@@ -1,4 +1,5 @@
-import { Routes } from '@angular/router';
+import type { Route, Routes } from '@angular/router';
+import { canNavigateGuard } from '@core/auth/can-navigate.guard';
 import { areasRoutes } from './areas/areas.routes';
 import { localizacionRoutes } from './configuracion/localizacion/localizacion.routes';
 import { contactarRoutes } from './contactar/contactar.routes';
@@ -14,11 +15,16 @@ import { rolesRoutes } from './roles/roles.routes';
 import { usuariosRoutes } from './usuarios/usuarios.routes';
 import { versionControlRoutes } from './version-control/version-control.routes';
 
+/** Pages for everybody. Whatever isn't named here opens only to those who have been let in. */
+const OPEN = ['contactar', 'legal', 'login', 'register', 'test-form', 'version-control'];
+
+const isOpen = ({ path = '' }: Route) => OPEN.includes(path);
+
 /**
  * The pages of every feature, in the order in which their addresses are matched; the hubs come last. An address
  * that none of them knows leaves the screen as it is.
  */
-export const appRoutes: Routes = [
+const pages: Routes = [
   ...contactarRoutes,
   ...legalRoutes,
   ...versionControlRoutes,
@@ -33,5 +39,10 @@ export const appRoutes: Routes = [
   ...usuariosRoutes,
   ...rolesRoutes,
   ...hubsRoutes,
+];
+
+export const appRoutes: Routes = [
   { path: '', pathMatch: 'full', redirectTo: 'home' },
+  ...pages.filter(isOpen),
+  { path: '', canActivateChild: [canNavigateGuard], children: pages.filter((page) => !isOpen(page)) },
 ];

@@ -256,3 +256,22 @@ test('a hasty hand opens one window, and a session that ends takes it along', as
   await expect(page.locator('ion-modal')).toHaveCount(0);
   expect(faults).toEqual([]);
 });
+
+test('a question goes with the session that asked it: the next person has nothing to answer', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page);
+  await goTo(page, '/usuario/7');
+  await page.locator('app-usuario-detail #deleteRowButton').click();
+  const question = page.getByRole('alertdialog');
+  await expect(question).toContainText('¿Está seguro');
+  const invalid = { http_code: 401, api_code: 498, message: 'La sesión no es válida.' };
+  await backend.answer({ method: 'GET', path: 'checkAppMantinance', status: 401, body: invalid });
+  await backend.emit('checkAppMantinance', []);
+  await page.waitForURL('**/login');
+  await expect(question).toHaveCount(0);
+  await signInHere(page, 'operador');
+  await expect(question).toHaveCount(0);
+  expect((await backend.requests('user')).filter(({ method }) => method === 'DELETE')).toEqual([]);
+});

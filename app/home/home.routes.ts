@@ -1,10 +1,8 @@
 import { Routes } from '@angular/router';
-import { canNavigateGuard } from '@core/auth/can-navigate.guard';
 
 export const homeRoutes: Routes = [
   {
     path: 'home',
-    canActivate: [canNavigateGuard],
     loadComponent: () => import('./home.page').then((m) => m.HomePage),
   },
   {

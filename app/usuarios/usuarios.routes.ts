@@ -1,5 +1,4 @@
 import type { Routes } from '@angular/router';
-import { canNavigateGuard } from '@core/auth/can-navigate.guard';
 import { endMenu } from '@core/pages/menu/end-menu';
 import { canDeactivateUnsavedChanges } from '@core/pages/unsaved-changes.guard';
 
@@ -8,7 +7,6 @@ const usuarioDetail = () => import('./detail/usuario-detail.page').then((m) => m
 export const usuariosRoutes: Routes = [
   {
     path: 'usuarios',
-    canActivate: [canNavigateGuard],
     loadComponent: () => import('./list/usuarios-list.page').then((m) => m.UsuariosListPage),
     data: endMenu('usuarios-list', () =>
       import('./menus/menu-usuarios-list.component').then((m) => m.MenuUsuariosListComponent),
@@ -16,7 +14,6 @@ export const usuariosRoutes: Routes = [
   },
   {
     path: 'usuario/:id',
-    canActivate: [canNavigateGuard],
     canDeactivate: [canDeactivateUnsavedChanges],
     loadComponent: usuarioDetail,
     data: endMenu('usuario-detail', () =>
@@ -26,7 +23,6 @@ export const usuariosRoutes: Routes = [
   // One's own account, from the profile.
   {
     path: 'mi-perfil/detail/:id',
-    canActivate: [canNavigateGuard],
     canDeactivate: [canDeactivateUnsavedChanges],
     loadComponent: usuarioDetail,
   },

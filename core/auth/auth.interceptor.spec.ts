@@ -16,6 +16,7 @@ import { firstValueFrom } from 'rxjs';
 import { ApiUserStore } from '../api/api-user-store';
 import { AuthInterceptor } from './auth.interceptor';
 import { AuthService } from './auth.service';
+import { SessionEndedError } from './session';
 
 const BASE = 'https://api.test/pro/api';
 const refusal = (http_code: number, api_code: number) => ({ http_code, api_code, message: 'no' });
@@ -120,18 +121,16 @@ describe('AuthInterceptor', () => {
     expect(auth.isAuthenticated).toBe(true);
   });
 
-  it('does not send the next user away for a refusal of the former one', async () => {
+  it('ends every request with its session: no answer reaches the next user', async () => {
     await signIn('A');
-    const failure = ask('users');
+    const asked = ask('users');
     const late = await one('users');
     await auth.logout();
     (await one('logout')).flush({});
+    expect(await asked).toBeInstanceOf(SessionEndedError);
+    expect(late.cancelled).toBe(true);
     await signIn('B', 2);
     wire.match((request) => request.url.endsWith('/blobs'));
-    late.flush(refusal(403, 0), { status: 403, statusText: '' });
-    await failure;
-    await settle();
-    expect(auth.isAuthenticated).toBe(true);
     expect(events).toEqual(['login', 'logout', 'login']);
   });
 

@@ -9,6 +9,7 @@ import { inject, Injectable, Injector } from '@angular/core';
 import { catchError, Observable, switchMap, throwError } from 'rxjs';
 import { NoAnswerError } from '../api/api-error';
 import { ApiService } from '../api/api.service';
+import { SessionScope } from '../base/session-scope';
 import { AuthService } from './auth.service';
 import { SessionEndedError } from './session';
 import { isApiAddress, isApiCall, judge } from './session-rules';
@@ -17,6 +18,7 @@ import { isApiAddress, isApiCall, judge } from './session-rules';
 @Injectable()
 export class AuthInterceptor implements HttpInterceptor {
   private readonly injector = inject(Injector);
+  private readonly scope = inject(SessionScope);
 
   /** Asked for when needed: the session itself sends requests through here. */
   private get auth(): AuthService {
@@ -28,7 +30,10 @@ export class AuthInterceptor implements HttpInterceptor {
     if (!isApiAddress(request.url, ApiService.url) || isApiCall(request.url, ApiService.url, 'logout')) {
       return next.handle(request);
     }
-    const send = (token: string) => next.handle(request.clone({ setHeaders: { Authorization: token } }));
+    const send = (token: string) => {
+      const answer = next.handle(request.clone({ setHeaders: { Authorization: token } }));
+      return token ? this.whileSessionLasts(answer) : answer;
+    };
 
     return this.auth
       .getToken()
@@ -49,6 +54,14 @@ export class AuthInterceptor implements HttpInterceptor {
           ),
         ),
       );
+  }
+
+  /** Nobody's answer: whoever asked has left, and somebody else may sit here by now. */
+  private whileSessionLasts(answer: Observable<HttpEvent<unknown>>): Observable<HttpEvent<unknown>> {
+    return new Observable((caller) => {
+      const ended = this.scope.ended.subscribe(() => caller.error(new SessionEndedError()));
+      return answer.subscribe(caller).add(ended);
+    });
   }
 
   private renew(token: string): Observable<string> {

@@ -7,6 +7,7 @@ import { ApiService, type ApiRequestOptions } from '../api/api.service';
 import { ApiUserStore } from '../api/api-user-store';
 import type { ApiUser } from '../api/api-user';
 import { AbstractBaseClass } from '../base/abstract-base-class';
+import { SessionScope } from '../base/session-scope';
 import { EntityName, type EntityNameSource } from '../entity/entity-name';
 import { DevicePlugin, type DeviceInfoRecord } from '../plugins/device.plugin';
 import { NetworkPlugin } from '../plugins/network.plugin';
@@ -69,6 +70,7 @@ export class AuthService extends AbstractBaseClass {
   private readonly api = inject(ApiService);
   private readonly store = inject(ApiUserStore);
   private readonly listen = inject(SESSION_LISTENERS);
+  private readonly scope = inject(SessionScope);
 
   readonly authenticationChanged = new Subject<AuthenticationChangedEvent>();
   /** The user may work: nothing is left to prove. Says what led there. */
@@ -91,6 +93,7 @@ export class AuthService extends AbstractBaseClass {
     renew: (token) =>
       this.admit(this.api.post('refreshToken', { token }, { blobs: 'check', userSettings: 'check' })),
     redirect: (answer) => this.checkForceRedirect(answer),
+    ended: () => this.scope.end(),
     changed: (action, user) =>
       this.authenticationChanged.next({ isAuthenticated: this.isAuthenticated, user, action }),
     renewed: () => this.silentlyRefreshedToken.next(),
@@ -195,12 +198,8 @@ export class AuthService extends AbstractBaseClass {
       // Closing it unanswered signs out: that takes more than a click beside it.
       backdropDismiss: false,
     });
-    const ended = this.authenticationChanged.subscribe(
-      ({ isAuthenticated }) => !isAuthenticated && void modal.dismiss(),
-    );
     await modal.present();
     const { data } = await modal.onDidDismiss<number>();
-    ended.unsubscribe();
     return { status: !!data, validated: data || 0 };
   }
 

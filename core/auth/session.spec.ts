@@ -26,6 +26,7 @@ function world(stored: User | null = null) {
       return new Promise((answer) => renewals.push(answer));
     },
     redirect: (answer) => !!answer.elsewhere,
+    ended: () => void log.push('ended'),
     changed: (action, of) => void log.push(`${action} ${of?.token ?? '-'}`),
     renewed: () => void log.push('renewed'),
   };
@@ -76,7 +77,7 @@ describe('Session', () => {
     await expect(late).rejects.toThrow(SessionEndedError);
     await next;
     await settle();
-    expect(log).toEqual(['renew ana', 'forget ana', 'logout -', 'store pau', 'login pau']);
+    expect(log).toEqual(['renew ana', 'ended', 'forget ana', 'logout -', 'store pau', 'login pau']);
   });
 
   it('drops the answer to a login made before leaving', async () => {
@@ -88,7 +89,7 @@ describe('Session', () => {
     await expect(login).rejects.toThrow(SessionEndedError);
     await settle();
     expect(session.isAuthenticated).toBe(false);
-    expect(log).toEqual(['forget -', 'logout -']);
+    expect(log).toEqual(['ended', 'forget -', 'logout -']);
   });
 
   it('exchanges an expired token once, and never for one of another user', async () => {
@@ -111,7 +112,7 @@ describe('Session', () => {
     await settle();
     await session.login(async () => ({ token: 'B', name: 'pau' }));
     await settle();
-    expect(log).toEqual(['store A', 'login A', 'forget A', 'logout -', 'store B', 'login B']);
+    expect(log).toEqual(['store A', 'login A', 'ended', 'forget A', 'logout -', 'store B', 'login B']);
   });
 
   it('has nothing to renew without a token', async () => {

@@ -26,6 +26,8 @@ export interface SessionPorts<User> {
   renew(token: string): Promise<User>;
   /** Follows the answer to another environment; true when the same question must be asked there. */
   redirect(answer: User): boolean;
+  /** The session is over: whatever belongs to it ends at once. */
+  ended(): void;
   /** Someone entered or left. */
   changed(action: SessionAction, user: User | null): void;
   /** A new token, the same person. */
@@ -95,6 +97,7 @@ export class Session<User> {
   async leave(): Promise<void> {
     this.isAuthenticated = false;
     this.start();
+    this.world.ended();
     try {
       await this.world.forget();
     } finally {

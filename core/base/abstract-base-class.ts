@@ -26,6 +26,7 @@ import { NoAnswerError } from '../api/api-error';
 import { AlertQueue } from './alert-queue';
 import { formatOnly, overlayText } from './overlay-text';
 import { ACTION_SHEETS, ALERTS, LOADERS, MODALS, type Overlays, POPOVERS, TOASTS } from './overlays';
+import { SESSION_ENDED } from './session-scope';
 
 export interface AlertOptions extends Omit<KitAlertOptions, 'message'> {
   /** Translation key; `interpolateMessage` holds its values, which are escaped. */
@@ -124,7 +125,7 @@ export abstract class AbstractBaseClass {
 
   /**
    * Shows an alert when those before it have been answered. A question (`YesNo`) answers true for Yes and false
-   * however else it closes; any other alert answers true when it closes.
+   * however else it closes; any other alert answers true when it closes, and false when the session has ended over it.
    */
   async showAlert(options: AlertOptions): Promise<boolean> {
     const { interpolateMessage, YesNo, NoButtonId, YesButtonId, buttons, ...rest } = options;
@@ -142,7 +143,7 @@ export abstract class AbstractBaseClass {
     };
     try {
       const { role } = await this.injector.get(AlertQueue).show(alert);
-      return !question || role === CONFIRMED;
+      return question ? role === CONFIRMED : role !== SESSION_ENDED;
     } catch (error) {
       console.error(`${this.constructor.name}.showAlert() =>`, error);
       return false;
@@ -197,9 +198,9 @@ export abstract class AbstractBaseClass {
     });
     const closing = sheet.onWillDismiss();
     await sheet.present();
-    await closing;
+    const { role } = await closing;
     if (answer) return answer;
-    if (cancelHandler) return (await toAsync(cancelHandler.call(host))) as T;
+    if (cancelHandler && role !== SESSION_ENDED) return (await toAsync(cancelHandler.call(host))) as T;
     throw 'cancel';
   }
 

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import type { AlertButton, AlertOptions } from '@ionic/angular';
 import { ALERTS } from './overlays';
+import { SESSION_ENDED, SessionScope } from './session-scope';
 
 export interface AlertAnswer {
   role?: string;
@@ -15,6 +16,7 @@ export interface AlertAnswer {
 @Injectable({ providedIn: 'root' })
 export class AlertQueue {
   private readonly alerts = inject(ALERTS);
+  private readonly scope = inject(SessionScope);
   private last: Promise<unknown> = Promise.resolve();
   private answering = 0;
   private readonly notices = new Map<string, Promise<AlertAnswer>>();
@@ -34,8 +36,9 @@ export class AlertQueue {
   }
 
   private async enqueue(options: AlertOptions): Promise<AlertAnswer> {
+    const isOver = this.scope.watch();
     if (this.answering) return (await this.present(options)).answered;
-    const presented = this.last.then(() => this.present(options));
+    const presented = this.last.then(() => (isOver() ? UNSAID : this.present(options)));
     this.last = presented.then(
       ({ gone }) => gone,
       () => undefined,
@@ -73,6 +76,10 @@ export class AlertQueue {
     };
   }
 }
+
+/** What waited for its turn when the session ended. */
+const unanswered = Promise.resolve({ role: SESSION_ENDED });
+const UNSAID = { answered: unanswered, gone: unanswered };
 
 /** Two plain notices with the same words are one: ten lists without network say it once. */
 function noticeKey({ header, subHeader, message, buttons, inputs }: AlertOptions): string | null {

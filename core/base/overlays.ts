@@ -1,4 +1,5 @@
 import { EnvironmentInjector, inject, InjectionToken, runInInjectionContext, type Type } from '@angular/core';
+import { SessionScope } from './session-scope';
 
 interface Controller {
   create(options: never): Promise<HTMLElement>;
@@ -12,13 +13,14 @@ function onDemand<C extends Controller>(load: () => Promise<Type<C>>) {
     providedIn: 'root',
     factory: () => {
       const injector = inject(EnvironmentInjector);
+      const scope = inject(SessionScope);
       let made: C | undefined;
       const controller = async () => {
         const Kit = await load();
         return (made ??= runInInjectionContext(injector, () => new Kit()));
       };
       const overlays: Controller = {
-        create: async (options) => (await controller()).create(options),
+        create: (options) => scope.open(async () => (await controller()).create(options)),
         dismiss: async (data, role, id) => (await controller()).dismiss(data, role, id),
       };
       return overlays as Overlays<C>;

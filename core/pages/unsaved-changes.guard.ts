@@ -27,14 +27,6 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   /** A second attempt to leave waits for the answer to the first. */
   private readonly asking = new Map<EditingPage, Promise<boolean>>();
 
-  constructor() {
-    super();
-    // Whoever is sent out meanwhile can't save any more: the question goes too.
-    this.auth.authenticationChanged.subscribe(({ isAuthenticated }) => {
-      if (!isAuthenticated) void this.alertCtrl.dismiss(undefined, 'cancel', QUESTION).catch(() => false);
-    });
-  }
-
   async canDeactivate(page: EditingPage): Promise<boolean> {
     if (!this.auth.isAuthenticated) return true;
     const asked = this.asking.get(page) ?? this.ask(page);

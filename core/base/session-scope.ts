@@ -1,0 +1,70 @@
+import { Injectable } from '@angular/core';
+import { Subject } from 'rxjs';
+
+type Overlay = HTMLElement & {
+  present(): Promise<void>;
+  dismiss(data?: unknown, role?: string): Promise<boolean>;
+};
+
+const OVERLAYS = 'ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover, ion-toast';
+
+/** The role with which a window closes whose session is over. */
+export const SESSION_ENDED = 'session-ended';
+
+/**
+ * What belongs to a session and ends with it: every alert, sheet, list, picker and toast, whoever opened it, and every
+ * request under way. A service that holds something else of the user lets go of it on `ended`; nobody else needs a
+ * guard.
+ */
+@Injectable({ providedIn: 'root' })
+export class SessionScope {
+  /** The session is over. Who signs in next finds nothing of it. */
+  readonly ended = new Subject<void>();
+  private number = 0;
+  private isEnding = false;
+
+  /** Closes everything at once. What the ended session's code still wants to say while it unwinds appears no more. */
+  end(): void {
+    this.number++;
+    this.isEnding = true;
+    setTimeout(() => (this.isEnding = false));
+    this.ended.next();
+    for (const overlay of document.querySelectorAll<Overlay>(OVERLAYS)) close(overlay);
+  }
+
+  /** Tells, whenever it is asked, whether the session of now has ended. */
+  watch(): () => boolean {
+    const { number } = this;
+    return () => this.isEnding || number !== this.number;
+  }
+
+  /** An overlay that takes its time to come belongs to the session in which it was asked for. */
+  async open<O extends HTMLElement>(create: () => Promise<O>): Promise<O> {
+    const isOver = this.watch();
+    const overlay = await create();
+    if (isOver()) close(overlay as unknown as Overlay);
+    return overlay;
+  }
+}
+
+function close(overlay: Overlay): void {
+  // Nothing in it can be pressed from now on, however long the kit takes to remove it.
+  overlay.inert = true;
+  overlay.style.visibility = 'hidden';
+  answer(overlay);
+  overlay.present = async () => void setTimeout(() => answer(overlay));
+  Object.assign(overlay, { animated: false, canDismiss: true });
+  void overlay
+    .dismiss(undefined, SESSION_ENDED)
+    .catch(() => false)
+    .then(() => overlay.remove());
+}
+
+/** Whoever waits for the user's answer hears at once that there will be none. */
+function answer(overlay: Overlay): void {
+  const kind = overlay.localName.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase());
+  for (const moment of ['WillDismiss', 'DidDismiss']) {
+    const event = { bubbles: true, composed: true, detail: { role: SESSION_ENDED } };
+    overlay.dispatchEvent(new CustomEvent(kind + moment, event));
+  }
+}
