@@ -15,3 +15,6 @@ export function breakpointQuery(size: string, direction = 'up'): MediaQueryList 
 export function isBreakpoint(size: string | null | undefined, direction = 'up'): boolean {
   return !!size && breakpointQuery(size, direction).matches;
 }
+
+/** Whether the device is worked on with a mouse, and so with a keyboard that takes no room on the screen. */
+export const hasMouse = (): boolean => window.matchMedia('(pointer: fine)').matches;

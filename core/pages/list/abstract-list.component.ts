@@ -1,8 +1,10 @@
 import { Directive, Input } from '@angular/core';
 import type { NavigationExtras } from '@angular/router';
+import { EntityName } from '@core/entity/entity-name';
 import type { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
 import { pickRowNotify } from '@core/entity/row-picker';
+import { hasMouse } from '@core/util/breakpoint';
 import type { RowId } from '@core/util/rows';
 import { toAsync } from '@core/util/streams';
 import { firstValueFrom } from 'rxjs';
@@ -19,9 +21,6 @@ export interface SelectRowOptions {
   extras?: NavigationExtras;
 }
 
-const SCROLL_ATTEMPTS = 6;
-const SCROLL_DELAY = 750;
-
 /**
  * The base of every list page. A page names its service, brings its rows in a `list-frame`, and overrides the
  * operations where its list differs. This last layer is what happens when the user chooses a row: its record opens,
@@ -35,9 +34,26 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
   selected?: unknown;
   /** What the asker wants to pass on to the record page of a new row. */
   pickRowParams?: Record<string, unknown>;
+  /** Key of the row whose record was opened last: whoever comes back finds it in sight and goes on from there. */
+  opened?: unknown;
 
   protected get isPicker(): boolean {
     return this.isPickRowMode || this.isPickMultiSelect;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(this.service.created, ({ entity, row }) => {
+      if (this.opened === NEW && EntityName.equals(entity, this.model)) this.opened = row.idreg;
+    });
+  }
+
+  /** One begins in the search, and after a record where one left. */
+  override ionViewDidEnter(): void {
+    const isBack = this.initialized;
+    super.ionViewDidEnter();
+    if (isBack) this.later(0, () => this.stage?.focus({ idreg: this.opened as RowId }));
+    else if (hasMouse()) this.offerFocus(0, () => this.searchbar);
   }
 
   // Opening a row
@@ -82,6 +98,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     const { detail } = this.model;
     let { queryParams } = extras;
     this.preloading = this.keyOf(row) as RowId;
+    this.opened = this.keyOf(row);
     try {
       const own = detail.queryParams;
       const resolved = typeof own === 'function' ? await toAsync(own(row, this)) : own;
@@ -169,11 +186,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     list.scrollToSelectedItem();
   }
 
-  scrollToSelectedItem(attempts = 0): void {
-    this.later(SCROLL_DELAY, () => {
-      const item = this.elementRef.nativeElement.querySelector('.selected');
-      if (item) item.scrollIntoView({ block: 'end' });
-      else if (attempts + 1 < SCROLL_ATTEMPTS) this.scrollToSelectedItem(attempts + 1);
-    });
+  scrollToSelectedItem(): void {
+    this.later(0, () => this.stage?.scrollTo({ row: { idreg: this.selected as RowId } }, 0.4));
   }
 }

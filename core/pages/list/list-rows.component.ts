@@ -16,32 +16,20 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import type { EntityRow } from '@core/entity/entity-schema';
-import { rowKey } from '@core/util/rows';
 import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
+import dayjs from 'dayjs';
 import type { AbstractListComponent } from './abstract-list.component';
-import { KeyedViews } from './keyed-views';
-import type { ListRowContext } from './list-slots';
+import type { ListStage, ScrollTarget } from './list-stage';
 import type { ShownRows } from './list-view';
-import type { RowGroup } from './row-groups';
+import { Item, RowViews } from './row-views';
+import { scrollerOf, Steady } from './steady';
 
-/** What a row's template is given; a group's title has its group alone. */
-class Item implements Partial<ListRowContext<EntityRow>> {
-  constructor(
-    public group: RowGroup<EntityRow>,
-    public $implicit?: EntityRow,
-    public index = 0,
-  ) {}
-  /** For the page's template inside the row's. */
-  get self(): this {
-    return this;
-  }
-}
-
-const MOVES: Record<string, (index: number, last: number) => number> = {
-  ArrowDown: (index, last) => Math.min(index + 1, last),
-  ArrowUp: (index) => Math.max(index - 1, 0),
-  Home: () => 0,
-  End: (_, last) => last,
+/** How far the keys go from row to row; from nowhere, to the first or last one. */
+const MOVES: Record<string, { from?: false; steps: number }> = {
+  ArrowDown: { steps: 1 },
+  ArrowUp: { steps: -1 },
+  Home: { from: false, steps: 1 },
+  End: { from: false, steps: -1 },
 };
 
 const REACHABLE = '.list-row, .list-divider';
@@ -49,8 +37,10 @@ const REACHABLE = '.list-row, .list-divider';
 /** How far a finger moves at once when it means to. */
 const SWIPE = -4;
 
-/** Rows without a key of their own are told apart as they are. */
-const keyOf = (row: EntityRow): unknown => rowKey(row) ?? row;
+/** Rows this far from the screen are drawn before they are scrolled into it. */
+const MARGIN = 800;
+
+const MINUTE = 60_000;
 
 /** Puts a page's template into a row, once: `ngTemplateOutlet` watches for changes that never come. */
 @Directive({ selector: '[rowContent]' })
@@ -100,21 +90,28 @@ export class RowContent implements OnInit {
       </div>
     }
 
-    <ng-template #divider let-group="group">
+    <ng-template #title let-group="group">
       <div
         class="list-divider"
         role="button"
         tabindex="-1"
         [id]="group.key ?? ''"
+        [class.list-today]="group.key === today"
         [attr.aria-expanded]="!list.isCollapsed(group)"
       >
-        <span class="list-divider-title">
-          @if (dividerSlot) {
+        @if (dividerSlot) {
+          <span class="list-divider-title">
             <ng-container [ngTemplateOutlet]="dividerSlot" [ngTemplateOutletContext]="{ $implicit: group }" />
-          } @else {
-            {{ list.formatGroup(group).value }}
+          </span>
+        } @else if (list.formatGroup(group); as text) {
+          @if (text.estado) {
+            <i class="state-dot" [style.color]="text.estado"></i>
           }
-        </span>
+          <span class="list-divider-title">{{ text.value }}</span>
+          @if (text.alias) {
+            <span class="list-divider-alias">{{ text.alias }}</span>
+          }
+        }
         <span class="list-count">{{ group.rows.length }}</span>
         <chevron-up-down [collapsed]="list.isCollapsed(group)" />
       </div>
@@ -131,9 +128,11 @@ export class RowContent implements OnInit {
         <ng-container [rowContent]="rowSlot!" [rowContext]="context" />
       </div>
     </ng-template>
+
+    <ng-template #between><div class="list-line"></div></ng-template>
   `,
 })
-export class ListRows implements OnInit, DoCheck, OnDestroy {
+export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- it serves lists of any row
   @Input({ required: true }) list!: AbstractListComponent<any>;
   @Input({ required: true }) rowSlot!: TemplateRef<unknown> | null;
@@ -146,27 +145,48 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
 
   @ViewChild('rows', { static: true }) rows!: ElementRef<HTMLElement>;
   @ViewChild('row', { static: true }) rowTemplate!: TemplateRef<Item>;
-  @ViewChild('divider', { static: true }) dividerTemplate!: TemplateRef<Item>;
+  @ViewChild('title', { static: true }) titleTemplate!: TemplateRef<Item>;
+  @ViewChild('between', { static: true }) betweenTemplate!: TemplateRef<Item>;
 
   /** The row under the pointer, or with the focus: the only one that shows its options. */
   active?: { row: EntityRow; top: number; height: number };
+  today = '';
 
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
   private readonly changes = inject(ChangeDetectorRef);
-  private views!: KeyedViews<Item>;
+  private views!: RowViews;
+  private steady!: Steady;
   private drawn: readonly unknown[] = [];
+  /** What the rows are an answer to: another one begins at its top. */
+  private asked: readonly unknown[] = [];
+  /** The title that was just folded or unfolded. */
+  private held?: HTMLElement;
+  private readonly ends: (() => void)[] = [];
 
   ngOnInit(): void {
-    this.views = new KeyedViews(this.rows.nativeElement);
+    const rows = this.rows.nativeElement;
+    this.views = new RowViews(rows, (work) => this.zone.run(() => this.steady.around(this.views.near, work)));
+    this.steady = new Steady(rows);
+    this.list.stage = this;
     // None of these is a reason to check the whole page.
     this.zone.runOutsideAngular(() => {
-      this.host.addEventListener('contentvisibilityautostatechange', (event) =>
-        this.views.rendered(event.target, (event as ContentVisibilityAutoStateChangeEvent).skipped),
-      );
       for (const type of ['pointerover', 'pointermove', 'pointerleave', 'focusin'] as const) {
         this.host.addEventListener(type, (event) => this.offerOptions(event));
       }
+      rows.addEventListener('pointermove', ({ pointerType, clientY }) => {
+        if (pointerType === 'mouse') this.steady.pointAt(clientY);
+      });
+      rows.addEventListener('pointerleave', () => this.steady.release());
+      // Comes out of hiding, or has another width.
+      const resized = new ResizeObserver(() => this.drawNear());
+      resized.observe(rows);
+      // What depends on the hour goes on by itself.
+      const clock = setInterval(() => this.zone.run(() => undefined), MINUTE);
+      this.ends.push(
+        () => resized.disconnect(),
+        () => clearInterval(clock),
+      );
     });
   }
 
@@ -174,39 +194,106 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
     const { list, rowSlot } = this;
     const folded = list.collapsed.map(({ value }) => +value).join('');
     const state = [rowSlot, list.shown, folded];
-    if (!state.every((value, i) => value === this.drawn[i])) {
-      if (rowSlot !== this.drawn[0]) this.views.clear();
-      this.drawn = state;
-      this.draw(list.shown);
-    }
-    this.views.check();
+    if (state.every((value, i) => value === this.drawn[i])) return this.views.check();
+    if (rowSlot !== this.drawn[0]) this.views.clear();
+    this.drawn = state;
+    if (rowSlot) this.draw(list.shown);
   }
 
   ngOnDestroy(): void {
+    for (const end of this.ends) end();
     this.views.clear();
   }
 
   private draw({ groups }: ShownRows<EntityRow>) {
-    const { list } = this;
-    const keys = new Set<unknown>();
-    const itemOf = (group: RowGroup<EntityRow>) => (row: EntityRow, index: number) => {
-      const known = keyOf(row);
-      const key = keys.has(known) ? row : known;
-      keys.add(key);
-      return { key, template: this.rowTemplate, context: new Item(group, row, index) };
-    };
+    const { list, views, steady, held } = this;
+    const { match, rows } = list;
+    const { groupBy, orderBy } = list.list;
+    const asked = [match, rows, groupBy?.property, orderBy?.pipe];
+    const isSame = asked.every((value, i) => value === this.asked[i]);
+    const isNew = match !== (this.asked[0] ?? match);
+    this.asked = asked;
+    this.held = undefined;
+    this.today = dayjs().format('YYYY-MM-DD');
+    this.followScrolling();
     const sections = groups
-      .filter(({ rows }) => this.rowSlot && rows.length)
+      .filter((group) => group.rows.length)
       .map((group) => ({
-        title: list.isDivided
-          ? { key: `group ${group.key}`, template: this.dividerTemplate, context: new Item(group) }
-          : undefined,
-        items: list.isDivided && list.isCollapsed(group) ? [] : group.rows.map(itemOf(group)),
+        group,
+        isTitled: list.isDivided,
+        isFolded: list.isDivided && list.isCollapsed(group),
       }));
-    let loaded: Set<unknown> | undefined;
-    this.views.show(sections, (key) => (loaded ??= new Set(list.rows.map(keyOf))).has(key));
+    const templates = { row: this.rowTemplate, title: this.titleTemplate, between: this.betweenTemplate };
+    const show = () => views.show(sections, templates, (...place) => list.lineBefore(...place));
+    const focused = this.focusedPlace();
+    if (isNew && views.scroller) views.scroller.scrollTop = 0;
+    if (isSame) steady.around(views.near, show, held);
+    else show();
+    focused?.restore();
     this.keepOneInReach();
     if (this.active) this.placeOptions(this.active.row);
+  }
+
+  /** The keyboard stays where it is, also when its row is gone. */
+  private focusedPlace() {
+    const focused = document.activeElement as HTMLElement | null;
+    if (!focused || !this.rows.nativeElement.contains(focused)) return undefined;
+    const place = this.views.near.indexOf(focused);
+    return {
+      restore: () => {
+        if (document.activeElement === focused) return;
+        const { near } = this.views;
+        (focused.isConnected ? focused : near[Math.min(place, near.length - 1)])?.focus({
+          preventScroll: true,
+        });
+      },
+    };
+  }
+
+  private followScrolling() {
+    const { views, steady } = this;
+    if (views.scroller) return;
+    const scroller = scrollerOf(this.host);
+    if (!scroller) return;
+    views.scroller = steady.scroller = scroller;
+    const draw = () => this.drawNear();
+    this.zone.runOutsideAngular(() => scroller.addEventListener('scroll', draw, { passive: true }));
+    this.ends.push(() => scroller.removeEventListener('scroll', draw));
+  }
+
+  private drawNear() {
+    const { views, steady } = this;
+    this.followScrolling();
+    if (views.isComplete(MARGIN)) return;
+    this.zone.run(() => steady.around(views.near, () => views.drawNear(MARGIN)));
+  }
+
+  scrollTo(target: ScrollTarget, at?: number): boolean {
+    const { views, steady } = this;
+    const element =
+      target === 'between'
+        ? views.reachBetween()
+        : 'row' in target
+          ? views.reach(target.row)
+          : views.titleOf(target.group);
+    const { scroller } = views;
+    if (!element) return false;
+    if (at === undefined || !scroller) {
+      element.scrollIntoView?.({ block: 'nearest' });
+    } else {
+      const screen = scroller.getBoundingClientRect();
+      const head = parseFloat(getComputedStyle(element).scrollMarginTop) || 0;
+      const wanted = screen.top + head + (screen.height - head) * at;
+      scroller.scrollTop += element.getBoundingClientRect().top - wanted;
+    }
+    steady.around([], () => views.drawNear(MARGIN), element);
+    return true;
+  }
+
+  focus(row: EntityRow): boolean {
+    if (!this.scrollTo({ row })) return false;
+    this.views.elementOf(row)!.focus({ preventScroll: true });
+    return true;
   }
 
   choose(event: Event): void {
@@ -217,8 +304,9 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
     const item = control && this.host.contains(control) ? undefined : this.views.itemAt(event.target);
     if (!item) return;
     const { $implicit: row, group } = item;
-    if (row) this.list.selectRow(row);
-    else this.list.toggleCollapsed(group);
+    if (row) return this.list.selectRow(row);
+    this.held = this.views.titleOf(group.key);
+    this.list.toggleCollapsed(group);
   }
 
   /** A mouse or the focus brings out a row's options by being there, a finger by moving to the left. */
@@ -236,7 +324,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
 
   /** Over the row, wherever it stands now; nowhere when it has gone. */
   private placeOptions(row?: EntityRow) {
-    const element = row && this.views.elementOf(keyOf(row));
+    const element = row && this.views.elementOf(row);
     if (!element) return this.closeOptions();
     const { top, height } = element.getBoundingClientRect();
     this.active = { row, top: top - this.host.getBoundingClientRect().top, height };
@@ -251,7 +339,8 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
     const tone = list.rowTone(row);
     const look = tone ? `list-row tone-${tone}` : 'list-row';
     if (list.preloading && list.preloading === list.keyOf(row)) return `${look} opening`;
-    return list.isSelected(row) ? `${look} selected` : look;
+    if (list.isSelected(row)) return `${look} selected`;
+    return list.opened && list.opened === list.keyOf(row) ? `${look} opened` : look;
   }
 
   // One row takes part in the tab order; the arrows go on from there.
@@ -263,19 +352,23 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
       event.preventDefault();
       return this.choose(event);
     }
-    if (!(event.key in MOVES)) return;
+    const way = MOVES[event.key];
+    if (!way) return;
     event.preventDefault();
-    const { elements } = this.views;
-    elements[MOVES[event.key](elements.indexOf(from), elements.length - 1)].focus();
+    const next = this.views.neighbour(way.from === false ? undefined : from, way.steps);
+    if (next === from && way.steps < 0) void this.list.searchbar?.setFocus();
+    else next?.focus();
   }
 
   focusFirst(): void {
-    this.views.elements[0]?.focus();
+    this.views.neighbour(undefined, 1)?.focus();
   }
 
   keepPlace({ target }: FocusEvent): void {
     const row = target as HTMLElement;
     if (!row.matches(REACHABLE)) return;
+    const item = this.views.itemAt(row)?.$implicit;
+    if (item && this.list.keyOf(item) !== this.list.opened) this.list.opened = undefined;
     for (const other of this.host.querySelectorAll<HTMLElement>(`:is(${REACHABLE})[tabindex="0"]`)) {
       other.tabIndex = -1;
     }
@@ -284,7 +377,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy {
 
   private keepOneInReach() {
     if (this.host.querySelector(`:is(${REACHABLE})[tabindex="0"]`)) return;
-    const [first] = this.views.elements;
+    const first = this.views.neighbour(undefined, 1);
     if (first) first.tabIndex = 0;
   }
 }

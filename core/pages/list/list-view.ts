@@ -11,6 +11,7 @@ import { bare } from '../settings/settings-rules';
 import { FilterPipe, matchOptions } from './filter.pipe';
 import { GroupByPipe } from './group-by.pipe';
 import { ListSearch } from './list-search';
+import type { ListStage } from './list-stage';
 import { type OrderBySection, OrderByPipe } from './order-by.pipe';
 import { type ValueTest, valueTest } from './row-filter';
 import type { RowGroup } from './row-groups';
@@ -33,6 +34,13 @@ export interface ShownRows<Row> {
  */
 export type RowTone = 'waiting' | 'coming' | 'busy' | 'wrong' | 'current' | 'done';
 
+/** What stands over a group: its text, the colour of the state it is about, and the other name of whom it is about. */
+export interface GroupTitle {
+  value: string;
+  estado?: string | null;
+  alias?: string | null;
+}
+
 const fieldName = memoByText((field) => bare(field.slice(field.lastIndexOf('|.') + 1).replace(/^\./, '')));
 const pipeNames = memoByText((pipe) => new Set(splitEntities(pipe).map((field) => fieldName(field))));
 
@@ -40,6 +48,8 @@ const pipeNames = memoByText((pipe) => new Set(splitEntities(pipe).map((field) =
 @Directive()
 export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSearch<Row> implements DoCheck {
   shown: ShownRows<Row> = { groups: [], count: 0 };
+  /** Where the rows are drawn; the frame brings it. */
+  stage?: ListStage;
   /** Which groups the user folded. */
   collapsed: { key: unknown; value: boolean }[] = [];
   /** The direction chosen by taps on a column. */
@@ -138,7 +148,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     return !!this.list.groupBy?.property && !this.embeded && (!this.list.menuId || this.isGrouped);
   }
   /** What stands over a group. */
-  formatGroup({ key }: RowGroup<Row>): { value: string } {
+  formatGroup({ key }: RowGroup<Row>): GroupTitle {
     const text = String(key ?? '');
     // "marzo 2024" is how a sentence has it.
     return { value: this.isGroupedBy('mesCreacion') ? capitalize(text) : text };
@@ -170,6 +180,11 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   }
   expandAllGroups(): void {
     this.collapsed = [];
+  }
+
+  /** Whether a line stands above the row, such as the line of now; asked again every minute. */
+  lineBefore(_row: Row, _group: RowGroup<Row>, _index: number): boolean {
+    return false;
   }
 
   /** Tints the row; asked at every check, so the answer has to be at hand. */

@@ -1,0 +1,15 @@
+import type { EntityRow } from '@core/entity/entity-schema';
+
+/** A row, the key of a group, or what stands between two rows. */
+export type ScrollTarget = { row: EntityRow } | { group: unknown } | 'between';
+
+/** What the drawn list does for its page. */
+export interface ListStage {
+  /**
+   * Brings something into sight, as far down the screen as `at` says (0 at the top, 1 at the bottom), or without it
+   * only as far as needed. Answers whether it shows at all.
+   */
+  scrollTo(target: ScrollTarget, at?: number): boolean;
+  /** Puts the focus on a row, in sight. */
+  focus(row: EntityRow): boolean;
+}

@@ -1,0 +1,440 @@
+import type { EmbeddedViewRef, TemplateRef } from '@angular/core';
+import type { EntityRow } from '@core/entity/entity-schema';
+import { rowKey } from '@core/util/rows';
+import type { ListRowContext } from './list-slots';
+import type { RowGroup } from './row-groups';
+
+/** What a row's template is given; a group's title has its group alone. */
+export class Item implements Partial<ListRowContext<EntityRow>> {
+  constructor(
+    public group: RowGroup<EntityRow>,
+    public $implicit?: EntityRow,
+  ) {}
+  /** For the page's template inside the row's. */
+  get self(): this {
+    return this;
+  }
+  get index(): number {
+    return this.group.rows.indexOf(this.$implicit!);
+  }
+}
+
+export interface RowTemplates {
+  /** Of one element each. */
+  row: TemplateRef<Item>;
+  title: TemplateRef<Item>;
+  between: TemplateRef<Item>;
+}
+
+export interface Section {
+  group: RowGroup<EntityRow>;
+  /** The group stands under a title. */
+  isTitled: boolean;
+  isFolded: boolean;
+}
+
+interface Drawn {
+  key: unknown;
+  item: Item;
+  view: EmbeddedViewRef<Item>;
+  element: HTMLElement;
+  block?: Block;
+}
+
+/** Neighbours that come into the document and leave it together. */
+interface Block {
+  element: HTMLElement;
+  group: RowGroup<EntityRow>;
+  rows: EntityRow[];
+  keys: unknown[];
+  /** Where it begins in its group. */
+  from: number;
+  /** Nothing while the rows are not in the document. */
+  drawn?: Drawn[];
+  /** Checked with every event. */
+  isNear: boolean;
+  isOutdated: boolean;
+  turn: number;
+}
+
+interface SectionView {
+  element: HTMLElement;
+  title?: Drawn;
+  blocks: Block[];
+}
+
+/** Rows in a new block, and the most and fewest that one comes to hold before it is divided or joined. */
+const SIZE = 16;
+const MOST = 40;
+const FEW = 5;
+/** A list of ordinary length is in the document as a whole, for the browser's search and for screen readers. */
+const WHOLE = 600;
+/** Rows that have left the document and may come back as they were: the last letter of a search is taken back. */
+const KEPT = 300;
+/** In a longer one, what lies further away than this leaves it again. In pixels. */
+const FAR = 5000;
+/** Blocks that are drawn where nothing is laid out, as on a page under another one. */
+const UNSEEN = 4;
+
+/**
+ * The elements of a long list. Only what is near the screen is drawn, in blocks that keep their rows: a live change
+ * draws one row, and thousands of loaded rows cost no more than the few that the user sees.
+ */
+export class RowViews {
+  /** The area that scrolls the rows. */
+  scroller?: Element;
+  private templates!: RowTemplates;
+  private isMarked?: (row: EntityRow, group: RowGroup<EntityRow>, index: number) => boolean;
+  private sections = new Map<unknown, SectionView>();
+  private blocks: Block[] = [];
+  private readonly shown = new Map<unknown, Drawn>();
+  /** Drawn before, and not in the document; whoever left it last stands last. */
+  private readonly resting = new Map<unknown, Drawn>();
+  private readonly byElement = new WeakMap<Node, Drawn>();
+  private between?: EmbeddedViewRef<Item>;
+  private count = 0;
+  private turn = 0;
+  private isWaiting = false;
+
+  constructor(
+    private readonly host: HTMLElement,
+    /** Runs what is drawn later. */
+    private readonly run: (work: () => void) => void,
+  ) {}
+
+  /** Brings the document in step. `isMarked` tells before which rows the template `between` stands. */
+  show(sections: readonly Section[], templates: RowTemplates, isMarked?: RowViews['isMarked']): void {
+    this.turn++;
+    this.templates = templates;
+    this.isMarked = isMarked;
+    const [before, formerly] = [this.sections, this.blocks];
+    this.sections = new Map();
+    this.blocks = [];
+    const taken = new Set<unknown>();
+    for (const section of sections) {
+      const { key } = section.group;
+      const view = before.get(key) ?? { element: createBox('list-group'), blocks: [] };
+      before.delete(key);
+      this.sections.set(key, view);
+      this.head(view, section);
+      view.blocks = section.isFolded ? [] : this.divide(view.blocks, section.group, taken);
+      this.blocks.push(...view.blocks);
+      place(view.element, [view.title, ...view.blocks].filter((part) => !!part).map(elementOf));
+    }
+    this.count = this.blocks.reduce((sum, { rows }) => sum + rows.length, 0);
+    for (const { title } of before.values()) title?.view.destroy();
+    for (const block of formerly) if (block.turn !== this.turn) this.release(block);
+    place(this.host, Array.from(this.sections.values(), elementOf));
+    const wereNear = this.blocks.filter(({ isNear }) => isNear);
+    for (const block of wereNear) block.isNear = false;
+    // What was drawn may be lower than it was thought, and leave room for more.
+    for (let round = 0; round < 4 && this.drawNear(); round++) this.measure();
+    for (const block of wereNear) if (block.isOutdated) this.fill(block);
+    this.drawLater();
+  }
+
+  /** Draws what has come within `margin` pixels of the screen; answers whether there was any. */
+  drawNear(margin = 0): boolean {
+    const { top, bottom } = this.screen;
+    const isLaidOut = this.host.getClientRects().length > 0;
+    // All is read before anything is written.
+    const boxes = this.blocks.map(({ element }) => element.getBoundingClientRect());
+    let hasDrawn = false;
+    this.blocks.forEach((block, place) => {
+      const away = Math.max(top - boxes[place].bottom, boxes[place].top - bottom);
+      const wasNear = block.isNear;
+      block.isNear = isLaidOut ? away < margin : place < UNSEEN;
+      if (block.isNear && !wasNear) {
+        this.fill(block);
+        hasDrawn = true;
+      } else if (
+        block.drawn &&
+        away > FAR &&
+        this.isLong &&
+        !block.element.contains(document.activeElement)
+      ) {
+        this.release(block, boxes[place].height);
+      }
+    });
+    return hasDrawn;
+  }
+
+  /** Whether all that is so near the screen is drawn already. */
+  isComplete(margin: number): boolean {
+    const { top, bottom } = this.screen;
+    return this.blocks.every(({ isNear, element }) => {
+      if (isNear) return true;
+      const box = element.getBoundingClientRect();
+      return box.bottom <= top - margin || box.top >= bottom + margin;
+    });
+  }
+
+  private get screen(): { top: number; bottom: number } {
+    return this.scroller?.getBoundingClientRect() ?? { top: 0, bottom: innerHeight };
+  }
+
+  /** Redraws what changed in place, near the screen. */
+  check(): void {
+    for (const { title } of this.sections.values()) title?.view.detectChanges();
+    for (const { isNear, drawn } of this.blocks) {
+      if (isNear) for (const { view } of drawn!) view.detectChanges();
+    }
+    this.between?.detectChanges();
+  }
+
+  /** What the element, or one around it, was drawn from. */
+  itemAt(target: EventTarget | null): Item | undefined {
+    for (let node = target as Node | null; node && node !== this.host; node = node.parentNode) {
+      const drawn = this.byElement.get(node);
+      if (drawn) return drawn.item;
+    }
+    return undefined;
+  }
+
+  elementOf(row: EntityRow): HTMLElement | undefined {
+    return (this.shown.get(keyOf(row)) ?? this.shown.get(row))?.element;
+  }
+
+  titleOf(key: unknown): HTMLElement | undefined {
+    return this.sections.get(key)?.title?.element;
+  }
+
+  /** The row's element, drawn for the purpose if need be; nothing when the row doesn't show. */
+  reach(row: EntityRow): HTMLElement | undefined {
+    const key = keyOf(row);
+    const block = this.blocks.find(({ keys }) => keys.includes(key));
+    if (block && !block.drawn) this.fill(block);
+    return this.shown.get(key)?.element;
+  }
+
+  /** What stands between two rows, wherever it is. */
+  reachBetween(): HTMLElement | undefined {
+    const { isMarked } = this;
+    const isHere = ({ rows, group, from }: Block) => rows.some((row, i) => isMarked!(row, group, from + i));
+    const block = isMarked && this.blocks.find(isHere);
+    if (!block) return undefined;
+    if (!block.drawn) this.fill(block);
+    return this.between?.rootNodes[0] as HTMLElement;
+  }
+
+  /** The row or title that stands so many places further on; from nowhere, the first or last row. */
+  neighbour(from: HTMLElement | undefined, steps: number): HTMLElement | undefined {
+    const places: (Drawn | EntityRow)[] = [];
+    for (const { title, blocks } of this.sections.values()) {
+      if (title) places.push(title);
+      for (const { rows } of blocks) places.push(...rows);
+    }
+    const item = from && this.byElement.get(from);
+    const here = places.indexOf(item?.item.$implicit ?? item!);
+    const last = places.length - 1;
+    const isRow = (place: Drawn | EntityRow) => !('view' in place);
+    const end = steps > 0 ? places.findIndex(isRow) : last;
+    const next = places[here < 0 ? end : Math.min(Math.max(here + steps, 0), last)];
+    if (!next) return undefined;
+    return isRow(next) ? this.reach(next as EntityRow) : (next as Drawn).element;
+  }
+
+  /** Rows on the screen, from its top. */
+  get near(): HTMLElement[] {
+    return this.blocks.flatMap(({ isNear, drawn }) => (isNear ? drawn!.map(elementOf) : []));
+  }
+
+  clear(): void {
+    for (const { title } of this.sections.values()) title?.view.destroy();
+    for (const { view } of [...this.shown.values(), ...this.resting.values()]) view.destroy();
+    this.between?.destroy();
+    this.between = undefined;
+    this.sections.clear();
+    this.shown.clear();
+    this.resting.clear();
+    this.blocks = [];
+    this.host.replaceChildren();
+    this.host.style.removeProperty('--row-height');
+  }
+
+  private head(view: SectionView, { group, isTitled }: Section) {
+    if (!isTitled) {
+      view.title?.view.destroy();
+      view.title = undefined;
+    } else if (view.title) {
+      view.title.item.group = group;
+    } else {
+      view.title = this.create(undefined, new Item(group), this.templates.title);
+    }
+    view.title?.view.detectChanges();
+  }
+
+  /** The rows in blocks that keep what they had: what comes or goes touches its own block alone. */
+  private divide(blocks: Block[], group: RowGroup<EntityRow>, taken: Set<unknown>): Block[] {
+    const { turn } = this;
+    const homes = new Map<unknown, Block>();
+    for (const block of blocks) for (const key of block.keys) homes.set(key, block);
+    const keys = group.rows.map((row) => {
+      const known = keyOf(row);
+      const key = taken.has(known) ? row : known;
+      taken.add(key);
+      return key;
+    });
+    const isFree = (home?: Block): home is Block => !!home && home.turn !== turn;
+    const divided: Block[] = [];
+    let block: Block | undefined;
+    let most = 0;
+    let from = 0;
+    const end = (to: number) => {
+      if (!block) return;
+      const [rows, own] = [group.rows.slice(from, to), keys.slice(from, to)];
+      if (!block.isNear && !sameItems(own, block.keys)) this.release(block);
+      block.isOutdated ||= !!block.drawn && !sameItems(rows, block.rows);
+      Object.assign(block, { group, rows, keys: own, from });
+      block.element.style.setProperty('--rows', String(rows.length));
+    };
+    keys.forEach((key, i) => {
+      const home = homes.get(key);
+      const isFull = i - from >= most;
+      if (block && !isFull && !(isFree(home) && i - from >= FEW)) return;
+      end(i);
+      // New rows above a known one go into its block.
+      const known = block ? home : homes.get(keys.find((other) => homes.has(other)));
+      [block, most] = isFree(known) ? [known, MOST] : [createBlock(group), SIZE];
+      block.turn = turn;
+      from = i;
+      divided.push(block);
+    });
+    end(keys.length);
+    return divided;
+  }
+
+  private fill(block: Block) {
+    const { group, rows, keys, from, drawn: before = [] } = block;
+    const children: HTMLElement[] = [];
+    block.isOutdated = false;
+    block.drawn = rows.map((row, i) => {
+      if (this.isMarked?.(row, group, from + i)) children.push(this.mark(row, group));
+      const drawn = this.take(keys[i], row, group);
+      drawn.block = block;
+      children.push(drawn.element);
+      return drawn;
+    });
+    const kept = new Set(block.drawn);
+    for (const drawn of before) if (drawn.block === block && !kept.has(drawn)) this.rest(drawn);
+    place(block.element, children);
+    for (const { view } of block.drawn) view.detectChanges();
+  }
+
+  private take(key: unknown, row: EntityRow, group: RowGroup<EntityRow>): Drawn {
+    let drawn = this.shown.get(key) ?? this.resting.get(key);
+    this.resting.delete(key);
+    if (drawn) Object.assign(drawn.item, { group, $implicit: row });
+    else drawn = this.create(key, new Item(group, row), this.templates.row);
+    this.shown.set(key, drawn);
+    return drawn;
+  }
+
+  private create(key: unknown, item: Item, template: TemplateRef<Item>): Drawn {
+    const view = template.createEmbeddedView(item);
+    const element = view.rootNodes[0] as HTMLElement;
+    const drawn = { key, item, view, element };
+    this.byElement.set(element, drawn);
+    return drawn;
+  }
+
+  private mark(row: EntityRow, group: RowGroup<EntityRow>): HTMLElement {
+    this.between ??= this.templates.between.createEmbeddedView(new Item(group, row));
+    this.between.detectChanges();
+    return this.between.rootNodes[0] as HTMLElement;
+  }
+
+  /** Takes the rows of a block out of the document; an empty one is as high as it was, or as others are. */
+  private release(block: Block, height?: number) {
+    for (const drawn of block.drawn ?? []) if (drawn.block === block) this.rest(drawn);
+    block.drawn = undefined;
+    block.isNear = block.isOutdated = false;
+    block.element.replaceChildren();
+    block.element.style.setProperty('--height', height ? `${height}px` : null);
+  }
+
+  private rest(drawn: Drawn) {
+    drawn.block = undefined;
+    drawn.element.remove();
+    this.shown.delete(drawn.key);
+    this.resting.set(drawn.key, drawn);
+    if (this.resting.size <= KEPT) return;
+    const [[key, { view }]] = this.resting;
+    view.destroy();
+    this.resting.delete(key);
+  }
+
+  private get isLong(): boolean {
+    return this.count > WHOLE;
+  }
+
+  /** What is not drawn takes as much room as if it were. */
+  private measure() {
+    const near = this.blocks.filter(({ isNear }) => isNear);
+    const rows = near.reduce((sum, block) => sum + block.rows.length, 0);
+    const height = near.reduce((sum, { element }) => sum + element.offsetHeight, 0) / rows;
+    const known = parseFloat(this.host.style.getPropertyValue('--row-height'));
+    if (height && !(Math.abs(height - known) < 1)) {
+      this.host.style.setProperty('--row-height', `${height.toFixed(1)}px`);
+    }
+  }
+
+  /** What is a little further away, and lists of ordinary length, are drawn while nobody waits. */
+  private drawLater() {
+    const isDue = ({ drawn, isOutdated }: Block) => isOutdated || (!drawn && !this.isLong);
+    if (this.isWaiting || !this.blocks.some(isDue)) return;
+    this.isWaiting = true;
+    whenIdle((idle) =>
+      this.run(() => {
+        this.isWaiting = false;
+        for (const block of this.blocks.filter(isDue)) {
+          if (idle.timeRemaining() < 2) return this.drawLater();
+          this.fill(block);
+        }
+      }),
+    );
+  }
+}
+
+const elementOf = ({ element }: { element: HTMLElement }) => element;
+
+/** Rows without a key of their own are told apart as they are. */
+const keyOf = (row: EntityRow): unknown => rowKey(row) ?? row;
+
+const sameItems = (some: readonly unknown[], others: readonly unknown[]) =>
+  some.length === others.length && some.every((item, i) => item === others[i]);
+
+function createBox(name: string): HTMLElement {
+  const element = document.createElement('div');
+  element.className = name;
+  return element;
+}
+
+const createBlock = (group: RowGroup<EntityRow>): Block => ({
+  element: createBox('list-block'),
+  group,
+  rows: [],
+  keys: [],
+  from: 0,
+  isNear: false,
+  isOutdated: false,
+  turn: 0,
+});
+
+/** Leaves the parent with exactly these children, moving as few as it can. */
+function place(parent: HTMLElement, children: readonly HTMLElement[]) {
+  let next = parent.firstChild;
+  for (const child of children) {
+    if (child === next) next = next.nextSibling;
+    else parent.insertBefore(child, next);
+  }
+  while (next) {
+    const extra = next;
+    next = next.nextSibling;
+    extra.remove();
+  }
+}
+
+/** Not every phone's browser says when it is idle. */
+const whenIdle: (work: (idle: Pick<IdleDeadline, 'timeRemaining'>) => void) => unknown =
+  globalThis.requestIdleCallback ?? ((work) => setTimeout(() => work({ timeRemaining: () => 50 })));
