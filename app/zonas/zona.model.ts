@@ -1,0 +1,53 @@
+import type { ZoneCategory } from '@app/mapas/map-toolbar.service';
+import type { Flag } from '@core/auth/driver-state';
+import {
+  ZONA_AEROPUERTO,
+  ZONA_BUS,
+  ZONA_CUSTOM,
+  ZONA_PARADA,
+  ZONA_PUERTO,
+  ZONA_TREN,
+} from '@core/constants/places';
+import type { EntityRow } from '@core/entity/entity-schema';
+
+/** A named shape on the map: an airport, a station, a taxi stand, or whatever a fleet draws for its own work. */
+export interface Zona extends EntityRow {
+  /** Nothing for a zone of all fleets. */
+  idFlota?: number | null;
+  /** One of the `ZONA_` codes. */
+  tipo: number;
+  descripcion?: string | null;
+  /** "POLYGON((lng lat,…))" */
+  polygon?: string | null;
+  /** "POINT(lng lat)", where its name or its pin stands. */
+  labelPoint?: string | null;
+  /** "#RRGGBB" */
+  color?: string | null;
+  activa?: Flag;
+  /** Among the fleet's own zones: higher lies above and comes first. */
+  zIndex?: number | null;
+}
+
+const CATEGORIES = new Map<number, ZoneCategory>([
+  [ZONA_AEROPUERTO, 'infrastructures'],
+  [ZONA_TREN, 'infrastructures'],
+  [ZONA_PUERTO, 'infrastructures'],
+  [ZONA_BUS, 'infrastructures'],
+  [ZONA_PARADA, 'stands'],
+  [ZONA_CUSTOM, 'business'],
+]);
+
+/** By which of the map's switches a zone is shown. */
+export const zoneCategory = (tipo: number): ZoneCategory | undefined => CATEGORIES.get(Number(tipo));
+
+const ICONS = new Map<number, string>([
+  [ZONA_AEROPUERTO, 'airplane'],
+  [ZONA_TREN, 'train'],
+  [ZONA_PUERTO, 'boat'],
+  [ZONA_BUS, 'bus'],
+  [ZONA_PARADA, 'assets/icon/parada-taxi.svg'],
+  [ZONA_CUSTOM, 'assets/icon/zona.svg'],
+]);
+
+export const zonaTipoIcon = (tipo?: number | null): string | undefined =>
+  tipo ? ICONS.get(Number(tipo)) : '';
