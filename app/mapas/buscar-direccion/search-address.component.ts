@@ -1,27 +1,14 @@
 import { Component, inject, Input, ViewChild } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { PageHeader } from '@core/pages/header/page-header.component';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
-import {
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonProgressBar,
-  IonSearchbar,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonContent, IonSearchbar, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { closeCircle } from 'ionicons/icons';
 import type { Direccion, Prediction, ZonaPuntos } from '../direccion.model';
 import { MapsService } from '../maps.service';
 import { Latest } from '../shared/latest';
 import { PlaceListComponent } from '../shared/place-list.component';
 import { chooseZonePoint, zonePoints } from '../shared/zone-point';
-
-addIcons({ closeCircle });
 
 export interface SearchAddressOptions {
   /** The end of the trip that is searched: "recogida", or any other. */
@@ -40,35 +27,10 @@ const DEBOUNCE = 800;
 /** Finds an address by its text; closes with it. */
 @Component({
   selector: 'app-search-address',
-  imports: [
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonProgressBar,
-    IonSearchbar,
-    IonTitle,
-    IonToolbar,
-    PlaceListComponent,
-    TranslatePipe,
-  ],
+  imports: [IonContent, IonSearchbar, IonToolbar, PageHeader, PlaceListComponent, TranslatePipe],
   styleUrl: '../shared/map-page.css',
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-buttons slot="start">
-          <ion-button
-            id="dismissModalButton"
-            [attr.aria-label]="'buttons.close' | translate"
-            [title]="'buttons.close' | translate"
-            (click)="close()"
-          >
-            <ion-icon slot="icon-only" name="close-circle" aria-hidden="true" />
-          </ion-button>
-        </ion-buttons>
-        <ion-title>{{ title | translate }}</ion-title>
-      </ion-toolbar>
+    <page-header exit="close" [page]="this" [title]="title | translate" [loading]="loading">
       <ion-toolbar class="map-search">
         <form (submit)="onSearchSubmit($event)">
           <ion-searchbar
@@ -81,11 +43,8 @@ const DEBOUNCE = 800;
             (keydown.arrowDown)="places.focusFirst(); $event.preventDefault()"
           />
         </form>
-        @if (loading) {
-          <ion-progress-bar type="indeterminate" />
-        }
       </ion-toolbar>
-    </ion-header>
+    </page-header>
     <ion-content class="page-content">
       <place-list
         #places

@@ -4,23 +4,20 @@ import { AbstractComponent } from '@core/base/abstract-component';
 import { AppConfig } from '@core/config/app-config';
 import { FormControlsBarrel } from '@core/controls/form-controls';
 import { NEW } from '@core/entity/entity-schema';
+import { PageHeader } from '@core/pages/header/page-header.component';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import {
   IonButton,
-  IonButtons,
   IonContent,
   IonFooter,
-  IonHeader,
   IonIcon,
-  IonProgressBar,
   IonSearchbar,
   IonSpinner,
-  IonTitle,
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
-import { closeCircle, compass } from 'ionicons/icons';
+import { compass } from 'ionicons/icons';
 import type { Direccion, MapClickAnswer, Prediction, ZonaPuntos } from '../direccion.model';
 import type { PickMapOptions } from '../maps.model';
 import { MapsService } from '../maps.service';
@@ -32,7 +29,7 @@ import { MapMarkerHandle } from '../shared/marker-handle';
 import { type PlaceGroup, PlaceListComponent } from '../shared/place-list.component';
 import { chooseZonePoint, zonePoints } from '../shared/zone-point';
 
-addIcons({ closeCircle, compass });
+addIcons({ compass });
 
 /** From here on streets have names. */
 const STREET_ZOOM = 16;
@@ -47,17 +44,14 @@ const addressOf = ({ direccion, ubicacion }: Direccion) => direccion || ubicacio
   imports: [
     ...FormControlsBarrel,
     IonButton,
-    IonButtons,
     IonContent,
     IonFooter,
-    IonHeader,
     IonIcon,
-    IonProgressBar,
     IonSearchbar,
     IonSpinner,
-    IonTitle,
     IonToolbar,
     MapComponent,
+    PageHeader,
     PlaceListComponent,
     ReactiveFormsModule,
     TranslatePipe,

@@ -1,20 +1,10 @@
 import { Component, inject, Input, ViewChild } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { LocalizePipe } from '@core/localization/localize.pipe';
+import { PageHeader } from '@core/pages/header/page-header.component';
 import { RowIcon } from '@core/widgets/row-icon.directive';
-import {
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonSpinner,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { closeCircle } from 'ionicons/icons';
 import type { RouteMapData } from '../maps.model';
 import { MapsService } from '../maps.service';
 import { HumanDurationPipe } from '../shared/human-duration.pipe';
@@ -23,43 +13,22 @@ import { MapComponent } from '../shared/map.component';
 import { MapMarkerHandle } from '../shared/marker-handle';
 import { type AnyRoute, routeTotals } from '../shared/route-converters';
 
-addIcons({ closeCircle });
-
 /** A trip's way on the map: the route it is given, or the best one for a request. */
 @Component({
   selector: 'app-route-map',
   imports: [
     HumanDurationPipe,
-    IonButton,
-    IonButtons,
     IonContent,
-    IonHeader,
-    IonIcon,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
     LocalizePipe,
     MapComponent,
+    PageHeader,
     RowIcon,
     TranslatePipe,
   ],
   styleUrl: '../shared/map-page.css',
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-buttons slot="start">
-          <ion-button
-            id="dismissModalButton"
-            [attr.aria-label]="'buttons.close' | translate"
-            [title]="'buttons.close' | translate"
-            (click)="close()"
-          >
-            <ion-icon slot="icon-only" name="close-circle" aria-hidden="true" />
-          </ion-button>
-        </ion-buttons>
-        <ion-title>{{ title ?? ('maps.recorrido' | translate) }}</ion-title>
-      </ion-toolbar>
-    </ion-header>
+    <page-header exit="close" [page]="this" [title]="title ?? ('maps.recorrido' | translate)" />
     <ion-content class="page-content" [scrollY]="false">
       <div class="map-page">
         @if (loading || distance || duration) {
