@@ -6,9 +6,12 @@ import { contactarRoutes } from './contactar/contactar.routes';
 import { flotasRoutes } from './flotas/flotas.routes';
 import { homeRoutes } from './home/home.routes';
 import { hubsRoutes } from './hubs/hubs.routes';
+import { infraestructurasRoutes } from './infraestructuras/infraestructuras.routes';
+import { launchNavigatorRoutes } from './launch-navigator/launch-navigator.routes';
 import { legalRoutes } from './legal/legal.routes';
 import { loginRoutes } from './login/login.routes';
 import { mapasRoutes } from './mapas/mapas.routes';
+import { miPerfilRoutes } from './mi-perfil/mi-perfil.routes';
 import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
 import { poblacionesRoutes } from './poblaciones/poblaciones.routes';
 import { rolesRoutes } from './roles/roles.routes';
@@ -35,6 +38,9 @@ const pages: Routes = [
   ...flotasRoutes,
   ...areasRoutes,
   ...mapasRoutes,
+  ...infraestructurasRoutes,
+  ...launchNavigatorRoutes,
+  ...miPerfilRoutes,
   ...localizacionRoutes,
   ...usuariosRoutes,
   ...rolesRoutes,

@@ -50,6 +50,8 @@ export class MapsMap extends MVCObject implements google.maps.Map {
   private readonly pointer = new Pointer(this);
   /** What the map was told to show before it had a size. */
   private postponed?: () => void;
+  /** Where it is moving to. */
+  private goal?: number[];
   private isIdle = false;
   private shown = '';
 
@@ -127,8 +129,14 @@ export class MapsMap extends MVCObject implements google.maps.Map {
     return center && fromMetres(center);
   }
   setCenter(position: Position): void {
-    this.view.cancelAnimations();
+    this.stop();
     this.view.setCenter(toMetres(position));
+  }
+  /** Whoever moves the map on finds it where it was going. */
+  private stop(): void {
+    if (!this.view.getAnimating()) return;
+    this.view.cancelAnimations();
+    if (this.goal) this.view.setCenter(this.goal);
   }
   panTo(position: Position): void {
     const center = toMetres(position);
@@ -139,13 +147,17 @@ export class MapsMap extends MVCObject implements google.maps.Map {
       from &&
       Math.abs(from[0] - center[0]) < width * resolution &&
       Math.abs(from[1] - center[1]) < height * resolution;
-    if (isNear) this.view.animate({ center, duration: 250 });
+    if (isNear) this.glide(center);
     else this.setCenter(position);
+  }
+  private glide(center: number[]): void {
+    this.goal = center;
+    this.view.animate({ center, duration: 250 }, () => (this.goal = undefined));
   }
   panBy(x: number, y: number): void {
     const [left, top] = this.view.getCenter() ?? [0, 0];
     const resolution = this.view.getResolution() ?? 1;
-    this.view.animate({ center: [left + x * resolution, top - y * resolution], duration: 250 });
+    this.glide([left + x * resolution, top - y * resolution]);
   }
 
   getZoom(): number | undefined {
@@ -154,6 +166,7 @@ export class MapsMap extends MVCObject implements google.maps.Map {
   }
   setZoom(zoom: number): void {
     if (zoom === this.getZoom()) return;
+    this.stop();
     this.view.setZoom(zoom);
     event.trigger(this, 'zoom_changed');
   }

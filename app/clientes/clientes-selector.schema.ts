@@ -23,7 +23,11 @@ export const withFleets = (cliente: ClienteLink): ClienteLink =>
 export const clientesSelectorSchema: EntitySchema<ClienteLink> = {
   name: { singular: 'cliente', plural: 'clientes' },
   queryKey: 'selectorClientes',
-  detail: { headerTitle: 'empresas.cliente', confirmDelete: false, relations: relations('user{idUser}(-pin,password)') },
+  detail: {
+    headerTitle: 'empresas.cliente',
+    confirmDelete: false,
+    relations: relations('user{idUser}(-pin,password)'),
+  },
   list: {
     headerTitle: 'generic.clientes',
     loadingText: 'common.loading',

@@ -1,4 +1,4 @@
-import { Component, inject, Input, ViewChild } from '@angular/core';
+import { Component, ElementRef, inject, Input, ViewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { AppConfig } from '@core/config/app-config';
@@ -33,6 +33,8 @@ addIcons({ compass });
 
 /** From here on streets have names. */
 const STREET_ZOOM = 16;
+/** Milliseconds until the form stands, with its button enabled. */
+const FOLDING = 100;
 
 type Clicked = Pick<google.maps.MapMouseEvent, 'latLng'> & { placeId?: string | null };
 
@@ -82,7 +84,7 @@ export class PickMapPage extends AbstractComponent {
 
   @ViewChild(MapComponent, { static: true }) map!: MapComponent;
   @ViewChild('searchbar') searchbar?: IonSearchbar;
-  @ViewChild('accept') accept?: { el: HTMLElement };
+  @ViewChild('accept', { read: ElementRef }) accept?: ElementRef<HTMLElement>;
 
   private readonly latest = new Latest(this);
   /** What the listed predictions were found for. */
@@ -325,12 +327,12 @@ export class PickMapPage extends AbstractComponent {
     );
     this.clearResults();
     if (this.marker) {
+      if ((this.map.zoom ?? 0) < STREET_ZOOM - 2) this.map.googleMap?.setZoom(STREET_ZOOM);
       this.marker.position = this.position;
       this.marker.accept();
-      if ((this.map.zoom ?? 0) < STREET_ZOOM - 2) this.map.googleMap?.setZoom(STREET_ZOOM);
       this.marker.edit = false;
       // What remains to be done is at hand for those who work from the keyboard.
-      this.later(0, () => (this.accept?.el as HTMLIonButtonElement | undefined)?.focus());
+      this.later(FOLDING, () => this.accept?.nativeElement.shadowRoot?.querySelector('button')?.focus());
     }
     return true;
   }

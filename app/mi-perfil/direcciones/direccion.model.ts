@@ -1,0 +1,43 @@
+import type { Ubicacion } from '@app/mapas/direccion.model';
+import type { Flag } from '@core/auth/driver-state';
+import { DIRECCION_DOMICILIO } from '@core/constants/places';
+import type { EntityRow } from '@core/entity/entity-schema';
+
+/** A place that a client or a passenger uses again and again, under the name that they gave it. */
+export interface MiDireccion extends EntityRow {
+  idCliente?: number | null;
+  idEmpresa?: number | null;
+  idPersona?: number | null;
+  idUbicacion?: number | 'new' | null;
+  /** Bits, `DIRECCION_GUARDADA` and the like. */
+  tipo?: number;
+  /** Empty where the place's own says the same; so is `direccion`. */
+  descripcion?: string | null;
+  direccion?: string | null;
+  observaciones?: string | null;
+  favorito?: Flag;
+  ubicacion?: Ubicacion | null;
+  cliente?: {
+    empresa?: { razonSocial?: string } | null;
+    user?: { nombre?: string; apellidos?: string } | null;
+  } | null;
+  persona?: { nombre?: string; apellidos?: string } | null;
+  /** Whose it is, for the lists. */
+  owner?: string;
+}
+
+export const isDomicilio = ({ tipo }: MiDireccion): boolean => !!((tipo ?? 0) & DIRECCION_DOMICILIO);
+
+const nameOf = (person: { nombre?: string; apellidos?: string }) =>
+  [person.nombre, person.apellidos].filter(Boolean).join(' ');
+
+export function ownerOf({ cliente, persona }: MiDireccion): string {
+  if (cliente) return cliente.user ? nameOf(cliente.user) : (cliente.empresa?.razonSocial ?? '');
+  return persona ? nameOf(persona) : '';
+}
+
+/** The name and the line of its own, or those of the place. */
+export const textsOf = ({ descripcion, direccion, ubicacion }: MiDireccion) => ({
+  descripcion: descripcion || ubicacion?.descripcion || null,
+  direccion: direccion || ubicacion?.direccion || null,
+});

@@ -1,0 +1,128 @@
+import { Component, inject } from '@angular/core';
+import { clienteIcon, clienteText, type UsuarioCliente } from '@app/usuarios/usuario.model';
+import type { EntityRow } from '@core/entity/entity-schema';
+import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
+import { ListParts } from '@core/pages/list/list-parts';
+import { IonToolbar } from '@ionic/angular';
+import { hasPage } from '../../shell/entry.model';
+import { MiPerfilService } from '../mi-perfil.service';
+import { isDomicilio, type MiDireccion, textsOf } from './direccion.model';
+import { direccionesSchema } from './direcciones.schema';
+import type { AddressOwners } from './owners';
+
+/** The addresses that a client or a passenger keeps; as a picker, the way to one of them. */
+@Component({
+  selector: 'app-mis-direcciones-list',
+  imports: [...ListParts, IonToolbar],
+  template: `
+    <list-frame [list]="this" help="mis-direcciones">
+      @if (cliente; as cliente) {
+        <ng-template listSlot="toolbar">
+          <ion-toolbar>
+            <p class="client"><i [rowIcon]="icon(cliente)"></i> {{ name(cliente) }}</p>
+          </ion-toolbar>
+        </ng-template>
+      }
+      <ng-template [listRow]="this" let-direccion>
+        @let texts = textsOf(direccion);
+        @if (!isPopover) {
+          <i start [rowIcon]="isDomicilio(direccion) ? 'home' : 'location'"></i>
+        }
+        <h3 [colorized]="filter">{{ texts.descripcion }}</h3>
+        <p [colorized]="filter">{{ texts.direccion }}</p>
+        @if (direccion.direccion && filterProperty(direccion.ubicacion?.direccion)) {
+          <p [colorized]="filter">{{ direccion.ubicacion?.direccion }}</p>
+        }
+        @if (filterProperty(direccion.observaciones)) {
+          <p [colorized]="filter">{{ direccion.observaciones }}</p>
+        }
+        @if (direccion.favorito && !isPickRowMode) {
+          <i end rowIcon="star" label="generic.favorita"></i>
+        }
+      </ng-template>
+    </list-frame>
+  `,
+  styles: `
+    .client {
+      margin: 0;
+      padding: var(--space-2) var(--space-4);
+    }
+  `,
+})
+export class MisDireccionesListPage extends AbstractListComponent<MiDireccion> {
+  override readonly service = inject(MiPerfilService);
+  override readonly schema = direccionesSchema;
+  readonly isDomicilio = isDomicilio;
+  readonly textsOf = textsOf;
+  readonly icon = clienteIcon;
+  readonly name = clienteText;
+
+  idCliente?: number;
+  idPersona?: number;
+  /** The home address of the user whose list it is. */
+  idDireccionUser?: number;
+  /** The user's own list: nobody needs to be told whose addresses these are. */
+  miPerfil = false;
+  /** For whom a client of several companies keeps these. */
+  cliente?: UsuarioCliente;
+
+  override ngOnInit(): void {
+    if (this.isRouted && !this.isOverlay) this.readRoute();
+    const { user } = this.service;
+    if (this.isPickRowMode && user.isCliente && !this.hasOwnTitle) {
+      this.list.headerTitle = this.translate.instant('generic.direccion');
+    }
+    const knowsWhose = this.idCliente || this.idPersona || user.isCliente;
+    if (!knowsWhose && !hasPage(this.router.config, 'clientes')) this.canCreate = false;
+    super.ngOnInit();
+  }
+
+  private readRoute(): void {
+    const { idCliente, idPersona, idDireccionUser, miPerfil } = this.route.snapshot.queryParams;
+    this.idCliente = Number(idCliente) || undefined;
+    this.idPersona = Number(idPersona) || undefined;
+    this.idDireccionUser = Number(idDireccionUser) || undefined;
+    this.miPerfil = miPerfil === 'true';
+    const { user } = this.service;
+    if (this.idCliente && user.isFlota) {
+      this.list.headerTitle = this.translate.instant('mis-direcciones.direcciones_del_cliente');
+    }
+    if (!user.isCliente || !user.multiEmpresa) return;
+    this.cliente = this.service.clientes.find(({ idreg }) => idreg === this.idCliente);
+  }
+
+  /** A picker's title may be the asker's. */
+  private get hasOwnTitle(): boolean {
+    return this.list.headerTitle !== this.translate.instant('mis-direcciones.listTitle');
+  }
+
+  /** Whose addresses the back-end is asked for. */
+  get owners(): AddressOwners {
+    const { idCliente, idPersona, idDireccionUser, initialFilter: filter } = this;
+    const { user } = this.service;
+    const idDomicilio = user.isCliente ? Number(user.user?.['idDireccion']) : idDireccionUser;
+    return { idCliente, idPersona, idDomicilio, filter };
+  }
+
+  override get isDivided(): boolean {
+    return !this.miPerfil && super.isDivided;
+  }
+
+  override createNewRow(options: SelectRowOptions = {}): void {
+    void this.createFor(options);
+  }
+
+  private async createFor(options: SelectRowOptions): Promise<void> {
+    const { idCliente, idPersona } = this;
+    const owner = idCliente ? { idCliente } : idPersona ? { idPersona } : await this.chooseCliente();
+    if (!owner) return;
+    if (this.isPickRowMode) this.pickRowParams = { ...this.pickRowParams, ...owner };
+    const queryParams = { ...options.extras?.queryParams, ...owner };
+    super.createNewRow({ ...options, extras: { ...options.extras, queryParams } });
+  }
+
+  private async chooseCliente(): Promise<{ idCliente: number } | undefined> {
+    const cliente = await this.service.selectUserCliente().catch((): EntityRow | undefined => undefined);
+    return cliente && { idCliente: Number(cliente.idreg) };
+  }
+}
