@@ -43,9 +43,9 @@ export class AppComponent {
     );
     // While somebody types a password there is time for the rest; should it fail, signing in tries again.
     firstScreen.subscribe(() => void listen().catch(() => undefined));
-    this.auth.authenticationChanged.subscribe(({ isAuthenticated }) => {
-      this.hadSession ||= isAuthenticated;
-      if (isAuthenticated && !this.mainMenu) void this.furnish();
+    this.auth.admission.subscribe((isAdmitted) => {
+      this.hadSession ||= isAdmitted;
+      if (isAdmitted && !this.mainMenu) void this.furnish();
     });
   }
 
@@ -56,7 +56,7 @@ export class AppComponent {
   /** A page's own menu takes its place where there is room for one, and some pages need the whole window. */
   get hasMainMenu(): boolean {
     const page = this.active.activeRoutedComponent as Partial<AbstractComponent> | undefined;
-    return this.auth.isAuthenticated && !page?.fillsWindow && (this.isWide || !page?.presence?.menuId);
+    return this.auth.isAdmitted && !page?.fillsWindow && (this.isWide || !page?.presence?.menuId);
   }
 
   private async furnish(): Promise<void> {

@@ -22,35 +22,18 @@ export { SessionBannerComponent } from './shell/session-banner.component';
 /** Notifications that nobody may overlook. */
 const ALARMS = [21, 11, 57];
 
-/** Leads whoever signs in to where they can work, one question after the other. */
+/** What stands between a proven user and the console. */
 @Injectable({ providedIn: 'root' })
 export class SessionStart {
-  private readonly user = inject(UserService);
   private readonly versions = inject(VersionControlService);
   private readonly legal = inject(LegalService);
-  private running?: Promise<void>;
 
   constructor() {
-    const auth = inject(AuthService);
-    auth.validated.subscribe((action) => this.onUserValidated(action));
-    auth.authenticationChanged.subscribe(({ isAuthenticated }) => {
-      if (!isAuthenticated) this.running = undefined;
-    });
-  }
-
-  /** Nobody is asked twice, however many events say that the user is there. */
-  onUserValidated(action: 'login' | 'refresh'): void {
-    if (this.running) return;
-    const running = this.ask(action).finally(() => {
-      if (this.running === running) this.running = undefined;
-    });
-    this.running = running;
-  }
-
-  private async ask(action: 'login' | 'refresh'): Promise<void> {
-    // The login screen has already looked at the version.
-    if (action === 'refresh' && !(await this.versions.check())) return;
-    if (await this.legal.checkAcceptPolicy()) this.user.checkDevicePermissions();
+    const user = inject(UserService);
+    user.threshold = async (reason) =>
+      // The login screen has already looked at the version.
+      (reason === 'login' || (await this.versions.check())) && this.legal.checkAcceptPolicy();
+    inject(AuthService).validated.subscribe(() => user.checkDevicePermissions());
   }
 }
 

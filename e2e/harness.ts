@@ -1,4 +1,5 @@
 import { type Page, test as base } from '@playwright/test';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startSandbox } from '../sandbox/server';
 
@@ -61,13 +62,24 @@ export class Backend {
 /** The built console. */
 export const APP = join(import.meta.dirname, '../dist/app');
 
+/** The file that brings a page or window, as an address. */
+export function codeOf(selector: string): string {
+  const isIt = (name: string) =>
+    name.endsWith('.js') && readFileSync(join(APP, name), 'utf8').includes(selector);
+  return `**/${readdirSync(APP).find(isIt)}`;
+}
+
 export const PASSWORD = 'Clave123';
 
-export async function signIn(page: Page, who = 'super'): Promise<void> {
+export async function typeCredentials(page: Page, who: string): Promise<void> {
   await page.goto('/login');
   await page.locator('app-login input[type=email]').fill(`${who}@quendra.test`);
   await page.locator('app-login input[type=password]').fill(PASSWORD);
   await page.keyboard.press('Enter');
+}
+
+export async function signIn(page: Page, who = 'super'): Promise<void> {
+  await typeCredentials(page, who);
   await page.waitForURL('**/home');
 }
 

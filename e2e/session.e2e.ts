@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { expect, goTo, PASSWORD, signIn, test } from './harness';
+import { codeOf, expect, goTo, PASSWORD, signIn, test, typeCredentials } from './harness';
 
 interface User {
   idreg: number;
@@ -99,7 +99,7 @@ test('without network at the start the session waits', async ({ page, context })
   await page.route('**/api/**', (route) => route.abort());
   await page.reload();
   await expect(emailField(page)).toBeVisible();
-  await expect(page.locator('ion-toast')).toContainText('El servidor no responde');
+  await expect(page.locator('app-login').getByRole('alert')).toContainText('El servidor no responde');
   await page.unroute('**/api/**');
   await context.setOffline(true);
   await context.setOffline(false);
@@ -182,7 +182,7 @@ test('a private person opens an account and leaves no data in the form', async (
   await expect(form).toContainText('Las contraseñas no coinciden');
   await form.getByLabel('Repetir contraseña').fill(PASSWORD);
   await expect(save).toBeDisabled();
-  await form.locator('ion-toggle').click();
+  await form.locator('ion-toggle [part=track]').click();
   await save.click();
 
   await expect(page.getByRole('alertdialog')).toContainText('Le hemos enviado un código pin');
@@ -274,4 +274,28 @@ test('a question goes with the session that asked it: the next person has nothin
   await signInHere(page, 'operador');
   await expect(question).toHaveCount(0);
   expect((await backend.requests('user')).filter(({ method }) => method === 'DELETE')).toEqual([]);
+});
+
+test('nobody gets past the PIN: not by an address, nor when its window does not come', async ({
+  page,
+  backend,
+}) => {
+  const users = await backend.rows<User>('users');
+  const { idreg } = users.find(({ email }) => email === 'operador@quendra.test')!;
+  await backend.putRows('users', { idreg, permanentTrusted: 0 });
+  await typeCredentials(page, 'operador');
+  const modal = page.locator('app-validation');
+  await expect(modal).toBeVisible();
+  await goTo(page, '/home');
+  await page.goto('/usuarios');
+  await expect(modal).toBeVisible();
+  await expect(page.locator('app-usuarios-list, app-home, main-menu')).toHaveCount(0);
+  const asked = (await backend.requests()).map(({ path }) => path.replace('/api/', ''));
+  expect(asked.filter((path) => /users|flotas|notified|channel/.test(path))).toEqual([]);
+
+  await page.route(codeOf('app-validation'), (route) => route.abort());
+  await page.reload();
+  await expect(page.locator('app-login').getByRole('alert')).toContainText('No se ha podido completar');
+  await page.goto('/home');
+  await expect(page).toHaveURL(/login$/);
 });

@@ -1,8 +1,6 @@
 import type { Page } from '@playwright/test';
-import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
-import { APP, type Backend, expect, goTo, signIn, test } from './harness';
+import { type Backend, codeOf, expect, goTo, signIn, test, typeCredentials } from './harness';
 
 const accept = (page: Page) => page.getByRole('alertdialog').getByRole('button', { name: 'Aceptar' }).click();
 
@@ -18,7 +16,7 @@ test.describe('the legal conditions', () => {
     const users = await backend.rows<{ idreg: number; email: string }>('users');
     const { idreg } = users.find(({ email }) => email === 'operador@quendra.test')!;
     await backend.putRows('users', { idreg, acceptedPolicy: 0 });
-    await signIn(page, 'operador');
+    await typeCredentials(page, 'operador');
     await expect(page.getByRole('alertdialog')).toContainText('lea y acepte las nuevas condiciones');
     await accept(page);
     await expect(page.locator('app-legal article')).toContainText('Condiciones generales');
@@ -26,11 +24,18 @@ test.describe('the legal conditions', () => {
 
   test('are accepted once', async ({ page, backend }) => {
     await beforeAccepting(page, backend);
+    // Nothing else opens meanwhile, and whoever loads the page anew is asked again.
+    await goTo(page, '/usuarios');
+    await expect(page.locator('app-usuarios-list, main-menu')).toHaveCount(0);
+    await page.goto('/notificaciones');
+    await accept(page);
+    await expect(page.locator('app-legal article')).toContainText('Condiciones generales');
+    expect(await backend.requests('search/notifiedUsers')).toEqual([]);
     await page.locator('app-legal').getByRole('button', { name: 'Aceptar' }).click();
-    await expect(page).toHaveURL(/home$/);
+    await expect(page).toHaveURL(/notificaciones$/);
     expect(await backend.requests('users.acceptPolicy')).toHaveLength(1);
     await page.reload();
-    await expect(page.locator('app-home')).toContainText('operador@quendra.test');
+    await expect(page.locator('app-notificaciones-list')).toBeVisible();
     await expect(page.getByRole('alertdialog')).toHaveCount(0);
   });
 
@@ -123,13 +128,6 @@ test('every role has its own menu and home', async ({ page }) => {
   await expect(page.locator('vehicle-card')).toContainText(/\d{4} [A-Z]{3}/);
   await expect(menu.getByText('Contactar')).toHaveCount(0);
 });
-
-/** The file that brings a page or window, as an address. */
-function codeOf(selector: string): string {
-  const isIt = (name: string) =>
-    name.endsWith('.js') && readFileSync(join(APP, name), 'utf8').includes(selector);
-  return `**/${readdirSync(APP).find(isIt)}`;
-}
 
 test('an address without a page leads home, and a page whose code does not come says so', async ({
   page,

@@ -56,8 +56,6 @@ export class LegalPage extends AbstractComponent {
 
   acceptPolicy(answer: boolean): void {
     this.acceptPolicySubmitted = true;
-    if (this.service.policyAccepted.observed) this.service.policyAccepted.next(answer);
-    // After a reload of the window nobody waits for the answer: the home screen will ask again.
-    else void this.nav.navigateRoot('/home');
+    this.service.policyAccepted.next(answer);
   }
 }

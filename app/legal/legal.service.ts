@@ -4,7 +4,8 @@ import { ApiService } from '@core/api/api.service';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
-import { catchError, filter, firstValueFrom, map, merge, type Observable, Subject, throwIfEmpty } from 'rxjs';
+import { SessionScope } from '@core/base/session-scope';
+import { catchError, firstValueFrom, map, merge, type Observable, Subject, throwIfEmpty } from 'rxjs';
 
 const PAGE = '/legal';
 
@@ -17,6 +18,7 @@ export class LegalService extends AbstractBaseClass {
   private readonly api = inject(ApiService);
   private readonly auth = inject(AuthService);
   private readonly user = inject(UserService);
+  private readonly scope = inject(SessionScope);
 
   /** What the user answers on the legal page. */
   readonly policyAccepted = new Subject<boolean>();
@@ -33,11 +35,11 @@ export class LegalService extends AbstractBaseClass {
   async checkAcceptPolicy(): Promise<boolean> {
     if (this.user.instant?.acceptedPolicy) return true;
     void this.showAlert({ header: 'legal.readAllConditions' });
-    const left = this.auth.authenticationChanged.pipe(filter(({ isAuthenticated }) => !isAuthenticated));
-    const answer = firstValueFrom(merge(this.policyAccepted, left.pipe(map(() => false))));
-    setTimeout(() => {
-      if (this.auth.isAuthenticated) void this.navigate([PAGE], { queryParams: { acceptPolicy: true } });
-    }, READING_TIME);
+    const answer = firstValueFrom(merge(this.policyAccepted, this.scope.ended.pipe(map(() => false))));
+    await new Promise((resolve) => setTimeout(resolve, READING_TIME));
+    // Without the text nobody can accept it.
+    if (this.auth.isAuthenticated && !(await this.navigate([PAGE], { queryParams: { acceptPolicy: true } })))
+      throw new NoAnswerError();
     if ((await answer) && (await this.accept())) return true;
     await this.auth.logout();
     return false;
@@ -57,7 +59,6 @@ export class LegalService extends AbstractBaseClass {
     if (present?.idreg !== user.idreg) return false;
     present.acceptedPolicy = true;
     await this.user.set(present);
-    if (this.router.url.startsWith(PAGE)) await this.navPop();
     return true;
   }
 }

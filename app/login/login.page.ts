@@ -44,7 +44,7 @@ const REFERRAL_DELAY = 1500;
   encapsulation: ViewEncapsulation.None,
 })
 export class LoginPage extends AbstractComponent {
-  private readonly auth = inject(AuthService);
+  readonly auth = inject(AuthService);
   private readonly user = inject(UserService);
   private readonly version = inject(VersionControlService);
   private readonly biometric = inject(BiometricAuthService);

@@ -1,6 +1,15 @@
-import { Routes } from '@angular/router';
+import { inject } from '@angular/core';
+import { type CanActivateFn, Router, type Routes } from '@angular/router';
+import { AuthService } from '@core/auth/auth.service';
+
+/** Whoever is in and goes back, as far as the browser remembers, stays in. */
+const nobodyIsIn: CanActivateFn = () => !inject(AuthService).isAdmitted || inject(Router).parseUrl('/home');
 
 export const loginRoutes: Routes = [
-  { path: 'login', loadComponent: () => import('./login.page').then((m) => m.LoginPage) },
+  {
+    path: 'login',
+    canActivate: [nobodyIsIn],
+    loadComponent: () => import('./login.page').then((m) => m.LoginPage),
+  },
   { path: 'register', loadComponent: () => import('./register.page').then((m) => m.RegisterPage) },
 ];

@@ -39,6 +39,7 @@ describe('AuthInterceptor', () => {
   const signIn = async (token: string, idreg = 1) => {
     await firstValueFrom(auth.doLogin(user(token, idreg), 'login'));
     await settle();
+    auth.admission.next(true);
   };
 
   beforeEach(async () => {
@@ -73,6 +74,16 @@ describe('AuthInterceptor', () => {
     const sent = looks.map((url) => wire.expectOne(url));
     expect(sent.map(tokenOf)).toEqual(['A', null, null]);
     sent.forEach((request) => request.flush([]));
+  });
+
+  it('asks for nothing but the way in until the user has been let in', async () => {
+    await firstValueFrom(auth.doLogin(user('A'), 'login'));
+    const answers = Promise.all([ask('users'), ask('validate')]);
+    (await one('validate')).flush({ mask: 1 });
+    wire.expectNone(`${BASE}/users`);
+    auth.admission.next(true);
+    (await one('users')).flush({ rows: 1 });
+    expect(await answers).toEqual([{ rows: 1 }, { mask: 1 }]);
   });
 
   it('renews an expired token once and repeats each request once', async () => {

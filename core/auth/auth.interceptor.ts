@@ -6,13 +6,13 @@ import {
   HttpRequest,
 } from '@angular/common/http';
 import { inject, Injectable, Injector } from '@angular/core';
-import { catchError, Observable, switchMap, throwError } from 'rxjs';
+import { catchError, first, Observable, of, switchMap, throwError } from 'rxjs';
 import { NoAnswerError } from '../api/api-error';
 import { ApiService } from '../api/api.service';
 import { SessionScope } from '../base/session-scope';
 import { AuthService } from './auth.service';
 import { SessionEndedError } from './session';
-import { isApiAddress, isApiCall, judge } from './session-rules';
+import { isApiAddress, isApiCall, judge, isDoorCall } from './session-rules';
 
 /** Puts the token on what goes to the back-end, and turns its refusals into one renewal or into leaving. */
 @Injectable()
@@ -35,29 +35,34 @@ export class AuthInterceptor implements HttpInterceptor {
       return token ? this.whileSessionLasts(answer) : answer;
     };
 
-    return this.auth
-      .getToken()
-      .pipe(
-        switchMap((token) =>
-          send(token).pipe(
-            catchError((failure: HttpErrorResponse) =>
-              judge(failure.error) !== 'refresh'
-                ? this.refuse(failure, token)
-                : isApiCall(request.url, ApiService.url, 'refreshToken')
-                  ? this.leave(failure.error, token)
-                  : this.renew(token).pipe(
-                      switchMap((renewed) =>
-                        send(renewed).pipe(catchError((repeated) => this.refuse(repeated, renewed))),
-                      ),
+    return this.turnOf(request).pipe(
+      switchMap(() => this.auth.getToken()),
+      switchMap((token) =>
+        send(token).pipe(
+          catchError((failure: HttpErrorResponse) =>
+            judge(failure.error) !== 'refresh'
+              ? this.refuse(failure, token)
+              : isApiCall(request.url, ApiService.url, 'refreshToken')
+                ? this.leave(failure.error, token)
+                : this.renew(token).pipe(
+                    switchMap((renewed) =>
+                      send(renewed).pipe(catchError((repeated) => this.refuse(repeated, renewed))),
                     ),
-            ),
+                  ),
           ),
         ),
-      );
+      ),
+    );
+  }
+
+  /** Between signing in and being let in only the door's own questions are asked; the others wait. */
+  private turnOf({ url }: HttpRequest<unknown>): Observable<unknown> {
+    if (!this.auth.isAuthenticated || isDoorCall(url, ApiService.url)) return of(true);
+    return this.whileSessionLasts(this.auth.admission.pipe(first(Boolean)));
   }
 
   /** Nobody's answer: whoever asked has left, and somebody else may sit here by now. */
-  private whileSessionLasts(answer: Observable<HttpEvent<unknown>>): Observable<HttpEvent<unknown>> {
+  private whileSessionLasts<T>(answer: Observable<T>): Observable<T> {
     return new Observable((caller) => {
       const ended = this.scope.ended.subscribe(() => caller.error(new SessionEndedError()));
       return answer.subscribe(caller).add(ended);
@@ -87,7 +92,7 @@ export class AuthInterceptor implements HttpInterceptor {
 
   /** A late refusal of a former user's request must not send the present one away. */
   private leave(failure: unknown, token: string): Observable<never> {
-    if (this.auth.isOwnToken(token)) void this.auth.logout();
+    if (this.auth.isOwnToken(token)) void this.auth.logout({ why: 'auth.sessionEnded' });
     return throwError(() => failure);
   }
 }

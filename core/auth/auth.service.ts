@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import type { AbstractControl } from '@angular/forms';
 import { AppConfig } from '@core/config/app-config';
-import { defer, filter, firstValueFrom, map, Observable, Subject, throwIfEmpty } from 'rxjs';
+import { BehaviorSubject, defer, filter, firstValueFrom, map, Observable, Subject, throwIfEmpty } from 'rxjs';
 import { apiErrorMessage, NoAnswerError } from '../api/api-error';
 import { ApiService, type ApiRequestOptions } from '../api/api.service';
 import { ApiUserStore } from '../api/api-user-store';
@@ -73,10 +73,18 @@ export class AuthService extends AbstractBaseClass {
   private readonly scope = inject(SessionScope);
 
   readonly authenticationChanged = new Subject<AuthenticationChangedEvent>();
+  /**
+   * Whether the signed-in user has been let in: PINs typed, conditions accepted. Until then there is no menu, no page
+   * and no data.
+   */
+  readonly admission = new BehaviorSubject(false);
   /** The user may work: nothing is left to prove. Says what led there. */
   readonly validated = new Subject<'login' | 'refresh'>();
   /** The same user goes on with a new token. */
   readonly silentlyRefreshedToken = new Subject<void>();
+
+  /** Why the last session ended, as a translation key, when its user didn't end it. The login screen says it. */
+  farewell = '';
 
   /** What the signed-in user typed, for the security settings. Only in memory, and only while signed in. */
   password = '';
@@ -93,7 +101,10 @@ export class AuthService extends AbstractBaseClass {
     renew: (token) =>
       this.admit(this.api.post('refreshToken', { token }, { blobs: 'check', userSettings: 'check' })),
     redirect: (answer) => this.checkForceRedirect(answer),
-    ended: () => this.scope.end(),
+    ended: () => {
+      this.admission.next(false);
+      this.scope.end();
+    },
     changed: (action, user) =>
       this.authenticationChanged.next({ isAuthenticated: this.isAuthenticated, user, action }),
     renewed: () => this.silentlyRefreshedToken.next(),
@@ -103,11 +114,23 @@ export class AuthService extends AbstractBaseClass {
     return this.session.isAuthenticated;
   }
 
+  get isAdmitted(): boolean {
+    return this.admission.value;
+  }
+
+  /** The user has proved who they are and accepted the conditions. */
+  letIn(): void {
+    this.farewell = '';
+    this.admission.next(true);
+  }
+
   async login(credentials: LoginCredentials, options: LoginOptions = {}): Promise<ApiUser> {
     const { navigate = true, showLoader = true, loaderText = 'auth.login', ...rest } = options;
     credentials.device = await this.device.ready();
     const user = await this.session.login(() =>
-      this.admit(this.api.post('login', credentials, { showLoader, loaderText, ...rest })),
+      this.admit(this.api.post('login', credentials, { showLoader, loaderText, ...rest })).then((answer) =>
+        this.greet(answer),
+      ),
     );
     this.password = credentials.password;
     if (navigate) await this.nav.navigateForward('/home', { replaceUrl: true });
@@ -117,15 +140,18 @@ export class AuthService extends AbstractBaseClass {
   /** Takes an answer obtained elsewhere as the signed-in user. */
   doLogin(user: ApiUser, action: 'login' | 'refresh'): Observable<ApiUser> {
     return defer(async () => {
-      if (action === 'login') this.password = '';
       await this.listen();
-      return this.session.enter(user, action);
+      return this.session.enter(action === 'login' ? this.greet(user) : user, action);
     });
   }
 
-  /** Signs out; with or without network nothing of the user stays on this device. */
-  async logout({ navigate = true } = {}): Promise<void> {
+  /**
+   * Signs out; with or without network nothing of the user stays on this device. `why` is a translation key, for
+   * whoever didn't ask for it.
+   */
+  async logout({ navigate = true, why = '' } = {}): Promise<void> {
     if (!this.isAuthenticated && this.router.url.split('?')[0] === '/login') return;
+    if (!this.leaving) this.farewell = why;
     this.leaving ??= this.leave(navigate).finally(() => (this.leaving = undefined));
     await this.leaving;
   }
@@ -143,10 +169,10 @@ export class AuthService extends AbstractBaseClass {
     } catch (error) {
       // Without network nobody has refused the stored session: it waits for the next try.
       if (error instanceof NoAnswerError) {
-        void this.showToast({ message: error.message, duration: 5000 });
+        this.farewell = 'auth.waiting';
         await this.nav.navigateRoot('/login', { animationDirection: 'back' });
       } else {
-        await this.logout();
+        await this.logout({ why: (await this.store.get()) ? 'auth.sessionEnded' : '' });
       }
       return false;
     }
@@ -248,6 +274,13 @@ export class AuthService extends AbstractBaseClass {
   /** The answer that signs a user in, once everybody is there who must hear of it. */
   private async admit(request: Observable<ApiUser>): Promise<ApiUser> {
     const [user] = await Promise.all([this.answer(request), this.listen()]);
+    return user;
+  }
+
+  /** Whoever signs in proves everything anew, also on top of a session. */
+  private greet(user: ApiUser): ApiUser {
+    this.password = '';
+    this.admission.next(false);
     return user;
   }
 

@@ -1,5 +1,11 @@
 import { inject } from '@angular/core';
+import type { CanActivateChildFn } from '@angular/router';
 import { AuthService } from './auth.service';
+import { UserService } from './user.service';
 
-/** Opens a route to whoever is signed in, or can be again without typing anything. */
-export const canNavigateGuard = (): Promise<boolean> => inject(AuthService).canNavigate();
+/** Opens a page to whoever has been let in, or can be without typing a password. */
+export const canNavigateGuard: CanActivateChildFn = async (_route, { url }) => {
+  const auth = inject(AuthService);
+  const user = inject(UserService);
+  return auth.isAdmitted || ((await auth.canNavigate()) && user.resume(url));
+};

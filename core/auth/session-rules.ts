@@ -11,6 +11,16 @@ export function isApiAddress(url: string, base: string | undefined): boolean {
 export const isApiCall = (url: string, base: string | undefined, name: string): boolean =>
   isApiAddress(url, base) && url.split(/[?#]/)[0] === `${base?.replace(/\/+$/, '')}/${name}`;
 
+/** What may be asked before somebody is let in: everything that leads there, and what open pages need. */
+const DOOR_CALLS = [
+  ...['login', 'register', 'passwordRecoveryPIN', 'refreshToken', 'sendPin', 'validate', 'googleAuth'],
+  ...['legal', 'users.acceptPolicy', 'checkAppVersion', 'checkAppMantinance'],
+  ...['search/lang', 'i18n', 'help', 'contactar'],
+];
+
+export const isDoorCall = (url: string, base: string | undefined): boolean =>
+  DOOR_CALLS.some((name) => isApiCall(url, base, name));
+
 export interface Refusal {
   http_code?: number;
   api_code?: number;

@@ -1,7 +1,10 @@
 import { apiErrorMessage } from '../api/api-error';
+import { SessionEndedError } from './session';
 import { UserIdentity } from './user-identity';
 import { UserValidation, VALIDATION_EMAIL, VALIDATION_GOOGLE_AUTH } from './user-validation';
 import { pendingValidation, type ValidationOptions } from './validation/validation-options';
+
+const HOME = '/home';
 
 export type AdmissionReason = 'login' | 'refresh';
 
@@ -15,8 +18,26 @@ export abstract class UserAdmission extends UserIdentity {
     return { telefono: this.user?.telefono, email: this.user?.email, pins: this.user?.pins };
   }
 
+  /** What the application asks of a proven user before letting them in; false when that ended elsewhere. */
+  threshold: (reason: AdmissionReason) => Promise<boolean> = () => Promise.resolve(true);
+
+  private entering?: Promise<boolean>;
+  /** The page that was asked for before anybody was let in. */
+  private wanted?: string;
+
+  /** Lets a restored session in, with `url` as the page to go on with. */
+  resume(url: string): Promise<boolean> {
+    this.wanted = url;
+    return this.validate('refresh');
+  }
+
   /** True once the user may work; false when the session ended instead. */
   validate(reason: AdmissionReason): Promise<boolean> {
+    if (this.auth.isAdmitted) return Promise.resolve(true);
+    return (this.entering ??= this.prove(reason).finally(() => (this.entering = undefined)));
+  }
+
+  private prove(reason: AdmissionReason): Promise<boolean> {
     const pending = pendingValidation({
       validated: this.user?.validated,
       staffAdmin: this.isAdminOrSuper,
@@ -33,8 +54,7 @@ export abstract class UserAdmission extends UserIdentity {
     try {
       result = await this.auth.showValidation(options);
     } catch (error) {
-      await this.showFailure(error);
-      return false;
+      return this.turnAway(error);
     }
     if (!result.status) {
       await this.auth.logout();
@@ -46,7 +66,13 @@ export abstract class UserAdmission extends UserIdentity {
 
   /** Opens the console and, when asked to, offers to confirm the e-mail address. */
   async doValidation(reason: AdmissionReason, promptEmail: boolean): Promise<boolean> {
-    if (reason === 'login' || this.isAtTheDoor) await this.nav.navigateForward('/home', { replaceUrl: true });
+    try {
+      if (!(await this.threshold(reason)) || !this.isAuthenticated) return false;
+    } catch (error) {
+      return this.turnAway(error);
+    }
+    this.auth.letIn();
+    await this.goIn(reason);
     if (promptEmail && !this.isAdminOrSuper && !UserValidation.email(this.user?.validated)) {
       const now = await this.showAlert({
         header: 'user.validation',
@@ -60,10 +86,24 @@ export abstract class UserAdmission extends UserIdentity {
     return true;
   }
 
-  /** A restored session goes on with the page that was asked for, unless that was the way in. */
-  private get isAtTheDoor(): boolean {
-    const asked = this.router.currentNavigation()?.extractedUrl.toString() ?? this.router.url;
-    return ['', '/', '/login'].includes(asked.split('?')[0]);
+  /** A step whose code or answer doesn't come lets nobody pass. */
+  private async turnAway(error: unknown): Promise<boolean> {
+    if (!(error instanceof SessionEndedError)) {
+      console.error('UserAdmission =>', error);
+      await this.auth.logout({ why: 'auth.notAdmitted' });
+    }
+    return false;
+  }
+
+  private async goIn(reason: AdmissionReason): Promise<void> {
+    const { wanted } = this;
+    this.wanted = undefined;
+    const asked = this.router.currentNavigation()?.extractedUrl.toString();
+    // The page that was asked for is on its way, and opens now.
+    if (reason === 'refresh' && wanted && asked === wanted) return;
+    const isAtTheDoor = ['', '/', '/login'].includes((asked ?? this.router.url).split('?')[0]);
+    const page = reason === 'refresh' ? (wanted ?? (isAtTheDoor ? HOME : '')) : HOME;
+    if (page) await this.nav.navigateRoot(page, { replaceUrl: true, animationDirection: 'forward' });
   }
 
   private async confirmEmail(): Promise<void> {

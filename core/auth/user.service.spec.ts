@@ -113,7 +113,7 @@ describe('UserService', () => {
     expect(asked.mock.calls[0][0].required).toEqual([2]);
     expect(service.user).toMatchObject({ validated: 3, device: { trusted: true } });
 
-    await service.set(person({ idAbstractRole: 5, validated: 1 }));
+    await signIn({ idAbstractRole: 5, validated: 1 });
     asked.mockResolvedValue({ status: false, validated: 0 });
     expect(await service.validate('login')).toBe(false);
     expect(auth.isAuthenticated).toBe(false);

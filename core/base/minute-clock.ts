@@ -1,4 +1,13 @@
-import { computed, DestroyRef, DOCUMENT, inject, Injectable, NgZone, signal, type Signal } from '@angular/core';
+import {
+  computed,
+  DestroyRef,
+  DOCUMENT,
+  inject,
+  Injectable,
+  NgZone,
+  signal,
+  type Signal,
+} from '@angular/core';
 
 const MINUTE = 60_000;
 

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { AppConfig } from '@core/config/app-config';
 import dayjs from 'dayjs';
-import { Subject } from 'rxjs';
+import { skipWhile, Subject } from 'rxjs';
 import { ApiUserStore } from '../api/api-user-store';
 import { AuthService } from '../auth/auth.service';
 import { AbstractBaseClass } from '../base/abstract-base-class';
@@ -81,12 +81,13 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
 
   constructor() {
     super();
-    this.auth.authenticationChanged.subscribe(({ isAuthenticated }) => this.followSession(isAuthenticated));
+    this.auth.admission
+      .pipe(skipWhile((isAdmitted) => !isAdmitted))
+      .subscribe((isAdmitted) => this.followSession(isAdmitted));
     this.network.connectionChangedSubject.subscribe(({ connected }) => {
-      if (connected && this.auth.isAuthenticated && !this.hasActiveConnectionOrAttempt) void this.reconnect();
+      if (connected && this.auth.isAdmitted && !this.hasActiveConnectionOrAttempt) void this.reconnect();
     });
     this.injector.get(AppPlugin).stateChangedSubject.subscribe((state) => void this.onAppStateChanged(state));
-    if (this.auth.isAuthenticated) void this.connect();
   }
 
   abstract onAppStateChanged(state: AppState): Promise<void>;
@@ -199,11 +200,10 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
     });
   }
 
-  private followSession(isAuthenticated: boolean) {
-    if (!isAuthenticated) {
+  private followSession(isAdmitted: boolean) {
+    if (!isAdmitted) {
       this.gatherer.forget();
       void this.close();
-      // Whoever asked for the channel between signing in and the announcement of it has opened it already.
     } else if (!this.hasActiveConnectionOrAttempt) void this.reconnect();
   }
 

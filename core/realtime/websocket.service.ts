@@ -94,7 +94,7 @@ export class WebsocketService extends AbstractWebsocketService {
 
   async onAppStateChanged({ isActive }: AppState): Promise<void> {
     const [{ connected }, isAndroid] = await Promise.all([this.network.getStatus(), this.device.isAndroid]);
-    const { isAuthenticated } = this.auth;
+    const isAuthenticated = this.auth.isAdmitted;
     if (this.debug) {
       const { status, socket } = this;
       const ts = new Date().toISOString();

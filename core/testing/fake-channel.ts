@@ -2,7 +2,7 @@ import type { Provider } from '@angular/core';
 import { AppConfig } from '@core/config/app-config';
 import { AuthService } from '@core/auth/auth.service';
 import { type ChannelAddress, type ChannelSocket, OPEN_SOCKET } from '@core/realtime/channel-socket';
-import { Subject } from 'rxjs';
+import { BehaviorSubject, Subject } from 'rxjs';
 
 type Handler = (...args: never[]) => void;
 
@@ -87,13 +87,20 @@ export class FakeSession {
   readonly authenticationChanged = new Subject<{ isAuthenticated: boolean }>();
   readonly silentlyRefreshedToken = new Subject<void>();
   readonly validated = new Subject<void>();
+  readonly admission = new BehaviorSubject(false);
+
+  get isAdmitted(): boolean {
+    return this.admission.value;
+  }
 
   enter(): void {
     this.isAuthenticated = true;
+    this.admission.next(true);
     this.authenticationChanged.next({ isAuthenticated: true });
   }
   leave(): void {
     this.isAuthenticated = false;
+    this.admission.next(false);
     this.authenticationChanged.next({ isAuthenticated: false });
   }
 }

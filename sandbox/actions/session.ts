@@ -49,9 +49,14 @@ function openDevice(
 function openSession(call: Call<unknown>, user: Row, device: Credentials['device']): Values {
   const token = randomBytes(24).toString('base64url');
   const { idreg: idDevice } = openDevice(call, user, device, token);
-  call.store.table('sessions').add({ token, idUser: user.idreg, idDevice });
   call.store.table('users').change(user.idreg, { lastLogin: timestamp() });
-  return apiUser(call, user.idreg, idDevice, token);
+  const answer = apiUser(call, user.idreg, idDevice, token);
+  const { trusted, security } = answer['device'] as Values;
+  const proved = Number(
+    trusted && Number(user['validated']) && !(security as Values)['enableTwoFactorAuthentication'],
+  );
+  call.store.table('sessions').add({ token, idUser: user.idreg, idDevice, proved });
+  return answer;
 }
 
 export const login = openAction<Credentials>('POST login', (call) => {
@@ -73,8 +78,8 @@ export const refreshToken = openAction<{ token?: string }>('POST refreshToken', 
   if (!user || user['deleted']) throw apiError(401, 498, 'API_ERR_INVALID_TOKEN');
   // The former token stays good for the requests that are still under way with it.
   const token = randomBytes(24).toString('base64url');
-  const { idUser, idDevice } = session;
-  sessions.add({ token, idUser, idDevice });
+  const { idUser, idDevice, proved } = session;
+  sessions.add({ token, idUser, idDevice, proved });
   call.store.table('devices').change(idDevice, { apiToken: token });
   return apiUser(call, user.idreg, Number(idDevice), token);
 });

@@ -39,6 +39,7 @@ export const validate = action<Confirmation>('POST validate', ({ store, user, se
   const confirmed = typed.reduce((bits, [kind]) => bits | PIN_TYPES[kind], 0);
   store.table('users').change(user.idreg, { validated: Number(user['validated']) | confirmed });
   store.table('devices').change(session?.['idDevice'], { trusted: 1 });
+  store.table('sessions').change(session?.idreg, { proved: 1 });
   return confirmed;
 });
 

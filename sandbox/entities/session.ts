@@ -1,11 +1,14 @@
 import { entity } from '../engine/entity.ts';
 
-/** Signed-in devices. A test lets a session run out by putting `expired: 1` into its row. */
+/**
+ * Signed-in devices; `proved` ones have typed the PINs that the account asks for. A test lets a session run out by
+ * putting `expired: 1` into its row.
+ */
 export const sessions = entity({
   plural: 'sessions',
   singular: 'session',
   internal: true,
-  columns: { token: '', idUser: null, idDevice: null, expired: 0 },
+  columns: { token: '', idUser: null, idDevice: null, proved: 0, expired: 0 },
 });
 
 /** PINs that were sent and not used yet. */

@@ -12,6 +12,9 @@ import { answerEntity, tableName } from './api.ts';
 import { pathOf, readBody, readQuery, sendJson } from './messages.ts';
 import { versionedRecords } from './versions.ts';
 
+/** What somebody may ask for who has signed in and not typed the PIN yet. */
+const PROVING = ['sendPin', 'validate', 'googleAuth', 'users.acceptPolicy'];
+
 const later = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** Answers everything under `/api/`. */
@@ -93,6 +96,7 @@ function checkSession({ session, user, token, path, store }: Call): void {
   if (!token) throw apiError(401, 401, 'Es necesario iniciar la sesión.');
   if (!session || !user || user['deleted']) throw apiError(401, 498, 'La sesión no es válida.');
   if (session['expired']) throw apiError(401, 490, 'API_ERR_SESSION_EXPIRED');
+  if (!session['proved'] && !PROVING.includes(path)) throw apiError(401, 401, 'Es necesario validar este dispositivo.');
   // The name of an action is the permission to use it.
   if (isPermission(path) && !permissionsOf(store, user).includes(path)) {
     throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
