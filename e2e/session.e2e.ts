@@ -299,3 +299,69 @@ test('nobody gets past the PIN: not by an address, nor when its window does not 
   await page.goto('/home');
   await expect(page).toHaveURL(/login$/);
 });
+
+test('two windows of one browser sign out together, and keep to the session that is there', async ({
+  page,
+  context,
+  backend,
+}) => {
+  await signIn(page, 'operador');
+  const other = await context.newPage();
+  await other.goto('/usuarios');
+  await expect(other.locator('app-usuarios-list')).toBeVisible();
+  await signOut(page);
+  await expect(other.locator('app-login').getByRole('alert')).toContainText('en otra ventana');
+
+  // Somebody else signs in: both windows are theirs, also after a reload.
+  await signInHere(page, 'super');
+  await expect(other.locator('app-home')).toContainText('super@quendra.test');
+  await backend.answer({ method: 'GET', path: 'checkAppMantinance', status: 401, body: expired });
+  await backend.emit('checkAppMantinance', []);
+  await expect.poll(async () => (await backend.requests('refreshToken')).length).toBeGreaterThan(1);
+  await page.reload();
+  await expect(page.locator('app-home')).toContainText('super@quendra.test');
+});
+
+test('what somebody chose for a list is stored before they are forgotten', async ({ page, backend }) => {
+  await signIn(page);
+  await goTo(page, '/usuarios');
+  await page.locator('app-usuarios-list #menuButton').click();
+  await page.locator('list-settings').getByRole('radio', { name: 'Alta' }).click();
+  await page.keyboard.press('Escape');
+  await signOut(page);
+  const stored = await backend.requests('usuariosListSettings');
+  expect(
+    stored.map(({ body }) => (body as { value: { group: { current: string } } }).value.group.current),
+  ).toEqual(['mesCreacion']);
+  await signInHere(page, 'operador');
+  await signOut(page);
+  expect(await backend.requests('usuariosListSettings')).toHaveLength(1);
+});
+
+test.describe('in the desktop window', () => {
+  test.use({ userAgent: 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) Chrome/140.0 QuendraDesktop/1.6.7' });
+
+  test('every way out asks once, and "Cancelar" keeps everything', async ({ page }) => {
+    await page.addInitScript(`globalThis.desktopPlatform = {
+    name: "desktop",
+    plugins: { OrvalenDesktopShell: { exitApp: () => document.title = "closed" } },
+  }`);
+    await signIn(page);
+    await goTo(page, '/usuario/7');
+    const field = page.locator('app-usuario-detail input').first();
+    const question = page.getByRole('alertdialog');
+    const answer = (name: string) => question.getByRole('button', { name }).click();
+    await field.fill('Nombre nuevo');
+    for (const way of ['#quit', '#logout', '#menu-config']) {
+      await page.locator(way).click();
+      await expect(question).toContainText('¿Quiere guardar los cambios?');
+      await answer('Cancelar');
+      await expect(question).toHaveCount(0);
+      await expect(field).toHaveValue('Nombre nuevo');
+    }
+    await page.locator('#logout').click();
+    await answer('No');
+    await page.waitForURL('**/login');
+    await expect(question).toHaveCount(0);
+  });
+});

@@ -89,6 +89,7 @@ export class LoginPage extends AbstractComponent {
       void this.checkBiometric();
     });
     this.follow(this.network.connectionChangedSubject, ({ connected }) => connected && this.resume());
+    this.follow(this.auth.enteredElsewhere, () => void this.resume());
     this.follow(this.app.appUrlOpenSubject, ({ url }) => this.checkReferral(url));
     if (!invitation.followed) {
       void this.app.getLaunchUrl().then((launch) => this.checkReferral(launch?.url));

@@ -6,6 +6,7 @@ import { AppConfig } from '@core/config/app-config';
 import { environment } from '@core/config/build';
 import { HelpItemComponent } from '@core/help/help-item.component';
 import { closeMainMenu } from '@core/pages/menu/side-menu';
+import { UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { AppPlugin } from '@core/plugins/app.plugin';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { NotificationsService } from '@core/realtime/notifications.service';
@@ -74,6 +75,7 @@ const HOME = '/home';
 export class MainMenuComponent extends AbstractBaseClass {
   private readonly auth = inject(AuthService);
   private readonly app = inject(AppPlugin);
+  private readonly unsaved = inject(UnsavedChangesGuard);
   readonly device = inject(DevicePlugin);
   readonly notifications = inject(NotificationsService);
   readonly user = inject(UserService);
@@ -103,11 +105,10 @@ export class MainMenuComponent extends AbstractBaseClass {
     ...[commands, extras]: Parameters<AbstractBaseClass['navigate']>
   ): Promise<boolean> {
     await this.close();
-    if (this.router.url !== HOME) {
-      // Whoever stays with unsaved changes is not asked a second time.
-      if ((await this.nav.navigateRoot(HOME, { animated: false })) === false) return false;
-    }
-    return super.navigate(commands, extras);
+    return this.unsaved.leave(async () => {
+      if (this.router.url !== HOME) await this.nav.navigateRoot(HOME, { animated: false });
+      return super.navigate(commands, extras);
+    });
   }
 
   async open(entry: Entry): Promise<void> {
@@ -121,11 +122,11 @@ export class MainMenuComponent extends AbstractBaseClass {
 
   async logout(): Promise<void> {
     await this.close();
-    await this.auth.logout();
+    await this.unsaved.leave(() => this.auth.logout());
   }
 
   async appQuit(): Promise<void> {
-    await this.app.exitApp();
+    await this.unsaved.leave(() => this.app.exitApp());
   }
 
   async close(): Promise<void> {

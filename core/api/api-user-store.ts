@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { deepAssign } from '@core/util/deep';
+import { inTurn } from '@core/util/in-turn';
 import { Subject } from 'rxjs';
 import { CredentialStorePlugin } from '../plugins/credential-store.plugin';
 import { StoragePlugin } from '../plugins/storage.plugin';
@@ -17,7 +18,8 @@ export class ApiUserStore {
 
   user: ApiUser | null | undefined;
   readonly userUpdated = new Subject<ApiUser>();
-  readonly userRemoved = new Subject<void>();
+  /** Says who is gone. */
+  readonly userRemoved = new Subject<number | void>();
 
   /** Counts who came and went, so that a slow reading never brings back a user who has left. */
   private changes = 0;
@@ -46,13 +48,16 @@ export class ApiUserStore {
 
   async set(user: ApiUser): Promise<ApiUser> {
     this.changes++;
+    const isNewcomer = this.user?.idreg !== user.idreg;
     this.user = user;
     const allowed = !!user.device?.security?.allowBiometricValidation;
     await Promise.all([
       this.storage.set(BIOMETRIC, { allowed }),
-      this.vault.set(USER, user).catch((error: unknown) => {
-        console.warn('ApiUserStore.set() => the session lasts as long as this window', error);
-      }),
+      this.changeStored(isNewcomer || user.idreg, () => this.vault.set(USER, user)).catch(
+        (error: unknown) => {
+          console.warn('ApiUserStore.set() => the session lasts as long as this window', error);
+        },
+      ),
     ]);
     this.userUpdated.next(user);
     return user;
@@ -61,9 +66,26 @@ export class ApiUserStore {
   /** Forgets the user; the remembered credentials and the biometric switch stay. */
   async remove(): Promise<void> {
     this.changes++;
+    const idreg = this.user?.idreg;
     this.user = undefined;
-    this.userRemoved.next();
-    await this.vault.remove(USER);
+    this.userRemoved.next(idreg);
+    await this.changeStored(idreg ?? true, () => this.vault.remove(USER));
+  }
+
+  /** Another window of the same user may hold a newer record, with a newer token. */
+  async reread(): Promise<void> {
+    const stored = await this.vault.get<ApiUser>(USER).catch(() => undefined);
+    if (stored && stored.idreg === this.user?.idreg) this.user = stored;
+  }
+
+  /**
+   * The windows of a browser share one stored record. It is whose who signed in last; anybody else's window leaves it
+   * alone.
+   */
+  private changeStored(owner: number | true, change: () => Promise<void>): Promise<void> {
+    return inTurn(USER, async () => {
+      if (owner === true || (await this.vault.get<ApiUser>(USER))?.idreg === owner) await change();
+    });
   }
 
   async storeDevice(device: Partial<ApiDevice>): Promise<ApiUser> {

@@ -155,6 +155,19 @@ describe('What the device keeps', () => {
       expect(await later.get()).toBeUndefined();
     });
 
+    it('is stored by their own windows only: no other one overwrites or erases the newest sign-in', async () => {
+      const first = start().store;
+      await first.set(ana);
+      const second = start(true).store;
+      await second.set(luis);
+      await first.set({ ...ana, apiToken: 'renewed' });
+      expect(await start(true).store.get()).toEqual(luis);
+      await first.remove();
+      expect(await start(true).store.get()).toEqual(luis);
+      await second.remove();
+      expect(await start(true).store.get()).toBeUndefined();
+    });
+
     it('keeps secrets in protected storage only, also those that an earlier version left readable', async () => {
       const { store } = start();
       const credentials = { email: 'a@b.c', password: 'Clave123' };

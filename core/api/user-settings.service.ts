@@ -42,8 +42,10 @@ export class UserSettingsService extends VersionedCache<
 
   constructor() {
     super();
-    this.user.userRemoved.subscribe(() =>
-      this.keepOnly(undefined).catch((error) => this.warn('keepOnly', error)),
+    this.user.userRemoved.subscribe((idUser) =>
+      this.change(() => this.drop((entry) => entry.idUser === idUser)).catch((error) =>
+        this.warn('drop', error),
+      ),
     );
   }
 
@@ -84,7 +86,7 @@ export class UserSettingsService extends VersionedCache<
     if (!list?.length) return;
     await this.change(async () => {
       // The answer of a sign-in comes before its user is known: the records say whose they are.
-      const versions = await this.dropOthers(list[0].idUser);
+      const versions = await this.drop((entry) => entry.idUser !== list[0].idUser);
       for (const { idBlob, idUser, key, version, value } of list) {
         await this.storage.set(this.prefix(key), value);
         const entry = versions.find((held) => this.matches(held, idBlob));
@@ -99,7 +101,7 @@ export class UserSettingsService extends VersionedCache<
   keepOnly(idUser: number | undefined): Promise<boolean> {
     return this.change(async () => {
       const before = (await super.versions())?.length ?? 0;
-      return (await this.dropOthers(idUser)).length < before;
+      return (await this.drop((entry) => entry.idUser !== idUser)).length < before;
     });
   }
 
@@ -134,15 +136,16 @@ export class UserSettingsService extends VersionedCache<
     return record;
   }
 
-  private async dropOthers(idUser: number | undefined): Promise<UserSettingsVersion[]> {
+  /** Forgets some settings, and answers which are left. */
+  private async drop(isGone: (entry: UserSettingsVersion) => boolean): Promise<UserSettingsVersion[]> {
     const versions = ((await super.versions()) ?? []).filter((entry) => entry.version);
-    const others = versions.filter((entry) => entry.idUser !== idUser);
-    if (!others.length) return versions;
-    await Promise.all(others.map(({ key }) => key && this.storage.remove(this.prefix(key))));
-    const own = versions.filter((entry) => entry.idUser === idUser);
-    await this.storage.set(this.prefix('versions'), own);
-    for (const { key } of others) void this.subjects.get(key ?? '')?.then((live) => live.next(undefined));
-    return own;
+    const gone = versions.filter(isGone);
+    if (!gone.length) return versions;
+    await Promise.all(gone.map(({ key }) => key && this.storage.remove(this.prefix(key))));
+    const left = versions.filter((entry) => !isGone(entry));
+    await this.storage.set(this.prefix('versions'), left);
+    for (const { key } of gone) void this.subjects.get(key ?? '')?.then((live) => live.next(undefined));
+    return left;
   }
 
   private warn(operation: string, error: unknown): void {

@@ -11,7 +11,9 @@ import { SessionScope } from '../base/session-scope';
 import { EntityName, type EntityNameSource } from '../entity/entity-name';
 import { DevicePlugin, type DeviceInfoRecord } from '../plugins/device.plugin';
 import { NetworkPlugin } from '../plugins/network.plugin';
+import { OtherWindows, type WindowNews } from './other-windows';
 import { Session, type SessionAction } from './session';
+import { inTurn } from '@core/util/in-turn';
 import { SESSION_LISTENERS } from './session-listeners';
 import { applyRedirect, type ForceRedirectEnvironment } from './session-rules';
 import type { SignedInUser } from './signed-in-user';
@@ -71,6 +73,7 @@ export class AuthService extends AbstractBaseClass {
   private readonly store = inject(ApiUserStore);
   private readonly listen = inject(SESSION_LISTENERS);
   private readonly scope = inject(SessionScope);
+  private readonly windows = inject(OtherWindows);
 
   readonly authenticationChanged = new Subject<AuthenticationChangedEvent>();
   /**
@@ -82,6 +85,9 @@ export class AuthService extends AbstractBaseClass {
   readonly validated = new Subject<'login' | 'refresh'>();
   /** The same user goes on with a new token. */
   readonly silentlyRefreshedToken = new Subject<void>();
+
+  /** Somebody has signed in in another window of this browser. */
+  readonly enteredElsewhere = new Subject<void>();
 
   /** Why the last session ended, as a translation key, when its user didn't end it. The login screen says it. */
   farewell = '';
@@ -98,8 +104,7 @@ export class AuthService extends AbstractBaseClass {
     forget: () => this.store.remove(),
     isPresent: ({ idreg }) => idreg === this.store.idreg,
     tokenOf: (user) => this.store.resolveToken(user),
-    renew: (token) =>
-      this.admit(this.api.post('refreshToken', { token }, { blobs: 'check', userSettings: 'check' })),
+    renew: (token) => inTurn('quendra.renewal', () => this.renew(token)),
     redirect: (answer) => this.checkForceRedirect(answer),
     ended: () => {
       this.admission.next(false);
@@ -107,8 +112,16 @@ export class AuthService extends AbstractBaseClass {
     },
     changed: (action, user) =>
       this.authenticationChanged.next({ isAuthenticated: this.isAuthenticated, user, action }),
-    renewed: () => this.silentlyRefreshedToken.next(),
+    renewed: () => {
+      this.windows.tell('renewed', this.store.idreg);
+      this.silentlyRefreshedToken.next();
+    },
   });
+
+  constructor() {
+    super();
+    this.windows.news.subscribe((news) => void this.hear(news));
+  }
 
   get isAuthenticated(): boolean {
     return this.session.isAuthenticated;
@@ -122,6 +135,7 @@ export class AuthService extends AbstractBaseClass {
   letIn(): void {
     this.farewell = '';
     this.admission.next(true);
+    this.windows.tell('entered', this.store.idreg);
   }
 
   async login(credentials: LoginCredentials, options: LoginOptions = {}): Promise<ApiUser> {
@@ -152,7 +166,8 @@ export class AuthService extends AbstractBaseClass {
   async logout({ navigate = true, why = '' } = {}): Promise<void> {
     if (!this.isAuthenticated && this.router.url.split('?')[0] === '/login') return;
     if (!this.leaving) this.farewell = why;
-    this.leaving ??= this.leave(navigate).finally(() => (this.leaving = undefined));
+    const lastThings = why ? undefined : this.scope.finish();
+    this.leaving ??= this.leave(navigate, lastThings).finally(() => (this.leaving = undefined));
     await this.leaving;
   }
 
@@ -252,9 +267,11 @@ export class AuthService extends AbstractBaseClass {
     return moved;
   }
 
-  private async leave(navigate: boolean): Promise<void> {
+  private async leave(navigate: boolean, lastThings?: Promise<void>): Promise<void> {
+    if (lastThings) await lastThings;
     // Signed in, the user is in memory, and the session ends before anything else can happen.
     const user = this.store.instant ?? (await this.store.get());
+    this.windows.tell('left', this.store.idreg);
     const forgotten = this.doLogout();
     if (navigate) void this.nav.navigateRoot('/login', { animationDirection: 'back' });
     await forgotten;
@@ -269,6 +286,36 @@ export class AuthService extends AbstractBaseClass {
     }
     // A refusal means that the token is worth nothing any more.
     this.api.get('logout', { headers: { Authorization: token } }).subscribe({ error: () => undefined });
+  }
+
+  /** A new token for the former one, unless another window of the same user has got one meanwhile. */
+  private async renew(token: string): Promise<ApiUser> {
+    await this.store.reread();
+    const { instant } = this.store;
+    if (instant && this.store.resolveToken(instant) !== token) return instant;
+    return this.admit(this.api.post('refreshToken', { token }, { blobs: 'check', userSettings: 'check' }));
+  }
+
+  /** One browser has one session: what becomes of it elsewhere holds here too. */
+  private async hear({ event, idreg }: WindowNews): Promise<void> {
+    if (!this.isAuthenticated) {
+      if (event === 'entered') this.enteredElsewhere.next();
+    } else if (idreg === this.store.idreg) {
+      if (event === 'left') return this.follow('/login', 'auth.leftElsewhere');
+      this.session.succeed(this.store.resolveToken(this.store.instant));
+      await this.store.reread();
+    } else if (event === 'entered') {
+      const token = this.store.resolveToken(this.store.instant);
+      await this.follow('/home', '');
+      await this.revoke(token);
+    }
+  }
+
+  /** The stored session is another one now, or none: this window goes where it leads. */
+  private async follow(page: string, why: string): Promise<void> {
+    this.farewell = why;
+    await this.doLogout();
+    await this.nav.navigateRoot(page, { animationDirection: 'back' });
   }
 
   /** The answer that signs a user in, once everybody is there who must hear of it. */

@@ -77,6 +77,11 @@ export class Session<User> {
     return expired === current ? this.world.tokenOf(await this.refresh()) : current;
   }
 
+  /** Another window of the same user has renewed the token; requests sent with the former one are still their own. */
+  succeed(former: string): void {
+    this.spent.add(former);
+  }
+
   /** Takes the user of an answer as the one who is signed in. */
   async enter(user: User, action: 'login' | 'refresh'): Promise<User> {
     // Somebody else takes over, through an invitation to register for one: the former user leaves first.

@@ -6,6 +6,9 @@ type Overlay = HTMLElement & {
   dismiss(data?: unknown, role?: string): Promise<boolean>;
 };
 
+/** Milliseconds. */
+const PATIENCE = 2_000;
+
 const OVERLAYS = 'ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover, ion-toast';
 
 /** The role with which a window closes whose session is over. */
@@ -20,8 +23,19 @@ export const SESSION_ENDED = 'session-ended';
 export class SessionScope {
   /** The session is over. Who signs in next finds nothing of it. */
   readonly ended = new Subject<void>();
+  /** The user is about to sign out. Who still has something of theirs to store adds it here: it is waited for. */
+  readonly ending = new Subject<Promise<unknown>[]>();
   private number = 0;
   private isEnding = false;
+
+  /** Stores the last things while there is still a user to store them for; a slow server holds nobody back. */
+  finish(): Promise<void> | undefined {
+    const last: Promise<unknown>[] = [];
+    this.ending.next(last);
+    if (!last.length) return undefined;
+    const late = new Promise<void>((resolve) => setTimeout(resolve, PATIENCE));
+    return Promise.race([Promise.allSettled(last).then(() => undefined), late]);
+  }
 
   /** Closes everything at once. What the ended session's code still wants to say while it unwinds appears no more. */
   end(): void {

@@ -3,7 +3,7 @@ import type { CanDeactivateFn } from '@angular/router';
 import { AuthService } from '@core/auth/auth.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
-import { fromEvent, type Subscription } from 'rxjs';
+import { fromEvent, Subscription } from 'rxjs';
 
 /** What the guard asks of a page that can hold unsaved changes. */
 export interface EditingPage {
@@ -19,35 +19,85 @@ const HORIZONTAL = 'alert-horitzontal-buttons';
 const QUESTION = 'unsaved-changes';
 /** Milliseconds that whoever leaves waits for a save before being asked. */
 const PATIENCE = 10_000;
+/** A window that has been asked is gone after this time. */
+const A_MOMENT = 1_000;
 
-/** Nobody leaves a record with unsaved changes without being asked, or before a wanted save has succeeded. */
+declare global {
+  /** The desktop window asks before it closes, reloads or takes an update. */
+  var mayLeave: (() => Promise<boolean>) | undefined;
+}
+
+/**
+ * One question on every way out while something unsaved is open: another page, signing out, quitting, an update, the
+ * window's own cross. "Cancelar" keeps everything as it is.
+ */
 @Injectable({ providedIn: 'root' })
 export class UnsavedChangesGuard extends AbstractBaseClass {
   private readonly auth = inject(AuthService);
+  /** Every page that could hold changes, also those under the one in front. */
+  private readonly editing = new Set<EditingPage>();
   /** A second attempt to leave waits for the answer to the first. */
   private readonly asking = new Map<EditingPage, Promise<boolean>>();
+  /** The question has been answered, and its way out is being taken. */
+  private isFree = false;
+
+  constructor() {
+    super();
+    // Only the browser itself can ask whoever closes a tab; the desktop window asks here.
+    fromEvent(window, 'beforeunload').subscribe((event) => {
+      if (!this.isFree && [...this.editing].some((page) => page.hasUnsavedChanges())) event.preventDefault();
+    });
+    globalThis.mayLeave = async () => {
+      if (!(await this.ask([...this.editing]))) return false;
+      this.isFree = true;
+      setTimeout(() => (this.isFree = false), A_MOMENT);
+      return true;
+    };
+  }
+
+  /** From now on every way out asks about this page, for as long as it lives. */
+  watch(page: EditingPage): Subscription {
+    this.editing.add(page);
+    return new Subscription(() => this.editing.delete(page));
+  }
 
   async canDeactivate(page: EditingPage): Promise<boolean> {
-    if (!this.auth.isAuthenticated) return true;
-    const asked = this.asking.get(page) ?? this.ask(page);
-    this.asking.set(page, asked);
-    return asked.finally(() => this.asking.delete(page));
+    return this.isFree || this.ask([page]);
   }
 
-  private async ask(page: EditingPage): Promise<boolean> {
-    if (!this.mayLose(page)) return true;
+  /** Takes a way that leaves all open pages, once nothing on them is left to lose; false when the user stays. */
+  async leave(go: () => Promise<unknown>): Promise<boolean> {
+    if (!(await this.ask([...this.editing]))) return false;
+    this.isFree = true;
+    try {
+      return (await go()) !== false;
+    } finally {
+      this.isFree = false;
+    }
+  }
+
+  private ask(pages: readonly EditingPage[]): Promise<boolean> {
+    const asked = pages.map((page) => this.asking.get(page)).find(Boolean) ?? this.question(pages);
+    for (const page of pages) this.asking.set(page, asked);
+    return asked.finally(() => pages.forEach((page) => this.asking.delete(page)));
+  }
+
+  private async question(pages: readonly EditingPage[]): Promise<boolean> {
+    const unsaved = () => (this.auth.isAuthenticated ? pages.filter((page) => page.hasUnsavedChanges()) : []);
     // Whoever saves and leaves has said what they want.
-    const saved = page.saveInProgress?.catch(() => undefined);
-    if (saved) await Promise.race([saved, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
-    if (!this.mayLose(page)) return true;
-    return page.canSaveChanges() ? this.askToSave(page) : this.askToDiscard();
+    const saves = unsaved().flatMap(({ saveInProgress }) => saveInProgress ?? []);
+    if (saves.length) {
+      await Promise.race([
+        Promise.allSettled(saves),
+        new Promise((resolve) => setTimeout(resolve, PATIENCE)),
+      ]);
+    }
+    const left = unsaved();
+    if (!left.length) return true;
+    return left.every((page) => page.canSaveChanges()) ? this.askToSave(left) : this.askToDiscard();
   }
 
-  private mayLose(page: EditingPage): boolean {
-    return this.auth.isAuthenticated && page.hasUnsavedChanges();
-  }
-
-  private async askToSave(page: EditingPage): Promise<boolean> {
+  private async askToSave(pages: readonly EditingPage[]): Promise<boolean> {
     let choice: 'save' | 'leave' | 'stay' = 'stay';
     const choose = (button: typeof choice) => () => void (choice = button);
     await this.showAlert({
@@ -60,7 +110,9 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
         { text: 'buttons.cancel', role: 'cancel' },
       ],
     });
-    return (choice as string) === 'save' ? this.save(page) : (choice as string) === 'leave';
+    if ((choice as string) !== 'save') return (choice as string) === 'leave';
+    for (const page of pages) if (!(await this.save(page))) return false;
+    return true;
   }
 
   private async save(page: EditingPage): Promise<boolean> {
@@ -86,10 +138,3 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
 /** The leave guard of the editing routes. */
 export const canDeactivateUnsavedChanges: CanDeactivateFn<EditingPage> = (page) =>
   inject(UnsavedChangesGuard).canDeactivate(page);
-
-/** Whoever closes or reloads the window over unsaved changes gets the browser's own question. */
-export function askBeforeUnload(page: Pick<EditingPage, 'hasUnsavedChanges'>): Subscription {
-  return fromEvent(window, 'beforeunload').subscribe((event) => {
-    if (page.hasUnsavedChanges()) event.preventDefault();
-  });
-}

@@ -1,7 +1,7 @@
 import { booleanAttribute, Component, inject, Input } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { PageHeader } from '@core/pages/header/page-header.component';
-import { askBeforeUnload } from '@core/pages/unsaved-changes.guard';
+import { UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { ChevronForwardDownComponent } from '@core/widgets/chevron-forward-down.component';
 import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
 import { IonButton, IonContent, IonFooter, IonIcon, IonToolbar } from '@ionic/angular';
@@ -49,7 +49,7 @@ export class PermissionsPage extends AbstractComponent {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.subscriptions.push(askBeforeUnload(this));
+    this.subscriptions.push(this.injector.get(UnsavedChangesGuard).watch(this));
     const { idRole, idUser, userName } = this.route.snapshot.queryParams;
     this.idRole = Number(idRole) || undefined;
     this.idUser = Number(idUser) || undefined;

@@ -10,7 +10,7 @@ import type { EntityRow } from '@core/entity/entity-schema';
 import { pickRowNotify as pickRowAnswers } from '@core/entity/row-picker';
 import { deepClone } from '@core/util/deep';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
-import { askBeforeUnload, UnsavedChangesGuard } from '../unsaved-changes.guard';
+import { UnsavedChangesGuard } from '../unsaved-changes.guard';
 import { answered, DetailRow } from './detail-row';
 
 export interface SaveRowOptions extends Omit<ServiceSaveOptions, 'host'> {
@@ -49,7 +49,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
       // Closing a sheet or a picker ends an action like any other; what failed has been told.
       this.executeMenuAction(action).catch((end: unknown) => console.warn(`${action.name}:`, end));
     });
-    this.subscriptions.push(askBeforeUnload(this));
+    this.subscriptions.push(this.injector.get(UnsavedChangesGuard).watch(this));
     if (this.modal) {
       this.modal.canDismiss = () => this.injector.get(UnsavedChangesGuard).canDeactivate(this);
     }

@@ -168,7 +168,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     this.answerPending();
     if (this.query) leaveQuery(this.query, this, !this.list.clearQueryOnDestroy);
     this.restoreOrder();
-    this.saveListSettings();
+    void this.saveListSettings();
     this.setHost(undefined);
     super.ngOnDestroy();
   }
@@ -355,7 +355,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   protected abstract settingsArrived(): Promise<unknown>;
   abstract refreshRowsWithCache(rows: Row[]): void;
   abstract initializeListSettings(): void;
-  abstract saveListSettings(): void;
+  abstract saveListSettings(): Promise<void>;
   abstract combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined;
 
   private openQuery(): EntityQuery<Row> {

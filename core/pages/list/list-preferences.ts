@@ -1,5 +1,6 @@
 import { Directive } from '@angular/core';
 import { UserSettingsService } from '@core/api/user-settings.service';
+import { SessionScope } from '@core/base/session-scope';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { breakpointQuery } from '@core/util/breakpoint';
 import { deepAssign } from '@core/util/deep';
@@ -54,7 +55,12 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
     return this.settings?.view?.current === 'list-table';
   }
 
+  private isSessionOver = () => false;
+
   initializeListSettings(): void {
+    const scope = this.injector.get(SessionScope);
+    this.isSessionOver = scope.watch();
+    this.follow(scope.ending, (last) => last.push(this.saveListSettings()));
     this.follow(this.service.listSettingsAction, (action) => this.listSettingsAction(action));
     this.follow(fromEvent(breakpointQuery('md', 'down'), 'change'), () => this.updateViewSettings());
     void this.injector
@@ -93,12 +99,13 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
   }
 
   /** Neither the search in force is kept, since the list opens on its plain one, nor what a narrow window made of it. */
-  saveListSettings(): void {
-    if (!this.settings) return;
+  async saveListSettings(): Promise<void> {
+    // They were saved while there was a user, and are none of the next one's.
+    if (!this.settings || this.isSessionOver()) return;
     this.searchMode = SEARCH_CACHE;
     if (this.chosenView) Object.assign(this.settings.view ?? {}, { current: this.chosenView, visible: true });
     this.updateListSchema();
-    void this.injector.get(UserSettingsService).set(this.settingsStorageKey, this.settings);
+    await this.injector.get(UserSettingsService).set(this.settingsStorageKey, this.settings);
   }
 
   restartSettings(): void {
