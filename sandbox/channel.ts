@@ -11,11 +11,13 @@ import type {
   SocketAckAnswer,
 } from '../core/realtime/channel-contract.ts';
 import { ApiFailure, type ChannelCall } from './engine/action.ts';
+import type { Row } from './engine/entity.ts';
 import { type Change, type Store, type Table, timestamp } from './engine/store.ts';
 import { Journal } from './journal.ts';
 import { parseRelations } from './query/relations.ts';
 import { compileShape } from './query/shape.ts';
 import type { Sandbox } from './sandbox.ts';
+import { roomsOf, tellOfDriver } from './tracking.ts';
 
 interface SocketData {
   idUser: number;
@@ -68,7 +70,16 @@ export class Channel {
 
   private welcome(socket: ChannelSocket): void {
     const { apiToken } = socket.handshake.auth as ChannelHandshake;
-    void socket.join(userRoom(socket.data.idUser));
+    const { store } = this;
+    const user = store.table('users').get(socket.data.idUser) as Row;
+    void socket.join([userRoom(user.idreg), ...roomsOf(store, user)]);
+    const [driver] = store.table('proveedores').by('idUser', user.idreg);
+    if (driver?.['esConductor']) {
+      tellOfDriver(this.sandbox, driver.idreg, 'conductorConnected', user.idreg);
+      socket.on('disconnect', () => {
+        tellOfDriver(this.sandbox, driver.idreg, 'conductorDisconnected', user.idreg);
+      });
+    }
     socket.onAny((event: string, ...args: unknown[]) => this.hear(socket, event, args));
     socket.emit(this.seen.has(apiToken) ? 'reconnectedSecurly' : 'userLogged', timestamp());
     this.seen.add(apiToken);
@@ -94,9 +105,9 @@ export class Channel {
     }
   }
 
-  /** Sends an event to the sockets in a room. */
+  /** Sends an event to the sockets in a room, once to those in several. */
   emitTo<Event extends ServerEventName>(
-    room: string,
+    room: string | string[],
     event: Event,
     ...args: Parameters<ServerToClientEvents[Event]>
   ): void {
@@ -113,13 +124,19 @@ export class Channel {
     );
   }
 
+  /** Somebody has a console open with this account. */
+  isThere(idUser: number): boolean {
+    return Boolean(this.io?.sockets.adapter.rooms.get(userRoom(idUser))?.size);
+  }
+
   notify(idUser: number, notifiedUsers: NotifiedUser[]): void {
     this.io?.to(userRoom(idUser)).emit('notifiedUsers', notifiedUsers);
   }
 
   /** Changes made in one go leave together, one row action for each table. */
   rowChanged(change: Change): void {
-    if (!this.io) return;
+    const { internal, tell } = change.table.declaration;
+    if (!this.io || (internal && !tell)) return;
     if (!this.pending.length) queueMicrotask(() => this.tellChanges());
     this.pending.push(change);
   }
@@ -134,13 +151,17 @@ export class Channel {
     }
     this.pending = [];
     for (const [table, changes] of byTable) {
-      const { internal, tell } = table.declaration;
+      const { internal, tell, also } = table.declaration;
       if (tell)
         tell(
           [...changes.values()].flatMap(({ after }) => after ?? []),
           this.sandbox,
+          [...changes.values()].flatMap(({ before }) => before ?? []),
         );
       else if (!internal) this.tellRows(table, [...changes.values()]);
+      if (!also) continue;
+      for (const { before, after } of changes.values())
+        if (before && after) also(after, before, this.sandbox);
     }
   }
 
@@ -160,12 +181,39 @@ export class Channel {
         byRoom.set(entity, told);
       }
     }
-    for (const rowAction of byRoom.values()) this.tell(rowAction);
+    for (const rowAction of byRoom.values()) this.tell(rowAction, table);
   }
 
-  tell(rowAction: RowAction): void {
+  /**
+   * Tells changed rows to whoever listens to them, each person those that they may see; `formerly` names the
+   * people who have just lost sight of a row.
+   */
+  tell(
+    rowAction: RowAction,
+    table = this.store.find(rowAction.entity),
+    formerly?: ReadonlyMap<number, ReadonlySet<number>>,
+  ): void {
     this.journal.note(rowAction);
-    this.io?.to(roomOf(rowAction.entity)).emit('rowAction', rowAction);
+    const room = roomOf(rowAction.entity);
+    const visible = table?.declaration.visible;
+    if (!visible) {
+      this.io?.to(room).emit('rowAction', rowAction);
+      return;
+    }
+    for (const id of this.io?.sockets.adapter.rooms.get(room) ?? []) {
+      const socket = this.io?.sockets.sockets.get(id);
+      const user = socket && this.store.table('users').get(socket.data.idUser);
+      if (!socket || !user) continue;
+      const isSeen = visible(user, this.store);
+      const rows = [rowAction.data].flat();
+      const data = isSeen
+        ? rows.filter((row) => {
+            const id = Math.abs(row.idreg);
+            return isSeen(table.get(id) ?? { ...row, idreg: id }) || formerly?.get(id)?.has(user.idreg);
+          })
+        : rows;
+      if (data.length) socket.emit('rowAction', { ...rowAction, data });
+    }
   }
 
   /** Down, the channel drops everybody and refuses new connections. */

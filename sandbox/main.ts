@@ -7,6 +7,9 @@ const { values } = parseArgs({
   options: {
     port: { type: 'string', default: '4300' },
     rows: { type: 'string', default: '300' },
+    drivers: { type: 'string' },
+    trips: { type: 'string' },
+    pace: { type: 'string', default: '1' },
     host: { type: 'string', default: '127.0.0.1' },
     app: { type: 'string' },
   },
@@ -17,6 +20,9 @@ const appDir = values.app ?? (existsSync(built) ? built : undefined);
 const { url } = await startSandbox({
   port: Number(values.port),
   rows: Number(values.rows),
+  ...(values.drivers && { drivers: Number(values.drivers) }),
+  ...(values.trips && { trips: Number(values.trips) }),
+  pace: Number(values.pace),
   host: values.host,
   appDir,
 });

@@ -4,12 +4,28 @@ import { Channel } from './channel.ts';
 import { Action, ChannelAction } from './engine/action.ts';
 import { Entity } from './engine/entity.ts';
 import { findExports } from './engine/find.ts';
+import { Random } from './engine/random.ts';
 import { Store } from './engine/store.ts';
 import { Steering } from './http/steering.ts';
+import { Clock } from './life/clock.ts';
+import { Mover } from './life/life.ts';
 
 const isEntity = (value: unknown): value is Entity => value instanceof Entity;
 const isAction = (value: unknown): value is Action | ChannelAction =>
   value instanceof Action || value instanceof ChannelAction;
+
+const isMover = (value: unknown): value is Mover => value instanceof Mover;
+const load = <T>(folder: string, isOne: (value: unknown) => value is T) =>
+  findExports(join(import.meta.dirname, folder), isOne);
+
+export interface SampleOptions {
+  /** Size of the large tables. */
+  rows?: number;
+  /** How many of the people drive; 4 in 10 unless told otherwise. */
+  drivers?: number;
+  /** How many trips people ask for in an hour of life. */
+  trips?: number;
+}
 
 /** One running stand-in: its rows, its actions, its channel and what a test has told it to do. */
 export class Sandbox {
@@ -17,24 +33,39 @@ export class Sandbox {
   readonly channelActions: readonly ChannelAction[];
   readonly steering: Steering;
   readonly channel: Channel;
+  readonly clock = new Clock();
 
   private constructor(
     readonly store: Store,
     actions: readonly (Action | ChannelAction)[],
+    private readonly movers: readonly Mover[],
+    readonly trips: number,
   ) {
     this.actions = actions.filter((one) => one instanceof Action);
     this.channelActions = actions.filter((one) => one instanceof ChannelAction);
     this.channel = new Channel(this);
     this.steering = new Steering(this);
     store.onChange = (change) => this.channel.rowChanged(change);
+    this.live();
   }
 
-  static async create(rows: number): Promise<Sandbox> {
-    const [entities, actions] = await Promise.all([
-      findExports(join(import.meta.dirname, 'entities'), isEntity),
-      findExports(join(import.meta.dirname, 'actions'), isAction),
+  static async create({ rows = 300, drivers, trips = 20 }: SampleOptions = {}): Promise<Sandbox> {
+    const [entities, actions, movers] = await Promise.all([
+      load('entities', isEntity),
+      load('actions', isAction),
+      load('life', isMover),
     ]);
-    return new Sandbox(new Store(entities, rows), actions);
+    return new Sandbox(new Store(entities, rows, drivers), actions, movers, trips);
+  }
+
+  /** Life begins when time does, with the rows as they are then. */
+  private live(): void {
+    const { clock, store } = this;
+    clock.restart();
+    clock.after(0, () => {
+      const life = { sandbox: this, store, clock, random: new Random('life'), taxis: new Map() };
+      for (const { begin } of this.movers) begin(life);
+    });
   }
 
   attach(server: Server): void {
@@ -46,5 +77,6 @@ export class Sandbox {
     this.store.reset();
     this.steering.reset();
     this.channel.reset();
+    this.live();
   }
 }

@@ -4,15 +4,15 @@ import { answerFile } from './http/files.ts';
 import { answerMaps } from './http/maps.ts';
 import { sendJson } from './http/messages.ts';
 import { answerApi } from './http/router.ts';
-import { Sandbox } from './sandbox.ts';
+import { Sandbox, type SampleOptions } from './sandbox.ts';
 
-export interface SandboxOptions {
+export interface SandboxOptions extends SampleOptions {
   /** Where to begin looking for a free port; 0 takes any. */
   port?: number;
   /** Folder of the built client, served beside the API. */
   appDir?: string;
-  /** Size of the large tables. */
-  rows?: number;
+  /** Seconds lived in each second. Time stands still unless this is given. */
+  pace?: number;
   host?: string;
 }
 
@@ -26,8 +26,8 @@ export interface RunningSandbox {
 
 /** Starts the back-end's stand-in: REST under `/api`, the channel, steering for tests, and the client. */
 export async function startSandbox(options: SandboxOptions = {}): Promise<RunningSandbox> {
-  const { port = 4300, appDir, rows = 300, host = '127.0.0.1' } = options;
-  const sandbox = await Sandbox.create(rows);
+  const { port = 4300, appDir, pace = 0, host = '127.0.0.1', ...sample } = options;
+  const sandbox = await Sandbox.create(sample);
   const server = createServer((request, response) => {
     answer(sandbox, appDir, request, response).catch((error: unknown) => {
       console.error(error);
@@ -41,12 +41,14 @@ export async function startSandbox(options: SandboxOptions = {}): Promise<Runnin
   });
   sandbox.attach(server);
   const taken = await listen(server, port, host);
+  sandbox.clock.pace = pace;
   return {
     port: taken,
     sandbox,
     url: `http://${host === '0.0.0.0' || host === '::' ? 'localhost' : host}:${taken}`,
     close: async () => {
       const closed = new Promise<void>((resolve) => server.close(() => resolve()));
+      sandbox.clock.pace = 0;
       void sandbox.channel.close();
       for (const socket of open) socket.destroy();
       await closed;

@@ -40,15 +40,22 @@ export async function openConsole(args: string[]): Promise<void> {
       'no-window': { type: 'boolean', default: false },
       port: { type: 'string', default: '4300' },
       rows: { type: 'string' },
+      drivers: { type: 'string' },
+      trips: { type: 'string' },
+      pace: { type: 'string', default: '1' },
     },
   });
   const port = numberOf('port', values.port, 65_535);
-  const rows = values.rows === undefined ? undefined : numberOf('rows', values.rows, 1_000_000);
+  const optional = (option: 'rows' | 'drivers' | 'trips', most: number) =>
+    values[option] === undefined ? undefined : numberOf(option, values[option], most);
   if (values.dev) await watchClient();
   const sandbox = await startSandbox({
     port,
     appDir,
-    rows,
+    rows: optional('rows', 1_000_000),
+    drivers: optional('drivers', 100_000),
+    trips: optional('trips', 10_000),
+    pace: numberOf('pace', values.pace, 1000),
   });
   if (values['no-window']) {
     console.log(`The console is at ${sandbox.url}`);

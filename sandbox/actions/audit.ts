@@ -10,6 +10,13 @@ export const auditoria = action<AuditRequest>(
     const { lastAuditTime, auditServicios: trips, entities = [] } = body;
     const { journal } = sandbox.channel;
     const isSince = (...times: unknown[]) => times.some((time) => time && String(time) >= lastAuditTime);
+    /** The last that was told of an entity's rows, as far as this user may see them. */
+    const missedRows = (entity: string) => {
+      const table = store.find(entity);
+      const isSeen = user && table?.declaration.visible?.(user, store);
+      const rows = journal.since(lastAuditTime, entity);
+      return isSeen ? rows.filter((row) => isSeen(table?.get(Math.abs(row.idreg)) ?? row)) : rows;
+    };
     const isShown = ({ idreg }: ChannelRow) =>
       trips === true || (trips as number[]).includes(Math.abs(idreg));
     const missed = store
@@ -22,9 +29,9 @@ export const auditoria = action<AuditRequest>(
       });
     return {
       time: timestamp(),
-      servicios: trips ? journal.since(lastAuditTime, 'servicios').filter(isShown) : [],
+      servicios: trips ? missedRows('servicios').filter(isShown) : [],
       notifiedUsers: deliveries(store, missed),
-      rows: Object.fromEntries(entities.map((entity) => [entity, journal.since(lastAuditTime, entity)])),
+      rows: Object.fromEntries(entities.map((entity) => [entity, missedRows(entity)])),
     };
   },
 );

@@ -1,17 +1,6 @@
-import type { TrackingNotified } from '../../core/realtime/channel-contract.ts';
 import { roomOf } from '../channel.ts';
 import { channelAction } from '../engine/action.ts';
-import type { Row } from '../engine/entity.ts';
-import type { Sandbox } from '../sandbox.ts';
-
-const trackingRoom = (idProveedor: number | null) => `tracking:${idProveedor ?? 'all'}`;
-
-/** Who follows this driver, or the whole fleet, hears where and how the driver is. */
-export function tellTracking({ channel }: Sandbox, sample: TrackingNotified): void {
-  const told = { occurredAt: new Date().toISOString(), ...sample };
-  channel.emitTo(trackingRoom(sample.idProveedor), 'trackingNotified', told);
-  channel.emitTo(trackingRoom(null), 'trackingNotified', told);
-}
+import { followRoom, pressRedButton, seen, snapshot } from '../tracking.ts';
 
 export const subscribeRowAction = channelAction('subscribeRowAction', ({ socket }, entity) => {
   void socket.join(roomOf(entity));
@@ -21,30 +10,26 @@ export const unsubscribeRowAction = channelAction('unsubscribeRowAction', ({ soc
   void socket.leave(roomOf(entity));
 });
 
-export const subscribeTracking = channelAction('subscribeTracking', ({ socket, store }, idProveedor) => {
-  void socket.join(trackingRoom(idProveedor));
-  const trackings = store.table('trackings');
-  const rows = idProveedor === null ? trackings.all() : trackings.by('idProveedor', idProveedor);
-  return rows.map((row: Row) => ({
-    idProveedor: row['idProveedor'],
-    location: { lat: row['lat'], lng: row['lng'] },
-    occurredAt: row['occurredAt'],
-  }));
-});
+export const subscribeTracking = channelAction(
+  'subscribeTracking',
+  ({ socket, store, user }, idProveedor) => {
+    void socket.join(followRoom(store, user, idProveedor));
+    return snapshot(store, user, idProveedor);
+  },
+);
 
-export const unsubscribeTracking = channelAction('unsubscribeTracking', ({ socket }, idProveedor) => {
-  void socket.leave(trackingRoom(idProveedor));
-});
+export const unsubscribeTracking = channelAction(
+  'unsubscribeTracking',
+  ({ socket, store, user }, idProveedor) => {
+    void socket.leave(followRoom(store, user, idProveedor));
+  },
+);
 
-export const trackingChanged = channelAction('trackingChanged', ({ store, sandbox }, sample) => {
+export const trackingChanged = channelAction('trackingChanged', ({ sandbox }, sample) => {
   const { idProveedor, location, estado, dispositivo, background, occurredAt } = sample;
-  const [former] = store.table('trackings').by('idProveedor', idProveedor);
-  store
-    .table('trackings')
-    .put({ idreg: former?.idreg, idProveedor, ...location, ...dispositivo, occurredAt });
-  tellTracking(sandbox, { idProveedor, location, estado, dispositivo, background, occurredAt });
+  seen(sandbox, idProveedor, location, { estado, dispositivo, background, occurredAt });
 });
 
 export const redButtonPressed = channelAction('redButtonPressed', ({ sandbox }, payload) => {
-  sandbox.channel.emit('redButtonAlertChanged', [{ ...payload, active: true }]);
+  pressRedButton(sandbox, payload);
 });

@@ -163,6 +163,7 @@ export class Store {
   constructor(
     entities: readonly Entity[],
     readonly count: number,
+    private readonly drivers = Math.round(count * 0.4),
   ) {
     for (const { declaration } of entities) {
       const { plural, singular, names = [], functions = {} } = declaration;
@@ -201,6 +202,7 @@ export class Store {
       const seed: Seed = {
         random: new Random(table.name),
         count: this.count,
+        drivers: this.drivers,
         rows: (name) => {
           fill(this.table(name));
           return this.table(name).all();

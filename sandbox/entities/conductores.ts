@@ -1,9 +1,14 @@
-import { entity, type Row } from '../engine/entity.ts';
-import type { Store } from '../engine/store.ts';
+import { driverLists } from '../data/driver-lists.ts';
+import { entity, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { type Store, timestamp } from '../engine/store.ts';
+import { staysAt } from '../life/zones.ts';
+import { toPosition } from '../town/geometry.ts';
+import { standsOf, theTown } from '../town/town.ts';
 import { attributeValues } from './atributos.ts';
 import { notify } from '../notify.ts';
-import { FLEETS } from './flotas.ts';
-import { fleetOf, managersOf } from './users.ts';
+import { stateOf, tellTracking } from '../tracking.ts';
+import { ALONE, FLEETS } from './flotas.ts';
+import { fleetOf, fleetOfDriver, managersOf } from './users.ts';
 
 const MODELS = [
   'Seat León',
@@ -21,11 +26,7 @@ const MODELS = [
 ];
 const PLATE_LETTERS = 'BCDFGHJKLMNPRSTVWXYZ';
 
-const companyFleet = (store: Store, idEmpresa: unknown) =>
-  store.table('empresas').get(idEmpresa)?.['idFlota'];
-
-const ofFleet = (store: Store, value: string) => (row: Row) =>
-  companyFleet(store, row['idEmpresa']) === Number(value);
+const ofFleet = (store: Store, value: string) => (row: Row) => fleetOfDriver(store, row) === Number(value);
 
 /** Roles whose people see only their own fleet. */
 const seesOwnFleet = (user: Row) => Number(user['idAbstractRole']) >= 5;
@@ -61,20 +62,29 @@ export const vehiculos = entity({
     const { random, rows } = seed;
     const owners = rows('empresas').filter((row) => row['tipo'] === 3 || row['tipo'] === 4);
     const areas = rows('areasFlotas');
+    const employees = rows('users').filter((row) => row['idRole'] === 21 || row['idRole'] === 22).length;
+    // Some drive the same taxi, one by day and one by night.
+    const each = Math.ceil((employees / FLEETS.length) * 0.85);
     return owners.flatMap((empresa) =>
-      Array.from({ length: empresa['tipo'] === 3 ? 1 : Math.max(4, Math.round(seed.count / 60)) }, () => ({
-        idArea: areas.find((link) => link['idFlota'] === empresa['idFlota'])?.['idArea'] ?? 1,
-        idEmpresa: empresa.idreg,
-        descripcion: random.pick(MODELS),
-        matricula: `${String(random.int(0, 9999)).padStart(4, '0')} ${['J', 'K', 'L', 'M'][random.int(0, 3)]}${random.pick([...PLATE_LETTERS])}${random.pick([...PLATE_LETTERS])}`,
-        licencia: String(random.int(1, 980)),
-        suplemento: random.chance(0.1) ? random.int(2, 12) : null,
-        idAtributosVehiculo: attributeValues(seed, 'Vehiculo', 0.45, {
-          plazas: random.pick([4, 4, 4, 6, 7, 8]),
-          aireAcondicionado: true,
-        }),
-        created: seed.at(-random.int(10, 1400), 600),
-      })),
+      Array.from({ length: empresa['tipo'] === 3 ? 1 : each }, () => {
+        const descripcion = random.pick(MODELS);
+        const letters = `${random.pick(['J', 'K', 'L', 'M'])}${random.pick([...PLATE_LETTERS])}${random.pick([...PLATE_LETTERS])}`;
+        return {
+          idArea: areas.find((link) => link['idFlota'] === empresa['idFlota'])?.['idArea'] ?? 1,
+          idEmpresa: empresa.idreg,
+          descripcion,
+          matricula: `${String(random.int(0, 9999)).padStart(4, '0')} ${letters}`,
+          licencia: String(random.int(1, 980)),
+          suplemento: random.chance(0.1) ? random.int(2, 12) : null,
+          idAtributosVehiculo: attributeValues(seed, 'Vehiculo', 0.3, {
+            plazas: random.pick([4, 4, 4, 4, 6, 7, 8]),
+            aireAcondicionado: true,
+            modelo: descripcion,
+            itv: seed.at(random.int(10, 600)).slice(0, 10),
+          }),
+          created: seed.at(-random.int(10, 1400), 600),
+        };
+      }),
     );
   },
 });
@@ -123,25 +133,37 @@ export const proveedores = entity({
   owns: ['user'],
   softDelete: true,
   computed: {
-    trackingCurrent: (row, store) => store.table('trackings').by('idProveedor', row.idreg)[0] ?? null,
-    missingCoords: (row, store) => Number(!store.table('trackings').by('idProveedor', row.idreg).length),
+    trackingCurrent: (row, store) => {
+      const tracking = store.table('trackings').get(row.idreg);
+      if (!tracking) return null;
+      const { idreg, lat, lng, occurredAt, dispositivoConectado, luzEncendida } = tracking;
+      return { idreg, lat, lng, occurredAt, dispositivoConectado, luzEncendida };
+    },
+    missingCoords: (row, store) => Number(!store.table('trackings').get(row.idreg)),
     background: () => 0,
     dispositivoConectado: (row, store) =>
-      Number(store.table('trackings').by('idProveedor', row.idreg)[0]?.['dispositivoConectado'] ?? 0),
-    luzEncendida: (row, store) =>
-      Number(store.table('trackings').by('idProveedor', row.idreg)[0]?.['luzEncendida'] ?? 0),
+      Number(store.table('trackings').get(row.idreg)?.['dispositivoConectado'] ?? 0),
+    luzEncendida: (row, store) => Number(store.table('trackings').get(row.idreg)?.['luzEncendida'] ?? 0),
     lastLogin: (row, store) => store.table('users').get(row['idUser'])?.['lastLogin'] ?? null,
   },
   params: { idFlota: ofFleet },
+  userSettings: driverLists,
   visible: (user, store) => {
     if (!seesOwnFleet(user)) return null;
     const own = ofFleet(store, String(fleetOf(store, user)));
     return (row) => row['idUser'] === user.idreg || own(row);
   },
+  also: (row, before, sandbox) => {
+    const estado = stateOf(row);
+    if (JSON.stringify(estado) === JSON.stringify(stateOf(before))) return;
+    // Whoever has the account open elsewhere hears of it, and whoever watches the fleet.
+    sandbox.channel.emit('conductorCambioEstado', [{ estado }], Number(row['idUser']));
+    tellTracking(sandbox, { idProveedor: row.idreg, estado });
+  },
   saved: (row, before, { store }) => {
     const user = store.table('users').get(row['idUser']);
     const data = { idProveedor: row.idreg, nombre: `${user?.['nombre']} ${user?.['apellidos']}` };
-    const to = managersOf(store, companyFleet(store, row['idEmpresa']));
+    const to = managersOf(store, fleetOfDriver(store, row));
     if (!before && row['esConductor']) notify(store, { type: 47, data, to });
     if (before && !before['validated'] && row['validated']) notify(store, { type: 48, data, to });
   },
@@ -153,44 +175,52 @@ export const proveedores = entity({
       vehicles.set(idEmpresa, [...(vehicles.get(idEmpresa) ?? []), idreg]);
     }
     const companyOf = new Map(selfEmployed.map((row) => [row['email'], row.idreg]));
-    return rows('users')
-      .filter((user) => user['idAbstractRole'] !== 6)
-      .map((user, index) => {
-        const drives = user['idAbstractRole'] === 7;
-        // The sample accounts work for the first fleet.
-        const company = companyOf.get(user['email']) ?? (user.idreg < 9 ? 1 : random.int(1, FLEETS.length));
-        const atWork = drives && random.chance(0.6);
-        const idVehiculo = drives ? (vehicles.get(company)?.shift() ?? null) : null;
-        if (atWork && idVehiculo) {
-          const town = rows('poblaciones')[random.int(0, 20)];
-          add('trackings', {
-            idProveedor: index + 1,
-            lat: Number(town['lat']) + (random.next() - 0.5) / 40,
-            lng: Number(town['lng']) + (random.next() - 0.5) / 40,
-            occurredAt: seed.at(0, 480),
-            dispositivoConectado: Number(random.chance(0.3)),
-            luzEncendida: Number(random.chance(0.3)),
-          });
-        }
-        return {
-          idUser: user.idreg,
-          idEmpresa: company,
-          idVehiculo,
-          esConductor: Number(drives),
-          vehiculoPropio: Number(companyOf.has(user['email'])),
-          alias: drives ? `T-${String(index + 1).padStart(3, '0')}` : String(user['nombre']),
-          fueraServicio: Number(!atWork),
-          fueraTurno: Number(!atWork),
-          disponible: atWork ? random.pick([1, 1, 1, 3]) : 0,
-          validated: Number(random.chance(0.95)),
-          idAtributosConductor: drives ? attributeValues(seed, 'Conductor', 0.4) : null,
-          created: user['created'],
-        };
-      });
+    const people = rows('users').filter((user) => user['idAbstractRole'] !== 6);
+    return people.map((user, index) => {
+      const drives = user['idAbstractRole'] === 7;
+      // The sample accounts work for the first fleet.
+      const company = companyOf.get(user['email']) ?? (user.idreg < 9 ? 1 : random.int(1, FLEETS.length));
+      const idVehiculo = drives ? (vehicles.get(company)?.shift() ?? null) : null;
+      const atWork = idVehiculo !== null && !user['deleted'] && !user['banned'] && random.chance(0.72);
+      if (atWork) {
+        const fleet = Number(rows('empresas')[company - 1]['idFlota']);
+        add('trackings', lastSeen(seed, index + 1, fleet));
+      }
+      return {
+        idUser: user.idreg,
+        idEmpresa: company,
+        idVehiculo,
+        esConductor: Number(drives),
+        vehiculoPropio: Number(companyOf.has(user['email'])),
+        alias: drives ? `${user['nombre']} ${index + 1}` : String(user['nombre']),
+        fueraServicio: Number(!atWork),
+        fueraTurno: Number(!atWork || random.chance(0.12)),
+        disponible: atWork ? random.pick([1, 1, 1, 1, 1, 1, 0, 2]) : 0,
+        validated: Number(random.chance(0.95)),
+        idAtributosConductor: drives ? attributeValues(seed, 'Conductor', 0.4) : null,
+        deleted: user['deleted'],
+        created: user['created'],
+      };
+    });
   },
 });
 
-/** Where each driver was seen last. */
+/** Most wait at a stand, the others are somewhere in town. */
+function lastSeen({ random, rows }: Seed, idreg: number, fleet: number): Values {
+  const { towns } = FLEETS[fleet - 1] ?? ALONE;
+  const { addresses, roads } = theTown();
+  const [stand] = random.chance(0.55) ? standsOf(towns, random) : [];
+  const at = stand ?? roads.nearest(addresses.any(random, towns).at).at;
+  const ago = (minutes: number) => timestamp(new Date(Date.now() - minutes * 60_000));
+  return {
+    ...{ idreg, idProveedor: idreg, ...toPosition(at), occurredAt: ago(random.next()) },
+    dispositivoConectado: Number(random.chance(0.3)),
+    luzEncendida: Number(random.chance(0.3)),
+    zonas: staysAt(rows('zonas'), at, fleet, ago(random.int(1, stand ? 45 : 12))),
+  };
+}
+
+/** Where each driver was seen last, under the driver's own key. */
 export const trackings = entity({
   plural: 'trackings',
   singular: 'tracking',
@@ -202,6 +232,9 @@ export const trackings = entity({
     occurredAt: null,
     dispositivoConectado: 0,
     luzEncendida: 0,
+    zonas: [],
+    /** The alarm that stands since the driver pressed the red button. */
+    redButton: null,
   },
 });
 
@@ -238,8 +271,7 @@ export const turnos = entity({
   },
   params: {
     idFlota: (store, value) => (row) =>
-      companyFleet(store, store.table('proveedores').get(row['idProveedor'])?.['idEmpresa']) ===
-      Number(value),
+      fleetOfDriver(store, store.table('proveedores').get(row['idProveedor'])) === Number(value),
     // Sent for the page's title only.
     userName: () => () => true,
   },

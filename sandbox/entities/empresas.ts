@@ -69,7 +69,8 @@ function* sampleCompanies(seed: Seed): Iterable<Values> {
   const drivers = rows('users').filter((user) => user['idRole'] === 20);
   for (const [index, user] of drivers.entries()) {
     yield {
-      ...common(seed, 1 + (index % rows('flotas').length)),
+      // One of them is a fleet alone.
+      ...common(seed, index === 3 ? FLEETS.length + 1 : 1 + (index % FLEETS.length)),
       tipo: SELF_EMPLOYED,
       entidad: 1,
       codigo: `A${String(index + 1).padStart(4, '0')}`,

@@ -66,7 +66,7 @@ export const servicios = entity({
   visible: seesTrip((row) => row),
   saving: savingTrip,
   saved: savedTrip,
-  tell: (rows, sandbox) => tellTrips(sandbox, rows, 'idreg'),
+  tell: (rows, sandbox, before) => tellTrips(sandbox, rows, before, 'idreg'),
   rows: sampleTrips,
   userSettings: { serviciosListSettings: tripListSettings },
 });
@@ -120,7 +120,7 @@ export const prestaciones = entity({
   cascade: ['pasajeros', 'flotasAsignadas', 'colaboraciones'],
   visible: seesTrip((row, store) => store.table('servicios').get(row['idServicio'])),
   saving: savingVehicle,
-  tell: (rows, sandbox) => tellTrips(sandbox, rows, 'idServicio'),
+  tell: (rows, sandbox, before) => tellTrips(sandbox, rows, before, 'idServicio'),
 });
 
 /** The persons who travel in a vehicle; asked by vehicle, those that carry nobody known come too. */

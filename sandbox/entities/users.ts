@@ -2,7 +2,6 @@ import { person } from '../data/people.ts';
 import { apiError } from '../engine/action.ts';
 import { entity, type Row, type Seed, type Values } from '../engine/entity.ts';
 import { hashPassword } from '../engine/password.ts';
-import type { Random } from '../engine/random.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
 import { permissionsOf } from './permissions.ts';
@@ -27,11 +26,9 @@ const ABSTRACT = [0, 1, 2, 3, 4, 5, 6, 7, 8, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6, 6, 7,
 
 export const CLIENT = 6;
 
-function* sampleUsers(
-  random: Random,
-  count: number,
-  at: (days: number, minutes?: number) => string,
-): Iterable<Values> {
+const DRIVER = 7;
+
+function* sampleUsers({ random, count, drivers, at }: Seed): Iterable<Values> {
   const password = hashPassword('Clave123');
   const common = { password, acceptedPolicy: 1 };
   for (const [index, { name, idRole, ...names }] of ACCOUNTS.entries()) {
@@ -50,8 +47,12 @@ function* sampleUsers(
       lastLogin: at(-1, 480 + index * 7),
     };
   }
-  for (let index = ACCOUNTS.length; index < count; index++) {
-    const idRole = random.pick(MIX);
+  // One of the accounts above drives as well.
+  let left = drivers - 1;
+  for (let index = ACCOUNTS.length; index < count || left > 0; index++) {
+    const picked =
+      index < count ? random.pick(MIX) : random.pick(MIX.filter((role) => ABSTRACT[role] === DRIVER));
+    const idRole = ABSTRACT[picked] === DRIVER && left-- <= 0 ? 17 : picked;
     const isClient = ABSTRACT[idRole] === CLIENT;
     const age = random.int(0, 900);
     const isBanned = random.chance(0.03);
@@ -126,11 +127,11 @@ export const managersOf = (store: Store, idFlota: unknown): number[] =>
     .filter((user) => user['idAbstractRole'] === 2 || fleetOf(store, user) === idFlota)
     .map((user) => user.idreg);
 
-export function fleetOf(store: Store, user: Row): number | null {
-  const [proveedor] = store.table('proveedores').by('idUser', user.idreg);
-  const empresa = store.table('empresas').get(proveedor?.['idEmpresa']);
-  return (empresa?.['idFlota'] as number | undefined) ?? null;
-}
+export const fleetOfDriver = (store: Store, driver: Row | undefined) =>
+  (store.table('empresas').get(driver?.['idEmpresa'])?.['idFlota'] as number | undefined) ?? null;
+
+export const fleetOf = (store: Store, user: Row): number | null =>
+  fleetOfDriver(store, store.table('proveedores').by('idUser', user.idreg)[0]);
 
 export const users = entity({
   plural: 'users',
@@ -219,7 +220,7 @@ export const users = entity({
     if (code) clientes.change(own.idreg, { idReferido: code.idreg });
   },
   rows: (seed) => {
-    const people = [...sampleUsers(seed.random, seed.count, seed.at)];
+    const people = [...sampleUsers(seed)];
     return people.map((user) =>
       user['idAbstractRole'] === CLIENT ? { ...user, ...clientNeeds(seed) } : user,
     );

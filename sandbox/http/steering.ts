@@ -99,6 +99,15 @@ export class Steering {
         const table = this.sandbox.store.find(name);
         return table && ([body].flat() as Values[]).map((values) => table.put(values));
       }
+      case 'GET time':
+      case 'POST time': {
+        const { clock } = this.sandbox;
+        const { hold, pace, step } = (body ?? {}) as { hold?: boolean; pace?: number; step?: number };
+        if (hold !== undefined) clock.pace = hold ? 0 : 1;
+        if (pace !== undefined) clock.pace = pace;
+        if (step) clock.step(step);
+        return { seconds: clock.seconds, pace: clock.pace };
+      }
       case 'POST reset':
         this.sandbox.reset();
         return {};

@@ -7,10 +7,13 @@ const pointOf = ([lat, lng]: readonly [number, number]) => toPoint({ lat, lng })
 
 /** Beaches before the towns, rocks between them. */
 function coastline(): Point[] {
-  const towns = TOWNS.filter(({ lies }) => lies === 'coast').map((plan) => ({ plan, at: toPoint(plan) }));
-  return curve(COAST.map(pointOf), 70).map(([x, y]) => {
-    const free = Math.min(...towns.map(({ plan, at }) => distance(at, [x, y]) - plan.long - 250));
-    const rough = 38 * Math.min(1, Math.max(0, free / 400));
+  const towns = TOWNS.filter(({ lies }) => lies === 'coast').map((plan) => ({ ...plan, at: toPoint(plan) }));
+  return curve(COAST.map(pointOf), 70).map((point) => {
+    let free = 400;
+    for (const { at, long } of towns) free = Math.min(free, distance(at, point) - long - 250);
+    if (free <= 0) return point;
+    const [x, y] = point;
+    const rough = 0.095 * free;
     return [
       x + rough * Math.sin(y / 97) * Math.sin(y / 233),
       y + rough * Math.sin(x / 83) * Math.sin(x / 271),

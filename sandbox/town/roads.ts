@@ -1,3 +1,4 @@
+import { Heap } from '../engine/heap.ts';
 import { between, distance, nearestOn, type Point } from './geometry.ts';
 import type { Land, Link, Street } from './land.ts';
 
@@ -32,7 +33,9 @@ export interface Route {
 const CELL = 300;
 /** Beyond it the nearest crossing is near enough. */
 const FAR = 12_000;
-const FASTEST = 100 / 3.6;
+/** What remains is guessed at this speed: a good way found at once beats the very best. */
+const GUESS = 60 / 3.6;
+const MOTORWAY = 100 / 3.6;
 /** Further from any street than this, the rest of the way is driven straight on: to Madrid, say. */
 const OFF_ROAD = 2000;
 const cellOf = (column: number, row: number) => column * 100_003 + row;
@@ -121,25 +124,27 @@ export class Roads {
   private search(start: Spot, goal: Spot): number[] | null {
     const { seconds, before, asked, land } = this;
     const question = ++this.question;
-    const open = new Heap();
+    const open = new Heap<number>();
     const reach = (node: number, time: number, from: number) => {
       if (asked[node] === question && seconds[node] <= time) return;
       asked[node] = question;
       seconds[node] = time;
       before[node] = from;
-      open.push(node, time + distance(land.nodes[node], goal.at) / FASTEST);
+      open.push(node, time + distance(land.nodes[node], goal.at) / GUESS);
     };
     for (const end of start.ends) reach(end.node, end.seconds, -1);
-    let best = { node: -1, time: Infinity };
-    for (let next = open.pop(); next && next.rank < best.time; next = open.pop()) {
-      const { node } = next;
-      const end = goal.ends.find((one) => one.node === node);
-      if (end && seconds[node] + end.seconds < best.time) best = { node, time: seconds[node] + end.seconds };
-      for (const link of land.links[node]) reach(link.to, seconds[node] + link.seconds, node);
+    const [near, far] = goal.ends;
+    let [last, least] = [-1, Infinity];
+    while (open.least < least) {
+      const node = open.pop();
+      const time = seconds[node];
+      const rest = node === near.node ? near.seconds : node === far.node ? far.seconds : Infinity;
+      if (time + rest < least) [last, least] = [node, time + rest];
+      for (const link of land.links[node]) reach(link.to, time + link.seconds, node);
     }
-    if (best.node < 0) return null;
+    if (last < 0) return null;
     const nodes: number[] = [];
-    for (let node = best.node; node >= 0; node = before[node]) nodes.push(node);
+    for (let node = last; node >= 0; node = before[node]) nodes.push(node);
     return nodes.reverse();
   }
 
@@ -160,7 +165,7 @@ export class Roads {
     };
     const toEnd = (spot: Spot, node: number | undefined) =>
       spot.ends.find((end) => end.node === node)?.seconds ?? 0;
-    if (start.away > OFF_ROAD) go(start.at, start.street, start.away / FASTEST);
+    if (start.away > OFF_ROAD) go(start.at, start.street, start.away / MOTORWAY);
     if (nodes.length) go(this.land.nodes[nodes[0]], start.street, toEnd(start, nodes[0]));
     for (let index = 1; index < nodes.length; index++) {
       const links = this.land.links[nodes[index - 1]].filter(({ to }) => to === nodes[index]);
@@ -171,7 +176,7 @@ export class Roads {
       ? toEnd(goal, nodes.at(-1))
       : Math.abs(start.ends[0].seconds - goal.ends.find(({ node }) => node === start.ends[0].node)!.seconds);
     go(goal.at, goal.street, last);
-    if (goal.away > OFF_ROAD) go(to, goal.street, goal.away / FASTEST);
+    if (goal.away > OFF_ROAD) go(to, goal.street, goal.away / MOTORWAY);
     return {
       metres: steps.reduce((sum, { metres }) => sum + metres, 0),
       seconds: times[times.length - 1],
@@ -192,40 +197,4 @@ export function placeOn({ line, times }: Route, seconds: number): Point {
   }
   const share = (seconds - times[low]) / (times[high] - times[low] || 1);
   return between(line[low], line[high], Math.min(1, Math.max(0, share)));
-}
-
-/** Crossings in the order in which they are worth looking at. */
-class Heap {
-  private readonly nodes: number[] = [];
-  private readonly ranks: number[] = [];
-
-  push(node: number, rank: number): void {
-    let index = this.nodes.length;
-    for (let parent = (index - 1) >> 1; index && this.ranks[parent] > rank; parent = (index - 1) >> 1) {
-      this.nodes[index] = this.nodes[parent];
-      this.ranks[index] = this.ranks[parent];
-      index = parent;
-    }
-    this.nodes[index] = node;
-    this.ranks[index] = rank;
-  }
-
-  pop(): { node: number; rank: number } | undefined {
-    const [node, rank] = [this.nodes[0], this.ranks[0]];
-    const [lastNode, lastRank] = [this.nodes.pop(), this.ranks.pop()];
-    if (lastNode === undefined || lastRank === undefined) return undefined;
-    const count = this.nodes.length;
-    for (let index = 0, child = 1; count; child = 2 * index + 1) {
-      if (child + 1 < count && this.ranks[child + 1] < this.ranks[child]) child++;
-      if (child >= count || this.ranks[child] >= lastRank) {
-        this.nodes[index] = lastNode;
-        this.ranks[index] = lastRank;
-        break;
-      }
-      this.nodes[index] = this.nodes[child];
-      this.ranks[index] = this.ranks[child];
-      index = child;
-    }
-    return { node, rank };
-  }
 }

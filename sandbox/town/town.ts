@@ -1,8 +1,10 @@
 import { Addresses, type Address } from './addresses.ts';
 import { buildLand } from './build.ts';
-import { toPoint, toPosition, type Position } from './geometry.ts';
+import type { Random } from '../engine/random.ts';
+import { pointAlong, toPoint, toPosition, type Point, type Position } from './geometry.ts';
 import { groundOf, type Ground } from './ground.ts';
 import type { Land } from './land.ts';
+import { SITES } from './region.ts';
 import { Roads, type Route } from './roads.ts';
 
 /**
@@ -40,4 +42,13 @@ export function placeOf({ name, street, town: { name: locality, postcode }, at }
     ...{ descripcion: name || street, direccion: direccion.join(', '), codigoPostal: postcode },
     ...toPosition(at),
   };
+}
+
+/** Places in the queues of these towns' taxi stands, in any order. */
+export function standsOf(towns: readonly string[], random: Random): Point[] {
+  const stands = SITES.filter(({ kind, town }) => kind === 'stand' && towns.includes(town));
+  return random.some(stands, stands.length).map((stand) => {
+    const { street, along } = theTown().roads.nearest(toPoint(stand));
+    return pointAlong(street.line, along + random.int(-5, 5) * 8).at;
+  });
 }

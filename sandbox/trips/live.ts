@@ -4,6 +4,7 @@ import type { Store } from '../engine/store.ts';
 import { parseRelations } from '../query/relations.ts';
 import { compileShape, type Shape } from '../query/shape.ts';
 import type { Sandbox } from '../sandbox.ts';
+import { clientOf, driverOf } from './people.ts';
 
 const shapes = new WeakMap<Store, Shape>();
 
@@ -16,26 +17,41 @@ export function wholeTrip(store: Store, trip: Row): ChannelRow {
   return shape(trip) as ChannelRow;
 }
 
-const waiting = new WeakMap<Sandbox, Set<unknown>>();
+/** The changed trips, each with the people who may have been taken off it. */
+const waiting = new WeakMap<Sandbox, Map<number, Set<number>>>();
 
 /** Whatever changes about a trip is told once, by one row action that carries the whole trip. */
-export function tellTrips(sandbox: Sandbox, rows: readonly Row[], key: string): void {
+export function tellTrips(
+  sandbox: Sandbox,
+  rows: readonly Row[],
+  before: readonly Row[],
+  key: 'idreg' | 'idServicio',
+): void {
   let changed = waiting.get(sandbox);
   if (!changed) {
-    waiting.set(sandbox, (changed = new Set()));
+    waiting.set(sandbox, (changed = new Map()));
     queueMicrotask(() => tell(sandbox));
   }
-  for (const row of rows) changed.add(row[key]);
+  const { store } = sandbox;
+  for (const row of [...before, ...rows]) {
+    const id = Number(row[key]);
+    const people = changed.get(id) ?? new Set();
+    changed.set(id, people);
+    // A trip's row names its client, a vehicle's its driver.
+    for (const idUser of [...clientOf(store, row), ...driverOf(store, row)]) people.add(idUser);
+  }
 }
 
 function tell(sandbox: Sandbox): void {
   const { store, channel } = sandbox;
-  const trips = [...(waiting.get(sandbox) ?? [])].flatMap((id) => store.table('servicios').get(id) ?? []);
+  const changed = waiting.get(sandbox) ?? new Map<number, Set<number>>();
+  const trips = [...changed.keys()].flatMap((id) => store.table('servicios').get(id) ?? []);
   waiting.delete(sandbox);
   const gone = trips.filter((trip) => trip['deleted']);
   const there = trips.filter((trip) => !trip['deleted']).map((trip) => wholeTrip(store, trip));
-  if (there.length) channel.tell({ action: 'modified', entity: 'servicios', data: there });
+  const table = store.table('servicios');
+  if (there.length) channel.tell({ action: 'modified', entity: 'servicios', data: there }, table, changed);
   if (!gone.length) return;
   const data = gone.map((trip) => ({ ...wholeTrip(store, trip), idreg: -trip.idreg }));
-  channel.tell({ action: 'deleted', entity: 'servicios', data });
+  channel.tell({ action: 'deleted', entity: 'servicios', data }, table, changed);
 }

@@ -65,10 +65,10 @@ class Drivers {
 }
 
 /** The places of each fleet's towns, and those to which people travel from there. */
-class Places {
+export class Places {
   private readonly served: readonly Row[][];
 
-  constructor(private readonly seed: Seed) {
+  constructor(private readonly seed: Pick<Seed, 'random' | 'rows'>) {
     const towns = new Map(seed.rows('poblaciones').map((town) => [town.idreg, String(town['locality'])]));
     const places = seed.rows('ubicaciones');
     this.served = FLEETS.map((fleet) =>
@@ -282,7 +282,7 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
 }
 
 /** Clients by the fleet that their referral code leads to, or that took their company in. */
-function clientsByFleet({ rows }: Seed): Row[][] {
+export function clientsByFleet({ rows }: Pick<Seed, 'rows'>): Row[][] {
   const codes = new Map(rows('referidosFlotas').map((link) => [link['idReferido'], Number(link['idFlota'])]));
   const companies = new Map(rows('empresas').map((row) => [row.idreg, Number(row['idFlota'])]));
   const fleets: Row[][] = FLEETS.map(() => []);

@@ -1,0 +1,65 @@
+const view = {
+  current: 'list-table',
+  visible: true,
+  values: {
+    items: { name: 'list-items', label: 'listSettings.vistaLista' },
+    tabla: { name: 'list-table', label: 'listSettings.vistaTabla' },
+  },
+};
+
+const SEARCH_BAR = { itemsPerPage: 100, splitPipeWords: true, concatPipeWords: 'AND', ignoreCase: true };
+const set = (label: string, fields: string) => ({ label, fields, value: true });
+
+const ROLE = { name: 'role', label: 'generic.role', fields: 'user.role.name', orderBy: 'user.idRole' };
+const FLEET = {
+  ...{ name: 'flota', label: 'generic.flota' },
+  ...{ fields: 'empresa?.flota?.nombre', orderBy: 'empresa.flota.nombre' },
+};
+
+/** What everybody's lists of drivers start with, in the office and on the wall. */
+export const driverLists = {
+  conductoresListSettings: {
+    search: {
+      current: 'cache',
+      toggleable: true,
+      values: {},
+      filter: {
+        ...SEARCH_BAR,
+        pipe: {
+          nombre: set('generic.nombreApellidos', 'user?.nombre_apellidos,alias'),
+          contacto: set('listSettings.contacto', 'user?.email,user?.telefono,user?.telefono2'),
+          empresa: set('generic.empresa', 'empresa?.razonSocial,empresa?.codigo'),
+          vehiculo: set('generic.vehiculo', 'vehiculo?.matricula,vehiculo?.descripcion'),
+        },
+      },
+    },
+    view,
+    group: {
+      current: 'role',
+      visible: true,
+      values: {
+        role: ROLE,
+        mesCreacion: {
+          ...{ name: 'mesCreacion', label: 'conductoresListSettings.mesCreacion' },
+          ...{ fields: 'mesCreacion', orderBy: 'created' },
+        },
+        flota: FLEET,
+      },
+    },
+    print: { visible: false, values: {} },
+  },
+  situacionFlotaListSettings: {
+    search: { current: 'cache', toggleable: false, values: {} },
+    view,
+    group: {
+      current: 'zona',
+      visible: true,
+      values: {
+        flota: FLEET,
+        zona: { name: 'zona', label: 'generic.zona', fields: 'zonaAgrupacio', orderBy: 'zonaAgrupacio' },
+        role: ROLE,
+      },
+    },
+    print: { visible: false, values: {} },
+  },
+};

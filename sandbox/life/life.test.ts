@@ -1,0 +1,141 @@
+import assert from 'node:assert/strict';
+import { after, beforeEach, test } from 'node:test';
+import { io, type Socket } from 'socket.io-client';
+import type { RowAction, TrackingNotified } from '../../core/realtime/channel-contract.ts';
+import { startSandbox } from '../server.ts';
+import { theTown } from '../town/town.ts';
+import { toPoint } from '../town/geometry.ts';
+import { Clock } from './clock.ts';
+
+const running = await startSandbox({ port: 0, rows: 120 });
+const { sandbox, url } = running;
+const { store, clock } = sandbox;
+const sockets: Socket[] = [];
+after(() => {
+  for (const socket of sockets) socket.close();
+  return running.close();
+});
+beforeEach(() => sandbox.reset());
+
+const rows = (plural: string, of = store) => of.table(plural).all();
+
+async function steer(body: object): Promise<unknown> {
+  const response = await fetch(`${url}/sandbox/time`, { method: 'POST', body: JSON.stringify(body) });
+  return response.json();
+}
+
+async function signIn(name: string): Promise<{ socket: Socket; idreg: number }> {
+  const response = await fetch(`${url}/api/login`, {
+    method: 'POST',
+    body: JSON.stringify({ email: `${name}@quendra.test`, password: 'Clave123' }),
+  });
+  const user = (await response.json()) as { idreg: number; apiToken: string };
+  const socket = io(url, { path: '/ws/socket.io', auth: user, transports: ['websocket'] });
+  sockets.push(socket);
+  await new Promise((resolve) => socket.once('userLogged', resolve));
+  return { socket, idreg: user.idreg };
+}
+
+test('a clock does what is due in its order, however the time is cut', () => {
+  const live = (steps: number[]) => {
+    const own = new Clock();
+    const done: string[] = [];
+    own.after(5, () => done.push(`five ${own.seconds}`));
+    own.after(2, () => {
+      done.push(`two ${own.seconds}`);
+      own.after(3, () => done.push('later'));
+      own.after(0, () => done.push('at once'));
+    });
+    own.after(11, () => done.push('never'));
+    for (const seconds of steps) own.step(seconds);
+    return done;
+  };
+  assert.deepEqual(live([10]), ['two 2', 'at once', 'five 5', 'later']);
+  assert.deepEqual(live([1, 1.5, 0.5, 2, 5]), live([10]));
+});
+
+test('time stands still until a test lets it go on, and a reset brings the same day again', async () => {
+  const day = () => {
+    const trips = rows('prestaciones').map(({ idreg, estado, idProveedor }) => [idreg, estado, idProveedor]);
+    return { trips, places: rows('trackings').map(({ idreg, lat, lng }) => [idreg, lat, lng]) };
+  };
+  const before = day();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  assert.deepEqual(day(), before);
+  assert.deepEqual(await steer({ step: 1800 }), { seconds: 1800, pace: 0 });
+  const half = day();
+  assert.notDeepEqual(half, before);
+  sandbox.reset();
+  for (let minute = 0; minute < 30; minute++) clock.step(60);
+  assert.deepEqual(day(), half);
+  await steer({ pace: 60 });
+  await new Promise((resolve) => setTimeout(resolve, 700));
+  const { seconds } = (await steer({ hold: true })) as { seconds: number };
+  assert.ok(seconds > 1810);
+});
+
+test('trips move on by themselves, and everybody who drives does so on a street', () => {
+  const started = rows('prestaciones').filter(({ estado }) => Number(estado) >= 4 && Number(estado) < 8);
+  const known = new Set(rows('servicios').map(({ idreg }) => idreg));
+  clock.step(3 * 3600);
+  for (const { idreg } of started) assert.equal(store.table('prestaciones').get(idreg)?.['estado'], 8);
+  const fresh = rows('servicios').filter(({ idreg }) => !known.has(idreg));
+  assert.ok(fresh.some(({ tipo }) => tipo === 1) && fresh.some(({ tipo }) => tipo === 2));
+  assert.ok(fresh.filter(({ estado }) => estado === 8).length > 40);
+  const busy = rows('prestaciones').filter(({ estado }) => Number(estado) >= 4 && Number(estado) < 8);
+  assert.equal(new Set(busy.map(({ idProveedor }) => idProveedor)).size, busy.length);
+  for (const { lat, lng } of rows('trackings')) {
+    const { away } = theTown().roads.nearest(toPoint({ lat: Number(lat), lng: Number(lng) }));
+    assert.ok(away < 1);
+  }
+});
+
+test('who follows the fleet hears of the drivers that are theirs to see', async () => {
+  const heard = new Map<string, Set<number>>();
+  const refused: boolean[] = [];
+  for (const name of ['super', 'flota', 'cliente']) {
+    const { socket } = await signIn(name);
+    const { success } = (await socket.emitWithAck('subscribeTracking', null)) as {
+      success: TrackingNotified[];
+    };
+    const own = new Set(success.map(({ idProveedor }) => idProveedor));
+    heard.set(name, own);
+    socket.on('trackingNotified', ({ idProveedor }: TrackingNotified) => own.add(idProveedor));
+    socket.on('redButtonAlertChanged', ({ idProveedor }: TrackingNotified) => own.add(-idProveedor));
+    const foreign = rows('proveedores').find((driver) => driver['idEmpresa'] === 2 && driver['esConductor']);
+    refused.push('failed' in ((await socket.emitWithAck('subscribeTracking', foreign?.idreg)) as object));
+  }
+  assert.deepEqual(refused, [false, true, true]);
+  clock.step(2 * 3600);
+  // An answer comes after everything that was told before it.
+  for (const socket of sockets) if (socket.connected) await socket.emitWithAck('subscribeRowAction', 'x');
+  const [all, fleet, client] = ['super', 'flota', 'cliente'].map((name) => [...(heard.get(name) ?? [])]);
+  const isOwn = (id: number) => {
+    const driver = store.table('proveedores').get(Math.abs(id));
+    return store.table('empresas').get(driver?.['idEmpresa'])?.['idFlota'] === 1;
+  };
+  assert.ok(all.some((id) => id < 0) && all.length > fleet.length);
+  assert.deepEqual(fleet.toSorted(), all.filter(isOwn).toSorted());
+  assert.deepEqual(client, []);
+});
+
+test('a trip is told to those who may see it, and to the driver who is taken off it', async () => {
+  const [client, driver] = [await signIn('cliente'), await signIn('conductor')];
+  const heard = { client: [] as number[], driver: [] as number[] };
+  for (const [name, { socket }] of Object.entries({ client, driver })) {
+    socket.on('rowAction', ({ data }: RowAction) =>
+      heard[name as 'client'].push(...[data].flat().map(({ idreg }) => idreg)),
+    );
+    await socket.emitWithAck('subscribeRowAction', 'servicios');
+  }
+  const { idreg: own } = rows('proveedores').find(({ idUser }) => idUser === driver.idreg)!;
+  const foreign = rows('prestaciones').find(({ idServicio, idProveedor }) => {
+    const trip = store.table('servicios').get(idServicio);
+    return trip?.['idCliente'] !== 1 && idProveedor !== own;
+  })!;
+  store.table('prestaciones').change(foreign.idreg, { idProveedor: own });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  store.table('prestaciones').change(foreign.idreg, { idProveedor: null });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  assert.deepEqual(heard, { client: [], driver: [foreign['idServicio'], foreign['idServicio']] });
+});
