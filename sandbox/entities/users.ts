@@ -27,6 +27,7 @@ const ABSTRACT = [0, 1, 2, 3, 4, 5, 6, 7, 8, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6, 6, 7,
 export const CLIENT = 6;
 
 const DRIVER = 7;
+const [PRIVATE, EMPLOYEE] = [17, 21];
 
 function* sampleUsers({ random, count, drivers, at }: Seed): Iterable<Values> {
   const password = hashPassword('Clave123');
@@ -49,10 +50,12 @@ function* sampleUsers({ random, count, drivers, at }: Seed): Iterable<Values> {
   }
   // One of the accounts above drives as well.
   let left = drivers - 1;
-  for (let index = ACCOUNTS.length; index < count || left > 0; index++) {
-    const picked =
-      index < count ? random.pick(MIX) : random.pick(MIX.filter((role) => ABSTRACT[role] === DRIVER));
-    const idRole = ABSTRACT[picked] === DRIVER && left-- <= 0 ? 17 : picked;
+  const total = Math.max(count, ACCOUNTS.length + left);
+  for (let index = ACCOUNTS.length; index < total; index++) {
+    const picked = random.pick(MIX);
+    const drives = left > 0 && (ABSTRACT[picked] === DRIVER || total - index <= left);
+    if (drives) left--;
+    const idRole = drives === (ABSTRACT[picked] === DRIVER) ? picked : drives ? EMPLOYEE : PRIVATE;
     const isClient = ABSTRACT[idRole] === CLIENT;
     const age = random.int(0, 900);
     const isBanned = random.chance(0.03);

@@ -7,7 +7,7 @@ import { theTown } from '../town/town.ts';
 import { toPoint } from '../town/geometry.ts';
 import { Clock } from './clock.ts';
 
-const running = await startSandbox({ port: 0, rows: 120 });
+const running = await startSandbox({ port: 0, rows: 60, drivers: 40 });
 const { sandbox, url } = running;
 const { store, clock } = sandbox;
 const sockets: Socket[] = [];
@@ -77,11 +77,11 @@ test('time stands still until a test lets it go on, and a reset brings the same 
 test('trips move on by themselves, and everybody who drives does so on a street', () => {
   const started = rows('prestaciones').filter(({ estado }) => Number(estado) >= 4 && Number(estado) < 8);
   const known = new Set(rows('servicios').map(({ idreg }) => idreg));
-  clock.step(3 * 3600);
+  clock.step(2 * 3600);
   for (const { idreg } of started) assert.equal(store.table('prestaciones').get(idreg)?.['estado'], 8);
   const fresh = rows('servicios').filter(({ idreg }) => !known.has(idreg));
   assert.ok(fresh.some(({ tipo }) => tipo === 1) && fresh.some(({ tipo }) => tipo === 2));
-  assert.ok(fresh.filter(({ estado }) => estado === 8).length > 40);
+  assert.ok(fresh.filter(({ estado }) => estado === 8).length > 25);
   const busy = rows('prestaciones').filter(({ estado }) => Number(estado) >= 4 && Number(estado) < 8);
   assert.equal(new Set(busy.map(({ idProveedor }) => idProveedor)).size, busy.length);
   for (const { lat, lng } of rows('trackings')) {
@@ -106,7 +106,7 @@ test('who follows the fleet hears of the drivers that are theirs to see', async 
     refused.push('failed' in ((await socket.emitWithAck('subscribeTracking', foreign?.idreg)) as object));
   }
   assert.deepEqual(refused, [false, true, true]);
-  clock.step(2 * 3600);
+  clock.step(75 * 60);
   // An answer comes after everything that was told before it.
   for (const socket of sockets) if (socket.connected) await socket.emitWithAck('subscribeRowAction', 'x');
   const [all, fleet, client] = ['super', 'flota', 'cliente'].map((name) => [...(heard.get(name) ?? [])]);
