@@ -13,6 +13,8 @@ import { ThemeService } from '@core/themes/theme.service';
 import { FlotasService } from './flotas/flotas.service';
 import { KeyboardShortcutsService } from './keyboard-shortcuts/keyboard-shortcuts.service';
 import { LegalService } from './legal/legal.service';
+import { PresupuestosService } from './presupuestos/presupuestos.service';
+import { ServiciosService } from './servicios/servicios.service';
 import { VersionControlService } from './version-control/version-control.service';
 
 // What the root screen shows of a session comes along, so that it is there however soon the network goes.
@@ -41,7 +43,13 @@ export class SessionStart {
  * Services that work by themselves from the first session on. They are loaded with it, so that the login screen
  * doesn't wait for them; a feature whose service listens to session, channel or notifications adds it here.
  */
-const services: Type<unknown>[] = [SessionStart, KeyboardShortcutsService, FlotasService];
+const services: Type<unknown>[] = [
+  SessionStart,
+  KeyboardShortcutsService,
+  FlotasService,
+  ServiciosService,
+  PresupuestosService,
+];
 
 export function startServices(injector: Injector): void {
   startRealtime(injector);

@@ -1,9 +1,9 @@
-import { FormArray, FormControl, FormGroup, Validators } from '@angular/forms';
+import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { fullNameForBackend } from '@app/usuarios/usuarios.schema';
 import type { UserService } from '@core/auth/user.service';
-import type { CodeOption } from '@core/constants/option';
 import { estadosServicio, tiposServicio } from '@core/constants/trips';
 import type { EntitySchema } from '@core/entity/entity-schema';
+import { optionChoices } from '@core/pages/search/option-choices';
 import { withListFields } from './lista/filas';
 import { dayText } from './reglas/times';
 import { prestacionesListRelations } from './relaciones';
@@ -19,17 +19,6 @@ interface Host {
 }
 
 const today = dayText(new Date());
-const choices = (options: readonly CodeOption[]) =>
-  new FormArray(
-    options.map(
-      ({ display, value }) =>
-        new FormGroup({
-          display: new FormControl(display),
-          value: new FormControl(value),
-          selected: new FormControl(false),
-        }),
-    ),
-  );
 
 /** The trips list: a row for each vehicle, with its trip inside. */
 export const prestacionesSchema: EntitySchema<PrestacionRow> = {
@@ -82,9 +71,9 @@ export const prestacionesSchema: EntitySchema<PrestacionRow> = {
         facturado: new FormControl<string | false>(false, Validators.required),
         eliminado: new FormControl<string | false>(false, Validators.required),
         estado: new FormControl(false),
-        estados: choices(estadosServicio),
+        estados: optionChoices(estadosServicio),
         tipo: new FormControl(false),
-        tipos: choices(tiposServicio),
+        tipos: optionChoices(tiposServicio),
         entrePoblaciones: new FormControl(false),
         poblacionDesde: new FormControl(null),
         poblacionHasta: new FormControl(null),

@@ -87,12 +87,13 @@ function clientNeeds(seed: Seed): Values {
     ...likely(() => ({ idAtributosPersona: attributeValues(seed, 'Persona', 0.4) }), 0.15),
     ...likely(() => ({ idRequisitosVehiculo: attributeValues(seed, 'Vehiculo', 0.25, { plazas: 4 }) }), 0.15),
     ...likely(() => ({ idRequisitosConductor: attributeValues(seed, 'Conductor', 0.4) }), 0.1),
-    ...likely(() => {
-      const home = { tipo: 10, idUbicacion: random.pick(rows('ubicaciones')).idreg };
-      return { idDireccion: seed.add('direcciones', home).idreg };
-    }, 0.3),
+    ...likely(() => livesAt(seed, random.pick(rows('ubicaciones'))), 0.3),
   };
 }
+
+const livesAt = (seed: Seed, { idreg: idUbicacion }: Row): Values => ({
+  idDireccion: seed.add('direcciones', { tipo: 10, idUbicacion }).idreg,
+});
 
 /** Fields that only some may set; somebody who signs up sets their own. */
 const GUARDED: Readonly<Record<string, readonly string[]>> = {
@@ -224,9 +225,12 @@ export const users = entity({
   },
   rows: (seed) => {
     const people = [...sampleUsers(seed)];
-    return people.map((user) =>
-      user['idAbstractRole'] === CLIENT ? { ...user, ...clientNeeds(seed) } : user,
-    );
+    const clients = people.filter((user) => user['idAbstractRole'] === CLIENT);
+    for (const client of clients) Object.assign(client, clientNeeds(seed));
+    // Whoever tries out a client's account can send for a taxi at once.
+    if (!clients[0]['idDireccion'])
+      Object.assign(clients[0], livesAt(seed, seed.rows('ubicaciones').at(-1)!));
+    return people;
   },
   userSettings: {
     usuariosListSettings: {

@@ -9,6 +9,10 @@ import {
   SERVICIO_EN_CAMINO,
   SERVICIO_ESPERANDO,
   SERVICIO_REALIZADO,
+  TIPO_SERVICIO_CALLE,
+  TIPO_SERVICIO_PARADA,
+  TIPO_SERVICIO_RESERVA,
+  TIPO_SERVICIO_SOLICITUD,
 } from '@core/constants/trips';
 import { readJson } from '@core/util/json';
 import type { Prestacion, PrestacionRow, Servicio, TripPerson, Ubicacion } from '../servicio.model';
@@ -61,6 +65,16 @@ export function pasajeroOf(
   if (tipoPasajero === PASAJERO_PERSONA) return pasajeros[0]?.persona ?? 'anonymous';
   return tipoPasajero === PASAJERO_ANONIMO ? 'anonymous' : undefined;
 }
+
+const TYPE_ICONS = new Map([
+  [TIPO_SERVICIO_RESERVA, 'assets/icon/reserva.svg'],
+  [TIPO_SERVICIO_SOLICITUD, 'assets/icon/taxi-solicitud3.svg'],
+  [TIPO_SERVICIO_PARADA, 'assets/icon/parada-taxi.svg'],
+  [TIPO_SERVICIO_CALLE, 'assets/icon/calle.svg'],
+]);
+
+/** Of one of the `tiposServicio`. */
+export const servicioIcon = (tipo: number): string | undefined => TYPE_ICONS.get(tipo);
 
 /** A flight number in its two parts; nothing unless letters are followed by digits. */
 export function parseFlight(

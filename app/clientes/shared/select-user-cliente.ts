@@ -1,0 +1,62 @@
+import type { TripCliente } from '@app/servicios/servicio.model';
+import { ENTIDAD_FISICA } from '@core/constants/companies';
+import type { AppEntityService } from '@core/entity/app-entity.service';
+import type { PickRowOptions } from '@core/pages/picker/picker-options';
+
+export interface SelectUserClienteOptions extends PickRowOptions {
+  /** To choose among, in place of the list of all clients. */
+  clientes?: readonly TripCliente[];
+  /** Where the choice is asked for; the list explains itself accordingly. */
+  origin?: string;
+}
+
+/** A client by company or, where the users of one company are listed, by person. */
+export function clienteIconAndText(
+  { idreg, idEmpresa, empresa, user }: TripCliente,
+  { clientesFromEmpresa = false } = {},
+): { id: string; icon: string; text: string } {
+  const kind = empresa && empresa.entidad !== ENTIDAD_FISICA ? 'juridica' : 'fisica';
+  const person = user && [user.nombre, user.apellidos].filter(Boolean).join(' ');
+  const texts = clientesFromEmpresa ? [person, empresa?.razonSocial] : [empresa?.razonSocial, person];
+  const isCompany = clientesFromEmpresa ? !!idEmpresa : !!empresa;
+  return {
+    id: `cliente_${idreg}`,
+    icon: isCompany ? `assets/icon/entidad-${kind}.svg` : 'person',
+    text: texts.find(Boolean) ?? '',
+  };
+}
+
+/**
+ * For whom somebody does something: clients choose among their own links, everybody else in the list of clients.
+ * Nothing when it closes without a choice.
+ */
+export async function selectUserCliente(
+  service: AppEntityService,
+  { clientes, origin, ...picker }: SelectUserClienteOptions = {},
+): Promise<TripCliente | undefined> {
+  const { user } = service;
+  const candidates = user.isCliente
+    ? (user.clientes as readonly TripCliente[]).filter(({ deleted }) => !deleted)
+    : clientes;
+  if (!user.isCliente && !candidates?.length) {
+    const queryParamsForDetail = origin ? { origin } : undefined;
+    return service.pickRow<TripCliente>({
+      route: 'clientes-selector',
+      canCreate: true,
+      queryParamsForDetail,
+      ...picker,
+    });
+  }
+  const copy = (cliente: TripCliente): TripCliente => ({
+    ...service.clone(cliente),
+    ...(user.isCliente && { user: service.clone(user.user) as TripCliente['user'] }),
+  });
+  if (candidates?.length === 1) return copy(candidates[0]);
+  return service.showActionSheet<TripCliente | undefined>(
+    (candidates ?? []).map((cliente) => ({
+      ...clienteIconAndText(cliente),
+      handler: () => copy(cliente),
+    })),
+    { header: 'clientes.select_cliente', cancelHandler: () => undefined },
+  );
+}

@@ -1,0 +1,107 @@
+import { FormControl, FormGroup, Validators } from '@angular/forms';
+import { dayText } from '@app/servicios/reglas/times';
+import { fullNameForBackend } from '@app/usuarios/usuarios.schema';
+import { estadosPresupuesto, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
+import { type EntitySchema, NEW } from '@core/entity/entity-schema';
+import { optionChoices } from '@core/pages/search/option-choices';
+import dayjs from 'dayjs';
+import type { DetallePresupuesto, Presupuesto, PresupuestoRow } from './presupuesto.model';
+
+const today = dayText(new Date());
+const { required } = Validators;
+
+const monthOf = (date: string | null | undefined) => (date ? dayjs(date).format('MMMM YYYY') : null);
+
+function withListFields(row: PresupuestoRow): PresupuestoRow {
+  const { user, empresa } = row.cliente ?? {};
+  if (user) user.nombre_apellidos = [user.nombre, user.apellidos].filter(Boolean).join(' ');
+  row.clienteNombre = (empresa ? empresa.razonSocial : user?.nombre_apellidos) ?? undefined;
+  row.mesEmision = monthOf(row.emision);
+  row.mesVencimiento = monthOf(row.vencimiento);
+  return row;
+}
+
+export const presupuestosSchema: EntitySchema<Presupuesto> = {
+  name: { singular: 'presupuesto', plural: 'presupuestos' },
+  subscribeToRowAction: true,
+  detail: {
+    navigateBackOnSave: false,
+    relations: [
+      'cliente{presupuestos.idCliente}',
+      ['empresa{clientes.idEmpresa}', 'user{clientes.idUser}(-deleted,password)', ['role{user.idRole}']],
+      'detallesPresupuesto->detalles',
+      [
+        'prestacion{detallesPresupuesto.idPrestacion}',
+        [
+          'servicio{prestacion.idServicio}',
+          'gatewaysCredentials{idGatewayCredentials}(idreg,idEmpresa,gatewayId,cardsIds,enabled,storeIdentifier)',
+        ],
+      ],
+    ],
+    frm: new FormGroup({
+      idreg: new FormControl<number | typeof NEW>(NEW),
+      idCliente: new FormControl<number | null>(null, required),
+      numero: new FormControl('', required),
+      estado: new FormControl(PRESUPUESTO_PENDIENTE),
+      emision: new FormControl<string | null>(null),
+      vencimiento: new FormControl<string | null>(null),
+      importeTotal: new FormControl(0, required),
+      observaciones: new FormControl<string | null>(null),
+    }),
+  },
+  list: {
+    params: ({ idFlota }: { idFlota?: number }) => `idFlota=${idFlota || ''}`,
+    requestOnInit: false,
+    fields: '-deleted',
+    groupBy: 'mesEmision',
+    orderBy: 'emision,numero',
+    menuId: 'presupuestos-list',
+    relations: [
+      'cliente{presupuestos.idCliente}(idreg,idEmpresa,idUser,idReferido,esAdminEmpresa)',
+      [
+        'empresa{clientes.idEmpresa}(idreg,tipo,entidad,razonSocial,codigo,email)',
+        'user{cliente.idUser}(idreg,idRole,idAbstractRole,nombre,apellidos,email,telefono)',
+        ['role{user.idRole}(name)'],
+      ],
+    ],
+    map: withListFields,
+    filter: {
+      pipe: [
+        ...['numero', 'emision', 'vencimiento'],
+        ...['nombre_apellidos', 'email', 'telefono'].map((field) => `cliente?.user?.${field}`),
+        ...['razonSocial', 'codigo', 'nif', 'email', 'telefono'].map((field) => `cliente?.empresa?.${field}`),
+      ],
+      mapFilterBackend: fullNameForBackend,
+      frm: new FormGroup({
+        emision: new FormControl(false),
+        emisionDesde: new FormControl(today),
+        emisionHasta: new FormControl(today),
+        vencimiento: new FormControl(false),
+        vencimientoDesde: new FormControl(today),
+        vencimientoHasta: new FormControl(today),
+        estado: new FormControl(false),
+        estados: optionChoices(estadosPresupuesto),
+        words: new FormControl<string | null>(null),
+      }),
+    },
+  },
+};
+
+/** The form in which a line is corrected; lines have no pages of their own. */
+export const detallesPresupuestoSchema: EntitySchema<DetallePresupuesto> = {
+  name: { singular: 'detallePresupuesto', plural: 'detallesPresupuesto' },
+  detail: {
+    headerTitle: 'presupuestoDetalle.title',
+    confirmDelete: false,
+    frm: new FormGroup({
+      idreg: new FormControl<number | typeof NEW>(NEW),
+      idPresupuesto: new FormControl<number | null>(null, required),
+      idPrestacion: new FormControl<number | null>(null),
+      fecha: new FormControl(today),
+      concepto: new FormControl('', required),
+      cantidad: new FormControl(1, required),
+      importeUnitario: new FormControl(0, required),
+      total: new FormControl(0, required),
+    }),
+  },
+};

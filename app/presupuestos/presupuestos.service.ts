@@ -1,0 +1,76 @@
+import { inject, Injectable } from '@angular/core';
+import { servicioDetailRelations } from '@app/servicios/servicios.schema';
+import { ApiErrorCode, apiErrorCode, failureText, NoAnswerError } from '@core/api/api-error';
+import { ALERTA_TIPO_32, ALERTA_TIPO_36 } from '@core/constants/notifications';
+import { estadosPresupuesto } from '@core/constants/quotes';
+import { AppEntityService } from '@core/entity/app-entity.service';
+import { EntityModel } from '@core/entity/entity-model';
+import { openRecord } from '@core/entity/open-record';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import { firstValueFrom, throwIfEmpty } from 'rxjs';
+import type { Presupuesto } from './presupuesto.model';
+import { presupuestosSchema } from './presupuestos.schema';
+
+export type PresupuestoAction = 'emitir' | 'aceptar' | 'rechazar' | 'cancelar';
+
+const stateOf = (estado: number | string | null | undefined) =>
+  estadosPresupuesto.find(({ value }) => String(value) === String(estado));
+
+/** Quotes, wherever they are spoken of. */
+@Injectable({ providedIn: 'root' })
+export class PresupuestosService extends AppEntityService {
+  override readonly schema = presupuestosSchema;
+
+  /** The notifications that quotes are the subject of. */
+  readonly notificaciones = inject(NotificationsService).own({
+    types: [ALERTA_TIPO_32, ALERTA_TIPO_36],
+    screen: 'app-presupuesto-detail',
+    dataId: 'idPresupuesto',
+    open: ({ idPresupuesto }) => this.navegarPresupuesto(Number(idPresupuesto)),
+  });
+
+  /**
+   * A step of a quote. Asked from one of its trips (`idServicio`) it answers that trip, with the number of trips of
+   * the quote (`serviciosCount`). A failure is told before it reaches the caller.
+   */
+  async doPresupuestoAction<Answer extends object = Presupuesto>(
+    action: PresupuestoAction,
+    id: number,
+    params: Readonly<Record<string, string | number>> = {},
+  ): Promise<Answer> {
+    const url = await EntityModel.resolveUrl({
+      entityName: `presupuestos.${action}`,
+      id,
+      relations: params['idServicio'] ? servicioDetailRelations : presupuestosSchema.detail?.relations,
+      params: Object.entries(params).map((pair) => pair.join('=')),
+      host: this,
+    });
+    try {
+      const answer = this.api.put<Answer>(url, {}).pipe(throwIfEmpty(() => new NoAnswerError()));
+      return await firstValueFrom(answer);
+    } catch (error) {
+      await this.showAlert({ header: 'common.error', message: failureText(error) });
+      throw error;
+    }
+  }
+
+  /** Reads a quote and shows it. False when its page is already open somewhere below; null when it is gone. */
+  async navegarPresupuesto(id: number, { showLoader = false } = {}): Promise<Presupuesto | false | null> {
+    const page = { path: `/presupuesto/${id}`, selector: 'app-presupuesto-detail' };
+    try {
+      return await openRecord(this, { schema: presupuestosSchema, id, showLoader, ...page });
+    } catch (error) {
+      if (apiErrorCode(error) !== ApiErrorCode.NOT_FOUND) throw error;
+      await this.showAlert({ header: 'common.Atencion', message: 'presupuesto.noExiste' });
+      return null;
+    }
+  }
+
+  getTitleEstadoPresupuesto(estado: number | string | null | undefined): string {
+    const state = stateOf(estado);
+    return state ? (this.translate.instant(state.display) as string) : '';
+  }
+  estadoColorPresupuesto(estado: number | string | null | undefined): string {
+    return stateOf(estado)?.color ?? '#666666';
+  }
+}

@@ -1,0 +1,77 @@
+import { HttpErrorResponse } from '@angular/common/http';
+import { NoAnswerError } from '@core/api/api-error';
+import { toAsync } from '@core/util/streams';
+import type { Prestacion, Servicio } from '../servicio.model';
+import type { ServiciosService } from '../servicios.service';
+import type { Step, TripDialogs, TripRun, VehicleRun } from './steps';
+import { TRIP_STEPS } from './trip-steps';
+import { VEHICLE_STEPS } from './vehicle-steps';
+
+export interface ActionHost {
+  servicios: ServiciosService;
+  dialogs: TripDialogs;
+}
+
+type Send = (run: { params?: string; alertError?: boolean }) => Promise<Servicio>;
+
+/**
+ * Does what the button of an action promises: asks what has to be known, sends it, and what follows from it.
+ * Answers the trip as it is then; nothing when the user gave up, went elsewhere, or has read why it was refused.
+ */
+export function runTripAction(
+  { servicios, dialogs }: ActionHost,
+  name: string,
+  servicio: Servicio,
+): Promise<Servicio | undefined> {
+  const run: TripRun = { servicios, dialogs, servicio: servicios.clone(servicio) };
+  return go(TRIP_STEPS[name], run, () => servicios.servicioDoAction(name, run.servicio));
+}
+
+/** The same for one vehicle of the trip. */
+export function runVehicleAction(
+  { servicios, dialogs }: ActionHost,
+  name: string,
+  servicio: Servicio,
+  prestacion: Prestacion,
+): Promise<Servicio | undefined> {
+  const copies = { servicio: servicios.clone(servicio), prestacion: servicios.clone(prestacion) };
+  const run: VehicleRun = { servicios, dialogs, ...copies };
+  return go(VEHICLE_STEPS[name], run, (options) =>
+    servicios.prestacionDoAction(name, run.servicio, run.prestacion, options),
+  );
+}
+
+async function go<Run extends TripRun>(
+  { ask, send, insist, after }: Step<Run> = {},
+  run: Run,
+  request: Send,
+): Promise<Servicio | undefined> {
+  const asked = ask ? await toAsync(ask(run)) : true;
+  if (asked === false) return undefined;
+  const params = typeof asked === 'string' ? asked : undefined;
+  try {
+    if (send) return (await send(run)) ?? undefined;
+    const answer = insist
+      ? await sendTwice(request, (error) => insist(run, error))
+      : await request({ params });
+    // Whoever shows the trip shows the answer first.
+    if (answer && after) setTimeout(() => void after(run, answer));
+    return answer;
+  } catch (error) {
+    // The user has read what the back-end had against it.
+    if (error instanceof HttpErrorResponse || error instanceof NoAnswerError) return undefined;
+    throw error;
+  }
+}
+
+async function sendTwice(
+  request: Send,
+  insist: (error: unknown) => Promise<string | undefined>,
+): Promise<Servicio | undefined> {
+  try {
+    return await request({ alertError: false });
+  } catch (error) {
+    const params = await insist(error);
+    return params ? request({ params }) : undefined;
+  }
+}

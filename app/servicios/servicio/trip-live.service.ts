@@ -1,0 +1,110 @@
+import { inject, Injectable } from '@angular/core';
+import { NoAnswerError } from '@core/api/api-error';
+import { PRESTACION_LLEGANDO } from '@core/constants/trips';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import { ServerClock } from '@core/realtime/server-clock';
+import { WebsocketService } from '@core/realtime/websocket.service';
+import { filter, firstValueFrom, throwIfEmpty } from 'rxjs';
+import { type Arrival, arrivalOf } from '../reglas/display';
+import { timeOf } from '../reglas/times';
+import type { Prestacion, Servicio } from '../servicio.model';
+import { ArrivalCountdowns, type LlegandoInterval } from './llegando';
+import { TripRulesService } from './trip-rules.service';
+
+const range = (first: number, last: number) =>
+  Array.from({ length: last - first + 1 }, (_, index) => first + index);
+
+const TRIP_NOTIFICATIONS = [...range(2, 28), 30, 31, ...range(37, 41), 46, 55, 56];
+/** Of a booking: made, changed or called off. */
+const CALENDAR_NOTIFICATIONS = [4, 5, 7, 8, 30];
+/** Offers to answer, a trip to follow, one to pay for. */
+const MANDATORY_NOTIFICATIONS = [6, 16, 23];
+
+/** What happens to trips while somebody works: taxis that arrive, notifications, changes made elsewhere. */
+@Injectable()
+export abstract class TripLiveService extends TripRulesService {
+  private readonly serverClock = inject(ServerClock);
+  private readonly countdowns = new ArrivalCountdowns(() => timeOf(this.serverClock.at()));
+
+  /** The notifications that trips are the subject of; `owns` and `catchNotification` tell which. */
+  readonly notificaciones = inject(NotificationsService).own({
+    types: TRIP_NOTIFICATIONS,
+    screen: 'app-servicio-detail',
+    dataId: 'idServicio',
+    announcedBy: ['app-solicitudes-rapidas'],
+    mandatory: MANDATORY_NOTIFICATIONS,
+    received: ({ idServicio }, { notified }) => {
+      if (CALENDAR_NOTIFICATIONS.includes(notified.notification.idNotificationType)) {
+        void this.copyToCalendars(Number(idServicio));
+      }
+    },
+    open: ({ idServicio }) => this.navegarServicio(Number(idServicio)),
+  });
+
+  constructor() {
+    super();
+    this.tellForeignChanges(inject(WebsocketService));
+  }
+
+  abstract getServicio(id: number): Promise<Servicio>;
+  abstract navegarServicio(id: number, options?: { showLoader?: boolean }): Promise<Servicio | false>;
+
+  /** The countdowns of arriving taxis by vehicle of a trip; one is there while its time runs. */
+  get llegandoIntervals(): Readonly<Record<number, LlegandoInterval>> {
+    return this.countdowns.intervals();
+  }
+
+  /** For every trip that a screen loads or gets anew. */
+  checkLlegandoRemainingTime(servicio: Servicio): void {
+    for (const prestacion of servicio.prestaciones ?? []) this.checkLlegando(servicio, prestacion);
+  }
+
+  private checkLlegando(servicio: Servicio, prestacion: Prestacion): void {
+    const arrival = arrivalOf(servicio, prestacion);
+    if (arrival) this.countdowns.start(arrival);
+    else if (prestacion.estado !== PRESTACION_LLEGANDO) this.countdowns.stop(Number(prestacion.idreg));
+  }
+
+  createLlegandoInterval(idPrestacion: number, initial: string, duration: number): void {
+    this.countdowns.start({ idPrestacion, initial, duration });
+  }
+  destroyLlegandoInterval(idPrestacion: number): void {
+    this.countdowns.stop(idPrestacion);
+  }
+
+  /** The taxis that are arriving now. Without an answer there are no countdowns, and nothing else is amiss. */
+  async requestLlegandoDurations(): Promise<Arrival[]> {
+    try {
+      return (await this.call<Arrival[]>('GET', 'servicios.llegandoDurations')) ?? [];
+    } catch (error) {
+      console.warn('ServiciosService.requestLlegandoDurations() =>', error);
+      return [];
+    }
+  }
+
+  protected call<Answer>(method: 'GET' | 'POST' | 'PUT', url: string, body?: unknown): Promise<Answer> {
+    const answer = this.api.request<Answer>(method, url, { body });
+    return firstValueFrom(answer.pipe(throwIfEmpty(() => new NoAnswerError())));
+  }
+
+  protected async copyToCalendars(idServicio: number): Promise<void> {
+    if (!this.calendars) return;
+    try {
+      this.calendars.updateReserva(await this.getServicio(idServicio));
+    } catch (error) {
+      console.warn('ServiciosService.copyToCalendars() =>', error);
+    }
+  }
+
+  /** Whoever edits a trip learns that somebody else has changed it. */
+  private tellForeignChanges(ws: WebsocketService): void {
+    const changes = ws.rowActionSubject.pipe(filter(({ entity }) => entity === 'servicios'));
+    const subscription = changes.subscribe(({ data }) => {
+      for (const row of [data].flat()) {
+        if (row['idModifier'] === this.user.idreg) continue;
+        ws.serviciosSubject.next({ ...row, idreg: Math.abs(row.idreg) });
+      }
+    });
+    this.subscriptions.push(subscription);
+  }
+}

@@ -1,0 +1,172 @@
+import { inject, Injectable } from '@angular/core';
+import { AtributosService } from '@app/atributos/atributos.service';
+import { clientesSelectorSchema, withFleets } from '@app/clientes/clientes-selector.schema';
+import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
+import { summarizeRoute } from '@app/mapas/shared/route-converters';
+import { reservasSchema } from '@app/reservar/reservas.schema';
+import { failureText } from '@core/api/api-error';
+import { ATTR_ENTIDAD, attrEntidadName } from '@core/constants/attributes';
+import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
+import { NEW } from '@core/entity/entity-schema';
+import { deepAssign } from '@core/util/deep';
+import { firstValueFrom } from 'rxjs';
+import { arrivalAfter } from './reglas/times';
+import type { Servicio, TripCliente } from './servicio.model';
+import { prepareServicio } from './servicio/guardado';
+import { createSolicitud, type SolicitudDireccion, type SolicitudOptions } from './servicio/solicitud';
+import { TripPagesService } from './servicio/trip-pages.service';
+
+export interface ReservarOptions {
+  /** The screen that asks: its `preloading` says so while the client is looked up. */
+  host?: { preloading?: unknown };
+  idCliente?: number | null;
+  /** Who calls, when no client is known. */
+  telefono?: string | null;
+  recogidaEnDireccionUsuario?: boolean;
+  forcePasajeroAnonimo?: boolean;
+  forceCargoPasajero?: boolean;
+}
+
+type Requisitos = Pick<
+  SolicitudOptions,
+  'requisitosCliente' | 'requisitosPersona' | 'requisitosVehiculo' | 'requisitosConductor'
+>;
+
+const REQUIRED = [ATTR_ENTIDAD.Cliente, ATTR_ENTIDAD.Persona, ATTR_ENTIDAD.Vehiculo, ATTR_ENTIDAD.Conductor];
+
+/**
+ * Everything about trips that outlives a screen. In layers, each on the one before: the rules
+ * (`TripRulesService`), what happens by itself (`TripLiveService`), what is asked of the back-end
+ * (`TripRequestsService`), the pages (`TripPagesService`), and here how a trip begins.
+ */
+@Injectable({ providedIn: 'root' })
+export class ServiciosService extends TripPagesService {
+  private readonly atributos = inject(AtributosService);
+
+  /** For whom the booking page opens; the page takes it. */
+  cliente?: TripCliente;
+  /** Shown until the booking page is ready, which closes it and clears this. */
+  reservarLoader?: HTMLIonLoadingElement;
+
+  /** Opens the booking page for a client, or sends a request at once where that needs no more questions. */
+  async reservar(tipo: number, options: ReservarOptions = {}): Promise<void> {
+    const { host, telefono } = options;
+    // Whoever was chosen for a booking that never opened has nothing to do with this one.
+    this.cliente = undefined;
+    if (this.isCalendarioRequired) return void this.calendars?.alertCalendarioObligatorio();
+    if (host) host.preloading = tipo === TIPO_SERVICIO_RESERVA ? 'reservar' : 'solicitar';
+    try {
+      if (telefono && !options.idCliente) return await this.openReserva(tipo, options);
+      const cliente = await this.findCliente(options);
+      if (!cliente) return;
+      const isInstant =
+        tipo === TIPO_SERVICIO_SOLICITUD &&
+        !options.idCliente &&
+        this.user.isCliente &&
+        this.user.hasPermission('servicios.solicitudesSinDestino');
+      if (isInstant) await this.solicitar(cliente, options);
+      else await this.openReserva(tipo, options, cliente);
+    } catch (error) {
+      await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+    } finally {
+      if (host) host.preloading = false;
+    }
+  }
+
+  private async findCliente({ host, idCliente }: ReservarOptions): Promise<TripCliente | undefined> {
+    if (!idCliente) return selectUserCliente(this, { origin: 'select-cliente-servicio' });
+    const query = this.registerQuery(clientesSelectorSchema);
+    return withFleets(await firstValueFrom(this.getRow(query, idCliente, { host })));
+  }
+
+  private async openReserva(tipo: number, options: ReservarOptions, cliente?: TripCliente): Promise<void> {
+    const queryParams = {
+      tipo,
+      recogidaEnDireccionUsuario: !!options.recogidaEnDireccionUsuario,
+      forcePasajeroAnonimo: !!options.forcePasajeroAnonimo,
+      forceCargoPasajero: !!options.forceCargoPasajero,
+      telefono: options.telefono || undefined,
+    };
+    if (cliente?.idreg) this.cliente = cliente;
+    const path = cliente ? ['/reservar/new', cliente.idreg ?? 'null'] : ['/reservar/new'];
+    this.reservarLoader = await this.presentLoader('common.loading');
+    const opened = await this.navigate(path, { queryParams }).catch(() => false);
+    if (opened) return;
+    // No page has come that would close it.
+    await this.dismissLoader(this.reservarLoader);
+    this.reservarLoader = undefined;
+  }
+
+  /** Sends for a taxi now, to the address of whoever is signed in. Settles when it is on its way, or given up. */
+  async solicitar(cliente: TripCliente, options: SolicitudOptions = {}): Promise<void> {
+    const { user } = this.user;
+    const recogida = user?.['direccion'] as SolicitudDireccion | null | undefined;
+    if (!user?.idDireccion || !recogida) {
+      await this.showAlert({ header: 'common.Atencion', message: 'reservar.errorDireccionUsuario' });
+      return;
+    }
+    try {
+      const idCreador = this.user.isCliente ? null : this.user.proveedor?.idreg;
+      const asked = { ...(await this.defaultRequisitos(flotasOf(cliente))), ...given(options) };
+      const requester = { idCreador, recogida: this.clone(recogida) };
+      const servicio = createSolicitud(cliente, requester, asked, new Date());
+      if (options.destino && !(await this.completeSolicitud(servicio))) return;
+      const query = this.registerQuery(reservasSchema);
+      const save = this.saveRow(query, this.savingReserva(servicio), { showLoader: true });
+      const saved = await firstValueFrom(save);
+      if (typeof saved === 'object') this.calendars?.createReserva(saved);
+      void this.showToast({ message: 'reserva.solicitudRealizada' });
+    } catch (error) {
+      await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+    }
+  }
+
+  /** What is asked of a vehicle, its driver and its passengers when nobody says otherwise; by every fleet, or these. */
+  async defaultRequisitos(flotas?: readonly number[]): Promise<Requisitos> {
+    await this.atributos.requestAtributosJsonFields(REQUIRED, flotas, 'union');
+    const defaults = REQUIRED.map((entidad) => [
+      `requisitos${attrEntidadName(entidad)}`,
+      this.atributos.getDefaultAtributos(entidad, flotas, 'union'),
+    ]);
+    return Object.fromEntries(defaults) as Requisitos;
+  }
+
+  /** With a destination there are a price and a route. */
+  private async completeSolicitud(servicio: Servicio): Promise<boolean> {
+    const answer = await this.validateFecha<Pick<Servicio, 'prestaciones'>>(servicio);
+    if (!answer) return false;
+    deepAssign(servicio.prestaciones![0], answer.prestaciones?.[0] ?? {});
+    await this.calculateRoute(servicio);
+    return true;
+  }
+
+  /** Finds the way and the time of arrival; without a way the trip stays as it is. */
+  async calculateRoute(servicio: Servicio): Promise<Servicio> {
+    const origin = servicio.recogidaDireccion || servicio.recogidaUbicacion?.direccion;
+    const destination = servicio.destinoDireccion || servicio.destinoUbicacion?.direccion;
+    if (!origin || !destination) return servicio;
+    const request = { origin, destination } as google.maps.DirectionsRequest;
+    const found = await this.maps.directionsService(request).catch(() => false as const);
+    const [best] = found ? found.routes : [];
+    if (!best) return servicio;
+    const { distance, duration = 0 } = best;
+    servicio.llegada = arrivalAfter(servicio.recogida, duration);
+    servicio.route = { idreg: NEW, data: summarizeRoute(best), distance, duration };
+    return servicio;
+  }
+
+  /** Turns a trip, in place, into what the back-end stores. */
+  savingReserva(servicio: Servicio): Servicio {
+    return prepareServicio(servicio, Number(this.user.idreg), summarizeRoute);
+  }
+}
+
+const given = <T extends object>(options: T): T =>
+  Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined)) as T;
+
+/** The fleets that serve a client: those of the list, or those that its referral code works for. */
+function flotasOf({ flotasIds, referido }: TripCliente): number[] {
+  if (Array.isArray(flotasIds)) return flotasIds.map(Number);
+  const links = referido?.referidosFlotas ?? [];
+  return links.map(({ idFlota, flota }) => Number(idFlota ?? flota?.idreg)).filter((id) => id > 0);
+}
