@@ -55,6 +55,11 @@ export class Backend {
   emit = (event: string, args: unknown[], idUser?: number) =>
     this.call<void>('POST', 'emit', { event, args, idUser });
   channel = (up: boolean) => this.call<void>('POST', 'socket', { up });
+  /** Lives through so many seconds at once: between two calls time stands still. */
+  live = (seconds: number) => this.call<void>('POST', 'time', { step: seconds });
+  /** Puts a driver somewhere, or lets them press the red button, as their phone would. */
+  driver = (id: number, does: { location?: { lat: number; lng: number }; redButton?: boolean }) =>
+    this.call<void>('POST', `driver/${id}`, does);
   rows = <Row>(plural: string) => this.call<Row[]>('GET', `rows/${plural}`);
   putRows = (plural: string, rows: unknown) => this.call<void>('POST', `rows/${plural}`, rows);
 }

@@ -49,7 +49,7 @@ export class Sandbox {
     this.live();
   }
 
-  static async create({ rows = 300, drivers, trips = 20 }: SampleOptions = {}): Promise<Sandbox> {
+  static async create({ rows = 300, drivers, trips = 15 }: SampleOptions = {}): Promise<Sandbox> {
     const [entities, actions, movers] = await Promise.all([
       load('entities', isEntity),
       load('actions', isAction),

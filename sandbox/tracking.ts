@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type {
   ChannelPosition,
   RedButtonPressedPayload,
@@ -132,8 +133,20 @@ export function seen(
 /** Seconds until somebody has seen to an alarm. */
 const ALARM = 150;
 
+/** A driver's own press, as the phone would tell it. */
+export function pressRedButton(sandbox: Sandbox, driver: Row, location?: ChannelPosition): void {
+  raiseAlarm(sandbox, {
+    eventId: randomUUID(),
+    occurredAt: new Date().toISOString(),
+    idProveedor: driver.idreg,
+    idVehiculo: Number(driver['idVehiculo']),
+    location,
+    background: false,
+  });
+}
+
 /** Raises an alarm that stands until it has been seen to, and tells the people who run the fleet. */
-export function pressRedButton(sandbox: Sandbox, press: RedButtonPressedPayload): void {
+export function raiseAlarm(sandbox: Sandbox, press: RedButtonPressedPayload): void {
   const { store, clock } = sandbox;
   const { idProveedor } = press;
   const alert = (active: boolean) => {

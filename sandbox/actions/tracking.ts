@@ -1,6 +1,6 @@
 import { roomOf } from '../channel.ts';
 import { channelAction } from '../engine/action.ts';
-import { followRoom, pressRedButton, seen, snapshot } from '../tracking.ts';
+import { followRoom, raiseAlarm, seen, snapshot } from '../tracking.ts';
 
 export const subscribeRowAction = channelAction('subscribeRowAction', ({ socket }, entity) => {
   void socket.join(roomOf(entity));
@@ -30,6 +30,6 @@ export const trackingChanged = channelAction('trackingChanged', ({ sandbox }, sa
   seen(sandbox, idProveedor, location, { estado, dispositivo, background, occurredAt });
 });
 
-export const redButtonPressed = channelAction('redButtonPressed', ({ sandbox }, payload) => {
-  pressRedButton(sandbox, payload);
-});
+export const redButtonPressed = channelAction('redButtonPressed', ({ sandbox }, payload) =>
+  raiseAlarm(sandbox, payload),
+);

@@ -10,19 +10,20 @@ import { stateOf, tellTracking } from '../tracking.ts';
 import { ALONE, FLEETS } from './flotas.ts';
 import { fleetOf, fleetOfDriver, managersOf } from './users.ts';
 
-const MODELS = [
-  'Seat León',
-  'Škoda Octavia',
-  'Toyota Prius+',
-  'Toyota Corolla',
-  'Dacia Lodgy',
-  'Mercedes Vito',
-  'Volkswagen Caddy',
-  'Ford Tourneo',
-  'Tesla Model 3',
-  'Kia Niro',
-  'Hyundai Ioniq',
-  'Peugeot Rifter',
+/** With their seats, the driver's not counted, and whether they run on electricity. */
+const MODELS: readonly (readonly [string, number, boolean?])[] = [
+  ['Seat León', 4],
+  ['Škoda Octavia', 4],
+  ['Toyota Prius+', 6],
+  ['Toyota Corolla', 4],
+  ['Dacia Lodgy', 6],
+  ['Mercedes Vito', 8],
+  ['Volkswagen Caddy', 4],
+  ['Ford Tourneo', 8],
+  ['Tesla Model 3', 4, true],
+  ['Kia Niro', 4, true],
+  ['Hyundai Ioniq', 4, true],
+  ['Peugeot Rifter', 6],
 ];
 const PLATE_LETTERS = 'BCDFGHJKLMNPRSTVWXYZ';
 
@@ -67,7 +68,7 @@ export const vehiculos = entity({
     const each = Math.ceil((employees / FLEETS.length) * 0.85);
     return owners.flatMap((empresa) =>
       Array.from({ length: empresa['tipo'] === 3 ? 1 : each }, () => {
-        const descripcion = random.pick(MODELS);
+        const [descripcion, plazas, electrico = false] = random.pick(MODELS);
         const letters = `${random.pick(['J', 'K', 'L', 'M'])}${random.pick([...PLATE_LETTERS])}${random.pick([...PLATE_LETTERS])}`;
         return {
           idArea: areas.find((link) => link['idFlota'] === empresa['idFlota'])?.['idArea'] ?? 1,
@@ -77,7 +78,9 @@ export const vehiculos = entity({
           licencia: String(random.int(1, 980)),
           suplemento: random.chance(0.1) ? random.int(2, 12) : null,
           idAtributosVehiculo: attributeValues(seed, 'Vehiculo', 0.3, {
-            plazas: random.pick([4, 4, 4, 4, 6, 7, 8]),
+            plazas,
+            electrico,
+            maleteroGrande: plazas > 4,
             aireAcondicionado: true,
             modelo: descripcion,
             itv: seed.at(random.int(10, 600)).slice(0, 10),

@@ -96,7 +96,8 @@ function checkSession({ session, user, token, path, store }: Call): void {
   if (!token) throw apiError(401, 401, 'Es necesario iniciar la sesión.');
   if (!session || !user || user['deleted']) throw apiError(401, 498, 'La sesión no es válida.');
   if (session['expired']) throw apiError(401, 490, 'API_ERR_SESSION_EXPIRED');
-  if (!session['proved'] && !PROVING.includes(path)) throw apiError(401, 401, 'Es necesario validar este dispositivo.');
+  if (!session['proved'] && !PROVING.includes(path))
+    throw apiError(401, 401, 'Es necesario validar este dispositivo.');
   // The name of an action is the permission to use it.
   if (isPermission(path) && !permissionsOf(store, user).includes(path)) {
     throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');

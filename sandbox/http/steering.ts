@@ -1,7 +1,9 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { ChannelPosition } from '../../core/realtime/channel-contract.ts';
 import type { Query } from '../engine/action.ts';
 import type { Values } from '../engine/entity.ts';
 import type { Sandbox } from '../sandbox.ts';
+import { pressRedButton, seen } from '../tracking.ts';
 import { pathOf, readBody, sendJson } from './messages.ts';
 
 export interface LoggedRequest {
@@ -107,6 +109,14 @@ export class Steering {
         if (pace !== undefined) clock.pace = pace;
         if (step) clock.step(step);
         return { seconds: clock.seconds, pace: clock.pace };
+      }
+      case 'POST driver': {
+        const driver = this.sandbox.store.table('proveedores').get(name);
+        if (!driver) return undefined;
+        const { location, redButton } = body as { location?: ChannelPosition; redButton?: boolean };
+        if (location) seen(this.sandbox, driver.idreg, location);
+        if (redButton) pressRedButton(this.sandbox, driver, location);
+        return {};
       }
       case 'POST reset':
         this.sandbox.reset();

@@ -42,6 +42,8 @@ const thisMoment = () => Math.floor(Date.now() / FIVE_MINUTES) * FIVE_MINUTES;
 const until = (moment: unknown) =>
   (new Date(String(moment).replace(' ', 'T')).getTime() - thisMoment()) / 1000;
 const NEVER = Infinity;
+/** How often in an hour somebody gets into each taxi where it stands. */
+const HAILS = 0.9;
 
 class Dispatch {
   private readonly plans = new Map<number, Plan>();
@@ -248,7 +250,6 @@ export const dispatch = mover((life) => {
     office.look();
     clock.after(LOOK, look);
   };
-  clock.after(1, look);
   /** About so many times an hour, and never quite when expected. */
   const often = (times: number, run: () => void): void => {
     if (!times) return;
@@ -257,6 +258,9 @@ export const dispatch = mover((life) => {
       often(times, run);
     });
   };
-  often(sandbox.trips, () => ask(life));
-  often(3 * sandbox.trips, () => hail(life));
+  clock.after(1, () => {
+    look();
+    often(sandbox.trips, () => ask(life));
+    often(HAILS * life.taxis.size, () => hail(life));
+  });
 });

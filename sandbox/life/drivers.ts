@@ -1,7 +1,7 @@
 import { FLEETS } from '../entities/flotas.ts';
 import { fleetOfDriver } from '../entities/users.ts';
 import { standsOf, theTown } from '../town/town.ts';
-import { toPosition } from '../town/geometry.ts';
+import { distance, toPosition } from '../town/geometry.ts';
 import { pressRedButton } from '../tracking.ts';
 import { minutes, mover, type Life } from './life.ts';
 import { pointOf, Taxi } from './taxi.ts';
@@ -14,33 +14,40 @@ const OFF_DUTY = { fueraServicio: 1, fueraTurno: 1, disponible: 0 };
 const townsOf = ({ store }: Life, taxi: Taxi) =>
   FLEETS[Number(fleetOfDriver(store, taxi.driver)) - 1]?.towns ?? ['Tossa de Mar'];
 
+/** To the nearer of two stands, so that every stand has its queue. */
 function goToStand(life: Life, taxi: Taxi): void {
-  const [stand] = standsOf(townsOf(life, taxi), life.random);
-  if (stand) taxi.driveTo(stand, () => rest(life, taxi));
-  else taxi.then(minutes(life.random, 5, 15), () => rest(life, taxi));
+  const { at } = taxi;
+  const [stand] = standsOf(townsOf(life, taxi), life.random)
+    .slice(0, 2)
+    .sort((a, b) => distance(a, at) - distance(b, at));
+  if (stand) taxi.driveTo(stand, () => wait(life, taxi));
+  else taxi.then(minutes(life.random, 5, 15), () => wait(life, taxi));
 }
 
-/** What a driver does whom nobody needs. */
+/** What a driver does whom nobody needs any more, or not yet. */
 export function rest(life: Life, taxi: Taxi): void {
   const { random } = life;
-  const wait = (from: number, to: number, next: () => void) => taxi.then(minutes(random, from, to), next);
   const { fueraServicio, disponible } = taxi.driver;
   if (fueraServicio) {
-    wait(40, 400, () => {
+    taxi.then(minutes(random, 40, 400), () => {
       taxi.become(ON_DUTY);
       goToStand(life, taxi);
     });
-    return;
-  }
-  if (disponible !== 1) {
+  } else if (disponible === 1) {
+    taxi.then(minutes(random, 0.2, 2), () => goToStand(life, taxi));
+  } else {
     // Back from a break, or from whatever else kept the driver.
-    wait(4, 20, () => {
+    taxi.then(minutes(random, 4, 20), () => {
       taxi.become({ disponible: 1 });
       rest(life, taxi);
     });
-    return;
   }
-  wait(3, 14, () => {
+}
+
+/** In the queue of a stand, until somebody gets in or the driver has had enough. */
+function wait(life: Life, taxi: Taxi): void {
+  const { random } = life;
+  taxi.then(minutes(random, 4, 16), () => {
     const mood = random.next();
     if (mood < 0.1) {
       taxi.become({ disponible: 0 });
@@ -50,15 +57,14 @@ export function rest(life: Life, taxi: Taxi): void {
       rest(life, taxi);
     } else if (mood < 0.18) {
       taxi.connect(false);
-      wait(2, 6, () => {
+      taxi.then(minutes(random, 2, 6), () => {
         taxi.connect(true);
-        rest(life, taxi);
+        wait(life, taxi);
       });
-    } else if (mood < 0.45) goToStand(life, taxi);
-    else if (mood < 0.6) {
+    } else if (mood < 0.35) {
       const { at } = theTown().addresses.any(random, townsOf(life, taxi));
       taxi.driveTo(at, () => goToStand(life, taxi));
-    } else rest(life, taxi);
+    } else wait(life, taxi);
   });
 }
 
@@ -74,7 +80,8 @@ export const drivers = mover((life) => {
     const taxi = new Taxi(life, driver.idreg, at);
     taxis.set(driver.idreg, taxi);
     // Those who carry somebody go on with it.
-    if (driver['disponible'] !== 3) rest(life, taxi);
+    if (driver['disponible'] === 1) wait(life, taxi);
+    else if (driver['disponible'] !== 3) rest(life, taxi);
   }
 
   const alarm = () => {
@@ -83,15 +90,8 @@ export const drivers = mover((life) => {
         ({ driver, isConnected }) => isConnected && !driver['fueraServicio'],
       );
       if (working.length) {
-        const { id, at, driver } = random.pick(working);
-        pressRedButton(sandbox, {
-          eventId: `life-${Math.round(clock.seconds)}`,
-          occurredAt: new Date().toISOString(),
-          idProveedor: id,
-          idVehiculo: Number(driver['idVehiculo']),
-          location: toPosition(at),
-          background: false,
-        });
+        const { at, driver } = random.pick(working);
+        pressRedButton(sandbox, driver, toPosition(at));
       }
       alarm();
     });

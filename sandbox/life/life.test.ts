@@ -2,10 +2,12 @@ import assert from 'node:assert/strict';
 import { after, beforeEach, test } from 'node:test';
 import { io, type Socket } from 'socket.io-client';
 import type { RowAction, TrackingNotified } from '../../core/realtime/channel-contract.ts';
+import type { Row } from '../engine/entity.ts';
 import { startSandbox } from '../server.ts';
 import { theTown } from '../town/town.ts';
 import { toPoint } from '../town/geometry.ts';
 import { Clock } from './clock.ts';
+import type { Stay } from './zones.ts';
 
 const running = await startSandbox({ port: 0, rows: 60, drivers: 40 });
 const { sandbox, url } = running;
@@ -19,17 +21,20 @@ beforeEach(() => sandbox.reset());
 
 const rows = (plural: string, of = store) => of.table(plural).all();
 
-async function steer(body: object): Promise<unknown> {
-  const response = await fetch(`${url}/sandbox/time`, { method: 'POST', body: JSON.stringify(body) });
-  return response.json();
+async function post<Answer>(path: string, body: unknown, authorization = ''): Promise<Answer> {
+  const init = { method: 'POST', body: JSON.stringify(body), headers: { authorization } };
+  return (await fetch(`${url}/${path}`, init)).json() as Promise<Answer>;
 }
 
-async function signIn(name: string): Promise<{ socket: Socket; idreg: number }> {
-  const response = await fetch(`${url}/api/login`, {
-    method: 'POST',
-    body: JSON.stringify({ email: `${name}@quendra.test`, password: 'Clave123' }),
+const steer = (body: object) => post('sandbox/time', body);
+
+const logIn = (name: string) =>
+  post<{ idreg: number; apiToken: string }>('api/login', {
+    ...{ email: `${name}@quendra.test`, password: 'Clave123' },
   });
-  const user = (await response.json()) as { idreg: number; apiToken: string };
+
+async function signIn(name: string): Promise<{ socket: Socket; idreg: number }> {
+  const user = await logIn(name);
   const socket = io(url, { path: '/ws/socket.io', auth: user, transports: ['websocket'] });
   sockets.push(socket);
   await new Promise((resolve) => socket.once('userLogged', resolve));
@@ -117,6 +122,29 @@ test('who follows the fleet hears of the drivers that are theirs to see', async 
   assert.ok(all.some((id) => id < 0) && all.length > fleet.length);
   assert.deepEqual(fleet.toSorted(), all.filter(isOwn).toSorted());
   assert.deepEqual(client, []);
+});
+
+test('whoever looks at the fleet sees who stands where and whose red button is pressed', async () => {
+  const { apiToken } = await logIn('operador');
+  const [{ idreg }] = rows('trackings');
+  const stand = rows('zonas').find(({ descripcion }) => descripcion === 'Parada Port');
+  const look = async () => {
+    const all = await post<Row[]>('api/search/situacionFlota', ['deleted', 'is', null], apiToken);
+    assert.ok(all.every((row) => row['idVehiculo']));
+    const row = all.find((one) => one.idreg === idreg);
+    return [
+      (row?.['zonas'] as Stay[]).some(({ idZona }) => idZona === stand?.idreg),
+      Boolean(row?.['redButtonPressed']),
+    ];
+  };
+  const [lng, lat] = String(stand?.['labelPoint'])
+    .match(/[\d.]+/g)!
+    .map(Number);
+  await post(`sandbox/driver/${idreg}`, { location: { lat, lng }, redButton: true });
+  assert.deepEqual(await look(), [true, true]);
+  await post(`sandbox/driver/${idreg}`, { location: { lat: lat + 0.01, lng } });
+  clock.step(200);
+  assert.deepEqual(await look(), [false, false]);
 });
 
 test('a trip is told to those who may see it, and to the driver who is taken off it', async () => {
