@@ -1,7 +1,7 @@
 import { BareNumericInputComponent } from './bare-numeric-input.component';
 import { CheckboxComponent } from './checkbox.component';
-import { DatetimeEditComponent } from './datetime-edit.component';
-import { DatetimeComponent } from './datetime.component';
+import { DatetimeEditComponent } from './datetime/datetime-edit.component';
+import { DatetimeComponent } from './datetime/datetime.component';
 import { InputComponent } from './input.component';
 import { JsonFieldsEditorComponent } from './json-fields/json-fields-editor.component';
 import { JsonFieldsViewerComponent } from './json-fields/json-fields-viewer.component';
@@ -15,8 +15,8 @@ import { ToggleComponent } from './toggle.component';
 // A page's compiler reaches the members of the list below through this file alone.
 export { BareNumericInputComponent } from './bare-numeric-input.component';
 export { CheckboxComponent } from './checkbox.component';
-export { DatetimeEditComponent } from './datetime-edit.component';
-export { DatetimeComponent } from './datetime.component';
+export { DatetimeEditComponent } from './datetime/datetime-edit.component';
+export { DatetimeComponent } from './datetime/datetime.component';
 export { InputComponent } from './input.component';
 export { JsonFieldsEditorComponent } from './json-fields/json-fields-editor.component';
 export { JsonFieldsViewerComponent } from './json-fields/json-fields-viewer.component';

@@ -1,26 +1,10 @@
-import { Component, HostListener, Input } from '@angular/core';
+import { Component, HostListener, Input, ViewChild } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
-import {
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonDatetime,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
-import dayjs from 'dayjs';
-import {
-  datePresentation,
-  DatePresentation,
-  DatetimeValues,
-  hasDatePart,
-  hasTimePart,
-  offeredMinutes,
-  Presentation,
-  toIso,
-} from './datetime-values';
-import { Columns, PickerSettings, PickerSettingsDirective } from './picker-settings.directive';
+import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { DatetimePickerComponent, type PickerSettings } from './datetime-picker.component';
+import type { Columns } from './offered-dates';
+import { datesOf, hasDatePart, hasTimePart, type Presentation } from './presentation';
+import { isoOf, type Moment, now, readMoment } from './wall-clock';
 
 const WIDE = 768;
 const TOOLBAR = 44;
@@ -34,16 +18,7 @@ const MARGIN = 10;
  */
 @Component({
   selector: 'datetime-edit',
-  imports: [
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonDatetime,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    PickerSettingsDirective,
-  ],
+  imports: [DatetimePickerComponent, IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar],
   templateUrl: './datetime-edit.component.html',
 })
 export class DatetimeEditComponent extends AbstractComponent implements PickerSettings {
@@ -57,48 +32,45 @@ export class DatetimeEditComponent extends AbstractComponent implements PickerSe
   @Input() hourValues?: Columns;
   @Input() minuteValues?: Columns;
   @Input() firstDayOfWeek = 1;
-  @Input() hourCycle: IonDatetime['hourCycle'] = 'h23';
+  @Input() hourCycle = 'h23';
   @Input() isDateEnabled?: (isoDate: string) => boolean;
   @Input() locale = 'default';
   @Input() min?: string;
   @Input() max?: string;
   @Input() presentation: Presentation = 'date';
 
-  value?: string;
-  protected wheelMinutes: Columns;
+  @ViewChild(DatetimePickerComponent) private picker?: DatetimePickerComponent;
+
+  readonly limitsTime = true;
   initialBreakpoint = 0;
   breakpoints: number[] = [0, 1];
+  protected moment: Moment = now();
 
-  /** Every input, and the value, in one record. */
-  set initEdition(record: Partial<DatetimeEditComponent>) {
-    Object.assign(this, record);
+  /** The working value, in `parseFormat`. */
+  get value(): string {
+    return this.moment.format(this.parseFormat);
   }
 
+  /** Every input, and the value, in one record. */
+  set initEdition({ value, ...inputs }: Partial<DatetimeEditComponent>) {
+    Object.assign(this, inputs);
+    const moment = value ? readMoment(value, this.parseFormat) : undefined;
+    this.moment = moment?.isValid() ? moment : now();
+  }
+
+  protected get dates() {
+    return datesOf(this.presentation);
+  }
   get hasDatePart(): boolean {
     return hasDatePart(this.presentation);
   }
   get hasTimePart(): boolean {
     return hasTimePart(this.presentation);
   }
-  get presentationDate(): DatePresentation | undefined {
-    return datePresentation(this.presentation);
-  }
-  get pickerLocale(): string {
-    return this.locale === 'default' ? this.localize.language.isoCode : this.locale;
-  }
-  get isoValue(): string {
-    const { readingFormat } = this.values;
-    const read = this.value ? dayjs(this.value, readingFormat, true) : dayjs();
-    return toIso(read.isValid() ? read : this.value);
-  }
-  private get values(): DatetimeValues {
-    return new DatetimeValues(this.presentation, this.parseFormat);
-  }
 
   override ngOnInit(): void {
     super.ngOnInit();
     this.calculateBreakpoints();
-    this.wheelMinutes = offeredMinutes(this.minuteValues, this.isoValue);
   }
 
   @HostListener('window:resize') calculateBreakpoints(): void {
@@ -116,24 +88,8 @@ export class DatetimeEditComponent extends AbstractComponent implements PickerSe
     this.breakpoints = [0, time, date, both, 1];
   }
 
-  onDateChange(event: Event): void {
-    const picked = (event as CustomEvent<{ value?: string }>).detail.value;
-    if (!picked) return;
-    this.value = this.hasTimePart
-      ? this.values.combine(picked, this.isoValue)
-      : dayjs(picked).format(this.parseFormat);
-  }
-
-  onTimeChange(event: Event): void {
-    const picked = (event as CustomEvent<{ value?: string }>).detail.value;
-    if (!picked) return;
-    this.value = this.hasDatePart
-      ? this.values.combine(this.isoValue, picked)
-      : dayjs(picked).format(this.values.readingFormat);
-  }
-
   async done(): Promise<void> {
-    await this.modalCtrl.dismiss(this.isoValue);
+    if (this.picker?.settle() ?? true) await this.modalCtrl.dismiss(isoOf(this.moment));
   }
 
   async cancel(): Promise<void> {

@@ -1,0 +1,308 @@
+import {
+  booleanAttribute,
+  ChangeDetectorRef,
+  Component,
+  ElementRef,
+  EventEmitter,
+  inject,
+  Input,
+  Output,
+  ViewChild,
+} from '@angular/core';
+import { NavigationStart } from '@angular/router';
+import type { CssClasses } from '@core/base/form-fields';
+import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
+import type { Subscription } from 'rxjs';
+import { AbstractControl, HIDE_BINDING, valueAccessor } from '../abstract-control';
+import { controlEvent } from '../control-event';
+import { ControlRowComponent } from '../control-row.component';
+import { DatetimePickerComponent, type PickerSettings } from './datetime-picker.component';
+import { makeWay } from './make-way';
+import type { Columns } from './offered-dates';
+import { datesOf, hasDatePart, hasTimePart, type Presentation } from './presentation';
+import { asWritten, isoOf, type Moment, momentOf, now, readMoment } from './wall-clock';
+
+const EDGE = 8;
+
+/** A date, a time or both, as text in the form: pressed or typed in a panel over the screen or under the row. */
+@Component({
+  selector: 'app-datetime',
+  imports: [ControlRowComponent, DatetimePickerComponent, ExpandButtonComponent],
+  providers: [valueAccessor(() => DatetimeComponent)],
+  viewProviders: [HIDE_BINDING],
+  templateUrl: './datetime.component.html',
+})
+export class DatetimeComponent extends AbstractControl<string> implements PickerSettings {
+  @Input() displayDateFormat = 'LL';
+  @Input() displayTimeFormat = 'HH:mm';
+  /** The format of the value in the form. */
+  @Input() parseFormat = 'YYYY-MM-DD';
+  /** Plain text, without a picker. */
+  @Input({ transform: booleanAttribute }) readOnly = false;
+  @Input({ transform: booleanAttribute }) showExpand = false;
+  @Input() align: 'left' | 'right' = 'left';
+  @Input() presentedAs: 'modal-sheet' | 'popover' | 'in-line' = 'modal-sheet';
+  @Input() position?: 'fixed' | 'floating' | 'stacked';
+  @Input() cancelText = this.textOf('buttons.cancel');
+  @Input() clearText = this.textOf('buttons.clear');
+  @Input() doneText = this.textOf('buttons.accept');
+  @Input() dayValues?: Columns;
+  @Input() monthValues?: Columns;
+  @Input() yearValues?: Columns;
+  @Input() hourValues?: Columns;
+  @Input() minuteValues?: Columns;
+  @Input() firstDayOfWeek = 1;
+  @Input() isDateEnabled?: (isoDate: string) => boolean;
+  @Input() locale = 'default';
+  @Input() min?: string;
+  @Input() max?: string;
+  @Input() presentation: Presentation = 'date';
+  /** Of the in-line picker alone; with its own buttons nothing reaches the form before "done". */
+  @Input({ transform: booleanAttribute }) readonly = false;
+  @Input({ transform: booleanAttribute }) showClearButton = false;
+  @Input({ transform: booleanAttribute }) showDefaultButtons = false;
+  // Looks of other pickers: this one has a single look.
+  @Input() name?: string;
+  @Input() hourCycle = 'h23';
+  @Input({ transform: booleanAttribute }) preferWheel = false;
+  @Input({ transform: booleanAttribute }) showDefaultTitle = false;
+  @Input({ transform: booleanAttribute }) showDefaultTimeLabel = false;
+  @Input() size = 'fixed';
+
+  /** An edit was given up. */
+  @Output() readonly ionCancel = new EventEmitter<Event>();
+
+  @ViewChild('panel') private panel?: ElementRef<HTMLDialogElement>;
+  @ViewChild(DatetimePickerComponent) private picker?: DatetimePickerComponent;
+
+  override color?: string = 'highlight';
+  /** The value as one reads it; the time can be drawn larger. */
+  shownDate = '';
+  shownTime = '';
+  protected readonly between = ' \u00a0 ';
+  /** A picker is open. */
+  editing = false;
+  /** What the open picker holds. */
+  protected draft: Moment = now();
+  /** The part that the in-line picker shows. */
+  protected inlineView: 'date' | 'time' = 'date';
+  protected pressed: EventTarget | null = null;
+  private readonly redraw = inject(ChangeDetectorRef);
+  private leaving?: Subscription;
+  private stopMakingWay?: () => void;
+
+  get hasDatePart(): boolean {
+    return hasDatePart(this.presentation);
+  }
+  get hasTimePart(): boolean {
+    return hasTimePart(this.presentation);
+  }
+  get hasBothParts(): boolean {
+    return this.hasDatePart && this.hasTimePart;
+  }
+  protected get dates() {
+    return datesOf(this.presentation);
+  }
+  get splitDateAndTime(): boolean {
+    return this.presentedAs === 'in-line';
+  }
+  get displayValue(): string {
+    const { shownDate, shownTime } = this;
+    return shownDate && shownTime ? shownDate + this.between + shownTime : shownDate + shownTime;
+  }
+  override get isLocked(): boolean {
+    return this.disabled || this.readOnly;
+  }
+
+  override ngOnDestroy(): void {
+    this.dismiss();
+    super.ngOnDestroy();
+  }
+
+  /** Follows the form from the start; there is no text to show before the first model value. */
+  protected override start(): void {
+    this.subscribeFormControlChanges();
+  }
+
+  /** The row keeps its own colours. */
+  protected override propagateColor(): void {}
+
+  override cssError(): CssClasses | null {
+    const classes = super.cssError();
+    return this.disabled ? { ...classes, 'item-disabled': true } : classes;
+  }
+
+  /** The control is disabled through its inputs alone. */
+  override setDisabledState(): void {}
+
+  // The value
+
+  override fromModel(model: unknown): void {
+    this.value = model ? String(model) : null;
+  }
+
+  override toView(): void {
+    const moment = this.value ? readMoment(this.value, this.parseFormat) : undefined;
+    const write = (part: boolean, format: string) =>
+      moment && part ? moment.locale(this.localize.language.isoCode).format(format) : '';
+    const isReadable = moment?.isValid() ?? true;
+    this.shownDate = isReadable ? write(this.hasDatePart, this.displayDateFormat) : (this.value ?? '');
+    this.shownTime = isReadable ? write(this.hasTimePart, this.displayTimeFormat) : '';
+  }
+
+  /** The chosen moment, as ISO text, in the format of the form. */
+  override fromView(chosen: unknown): void {
+    this.value = asWritten(chosen as string).format(this.parseFormat);
+  }
+
+  override toModel(): void {
+    super.toModel();
+    this.toView();
+  }
+
+  /** An empty value is none that was chosen. */
+  override onIonChange(event: Event): void {
+    if (this.viewValue(event)) super.onIonChange(event);
+  }
+
+  /** What the picker begins with: the value, or the present within the limits. */
+  private get beginning(): Moment {
+    const value = this.value ? readMoment(this.value, this.parseFormat) : undefined;
+    if (value?.isValid()) return value;
+    const { min, max } = this;
+    const present = readMoment(now().format(this.parseFormat), this.parseFormat);
+    if (min && present.isBefore(momentOf(min), 'day')) return momentOf(min);
+    return max && present.isAfter(momentOf(max), 'day') ? momentOf(max) : present;
+  }
+
+  private choose(moment: Moment): void {
+    this.isFocused = true;
+    this.onIonChange(controlEvent('ionChange', { value: isoOf(moment), presentation: this.presentation }));
+  }
+
+  // The panel
+
+  onClick(): void {
+    if (this.isLocked || this.editing) return;
+    this.draft = this.beginning;
+    this.editing = true;
+    // At once, so that whoever types on finds it open.
+    this.redraw.detectChanges();
+    const panel = this.panel?.nativeElement;
+    if (!panel) return;
+    const show = () => {
+      panel.showModal();
+      if (this.presentedAs === 'popover') this.placeBeside(panel);
+      this.picker?.focus();
+    };
+    show();
+    this.stopMakingWay = makeWay(panel, show);
+    this.leaving = this.router.events.subscribe(
+      (event) => event instanceof NavigationStart && this.dismiss(),
+    );
+  }
+
+  /** A figure typed on the field begins a new date or time. */
+  protected onKey(event: KeyboardEvent): void {
+    // Enter, held down since "done", would open the panel again.
+    if (event.repeat && event.key === 'Enter') return event.preventDefault();
+    if (!/^\d$/.test(event.key) || event.ctrlKey || event.altKey || event.metaKey) return;
+    this.onClick();
+    this.picker?.type();
+  }
+
+  private placeBeside(panel: HTMLElement): void {
+    const field = this.elementRef.nativeElement.querySelector('.datetime-button')?.getBoundingClientRect();
+    if (!field) return;
+    const { offsetWidth: width, offsetHeight: height } = panel;
+    const left = Math.min(field.left - EDGE, innerWidth - width - EDGE);
+    const below = field.bottom + EDGE / 2;
+    const above = field.top - EDGE / 2 - height;
+    const top = below + height <= innerHeight ? below : above;
+    panel.style.left = `${Math.max(EDGE, left)}px`;
+    panel.style.top = `${Math.max(EDGE, Math.min(top, innerHeight - height - EDGE))}px`;
+  }
+
+  /** A press beside the panel closes it; one that began inside, to select a text, doesn't. */
+  protected onPanelClick(event: Event): void {
+    event.stopPropagation();
+    const panel = this.panel?.nativeElement;
+    if (event.target === panel && this.pressed === panel) this.dismiss();
+  }
+
+  protected get panelSize(): string {
+    if (this.hasBothParts) return 'both-parts';
+    return this.hasDatePart ? 'date-only' : 'time-only';
+  }
+
+  dismiss(): void {
+    if (!this.editing) return;
+    this.stopMakingWay?.();
+    this.leaving?.unsubscribe();
+    this.panel?.nativeElement.close();
+    this.editing = false;
+  }
+
+  done(): void {
+    if (!this.picker?.settle()) return;
+    const { moment } = this.picker;
+    this.dismiss();
+    this.choose(moment);
+    // What the page has made of the change in the meantime is what the form holds.
+    this.later(0, () => {
+      this.isFocused = false;
+      if (this.formControl) this.writeValue(this.formControl.value);
+    });
+  }
+
+  cancel(): void {
+    this.dismiss();
+    this.ionCancel.emit(controlEvent('ionCancel', { value: this.value }));
+  }
+
+  // The picker under the row
+
+  onDateClick(): void {
+    this.toggleView('date');
+  }
+
+  onTimeClick(): void {
+    this.toggleView('time');
+  }
+
+  onExpandButtonClick(): void {
+    if (this.splitDateAndTime && !this.isLocked) this.toggleView(this.hasDatePart ? 'date' : 'time');
+  }
+
+  private toggleView(view: 'date' | 'time'): void {
+    if (this.editing && this.inlineView === view && !this.showDefaultButtons) return this.dismiss();
+    this.draft = this.beginning;
+    this.inlineView = view;
+    this.editing = true;
+    this.redraw.detectChanges();
+    this.picker?.focus();
+  }
+
+  protected onInlineChange(moment: Moment): void {
+    this.draft = moment;
+    if (!this.showDefaultButtons) this.choose(moment);
+  }
+
+  /** The one way for a user to empty the field, where the page offers it. */
+  protected clear(): void {
+    this.value = null;
+    this.toModel();
+    this.dismiss();
+  }
+
+  protected onFocusIn(event: FocusEvent): void {
+    if (!this.isFocused) this.onIonFocus(event);
+  }
+
+  /** Moving about between field and picker isn't leaving them. */
+  protected onFocusOut(event: FocusEvent): void {
+    if (this.elementRef.nativeElement.contains(event.relatedTarget as Node | null)) return;
+    this.onIonBlur(event);
+    this.dismiss();
+  }
+}

@@ -1,0 +1,135 @@
+import dayjs from 'dayjs';
+import { isDayOffered, isInRange, isTimeOffered, minuteStep, weeksOf } from './offered-dates';
+import { type DateWords, readDate, readTime } from './typed-moment';
+import { asWritten, isoOf, joined, momentOf, readMoment } from './wall-clock';
+
+const day = (text: string) => readMoment(text, 'YYYY-MM-DD');
+const write = (moment: ReturnType<typeof day> | undefined) => moment?.format('YYYY-MM-DD');
+
+const spanish: DateWords = {
+  monthFirst: false,
+  months: 'enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre'.split(
+    ' ',
+  ),
+  others: ['de', 'del', 'lunes', 'martes', 'miércoles', 'jueves', 'viernes', 'sábado', 'domingo'],
+};
+const catalan = { ...spanish, months: ['gener', 'febrer', 'març', 'abril'] };
+const english = {
+  monthFirst: true,
+  months: ['January', 'February', 'March', 'April'],
+  others: ['th', 'Friday'],
+};
+
+describe('a typed date', () => {
+  it.each<[string, string | undefined, DateWords?]>([
+    ['20', '2026-03-20'],
+    ['20/4', '2026-04-20'],
+    ['2004', '2026-04-20'],
+    ['200427', '2027-04-20'],
+    ['20042027', '2027-04-20'],
+    ['20.4.27', '2027-04-20'],
+    ['14-3-75', '1975-03-14'],
+    ['2027-04-20', '2027-04-20'],
+    ['20 de abril de 2027', '2027-04-20'],
+    ['viernes, 20 mar', '2026-03-20'],
+    ['1 d’abril de 2026', '2026-04-01', catalan],
+    ['4/20/2027', '2027-04-20', english],
+    ['0420', '2026-04-20', english],
+    ['April 20th, 2027', '2027-04-20', english],
+    ['29/2/2028', '2028-02-29'],
+    ['29/2/2027', undefined],
+    ['31/4', undefined],
+    ['20/13', undefined],
+    ['20/4/202', undefined],
+    ['20/4/2027/1', undefined],
+    ['204', undefined],
+    ['20 de brumario', undefined],
+    ['', undefined],
+  ])('"%s" over March 2026 is %s', (text, date, words = spanish) => {
+    expect(write(readDate(text, day('2026-03-14'), words))).toBe(date);
+  });
+
+  it('without its year is the next one to come, when the last one is long past', () => {
+    const near = day('2026-12-30');
+    expect(['2/1', '20/12', '1/10'].map((text) => write(readDate(text, near, spanish)))).toEqual([
+      '2027-01-02',
+      '2026-12-20',
+      '2026-10-01',
+    ]);
+  });
+});
+
+it.each([
+  ['9', 9, 0],
+  ['930', 9, 30],
+  ['1030', 10, 30],
+  ['10:30', 10, 30],
+  ['10.30', 10, 30],
+  ['10h30', 10, 30],
+  ['0:05', 0, 5],
+  ['3 pm', 15, 0],
+  ['12:15 am', 0, 15],
+])('the typed time "%s" is %d:%d', (text, hour, minute) => expect(readTime(text)).toEqual({ hour, minute }));
+
+it.each(['', '24:00', '10:60', '10:3', '25', '13 pm', 'soon', '10:30:00'])('"%s" is no time', (text) =>
+  expect(readTime(text)).toBeUndefined(),
+);
+
+describe('the wall clock', () => {
+  it('knows no day on which the clocks change', () => {
+    const format = 'YYYY-MM-DD HH:mm';
+    for (const text of ['2026-03-29 02:05', '2026-10-25 02:30', '2026-07-01 00:00']) {
+      const moment = readMoment(text, format);
+      expect(moment.format(format)).toBe(text);
+      expect(asWritten(isoOf(moment)).format(format)).toBe(text);
+    }
+    expect(readMoment('2026-03-29 01:30', format).add(1, 'hour').format('HH:mm')).toBe('02:30');
+  });
+
+  it('tells others the distance from Greenwich, and reads theirs', () => {
+    const local = dayjs('2026-07-01T10:30:00');
+    expect(isoOf(readMoment('2026-07-01 10:30', 'YYYY-MM-DD HH:mm'))).toBe(
+      local.format('YYYY-MM-DDTHH:mm:ssZ'),
+    );
+    expect(momentOf(local.toISOString()).format('HH:mm')).toBe('10:30');
+    expect(momentOf('2026-07-01').format('YYYY-MM-DD HH:mm')).toBe('2026-07-01 00:00');
+  });
+
+  it('joins the date of one moment with the time of another', () => {
+    const [date, time] = ['2026-03-14 23:58', '2026-03-15 00:03'].map((text) =>
+      readMoment(text, 'YYYY-MM-DD HH:mm'),
+    );
+    expect(joined(date, time).format('YYYY-MM-DD HH:mm')).toBe('2026-03-14 00:03');
+  });
+});
+
+describe('what is offered', () => {
+  it.each([
+    [{ min: '2026-03-14T12:00:00' }, true],
+    [{ min: '2026-03-15' }, false],
+    [{ max: '2026-03-14' }, true],
+    [{ max: '2026-03-13T23:59:59' }, false],
+    [{ dayValues: '13,15' }, false],
+    [{ monthValues: [3], yearValues: 2026 }, true],
+    [{ isDateEnabled: (date: string) => date !== '2026-03-14' }, false],
+  ])('with %j the 14th of March: %s', (offered, isOpen) => {
+    expect(isDayOffered(day('2026-03-14'), offered)).toBe(isOpen);
+  });
+
+  it('limits months as a whole, and hours one by one', () => {
+    expect(isInRange(day('2026-03-01'), { min: '2026-03-14' }, 'month')).toBe(true);
+    expect(isTimeOffered(readMoment('09:00', 'HH:mm'), { hourValues: '8,10' })).toBe(false);
+    expect([minuteStep('0,15,30,45'), minuteStep('0'), minuteStep(undefined)]).toEqual([15, 1, 1]);
+  });
+
+  it('shows six weeks of every month, from the first day of a week on', () => {
+    for (const [month, first] of [
+      ['2026-02-01', '2026-01-26'],
+      ['2027-02-01', '2027-02-01'],
+      ['2026-08-01', '2026-07-27'],
+    ]) {
+      const weeks = weeksOf(day(month), 1);
+      expect([weeks.length, weeks.flat().length, write(weeks[0][0])]).toEqual([6, 42, first]);
+    }
+  });
+});
