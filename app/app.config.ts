@@ -17,6 +17,7 @@ import {
 import { NoAnswerError } from '@core/api/api-error';
 import { AuthInterceptor } from '@core/auth/auth.interceptor';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
+import { guardDoubleClicks } from '@core/base/double-clicks';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
 import { provideDictionaries } from '@core/localization/dictionary.loader';
 import { LocalizeService } from '@core/localization/localize.service';
@@ -65,6 +66,8 @@ export const appConfig: ApplicationConfig = {
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     provideScreenKit({
       mode: 'ios',
+      // At a desk a window is there at once: what moves can't be pressed, or takes the wrong press.
+      animated: !matchMedia('(pointer: fine)').matches,
       innerHTMLTemplatesEnabled: true,
       navAnimation: pageTransition,
       swipeBackEnabled: false,
@@ -80,6 +83,7 @@ export const appConfig: ApplicationConfig = {
     { provide: HTTP_INTERCEPTORS, useClass: AuthInterceptor, multi: true },
     provideDictionaries(),
     provideAppInitializer(dress),
+    provideAppInitializer(() => guardDoubleClicks(document)),
     { provide: SESSION_LISTENERS, useFactory: sessionListeners },
     { provide: APP_CONFIG, useFactory: () => AppConfig },
   ],

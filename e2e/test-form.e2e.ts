@@ -103,9 +103,11 @@ test('choices, switches and attributes work from the keyboard alone', async ({ p
 
 test('dates and times are picked, stepped and given up', async ({ page }) => {
   const accept = page.locator('#AppDatetimeAceptarButton');
-  await page.getByRole('button', { name: /^Fecha/ }).click();
-  await expect(page.locator('.datetime-date')).toHaveClass(/datetime-ready/);
-  const day = page.getByRole('button', { name: /20 de marzo/ });
+  await page
+    .getByRole('button', { name: /^Fecha/ })
+    .first()
+    .click();
+  const day = page.locator('dialog').getByRole('button', { name: /20 de marzo/ });
   await expect(day).toBeInViewport({ ratio: 1 });
   await day.click();
   await accept.click();
@@ -117,7 +119,7 @@ test('dates and times are picked, stepped and given up', async ({ page }) => {
   await accept.click();
   await expectModel(page, 'llegada', '2026-03-14 10:37');
 
-  await page.getByRole('button', { name: /^Hora/ }).click();
+  await page.getByRole('button', { name: /^Hora/ }).first().click();
   await page.getByRole('button', { name: 'Una hora antes' }).click();
   await page.getByRole('button', { name: 'Cancelar' }).click();
   await expect(accept).toHaveCount(0);

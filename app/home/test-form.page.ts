@@ -2,6 +2,7 @@ import { JsonPipe } from '@angular/common';
 import { Component, inject, ViewEncapsulation } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { AppConfig } from '@core/config/app-config';
+import type { Choice } from '@core/controls/choice';
 import { FormControlsBarrel } from '@core/controls/form-controls';
 import { IonSelectDirective } from '@core/controls/ion-select.directive';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
@@ -26,7 +27,7 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { business, lockClosedOutline, lockOpenOutline, personCircle } from 'ionicons/icons';
-import { attributes, moreForm, sampleRow, type TestRow } from './test-form.schema';
+import { attributes, controlStates, moreForm, sampleRow, statesForm, type TestRow } from './test-form.schema';
 import { TestFormService } from './test-form.service';
 
 addIcons({ business, lockClosedOutline, lockOpenOutline, personCircle });
@@ -63,13 +64,28 @@ addIcons({ business, lockClosedOutline, lockOpenOutline, personCircle });
 export class TestFormPage extends AbstractDetailComponent<TestRow> {
   readonly service = inject(TestFormService);
   readonly more = moreForm();
+  readonly states = statesForm();
+  readonly controlStates = controlStates;
   readonly attributes = attributes;
+  readonly horarios = [
+    { value: 0, text: 'horario.FranjaHoraria' },
+    { value: 1, text: 'horario.TodoElDia' },
+  ];
   readonly languageFields = ['idLang', 'idLang2', 'idLang3', 'idLang4'];
   readonly roleFields = ['idRole', 'idRole2', 'idRole3'];
   readonly internalFields = ['interno', 'interno2', 'interno3'];
   readonly fiveMinutes = '0,5,10,15,20,25,30,35,40,45,50,55';
+  private choices?: Choice[];
   locked = false;
+  showsStates = false;
   search = '';
+
+  get lenguas() {
+    return (this.choices ??= this.idiomas.map(({ idreg, nativeName }) => ({
+      value: idreg,
+      text: nativeName,
+    })));
+  }
 
   get idiomas() {
     return AppConfig.language.available;

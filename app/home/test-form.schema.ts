@@ -100,6 +100,42 @@ export const moreForm = () =>
     atributos: new FormControl<unknown>({ idreg: 7, silla: true, plazas: 4 }),
   });
 
+const LONG = 'Transportes Interurbanos del Baix Empordà i la Costa Brava, Sociedad Cooperativa Limitada';
+
+/** A value for each control of the table below the sample record, and a long one. */
+const values: Record<string, [filled: unknown, long: unknown]> = {
+  texto: ['Ana', LONG],
+  notas: ['Llamar antes', `${LONG}. ${LONG}.`],
+  numero: [1234.5, 123456789.12],
+  porcentaje: [0.21, 12345.6789],
+  importe: [12.5, 9876543.21],
+  idioma: [2, 2],
+  horario: [1, 1],
+  fecha: ['2026-03-14', '2026-09-30'],
+  hora: ['09:05', '23:59'],
+  salida: ['2026-03-14 10:32', '2026-09-30 23:59'],
+  activo: [1, 1],
+  acepta: [1, 1],
+};
+
+export const controlStates = ['empty', 'filled', 'locked', 'required', 'long', 'refused'] as const;
+
+/** Every control in every state: `numero-locked` and so on. */
+export const statesForm = () =>
+  new FormGroup(
+    Object.fromEntries(
+      controlStates.flatMap((state) =>
+        Object.entries(values).map(([control, [filled, long]]) => {
+          const value = state === 'empty' || state === 'required' ? null : state === 'long' ? long : filled;
+          const validator = { required: Validators.required, refused: () => ({ refused: true }) }[
+            state as string
+          ];
+          return [`${control}-${state}`, new FormControl<unknown>(value, validator)];
+        }),
+      ),
+    ),
+  );
+
 export const attributes: JsonFieldDefinition[] = [
   {
     id: 1,

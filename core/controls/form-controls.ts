@@ -7,6 +7,7 @@ import { JsonFieldsEditorComponent } from './json-fields/json-fields-editor.comp
 import { JsonFieldsViewerComponent } from './json-fields/json-fields-viewer.component';
 import { NumericInputComponent } from './numeric-input.component';
 import { RangeComponent } from './range.component';
+import { SegmentComponent } from './segment.component';
 import { SelectForeignComponent } from './select-foreign.component';
 import { SelectComponent } from './select.component';
 import { TextareaComponent } from './textarea.component';
@@ -22,6 +23,7 @@ export { JsonFieldsEditorComponent } from './json-fields/json-fields-editor.comp
 export { JsonFieldsViewerComponent } from './json-fields/json-fields-viewer.component';
 export { NumericInputComponent } from './numeric-input.component';
 export { RangeComponent } from './range.component';
+export { SegmentComponent } from './segment.component';
 export { SelectForeignComponent } from './select-foreign.component';
 export { SelectComponent } from './select.component';
 export { TextareaComponent } from './textarea.component';
@@ -38,6 +40,7 @@ export const FormControlsBarrel = [
   JsonFieldsViewerComponent,
   NumericInputComponent,
   RangeComponent,
+  SegmentComponent,
   SelectComponent,
   SelectForeignComponent,
   TextareaComponent,

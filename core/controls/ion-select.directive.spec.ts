@@ -70,15 +70,26 @@ describe('the keyboard in a select list', () => {
     expect(after('Home', 'ArrowUp')).toBe('Badalona');
   });
 
-  it('keeps what is typed while the list still opens, and confirms it by Enter', () => {
-    press('c');
-    press('a');
+  it.each([
+    ['ca', 'Cádiz'],
+    ['End', 'Cádiz'],
+    ['ArrowUp', 'Barcelona'],
+  ])('keeps "%s" and Enter, pressed while the list still opens', (keys, found) => {
+    for (const key of keys.length > 2 ? [keys] : keys) press(key);
+    press('Enter');
     vi.advanceTimersByTime(400);
     const { accepted } = openList('Bilbao');
-    press('Enter');
+    vi.advanceTimersByTime(100);
+    expect([chosen(), accepted.mock.calls.length]).toEqual([found, 1]);
+  });
+
+  it('takes a pressed option at once, and one that the keyboard walks over not yet', () => {
+    const { accepted, group } = openList('Bilbao');
+    const option = group.querySelectorAll('button')[1];
+    option.click();
     expect(accepted).not.toHaveBeenCalled();
-    vi.advanceTimersByTime(310);
-    expect([chosen(), accepted.mock.calls.length]).toEqual(['Cádiz', 1]);
+    option.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
+    expect(accepted).toHaveBeenCalledOnce();
   });
 
   it('confirms at once what the key before has chosen', () => {

@@ -13,7 +13,7 @@ const DEFAULT_PATTERN = '[a-zA-Z0-9-_ ]';
 const LOOK_EVERY = 75;
 const LOOKS = 50;
 const TYPE_AHEAD_DELAY = 300;
-const GROUP = 'ion-alert .alert-radio-group';
+const GROUP = 'ion-alert:not(.overlay-hidden) .alert-radio-group';
 const ADJACENT_KEYS = ['ArrowUp', 'ArrowDown', 'Home', 'End'];
 
 const openGroup = () => document.querySelector<HTMLElement>(GROUP);
@@ -30,13 +30,18 @@ interface Opening {
   checked?: Element | null;
   /** The option clicked last, by hand or by key: the list marks it a frame later, and the next key may not wait. */
   chosen?: HTMLButtonElement | null;
+  /** Keys that were quicker than the list. */
+  early: string[];
   typed: string;
   search?: ReturnType<typeof setTimeout>;
   look?: ReturnType<typeof setTimeout>;
   listeners: Subscription;
 }
 
-/** Makes the opened list of a select field usable from the keyboard: arrows, Home, End, type-ahead, Enter. */
+/**
+ * Makes the opened list of a select field as quick as it can be: a press on an option confirms it, and the keyboard
+ * has arrows, Home, End, type-ahead and Enter.
+ */
 @Directive({ selector: 'ion-select' })
 export class IonSelectDirective implements OnDestroy {
   /** How type-ahead scrolls when nothing better is known. */
@@ -85,7 +90,7 @@ export class IonSelectDirective implements OnDestroy {
   private begin(options: SelectKeyboardOptions): void {
     this.end();
     const listeners = new Subscription();
-    const opening: Opening = { options, typed: '', listeners };
+    const opening: Opening = { options, early: [], typed: '', listeners };
     this.opening = opening;
     listeners.add(
       fromEvent<KeyboardEvent>(document, 'keydown', { capture: true }).subscribe((event) =>
@@ -95,6 +100,13 @@ export class IonSelectDirective implements OnDestroy {
     listeners.add(
       fromEvent(document, 'click', { capture: true }).subscribe(({ target }) => {
         opening.chosen = (target as Element).closest<HTMLButtonElement>('.alert-radio') ?? opening.chosen;
+      }),
+    );
+    // After the alert itself has marked the option.
+    listeners.add(
+      fromEvent<MouseEvent>(document, 'click').subscribe(({ target, detail }) => {
+        const option = (target as Element).closest('.alert-radio');
+        if (option && detail > 0 && opening.options.autoSelect) this.accept(option);
       }),
     );
     listeners.add(fromEvent(document, 'ionAlertDidDismiss').subscribe(() => this.end()));
@@ -110,7 +122,7 @@ export class IonSelectDirective implements OnDestroy {
   }
 
   private enter(group: HTMLElement, opening: Opening): void {
-    opening.checked ??= this.checkedOf(group) ?? null;
+    this.catchUp(group, opening);
     const focus = () => (this.checkedOf(group) ?? optionsOf(group)[0])?.focus({ preventScroll: true });
     this.checkedOf(group)?.scrollIntoView({ block: 'end', behavior: 'instant' });
     focus();
@@ -120,41 +132,56 @@ export class IonSelectDirective implements OnDestroy {
   }
 
   private keydown(event: KeyboardEvent, opening: Opening): void {
-    const { options } = opening;
+    const { key } = event;
     const group = openGroup();
+    const types = isCharacter(event);
+    const moves = ADJACENT_KEYS.includes(key) && opening.options.autoSelect;
+    if (!types && !moves && key !== 'Enter') return;
     if (group && (event.target as Element).closest('.alert-button-group')) return;
-    if (group) opening.checked ??= this.checkedOf(group) ?? null;
-
-    if (isCharacter(event)) {
-      if (new RegExp(`^${options.pattern}$`).test(event.key)) opening.typed += event.key;
-    } else if (group && event.key === 'Enter') {
+    if (!group || !types) {
       event.preventDefault();
-      if (options.autoSelect && !opening.typed && this.checkedOf(group)) this.accept(group);
-    } else if (group && ADJACENT_KEYS.includes(event.key)) {
-      opening.typed = '';
-      if (options.autoSelect) {
-        event.preventDefault();
-        // The alert moves by arrows too, and would take a second step.
-        event.stopPropagation();
-        this.selectAdjacent(event.key, group, options);
-      }
+      // The alert moves by arrows too, and would take a second step.
+      event.stopPropagation();
     }
-    clearTimeout(opening.search);
-    if (opening.typed) this.searchSoon(opening, event.key === 'Enter');
+    // Held down since it opened the list.
+    if (event.repeat && key === 'Enter') return;
+    if (group) this.press(key, group, opening);
+    else opening.early.push(key);
   }
 
-  private searchSoon(opening: Opening, confirm: boolean): void {
-    opening.search = setTimeout(() => {
-      const group = openGroup();
-      if (!group) return this.searchSoon(opening, confirm);
-      const { options, typed, checked = null } = opening;
-      const { element, behavior } = this.searchElement(group, typed, checked, options);
+  /** What was pressed while the list was still on its way comes first. */
+  private press(key: string, group: HTMLElement, opening: Opening): void {
+    this.catchUp(group, opening);
+    this.work(key, group, opening);
+  }
+
+  private catchUp(group: HTMLElement, opening: Opening): void {
+    opening.checked ??= this.checkedOf(group) ?? null;
+    for (const key of opening.early.splice(0)) this.work(key, group, opening);
+  }
+
+  private work(key: string, group: HTMLElement, opening: Opening): void {
+    const { options } = opening;
+    clearTimeout(opening.search);
+    if (key === 'Enter') {
+      this.search(group, opening);
+      if (options.autoSelect && this.checkedOf(group)) this.accept(group);
+    } else if (ADJACENT_KEYS.includes(key)) {
       opening.typed = '';
-      element?.scrollIntoView({ block: 'end', behavior });
-      if (!options.autoSelect) return;
-      if (element) choose(element);
-      if (confirm) this.accept(group);
-    }, TYPE_AHEAD_DELAY);
+      this.selectAdjacent(key, group, options);
+    } else if (new RegExp(`^${options.pattern}$`).test(key)) {
+      opening.typed += key;
+      opening.search = setTimeout(() => this.search(group, opening), TYPE_AHEAD_DELAY);
+    }
+  }
+
+  private search(group: HTMLElement, opening: Opening): void {
+    const { options, typed, checked = null } = opening;
+    if (!typed) return;
+    const { element, behavior } = this.searchElement(group, typed, checked, options);
+    opening.typed = '';
+    element?.scrollIntoView({ block: 'end', behavior });
+    if (element && options.autoSelect) choose(element);
   }
 
   selectAdjacent(key: string, group: Element, _options?: SelectKeyboardOptions): void {

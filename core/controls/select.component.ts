@@ -1,7 +1,9 @@
 import { booleanAttribute, Component, EventEmitter, Input, Output } from '@angular/core';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { AbstractControl, ControlField, HIDE_BINDING, valueAccessor } from './abstract-control';
+import type { Choice } from './choice';
 import { ControlRowComponent } from './control-row.component';
 import { IonSelectDirective } from './ion-select.directive';
 
@@ -18,7 +20,7 @@ interface SelectField extends ControlField {
 /** A choice among the options that the page places inside. */
 @Component({
   selector: 'app-select',
-  imports: [ControlRowComponent, ExpandButtonComponent, IonSelect, IonSelectDirective],
+  imports: [ControlRowComponent, ExpandButtonComponent, IonSelect, IonSelectDirective, IonSelectOption],
   providers: [valueAccessor(() => SelectComponent)],
   viewProviders: [HIDE_BINDING],
   template: `
@@ -44,9 +46,14 @@ interface SelectField extends ControlField {
         (ionFocus)="onIonFocus($event)"
         (keyup)="keyup($event)"
       >
+        @for (choice of options; track choice.value) {
+          <ion-select-option [disabled]="!!choice.disabled" [value]="choice.value">{{
+            textOf(choice.text)
+          }}</ion-select-option>
+        }
         <ng-content />
       </ion-select>
-      @if (!disabled) {
+      @if (!isLocked) {
         <expand-button slot="end" (click)="onExpandButtonClick($event)" />
       }
     </control-row>
@@ -54,6 +61,8 @@ interface SelectField extends ControlField {
 })
 export class SelectComponent extends AbstractControl<unknown, SelectField> {
   @Input() override value?: unknown = undefined;
+  /** In place of options that the page puts inside. */
+  @Input() options: readonly Choice[] = [];
   @Input() interface: 'action-sheet' | 'alert' | 'popover' = 'alert';
   @Input() interfaceOptions: Record<string, unknown> = {};
   @Input() multiple?: boolean;

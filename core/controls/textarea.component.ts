@@ -1,5 +1,4 @@
 import { booleanAttribute, Component, Input } from '@angular/core';
-import type { Timer } from '@core/base/abstract-component';
 import { IonIcon, IonTextarea } from '@ionic/angular';
 import { addIcons } from 'ionicons';
 import { pencil } from 'ionicons/icons';
@@ -8,8 +7,6 @@ import { AbstractTextControl } from './abstract-text-control';
 import { ControlRowComponent } from './control-row.component';
 
 addIcons({ pencil });
-
-const GROWTH_DELAY = 500;
 
 @Component({
   selector: 'app-textarea',
@@ -75,38 +72,8 @@ export class TextareaComponent extends AbstractTextControl {
   override debounce?: number = 0;
   override value?: string | null = null;
 
-  private growth?: Timer;
-
-  override ngOnInit(): void {
-    super.ngOnInit();
-    this.grow();
-  }
-
-  override toView(): void {
-    super.toView();
-    this.grow();
-  }
-
-  override toModel(): void {
-    super.toModel();
-    this.grow();
-  }
-
   /** The label is an element of its own beside the field. */
   protected override get ariaLabel(): string {
     return this.labelText || this.textOf(this.placeholder);
-  }
-
-  /** Fits the field to its text a moment after the last write in either direction. */
-  private grow(): void {
-    clearTimeout(this.growth);
-    this.growth = this.later(GROWTH_DELAY, async () => {
-      const native = await this.getInputElement();
-      const frame = native?.parentElement;
-      if (!native || !frame) return;
-      const height = native.scrollHeight;
-      if (!height || height === native.clientHeight) return;
-      native.style.height = frame.style.height = `${height}px`;
-    });
   }
 }

@@ -44,8 +44,11 @@ export class DatetimeEditComponent extends AbstractComponent implements PickerSe
   readonly limitsTime = true;
   initialBreakpoint = 0;
   breakpoints: number[] = [0, 1];
-  protected moment: Moment = now();
+  protected start: Moment = now();
 
+  private get moment(): Moment {
+    return this.picker?.moment ?? this.start;
+  }
   /** The working value, in `parseFormat`. */
   get value(): string {
     return this.moment.format(this.parseFormat);
@@ -55,7 +58,7 @@ export class DatetimeEditComponent extends AbstractComponent implements PickerSe
   set initEdition({ value, ...inputs }: Partial<DatetimeEditComponent>) {
     Object.assign(this, inputs);
     const moment = value ? readMoment(value, this.parseFormat) : undefined;
-    this.moment = moment?.isValid() ? moment : now();
+    this.start = moment?.isValid() ? moment : now();
   }
 
   protected get dates() {

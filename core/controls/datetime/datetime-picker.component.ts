@@ -71,8 +71,8 @@ export class DatetimePickerComponent {
   @Input() dates?: Zoom;
   @Input() showsTime = false;
 
-  @Input() set moment(moment: Moment) {
-    if (this.chosen?.isSame(moment)) return;
+  /** What it begins with. From then on the moment is here alone, and nobody's copy can come back late. */
+  @Input({ required: true }) set start(moment: Moment) {
     this.chosen = this.shown = moment;
     this.typedDate = this.typedTime = this.refused = undefined;
     this.days = undefined;

@@ -82,8 +82,8 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   protected readonly between = ' \u00a0 ';
   /** A picker is open. */
   editing = false;
-  /** What the open picker holds. */
-  protected draft: Moment = now();
+  /** What the picker begins with. */
+  protected beginning: Moment = now();
   /** The part that the in-line picker shows. */
   protected inlineView: 'date' | 'time' = 'date';
   protected pressed: EventTarget | null = null;
@@ -166,7 +166,7 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   }
 
   /** What the picker begins with: the value, or the present within the limits. */
-  private get beginning(): Moment {
+  private firstMoment(): Moment {
     const value = this.value ? readMoment(this.value, this.parseFormat) : undefined;
     if (value?.isValid()) return value;
     const { min, max } = this;
@@ -184,7 +184,7 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
 
   onClick(): void {
     if (this.isLocked || this.editing) return;
-    this.draft = this.beginning;
+    this.beginning = this.firstMoment();
     this.editing = true;
     // At once, so that whoever types on finds it open.
     this.redraw.detectChanges();
@@ -276,7 +276,7 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
 
   private toggleView(view: 'date' | 'time'): void {
     if (this.editing && this.inlineView === view && !this.showDefaultButtons) return this.dismiss();
-    this.draft = this.beginning;
+    this.beginning = this.firstMoment();
     this.inlineView = view;
     this.editing = true;
     this.redraw.detectChanges();
@@ -284,7 +284,6 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   }
 
   protected onInlineChange(moment: Moment): void {
-    this.draft = moment;
     if (!this.showDefaultButtons) this.choose(moment);
   }
 

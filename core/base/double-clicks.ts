@@ -1,0 +1,18 @@
+const LAYERS = 'dialog, ion-action-sheet, ion-alert, ion-menu, ion-modal, ion-popover, .ion-page';
+
+/**
+ * Windows open and close at once, so that the second half of a double click would press what has just come to lie
+ * under the pointer. It ends here.
+ */
+export function guardDoubleClicks(page: Document): void {
+  let pressed: Element | null = null;
+  const guard = (event: MouseEvent) => {
+    const layer = (event.target as Element).closest(LAYERS);
+    if (event.detail < 2 || layer === pressed) pressed = layer;
+    else {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    }
+  };
+  page.addEventListener('click', guard, { capture: true });
+}

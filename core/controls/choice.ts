@@ -1,0 +1,9 @@
+/** One of a few fixed choices. */
+export interface Choice<Value = unknown> {
+  value: Value;
+  /** Translation key. */
+  text?: string;
+  /** A name, or the path of a picture. */
+  icon?: string;
+  disabled?: boolean;
+}
