@@ -58,7 +58,7 @@ const controls: Record<string, Control> = {
       await page.locator('.typed-date').fill('1/2/26');
       await repeat(2, page.getByRole('button', { name: 'Siguiente' }));
       await page
-        .locator('dialog')
+        .getByRole('dialog')
         .getByRole('button', { name: /20 de abril/ })
         .click();
       await accept(page);
@@ -168,7 +168,7 @@ test('a locked control takes neither click nor key, and says what it holds', asy
     await page.keyboard.press('Enter');
     await expect(control.locator('.control-lock')).toBeVisible();
   }
-  await expect(page.locator('ion-alert, dialog[open]')).toHaveCount(0);
+  await expect(page.locator('ion-alert, [role=dialog]')).toHaveCount(0);
   expect(await stored(page)).toEqual(before);
   const heard = await column(page, 'locked').ariaSnapshot();
   for (const text of ['Ana', '1.234,5', '21 %', '12,50 €', 'Idioma, Català', '14 de marzo de 2026', '09:05'])

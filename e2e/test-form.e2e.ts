@@ -107,7 +107,7 @@ test('dates and times are picked, stepped and given up', async ({ page }) => {
     .getByRole('button', { name: /^Fecha/ })
     .first()
     .click();
-  const day = page.locator('dialog').getByRole('button', { name: /20 de marzo/ });
+  const day = page.getByRole('dialog').getByRole('button', { name: /20 de marzo/ });
   await expect(day).toBeInViewport({ ratio: 1 });
   await day.click();
   await accept.click();

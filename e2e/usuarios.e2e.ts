@@ -169,7 +169,6 @@ test('people edit their own account, and nobody else by its address', async ({ p
   expect((await backend.requests('sendPin'))[0].body).toMatchObject({ telefono: '622334455' });
   await record(page).locator('app-select', { hasText: 'Idioma' }).click();
   await page.getByRole('radio', { name: 'Català' }).click();
-  await button(page, 'Aceptar').click();
   await save(page).click();
   await expect(record(page)).toHaveCount(0);
   expect(await stored(backend, 'cliente@quendra.test')).toMatchObject({

@@ -1,4 +1,4 @@
-const LAYERS = 'dialog, ion-action-sheet, ion-alert, ion-menu, ion-modal, ion-popover, .ion-page';
+const LAYERS = '[popover], ion-action-sheet, ion-alert, ion-menu, ion-modal, ion-popover, .ion-page';
 
 /**
  * Windows open and close at once, so that the second half of a double click would press what has just come to lie

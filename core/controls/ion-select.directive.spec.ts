@@ -12,6 +12,7 @@ function openList(checked?: string) {
       </div>
       <div class="alert-button-group"><button>Cancelar</button><button>Aceptar</button></div>
     </div></ion-alert>`;
+  Object.assign(document.querySelector('ion-alert')!, { presented: true });
   const buttons = [...document.querySelectorAll<HTMLButtonElement>('.alert-radio')];
   for (const button of buttons) {
     button.scrollIntoView = () => undefined;

@@ -13,10 +13,14 @@ const DEFAULT_PATTERN = '[a-zA-Z0-9-_ ]';
 const LOOK_EVERY = 75;
 const LOOKS = 50;
 const TYPE_AHEAD_DELAY = 300;
-const GROUP = 'ion-alert:not(.overlay-hidden) .alert-radio-group';
+const GROUP = 'ion-alert .alert-radio-group';
 const ADJACENT_KEYS = ['ArrowUp', 'ArrowDown', 'Home', 'End'];
 
-const openGroup = () => document.querySelector<HTMLElement>(GROUP);
+/** An alert that isn't presented yet could not be closed either. */
+const openGroup = () =>
+  Array.from(document.querySelectorAll<HTMLElement>(GROUP)).find(
+    (group) => group.closest<HTMLIonAlertElement & { presented: boolean }>('ion-alert')?.presented,
+  );
 const optionsOf = (group: Element) =>
   Array.from(group.querySelectorAll<HTMLButtonElement>('.alert-radio:not([disabled])'));
 const textOf = (option: Element | null | undefined) => option?.textContent?.trim() ?? '';

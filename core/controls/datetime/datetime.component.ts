@@ -23,6 +23,7 @@ import { datesOf, hasDatePart, hasTimePart, type Presentation } from './presenta
 import { asWritten, isoOf, type Moment, momentOf, now, readMoment } from './wall-clock';
 
 const EDGE = 8;
+const TAB_STOPS = ':is(button, input):not(:disabled, [tabindex="-1"])';
 
 /** A date, a time or both, as text in the form: pressed or typed in a panel over the screen or under the row. */
 @Component({
@@ -72,7 +73,7 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   /** An edit was given up. */
   @Output() readonly ionCancel = new EventEmitter<Event>();
 
-  @ViewChild('panel') private panel?: ElementRef<HTMLDialogElement>;
+  @ViewChild('layer') private layer?: ElementRef<HTMLElement>;
   @ViewChild(DatetimePickerComponent) private picker?: DatetimePickerComponent;
 
   override color?: string = 'highlight';
@@ -188,15 +189,15 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     this.editing = true;
     // At once, so that whoever types on finds it open.
     this.redraw.detectChanges();
-    const panel = this.panel?.nativeElement;
-    if (!panel) return;
+    const layer = this.layer?.nativeElement;
+    if (!layer) return;
     const show = () => {
-      panel.showModal();
-      if (this.presentedAs === 'popover') this.placeBeside(panel);
+      layer.showPopover();
+      if (this.presentedAs === 'popover') this.placeBeside(layer.firstElementChild as HTMLElement);
       this.picker?.focus();
     };
     show();
-    this.stopMakingWay = makeWay(panel, show);
+    this.stopMakingWay = makeWay(layer, show);
     this.leaving = this.router.events.subscribe(
       (event) => event instanceof NavigationStart && this.dismiss(),
     );
@@ -211,11 +212,15 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     this.picker?.type();
   }
 
+  private get button(): HTMLElement | null {
+    return this.elementRef.nativeElement.querySelector('.datetime-button');
+  }
+
   private placeBeside(panel: HTMLElement): void {
-    const field = this.elementRef.nativeElement.querySelector('.datetime-button')?.getBoundingClientRect();
-    if (!field) return;
+    const field = this.elementRef.nativeElement.getBoundingClientRect();
     const { offsetWidth: width, offsetHeight: height } = panel;
-    const left = Math.min(field.left - EDGE, innerWidth - width - EDGE);
+    const button = this.button?.getBoundingClientRect() ?? field;
+    const left = Math.min(button.left, innerWidth - width - EDGE);
     const below = field.bottom + EDGE / 2;
     const above = field.top - EDGE / 2 - height;
     const top = below + height <= innerHeight ? below : above;
@@ -224,10 +229,24 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   }
 
   /** A press beside the panel closes it; one that began inside, to select a text, doesn't. */
-  protected onPanelClick(event: Event): void {
+  protected onLayerClick(event: Event): void {
     event.stopPropagation();
-    const panel = this.panel?.nativeElement;
-    if (event.target === panel && this.pressed === panel) this.dismiss();
+    const layer = this.layer?.nativeElement;
+    if (event.target === layer && this.pressed === layer) this.dismiss();
+  }
+
+  /** The page's own keys rest, and Tab goes round in the panel. */
+  protected onLayerKey(event: KeyboardEvent): void {
+    event.stopPropagation();
+    if (event.key === 'Escape') return this.dismiss();
+    if (event.key !== 'Tab') return;
+    const stops = this.layer?.nativeElement.querySelectorAll<HTMLElement>(TAB_STOPS);
+    if (!stops?.length) return;
+    const ends = [stops[0], stops[stops.length - 1]];
+    const [from, to] = event.shiftKey ? ends : ends.reverse();
+    if (event.target !== from) return;
+    event.preventDefault();
+    to.focus();
   }
 
   protected get panelSize(): string {
@@ -239,8 +258,12 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     if (!this.editing) return;
     this.stopMakingWay?.();
     this.leaving?.unsubscribe();
-    this.panel?.nativeElement.close();
     this.editing = false;
+    const layer = this.layer?.nativeElement;
+    if (!layer?.isConnected) return;
+    const hadFocus = layer.contains(document.activeElement);
+    layer.hidePopover();
+    if (hadFocus) this.button?.focus();
   }
 
   done(): void {

@@ -1,17 +1,17 @@
 const WINDOWS = ['ActionSheet', 'Alert', 'Loading', 'Modal', 'Popover'];
 
 /**
- * The browser keeps an open dialog above everything else. It makes way for a window of the screen kit that comes
- * after it, and is shown again when that has gone. Answers how to stop.
+ * The browser keeps a popover above everything else. It makes way for a window of the screen kit that comes after
+ * it, and is shown again when that has gone. Answers how to stop.
  */
-export function makeWay(dialog: HTMLDialogElement, show: () => void): () => void {
+export function makeWay(popover: HTMLElement, show: () => void): () => void {
   const inFront = new Set<EventTarget | null>();
   const come = ({ target }: Event) => {
     inFront.add(target);
-    dialog.close();
+    popover.hidePopover();
   };
   const go = ({ target }: Event) => {
-    if (inFront.delete(target) && !inFront.size && dialog.isConnected) show();
+    if (inFront.delete(target) && !inFront.size && popover.isConnected) show();
   };
   const listen = (change: 'addEventListener' | 'removeEventListener') => {
     for (const name of WINDOWS) {

@@ -76,6 +76,9 @@ it.each(['', '24:00', '10:60', '10:3', '25', '13 pm', 'soon', '10:30:00'])('"%s"
 );
 
 describe('the wall clock', () => {
+  beforeEach(() => void vi.stubEnv('TZ', 'Europe/Madrid'));
+  afterEach(() => void vi.unstubAllEnvs());
+
   it('knows no day on which the clocks change', () => {
     const format = 'YYYY-MM-DD HH:mm';
     for (const text of ['2026-03-29 02:05', '2026-10-25 02:30', '2026-07-01 00:00']) {
