@@ -1,5 +1,6 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import type { EntitySchema } from '@core/entity/entity-schema';
+import type { LinkSet } from '@core/pages/detail/links';
 import type { Area } from './area.model';
 
 export const areasSchema: EntitySchema<Area> = {
@@ -24,3 +25,32 @@ export const areasSchema: EntitySchema<Area> = {
     filter: { pipe: 'nombre', filterBehavior: 'local' },
   },
 };
+
+export const areaLinks = {
+  flotas: {
+    list: 'areasFlotas',
+    key: 'idFlota',
+    joined: 'flota',
+    route: 'flotas',
+    title: 'flotas.listTitle',
+    icon: 'assets/icon/flota.svg',
+    shows: 'nombre',
+    question: {
+      header: 'generic.vincularFlota.desvincularHeader',
+      message: 'areas.vincularFlota.desvincularQuestion',
+    },
+  },
+  poblaciones: {
+    list: 'areasPoblaciones',
+    key: 'idPoblacion',
+    joined: 'poblacion',
+    route: 'poblaciones',
+    title: 'common.poblaciones',
+    icon: 'location-outline',
+    shows: 'locality',
+    question: {
+      header: 'areas.vincularPoblacion.desvincularHeader',
+      message: 'areas.vincularPoblacion.desvincularQuestion',
+    },
+  },
+} satisfies Record<string, LinkSet<Area>>;

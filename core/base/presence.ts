@@ -101,7 +101,9 @@ export class Presence {
    */
   follow(): void {
     const { page } = this;
-    const around = page.elementRef.nativeElement.parentElement?.closest('.ion-page');
+    const element = page.elementRef.nativeElement;
+    element.classList.add(page.embeded ? 'page-part' : 'page-panel');
+    let around: Element | null | undefined;
     const enter = () => {
       if (this.isInside) return;
       this.isInside = true;
@@ -114,15 +116,18 @@ export class Presence {
       page.ionViewWillLeave();
       page.ionViewDidLeave();
     };
-    around?.addEventListener('ionViewDidEnter', enter);
-    around?.addEventListener('ionViewWillLeave', leave);
+    // The kit marks the screen around it as a page only once it has been drawn.
+    const starting = setTimeout(() => {
+      around = element.parentElement?.closest('.ion-page');
+      around?.addEventListener('ionViewDidEnter', enter);
+      around?.addEventListener('ionViewWillLeave', leave);
+      if (!around?.matches('.ion-page-invisible, .ion-page-hidden')) enter();
+    });
     this.stopListening = () => {
+      clearTimeout(starting);
       around?.removeEventListener('ionViewDidEnter', enter);
       around?.removeEventListener('ionViewWillLeave', leave);
     };
-    const isAround = !around?.matches('.ion-page-invisible, .ion-page-hidden');
-    // What entering changes is drawn at the next check.
-    if (isAround) queueMicrotask(() => this.stopListening && enter());
   }
 
   /** Leaves the page, however it is shown, with an answer for whoever opened it. */

@@ -15,7 +15,6 @@ export interface EditingPage {
   saveChanges(): MaybeAsync<unknown>;
 }
 
-const HORIZONTAL = 'alert-horitzontal-buttons';
 const QUESTION = 'unsaved-changes';
 /** Milliseconds that whoever leaves waits for a save before being asked. */
 const PATIENCE = 10_000;
@@ -102,10 +101,9 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     const choose = (button: typeof choice) => () => void (choice = button);
     await this.showAlert({
       id: QUESTION,
-      cssClass: HORIZONTAL,
       header: 'common.guardarCambios',
       buttons: [
-        { text: 'buttons.yes', handler: choose('save') },
+        { text: 'buttons.yes', cssClass: 'main', handler: choose('save') },
         { text: 'buttons.no', handler: choose('leave') },
         { text: 'buttons.cancel', role: 'cancel' },
       ],
@@ -128,7 +126,6 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   private askToDiscard(): Promise<boolean> {
     return this.showAlert({
       id: QUESTION,
-      cssClass: HORIZONTAL,
       header: 'common.descartarCambios',
       YesNo: true,
     });

@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { ReactiveFormsModule, Validators } from '@angular/forms';
+import { Validators } from '@angular/forms';
 import { apiErrorMessage } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import { CredentialFieldComponent } from '@core/auth/fields/credential-field.component';
@@ -11,12 +11,11 @@ import type { UserService } from '@core/auth/user.service';
 import { openPage } from '@core/base/open-page';
 import { AppConfig } from '@core/config/app-config';
 import { ROLE_CLIENTE } from '@core/constants/roles';
-import { FormControlsBarrel } from '@core/controls/form-controls';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import { TextRowComponent } from '@core/controls/text-row.component';
 import { NEW } from '@core/entity/entity-schema';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
-import { RecordFrame } from '@core/pages/detail/record-frame.component';
+import { RecordParts } from '@core/pages/detail/record-parts';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepMerge } from '@core/util/deep';
@@ -55,6 +54,7 @@ import { usuarioActions } from './usuario-actions';
 import { UsuarioEmpresasComponent } from './usuario-empresas.component';
 import { UsuarioReferidoComponent } from './usuario-referido.component';
 import {
+  companyLinks,
   isLocked,
   missingValidation,
   privateLinks,
@@ -79,14 +79,12 @@ const HOME_ADDRESS = 10;
 @Component({
   selector: 'app-usuario-detail',
   imports: [
-    ...FormControlsBarrel,
+    ...RecordParts,
     CredentialFieldComponent,
     IonButton,
     IonIcon,
     IonSelectOption,
     NewPasswordComponent,
-    ReactiveFormsModule,
-    RecordFrame,
     TextRowComponent,
     TranslatePipe,
     UsuarioEmpresasComponent,
@@ -209,6 +207,12 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
   }
 
   /** Clients needn't look at what nobody has filled in for them. */
+  get hasAtributos(): boolean {
+    return this.atributos.bloques.some((bloque) => this.showsAtributos(bloque));
+  }
+  get hasEmpresas(): boolean {
+    return !!companyLinks(this.row).length;
+  }
   showsAtributos(bloque: BloqueAtributos): boolean {
     if (!isCliente(this.row) || !this.atributos.of(bloque).length) return false;
     return !(this.isAboutPerson(bloque) && AtributosService.isDefaultAtributos(this.row.atributosPersona));

@@ -11,6 +11,7 @@ import { deepAssign, deepClone, isDifferent } from '@core/util/deep';
 import { firstValue, type MaybeAsync, NO_VALUE } from '@core/util/streams';
 import type { Observable } from 'rxjs';
 import { DetailForm, type RowPatchOptions } from './detail-form';
+import { type LinkSet, linksToSave } from './links';
 import { differsFromPristine, pristineCopy } from './pristine';
 
 export interface LoadRowOptions {
@@ -29,6 +30,8 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   abstract readonly service: AppEntityService;
   /** The declared entity; a route may bring its own, and without either it is the service's. */
   readonly schema?: EntitySchema<Row>;
+  /** Rows of other entities that the record is linked with, each shown by a `link-list`. */
+  readonly links: Record<string, LinkSet<Row>> = {};
   query!: EntityQuery<Row>;
   refreshing = false;
   isSaving = false;
@@ -162,7 +165,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     return row;
   }
   saving(row: Row): MaybeAsync<Row> {
-    return row;
+    return { ...row, ...linksToSave(this.row, Object.values(this.links)) };
   }
 
   setRow(row?: Row | null): void {

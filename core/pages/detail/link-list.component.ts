@@ -1,94 +1,103 @@
-import { booleanAttribute, Component, EventEmitter, Input, Output } from '@angular/core';
+import { booleanAttribute, Component, Input } from '@angular/core';
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
-import { ChevronForwardDownComponent } from '@core/widgets/chevron-forward-down.component';
-import {
-  IonButton,
-  IonIcon,
-  IonItem,
-  IonItemOption,
-  IonItemOptions,
-  IonItemSliding,
-  IonLabel,
-} from '@ionic/angular';
+import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { addCircle, removeCircleOutline } from 'ionicons/icons';
+import type { DetailRow } from './detail-row';
+import { type Link, type LinkSet, notLinked, removeLink, shownLinks } from './links';
 
 addIcons({ addCircle, removeCircleOutline });
 
+/** A record page that has links. */
+export type LinkedRecord<Row extends EntityRow> = Pick<
+  DetailRow<Row>,
+  'markAsDirty' | 'row' | 'service' | 'showAlert'
+>;
+
 /**
- * The rows linked to a record, under a title that folds them away. A link is removed by sliding it, or by the
- * button that shows while the pointer or the focus is on it.
+ * The rows linked to a record, under a title that folds them away; they are picked, and asked about before they go:
+ *
+ *     <link-list [record]="this" [of]="links.flotas" [enabled]="user.isSuper" />
  */
 @Component({
   selector: 'link-list',
-  imports: [
-    ChevronForwardDownComponent,
-    IonButton,
-    IonIcon,
-    IonItem,
-    IonItemOption,
-    IonItemOptions,
-    IonItemSliding,
-    IonLabel,
-    TranslatePipe,
-  ],
-  styleUrl: './link-list.component.css',
+  imports: [IonIcon, TranslatePipe],
+  host: { class: 'section' },
   template: `
-    <header>
-      <button type="button" [attr.aria-expanded]="expanded" (click)="expandedChange.emit(!expanded)">
-        <chevron-forward-down [expanded]="expanded" />
-        {{ title | translate }} <span class="count">( {{ links.length }} )</span>
+    <header class="section-head">
+      <button
+        type="button"
+        class="section-title"
+        [attr.aria-expanded]="expanded"
+        (click)="expanded = !expanded"
+      >
+        <i class="chevron chevron-forward" [class.chevron-turned]="expanded"></i>
+        {{ of.title | translate }} <span>({{ links.length }})</span>
       </button>
-      @if (canAdd) {
-        <ion-button fill="clear" [attr.aria-label]="addLabel | translate" (click)="add.emit()">
-          <ion-icon slot="icon-only" name="add-circle" />
-        </ion-button>
+      @if (enabled) {
+        <button type="button" class="tool" [attr.aria-label]="'buttons.add' | translate" (click)="add()">
+          <ion-icon name="add-circle" aria-hidden="true" />
+        </button>
       }
     </header>
     @if (expanded) {
-      @for (link of links; track link.idreg === NEW ? link : link.idreg) {
-        <ion-item-sliding #sliding [disabled]="!canRemove">
-          <ion-item lines="none">
-            <ion-icon slot="start" aria-hidden="true" [icon]="icon" />
-            <ion-label>{{ text(link) }}</ion-label>
-            @if (canRemove) {
-              <ion-button
-                slot="end"
-                fill="clear"
-                color="danger"
-                [attr.aria-label]="('buttons.delete' | translate) + ' ' + text(link)"
-                (click)="remove.emit({ link, sliding })"
-              >
-                <ion-icon slot="icon-only" name="remove-circle-outline" />
-              </ion-button>
-            }
-          </ion-item>
-          <ion-item-options side="end">
-            <ion-item-option color="danger" (click)="remove.emit({ link, sliding })">
-              <ion-icon slot="icon-only" name="remove-circle-outline" />
-            </ion-item-option>
-          </ion-item-options>
-        </ion-item-sliding>
+      @for (link of links; track identity(link)) {
+        <div class="linked-row">
+          <ion-icon aria-hidden="true" [icon]="of.icon" />
+          <span>{{ text(link) }}</span>
+          @if (enabled) {
+            <button
+              type="button"
+              class="tool remove"
+              [attr.aria-label]="('buttons.delete' | translate) + ' ' + text(link)"
+              (click)="remove(link)"
+            >
+              <ion-icon name="remove-circle-outline" aria-hidden="true" />
+            </button>
+          }
+        </div>
       }
     }
   `,
 })
-export class LinkListComponent<Link extends EntityRow> {
-  /** Translation key. */
-  @Input({ required: true }) title!: string;
-  @Input({ required: true }) links!: Link[];
-  /** What a link reads. */
-  @Input({ required: true }) text!: (link: Link) => string | undefined;
-  /** An icon's name, or the path of a picture. */
-  @Input() icon = '';
-  @Input() expanded = true;
-  @Output() readonly expandedChange = new EventEmitter<boolean>();
-  @Input({ transform: booleanAttribute }) canAdd = false;
-  /** Translation key of what the add button does. */
-  @Input() addLabel = 'buttons.add';
-  @Input({ transform: booleanAttribute }) canRemove = false;
-  @Output() readonly add = new EventEmitter<void>();
-  @Output() readonly remove = new EventEmitter<{ link: Link; sliding: IonItemSliding }>();
-  readonly NEW = NEW;
+export class LinkList {
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- records of any row have links
+  @Input({ required: true }) record!: LinkedRecord<any>;
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any
+  @Input({ required: true }) of!: LinkSet<any>;
+  @Input({ transform: booleanAttribute }) expanded = true;
+  /** Links can be added and removed. */
+  @Input({ transform: booleanAttribute }) enabled = false;
+
+  get links(): Link[] {
+    return shownLinks(this.record.row[this.of.list] as Link[]);
+  }
+
+  text(link: Link): string | undefined {
+    const { joined, shows } = this.of;
+    return (link[joined] as Record<string, string> | undefined)?.[shows];
+  }
+
+  /** New links share their key. */
+  identity = (link: Link): unknown => (link.idreg === NEW ? link : link.idreg);
+
+  async add(): Promise<void> {
+    const { record, of } = this;
+    const links = (record.row[of.list] ??= []) as Link[];
+    const row = await record.service.pickRow<EntityRow>({
+      route: of.route,
+      filter: notLinked(links, of.key),
+    });
+    if (!row) return;
+    links.push({ idreg: NEW, [of.key]: Number(row.idreg), [of.joined]: row });
+    record.markAsDirty();
+  }
+
+  async remove(link: Link): Promise<void> {
+    const { record, of } = this;
+    if (!(await record.showAlert({ ...of.question, YesNo: true }))) return;
+    removeLink(record.row[of.list] as Link[], link, of.key);
+    record.markAsDirty();
+  }
 }

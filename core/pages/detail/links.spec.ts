@@ -1,4 +1,6 @@
-import { linksToSave, notLinked, removeLink, shownLinks } from './links';
+import { type LinkSet, linksToSave, notLinked, removeLink, shownLinks } from './links';
+
+const FLOTAS = { list: 'flotas', joined: 'flota' } as LinkSet<{ flotas?: unknown }>;
 
 describe('linked rows', () => {
   const links = () => [
@@ -12,17 +14,20 @@ describe('linked rows', () => {
     removeLink(row, row[2], 'idFlota');
     removeLink(row, row[0], 'idFlota');
     expect(shownLinks(row).map(({ idFlota }) => idFlota)).toEqual([2]);
-    expect(linksToSave(row, 'flota')).toEqual([
-      { idreg: -4, idFlota: 1 },
-      { idreg: 'new', idFlota: 2 },
-    ]);
+    expect(linksToSave({ flotas: row }, [FLOTAS])).toEqual({
+      flotas: [
+        { idreg: -4, idFlota: 1 },
+        { idreg: 'new', idFlota: 2 },
+      ],
+    });
     expect(notLinked(row, 'idFlota')).toEqual(['idreg', 'not in', [1, 2]]);
   });
 
   it('takes a record without links', () => {
-    expect([shownLinks(null), linksToSave(undefined, 'idreg' as never), notLinked([], 'idreg')]).toEqual([
+    const empty = {} as { flotas?: [] };
+    expect([shownLinks(null), linksToSave(empty, [FLOTAS]), notLinked([], 'idreg')]).toEqual([
       [],
-      [],
+      { flotas: [] },
       undefined,
     ]);
   });

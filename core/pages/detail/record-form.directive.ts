@@ -1,22 +1,45 @@
-import { Directive, Input, type OnChanges, SimpleChange } from '@angular/core';
+import {
+  Directive,
+  type DoCheck,
+  Input,
+  type OnChanges,
+  type OnDestroy,
+  SimpleChange,
+  type SimpleChanges,
+} from '@angular/core';
 import { ControlContainer, FormGroupDirective } from '@angular/forms';
+import { ChangeMarks } from './change-marks';
 import type { DetailForm } from './detail-form';
+
+/** What the form needs of its record page. */
+export type FormRecord = Pick<DetailForm, 'frm'> & Partial<Pick<DetailForm, 'isNew' | 'loaded' | 'pristine'>>;
 
 /** Binds a record page's form to the frame around its fields, so that the page needn't. */
 @Directive({ providers: [{ provide: ControlContainer, useExisting: RecordFormDirective }] })
-export class RecordFormDirective extends FormGroupDirective implements OnChanges {
-  @Input({ required: true }) record!: Pick<DetailForm, 'frm'> & { isNew?: boolean; loaded?: boolean };
+export class RecordFormDirective extends FormGroupDirective implements DoCheck, OnChanges, OnDestroy {
+  @Input({ required: true }) record!: FormRecord;
+  private readonly marks = new ChangeMarks(this);
 
   /** Asked by the controls: on a new record, or one that is still to come, nothing is wrong before it was touched. */
   get isNew(): boolean {
     return !!this.record.isNew || this.record.loaded === false;
   }
 
-  override ngOnChanges(): void {
+  override ngOnChanges(_changes?: SimpleChanges): void {
     const form = this.record.frm;
     if (form === this.form) return;
     const change = new SimpleChange(this.form, form, !this.form);
     this.form = form;
     super.ngOnChanges({ form: change });
+    this.marks.follow(form);
+  }
+
+  ngDoCheck(): void {
+    if (this.record.loaded && !this.record.isNew) this.marks.stored(this.record.pristine);
+  }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.marks.end();
   }
 }

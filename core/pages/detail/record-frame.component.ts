@@ -1,4 +1,13 @@
-import { booleanAttribute, Component, Input, ViewEncapsulation } from '@angular/core';
+import {
+  booleanAttribute,
+  Component,
+  type DoCheck,
+  ElementRef,
+  Input,
+  type OnDestroy,
+  ViewChild,
+  ViewEncapsulation,
+} from '@angular/core';
 import { IonButton, IonContent, IonFooter, IonIcon, IonSpinner, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -17,6 +26,7 @@ export type FramedRecord = Pick<
   | 'close'
   | 'contrastarTitulos'
   | 'deleteRow'
+  | 'elementRef'
   | 'failure'
   | 'frm'
   | 'hasChanges'
@@ -39,9 +49,12 @@ export type FramedRecord = Pick<
  *
  *     <record-frame [record]="this" help="areas">
  *       <app-input formControlName="nombre" label="common.nombre" required />
+ *       <record-section does title="conductor.datos">…</record-section>
+ *       <link-list [record]="this" [of]="links.flotas" />
  *     </record-frame>
  *
- * Content marked `headerEnd` stands among the header's buttons, `recordButtons` between delete and save.
+ * The columns answer who or what it is, what it does (`does`) and what it is linked with (`linked`, and every
+ * `link-list`). Content marked `headerEnd` stands among the header's buttons, `recordButtons` between delete and save.
  */
 @Component({
   selector: 'record-frame',
@@ -62,7 +75,7 @@ export type FramedRecord = Pick<
   // The frame also lays out the fields that pages put into it.
   encapsulation: ViewEncapsulation.None,
 })
-export class RecordFrame {
+export class RecordFrame implements DoCheck, OnDestroy {
   @Input({ required: true }) record!: FramedRecord;
   /** Already translated; the schema's title without it. */
   @Input() title?: string;
@@ -80,6 +93,28 @@ export class RecordFrame {
   /** A condition of the page's own beside a valid and changed form. */
   @Input({ transform: booleanAttribute }) canSave = true;
   @Input({ transform: booleanAttribute }) canDelete = true;
+
+  @ViewChild('form', { static: true }) private form!: ElementRef<HTMLFormElement>;
+  private focusing?: ReturnType<typeof setTimeout>;
+
+  ngDoCheck(): void {
+    const { initialized, loaded } = this.record;
+    if (initialized && loaded && !this.focusing) this.focusing = setTimeout(() => this.offerFocus());
+  }
+  ngOnDestroy(): void {
+    clearTimeout(this.focusing);
+  }
+
+  /** A new record begins in its first field; in a stored one the next Tab leads there. */
+  private offerFocus(): void {
+    const form = this.form.nativeElement;
+    const isFree = document.activeElement === document.body || !document.activeElement;
+    if (!isFree || form.closest('[aria-hidden=true]')) return;
+    form.focus({ preventScroll: true });
+    if (this.record.isNew && matchMedia('(pointer: fine)').matches) {
+      form.querySelector<HTMLElement>('input:not([disabled]), textarea:not([disabled])')?.focus();
+    }
+  }
 
   get saveEnabled(): boolean {
     const { initialized, frm, hasChanges, isDeleting, isSaving } = this.record;

@@ -22,6 +22,7 @@ import { findEndMenu } from './end-menu';
 export interface MenuPage {
   readonly presence: Presence;
   readonly menuBesideFrom: number;
+  readonly elementRef: ElementRef<HTMLElement>;
 }
 
 /** How far a finger goes to open or close the menu, and how near to the edge it begins. */
@@ -87,13 +88,13 @@ export class SideMenu implements AfterViewInit, OnDestroy {
     this.whenMoved?.();
   }
 
-  private get around(): HTMLElement | null {
-    return this.host.closest<HTMLElement>('.ion-page, .page-panel');
+  private get around(): HTMLElement {
+    return this.page.elementRef.nativeElement;
   }
 
   private widthChanged() {
     const { isBeside } = this;
-    this.around?.classList.toggle('menu-beside', isBeside);
+    this.around.classList.toggle('menu-beside', isBeside);
     if (!isBeside) return;
     void this.close();
     // The page is drawn first.
@@ -150,7 +151,6 @@ export class SideMenu implements AfterViewInit, OnDestroy {
 
   private listenToFingers() {
     const { around } = this;
-    if (!around) return;
     let start: Touch | undefined;
     const begin = ({ touches }: TouchEvent) => {
       const [touch] = touches;

@@ -1,0 +1,21 @@
+import { ReactiveFormsModule } from '@angular/forms';
+import { FormControlsBarrel } from '@core/controls/form-controls';
+import { LinkList } from './link-list.component';
+import { RecordFrame } from './record-frame.component';
+import { RecordSection } from './record-section.component';
+
+// A page's compiler reaches the members of the list below through this file alone.
+export { ReactiveFormsModule } from '@angular/forms';
+export * from '@core/controls/form-controls';
+export { LinkList } from './link-list.component';
+export { RecordFrame } from './record-frame.component';
+export { RecordSection } from './record-section.component';
+
+/** What the template of a record page is made of, for its `imports`. */
+export const RecordParts = [
+  ...FormControlsBarrel,
+  LinkList,
+  ReactiveFormsModule,
+  RecordFrame,
+  RecordSection,
+] as const;
