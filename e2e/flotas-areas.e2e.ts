@@ -21,7 +21,7 @@ async function openArea(page: Page, nombre: string): Promise<void> {
 }
 
 async function unlink(page: Page, title: 'Flotas' | 'Poblaciones', name: string): Promise<void> {
-  const link = links(page, title).locator('ion-item', { hasText: name });
+  const link = links(page, title).locator('.linked-row', { hasText: name });
   await link.hover();
   await link.getByRole('button').click();
   await page.getByRole('button', { name: 'Si', exact: true }).click();
@@ -57,7 +57,7 @@ test('an area gains and loses fleets and towns', async ({ page, backend }) => {
   expect(body.areasFlotas).toContainEqual({ idreg: -3, idFlota: 3 });
   expect(body.areasPoblaciones).toHaveLength(16);
   await openArea(page, 'Baix Empordà');
-  await expect(links(page, 'Flotas').locator('ion-item')).toHaveText([
+  await expect(links(page, 'Flotas').locator('.linked-row')).toHaveText([
     'Taxis Palamós',
     'Taxis Palafrugell',
     'Taxi Tossa',

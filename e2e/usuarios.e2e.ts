@@ -99,9 +99,9 @@ test('a new client gets a role, a password, attributes and the fleet of a code',
   await record(page).getByText('Movilidad reducida').click();
   await expect(save(page)).toHaveClass(/button-disabled/);
 
-  await record(page).locator('app-select-foreign input').click();
+  await record(page).locator('[formcontrolname=idRole] input').click();
   await page.locator('ion-modal .list-row', { hasText: 'Cliente particular' }).click();
-  await expect(record(page).locator('app-select-foreign')).toContainText('Cliente particular');
+  await expect(record(page).locator('[formcontrolname=idRole]')).toContainText('Cliente particular');
   await save(page).click();
   await expect(record(page)).toHaveCount(0);
 
@@ -121,7 +121,7 @@ test('a ban needs its reason, a refused save keeps it, and a deleted account com
 }) => {
   await signIn(page);
   await openRecord(page, CLIENT);
-  await record(page).locator('app-toggle', { hasText: 'Bloqueado' }).click();
+  await record(page).locator('app-toggle', { hasText: 'Bloqueado' }).locator('ion-toggle').click();
   await expect(save(page)).toHaveClass(/button-disabled/);
   await field(page, 'bannedReason').fill('No se presenta');
   await backend.answer({

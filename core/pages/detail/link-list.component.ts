@@ -33,7 +33,7 @@ export type LinkedRecord<Row extends EntityRow> = Pick<
         (click)="expanded = !expanded"
       >
         <i class="chevron chevron-forward" [class.chevron-turned]="expanded"></i>
-        {{ of.title | translate }} <span>({{ links.length }})</span>
+        {{ of.title | translate }} <span>( {{ links.length }} )</span>
       </button>
       @if (enabled) {
         <button type="button" class="tool" [attr.aria-label]="'buttons.add' | translate" (click)="add()">

@@ -25,7 +25,7 @@ import { TranslatePipe } from '@ngx-translate/core';
             <i class="chevron chevron-forward" [class.chevron-turned]="expanded"></i>
             {{ title | translate }}
             @if (count !== undefined) {
-              <span>({{ count }})</span>
+              <span>( {{ count }} )</span>
             }
           </button>
         } @else {
