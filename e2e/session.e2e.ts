@@ -103,7 +103,7 @@ test('without network at the start the session waits', async ({ page, context })
   await page.unroute('**/api/**');
   await context.setOffline(true);
   await context.setOffline(false);
-  await expect(page.locator('app-home')).toContainText('super@quendra.test');
+  await expect(page.locator('#logout')).toHaveAttribute('title', 'super@quendra.test');
 });
 
 test('signing out without network leaves nothing of the user', async ({ page, context, backend }) => {
@@ -127,8 +127,8 @@ test('two people share one machine', async ({ page }) => {
 
   await page.getByText('Recordar mis credenciales').click();
   await signInHere(page, 'operador');
-  await expect(page.locator('app-home')).toContainText('operador@quendra.test');
-  await expect(page.locator('app-home')).not.toContainText('super@quendra.test');
+  await expect(page.locator('#logout')).toHaveAttribute('title', 'operador@quendra.test');
+  await expect(page.locator('#logout')).not.toHaveAttribute('title', 'super@quendra.test');
   await signOut(page);
   await expect(emailField(page)).toHaveValue('');
   await expect(page.locator('app-login input[type=password]')).toHaveValue('');
@@ -154,7 +154,7 @@ test('a forgotten password is replaced by a PIN, however the last message is clo
   await send.click();
   await expect(page.getByRole('alertdialog')).toContainText('PIN valido');
   await page.keyboard.press('Escape');
-  await expect(page.locator('app-home')).toContainText('operador@quendra.test');
+  await expect(page.locator('#logout')).toHaveAttribute('title', 'operador@quendra.test');
 });
 
 test('an invitation is followed once, and nobody is taken back to it', async ({ page }) => {

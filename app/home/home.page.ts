@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, ViewChild } from '@angular/core';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { PageHeader } from '@core/pages/header/page-header.component';
@@ -8,9 +8,10 @@ import { IonBadge, IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/ang
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { carSport, language, notificationsOutline, qrCodeOutline } from 'ionicons/icons';
+import { EntryKeys } from '@core/widgets/entry-keys.directive';
 import { LogoFlotaComponent } from '../flotas/shared/logo-flota.component';
 import { hasPage, isOffered } from '../shell/entry.model';
-import { type Tile, tilesOf } from './home.tiles';
+import { type Tile, tileLines } from './home.tiles';
 import { VehicleCard } from './vehicle-card.component';
 
 addIcons({ carSport, language, notificationsOutline, qrCodeOutline });
@@ -21,6 +22,7 @@ const QUICK_REQUESTS = '/solicitudesRapidas';
 @Component({
   selector: 'app-home',
   imports: [
+    EntryKeys,
     IonBadge,
     IonButton,
     IonContent,
@@ -39,6 +41,8 @@ export class HomePage extends AbstractComponent {
   readonly notifications = inject(NotificationsService);
   private readonly splash = inject(SplashScreenPlugin);
 
+  @ViewChild(EntryKeys) private readonly keys?: EntryKeys;
+
   /** The tile whose booking is being prepared; the trips service sets it. */
   preloading: false | 'reservar' | 'solicitar' = false;
 
@@ -48,6 +52,7 @@ export class HomePage extends AbstractComponent {
   }
 
   override ionViewDidEnter(): void {
+    this.keys?.offerFocus();
     void this.splash.hide();
     this.later(500, () => void this.theme.checkStatusBar(this));
   }
@@ -55,8 +60,13 @@ export class HomePage extends AbstractComponent {
   readonly canReadNotifications = hasPage(this.router.config, '/notificaciones');
 
   /** Answered anew at every check: role, permissions and the driver's state change while the page shows. */
-  get tiles(): Tile[] {
-    return tilesOf(this.user).filter((tile) => isOffered(tile, this.router.config, this.user));
+  get lines(): { isWork: boolean; tiles: Tile[] }[] {
+    return tileLines(this.user)
+      .map((tiles, at) => {
+        const offered = tiles.filter((tile) => isOffered(tile, this.router.config, this.user));
+        return { isWork: !at, tiles: offered };
+      })
+      .filter(({ tiles }) => tiles.length);
   }
 
   isEnabled(tile: Tile): boolean {

@@ -11,8 +11,6 @@ import type { Entry } from '../shell/entry.model';
 export interface Tile extends Entry {
   /** Shown, but closed for the moment. */
   enabled?: (user: UserService) => boolean;
-  /** Over the whole width. */
-  wide?: boolean;
 }
 
 const QUICK_REQUESTS = 'servicios.solicitudesRapidas';
@@ -144,7 +142,7 @@ const callCenterTiles: Tile[] = [callCenter, situacionFlota, listadoServicios, a
 const clientTiles: Tile[] = [
   reservar,
   ...solicitar('servicios.solicitud'),
-  { ...listadoServicios, label: 'home.mis_servicios', wide: true },
+  { ...listadoServicios, label: 'home.mis_servicios' },
   miPerfil,
   {
     id: 'contactar',
@@ -154,8 +152,14 @@ const clientTiles: Tile[] = [
   },
 ];
 
-/** What the home screen of a user leads to, before permissions. */
-export function tilesOf(user: UserService): Tile[] {
+/** What the home screen of a user leads to, before permissions: the day's work, up to the trips, and all else. */
+export function tileLines(user: UserService): [Tile[], Tile[]] {
+  const tiles = tilesOf(user);
+  const work = tiles.findIndex(({ id }) => id === listadoServicios.id) + 1;
+  return [tiles.slice(0, work), tiles.slice(work)];
+}
+
+function tilesOf(user: UserService): Tile[] {
   if (user.isFlota) return fleetTiles;
   if (user.isCallCenter) return callCenterTiles;
   return user.isCliente ? clientTiles : [];

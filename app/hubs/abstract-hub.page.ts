@@ -1,9 +1,10 @@
-import { Directive, inject } from '@angular/core';
+import { Directive, inject, ViewChild } from '@angular/core';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import type { Flota } from '../flotas/flota.model';
 import { FlotasService } from '../flotas/flotas.service';
 import { isOffered } from '../shell/entry.model';
+import { HubFrameComponent } from './hub-frame.component';
 import type { HubEntry, HubGroup } from './hub.model';
 
 /** What the hubs have in common: whose fleet it is about, and which entries the user is offered. */
@@ -11,6 +12,7 @@ import type { HubEntry, HubGroup } from './hub.model';
 export abstract class AbstractHubPage extends AbstractComponent {
   readonly user = inject(UserService);
   readonly flotas = inject(FlotasService);
+  @ViewChild(HubFrameComponent) private readonly frame?: HubFrameComponent;
   abstract readonly groups: readonly HubGroup[];
   /** The step that runs: the entry being opened, or the choice of the default fleet. */
   preloading: string | false = false;
@@ -18,6 +20,11 @@ export abstract class AbstractHubPage extends AbstractComponent {
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
     this.preloading = false;
+  }
+
+  override ionViewDidEnter(): void {
+    super.ionViewDidEnter();
+    this.frame?.keys?.offerFocus();
   }
 
   /** The entries that the user may open and the console has a page for, without empty groups. */

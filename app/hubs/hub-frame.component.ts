@@ -1,15 +1,6 @@
-import { booleanAttribute, Component, Input } from '@angular/core';
+import { booleanAttribute, Component, Input, ViewChild } from '@angular/core';
 import { PageHeader } from '@core/pages/header/page-header.component';
-import {
-  IonButton,
-  IonContent,
-  IonIcon,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonSpinner,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonContent, IonIcon, IonSpinner, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import {
@@ -24,6 +15,7 @@ import {
   qrCodeOutline,
   ticketOutline,
 } from 'ionicons/icons';
+import { EntryKeys } from '@core/widgets/entry-keys.directive';
 import { FlotasSelectorComponent } from '../flotas/shared/flotas-selector.component';
 import type { AbstractHubPage } from './abstract-hub.page';
 
@@ -47,13 +39,10 @@ const FEW = 4;
 @Component({
   selector: 'hub-frame',
   imports: [
+    EntryKeys,
     FlotasSelectorComponent,
-    IonButton,
     IonContent,
     IonIcon,
-    IonItem,
-    IonLabel,
-    IonList,
     IonSpinner,
     IonToolbar,
     PageHeader,
@@ -62,44 +51,51 @@ const FEW = 4;
   styleUrl: './hub-frame.component.css',
   template: `
     <page-header [page]="hub" [title]="title | translate" [help]="help">
-      @if (choosesFlota && few && hub.flotas.allFlotas.length > 1) {
+      @if (hasSelector) {
         <ion-toolbar><app-flotas-selector [showAll]="showAll" /></ion-toolbar>
       }
     </page-header>
     <ion-content class="page-content">
-      @if (picksFlota && !few) {
-        <ion-button
-          id="selectFlotaPredeterminada"
-          expand="block"
-          fill="outline"
-          (click)="hub.selectFlotaPredeterminada()"
-        >
-          @if (hub.preloading === 'flotaPredeterminada') {
-            <ion-spinner slot="start" name="lines-small" />
-          } @else if (hub.flotas.flotaPredeterminada) {
-            <ion-icon slot="start" src="assets/icon/flota.svg" />
-          }
-          @if (hub.flotas.flotaPredeterminada; as flota) {
-            {{ flota.nombre }}
-          } @else {
-            <span class="ask">{{ 'flotas.selectFlota' | translate }}</span>
-          }
-        </ion-button>
-      }
-      @for (entries of hub.offered; track entries[0].id) {
-        <ion-list inset lines="inset">
-          @for (entry of entries; track entry.id) {
-            <ion-item button detail [id]="entry.id" (click)="hub.open(entry)">
-              @if (hub.preloading === entry.id) {
-                <ion-spinner slot="start" name="lines-small" />
-              } @else {
-                <ion-icon slot="start" aria-hidden="true" [icon]="entry.icon" />
+      <main [class.below-fleets]="hasSelector">
+        @if (picksFlota && !few) {
+          <button
+            type="button"
+            id="selectFlotaPredeterminada"
+            class="fleet"
+            (click)="hub.selectFlotaPredeterminada()"
+          >
+            @if (hub.preloading === 'flotaPredeterminada') {
+              <ion-spinner name="lines-small" />
+            } @else if (hub.flotas.flotaPredeterminada) {
+              <ion-icon src="assets/icon/flota.svg" aria-hidden="true" />
+            }
+            @if (hub.flotas.flotaPredeterminada; as flota) {
+              {{ flota.nombre }}
+            } @else {
+              <span class="ask">{{ 'flotas.selectFlota' | translate }}</span>
+            }
+          </button>
+        }
+        <nav entryKeys="below">
+          @for (entries of hub.offered; track entries[0].id) {
+            <div class="group">
+              @for (entry of entries; track entry.id) {
+                <button type="button" [id]="entry.id" (click)="hub.open(entry)">
+                  @if (hub.preloading === entry.id) {
+                    <ion-spinner name="lines-small" />
+                  } @else {
+                    <ion-icon aria-hidden="true" [icon]="entry.icon" />
+                  }
+                  <span>{{ entry.label | translate }}</span>
+                  @if (entry.detail) {
+                    <i class="chevron chevron-forward"></i>
+                  }
+                </button>
               }
-              <ion-label>{{ entry.label | translate }}</ion-label>
-            </ion-item>
+            </div>
           }
-        </ion-list>
-      }
+        </nav>
+      </main>
     </ion-content>
   `,
 })
@@ -112,6 +108,7 @@ export class HubFrameComponent {
   @Input({ transform: booleanAttribute }) choosesFlota = false;
   /** The selector offers to choose none. */
   @Input({ transform: booleanAttribute }) showAll = true;
+  @ViewChild(EntryKeys) readonly keys?: EntryKeys;
   private picks?: boolean;
 
   /** Whether the user also gets the picker, where there are too many fleets for the selector. */
@@ -122,6 +119,9 @@ export class HubFrameComponent {
     return this.picks ?? this.choosesFlota;
   }
 
+  get hasSelector(): boolean {
+    return this.choosesFlota && this.few && this.hub.flotas.allFlotas.length > 1;
+  }
   get few(): boolean {
     return this.hub.flotas.allFlotas.length <= FEW;
   }

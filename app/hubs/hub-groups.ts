@@ -109,7 +109,12 @@ export const administracionGroups: readonly HubGroup[] = [
 export const configuracionGroups: readonly HubGroup[] = [
   {
     when: isFleetAdmin,
-    entries: [hubEntry('flota/:id', 'flota.detailTitle', 'assets/icon/flota.svg', can('flotas.get'))],
+    entries: [
+      hubEntry('flota/:id', 'flota.detailTitle', 'assets/icon/flota.svg', {
+        ...can('flotas.get'),
+        detail: true,
+      }),
+    ],
   },
   {
     when: (user) => user.isAdminOrSuper || user.isSupervisor,

@@ -9,6 +9,8 @@ import type { Entry } from '../shell/entry.model';
  */
 export interface HubEntry extends Entry {
   opens?: 'plain' | 'choose';
+  /** It leads to a record, not to a list. */
+  detail?: boolean;
 }
 
 export interface HubGroup {

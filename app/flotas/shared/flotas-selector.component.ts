@@ -1,5 +1,5 @@
 import { Component, EventEmitter, inject, Input, Output } from '@angular/core';
-import { IonIcon, IonLabel, IonSegment, IonSegmentButton } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { globeOutline } from 'ionicons/icons';
@@ -8,26 +8,58 @@ import { FlotasService } from '../flotas.service';
 
 addIcons({ globeOutline });
 
-const ALL = 'all';
-
 /** Sets the default fleet; absent where there is nothing to choose. */
 @Component({
   selector: 'app-flotas-selector',
-  imports: [IonIcon, IonLabel, IonSegment, IonSegmentButton, TranslatePipe],
+  imports: [IonIcon, TranslatePipe],
+  styles: `
+    :host {
+      display: flex;
+      gap: var(--space-1);
+      overflow-x: auto;
+      padding-inline: var(--space-2);
+    }
+    button {
+      align-items: center;
+      background: none;
+      border-radius: var(--radius);
+      color: inherit;
+      cursor: pointer;
+      display: flex;
+      flex: none;
+      font: inherit;
+      font-size: var(--text-body);
+      min-height: calc(var(--bar) - 12px);
+      padding-inline: var(--space-3);
+    }
+    button:hover {
+      background: var(--hover);
+    }
+    [aria-pressed='true'] {
+      background: var(--selected);
+      font-weight: 650;
+    }
+    ion-icon {
+      font-size: var(--icon);
+    }
+  `,
   template: `
     @if (service.allFlotas.length > 1) {
-      <ion-segment scrollable [value]="selected" (ionChange)="change($event.detail.value)">
-        @for (flota of service.allFlotas; track flota.idreg) {
-          <ion-segment-button [value]="flota.idreg!">
-            <ion-label>{{ flota.nombre }}</ion-label>
-          </ion-segment-button>
-        }
-        @if (showAll) {
-          <ion-segment-button value="all" [attr.aria-label]="'common.todas' | translate">
-            <ion-icon name="globe-outline" size="small" />
-          </ion-segment-button>
-        }
-      </ion-segment>
+      @for (flota of service.allFlotas; track flota.idreg) {
+        <button type="button" [attr.aria-pressed]="flota.idreg === selected" (click)="choose(flota)">
+          {{ flota.nombre }}
+        </button>
+      }
+      @if (showAll) {
+        <button
+          type="button"
+          [attr.aria-label]="'common.todas' | translate"
+          [attr.aria-pressed]="!selected"
+          (click)="choose(null)"
+        >
+          <ion-icon name="globe-outline" aria-hidden="true" />
+        </button>
+      }
     }
   `,
 })
@@ -36,14 +68,12 @@ export class FlotasSelectorComponent {
   @Output() readonly flotaChange = new EventEmitter<Flota | null>();
   readonly service = inject(FlotasService);
 
-  get selected(): string | number | undefined {
-    return this.service.flotaPredeterminada?.idreg ?? (this.showAll ? ALL : undefined);
+  get selected(): Flota['idreg'] {
+    return this.service.flotaPredeterminada?.idreg;
   }
 
-  change(value: unknown): void {
-    const { allFlotas, flotaPredeterminada } = this.service;
-    const flota = allFlotas.find(({ idreg }) => idreg === Number(value)) ?? null;
-    if (flota === flotaPredeterminada) return;
+  choose(flota: Flota | null): void {
+    if (flota === this.service.flotaPredeterminada) return;
     this.service.setFlotaPredeterminada(flota);
     this.flotaChange.emit(flota);
   }

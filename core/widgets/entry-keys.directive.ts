@@ -1,0 +1,101 @@
+import { Directive, ElementRef, inject, Input } from '@angular/core';
+
+/** Milliseconds within which letters count as one word. */
+const ONE_WORD = 800;
+
+/**
+ * The keyboard of a screen full of ways onward: one stop for Tab, arrows lead from entry to entry, letters to the one that
+ * begins with them. The entry that was left has the focus again when the screen comes back.
+ */
+@Directive({
+  selector: '[entryKeys]',
+  exportAs: 'entryKeys',
+  host: { '(focusin)': 'settle($event.target)', '(keydown)': 'press($event)' },
+})
+export class EntryKeys {
+  /** Where the next entry stands: beside the last one, or below it. */
+  @Input() entryKeys: 'beside' | 'below' = 'below';
+  /** The entry that the focus begins on; the first one without it. */
+  @Input() firstEntry = 'button';
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private current?: string;
+  private word = '';
+  private typedAt = 0;
+
+  private get entries(): HTMLButtonElement[] {
+    return [...this.host.querySelectorAll<HTMLButtonElement>('button:enabled')];
+  }
+
+  /** To be called when the screen has been entered. */
+  offerFocus(): void {
+    if (document.activeElement && document.activeElement !== document.body) return;
+    const left = this.entries.find(({ id }) => id === this.current);
+    (left ?? this.host.querySelector<HTMLButtonElement>(`${this.firstEntry}:enabled`))?.focus();
+  }
+
+  settle(target: EventTarget | null): void {
+    const entry = (target as Element | null)?.closest('button');
+    if (!entry) return;
+    this.current = entry.id;
+    for (const other of this.entries) other.tabIndex = other === entry ? 0 : -1;
+  }
+
+  press(event: KeyboardEvent): void {
+    const { entries } = this;
+    const at = entries.indexOf(document.activeElement as HTMLButtonElement);
+    if (at < 0 || event.ctrlKey || event.altKey || event.metaKey) return;
+    const along = this.entryKeys === 'beside' ? ['ArrowLeft', 'ArrowRight'] : ['ArrowUp', 'ArrowDown'];
+    const step = along.indexOf(event.key);
+    const next =
+      step >= 0
+        ? entries[at + (step ? 1 : -1)]
+        : event.key.startsWith('Arrow')
+          ? nearest(entries, entries[at], event.key)
+          : event.key.length === 1 && event.key !== ' '
+            ? this.beginning(event.key, at)
+            : undefined;
+    if (!next) return;
+    event.preventDefault();
+    next.focus();
+  }
+
+  /** As in lists of choices: the same letter again goes on to the next one. */
+  private beginning(letter: string, at: number): HTMLButtonElement | undefined {
+    const now = Date.now();
+    const word = now - this.typedAt < ONE_WORD ? this.word + plain(letter) : plain(letter);
+    this.typedAt = now;
+    this.word = word;
+    const isOneLetter = [...word].every((each) => each === word[0]);
+    const wanted = isOneLetter ? word[0] : word;
+    const { entries } = this;
+    const from = isOneLetter ? at + 1 : at;
+    return [...entries.slice(from), ...entries.slice(0, from)].find(({ textContent }) =>
+      plain(textContent).trim().startsWith(wanted),
+    );
+  }
+}
+
+const plain = (text: string) =>
+  text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f¡¿]/g, '')
+    .toLowerCase();
+
+/** The entry that lies next in the direction of an arrow, at about the same height or place. */
+function nearest(entries: HTMLButtonElement[], from: HTMLElement, arrow: string) {
+  const box = from.getBoundingClientRect();
+  const isAcross = arrow === 'ArrowLeft' || arrow === 'ArrowRight';
+  const sign = arrow === 'ArrowRight' || arrow === 'ArrowDown' ? 1 : -1;
+  let found: HTMLButtonElement | undefined;
+  let shortest = Infinity;
+  for (const entry of entries) {
+    const other = entry.getBoundingClientRect();
+    const [x, y] = [other.x - box.x, other.y - box.y];
+    const ahead = sign * (isAcross ? x : y);
+    if (ahead < 4) continue;
+    // Nothing beside the way is nearer than what lies on it.
+    const distance = ahead + 2 * Math.abs(isAcross ? y : x);
+    if (distance < shortest) [found, shortest] = [entry, distance];
+  }
+  return found;
+}
