@@ -81,7 +81,7 @@ class Dispatch {
 
   /** What comes next for this vehicle, and in how many seconds. */
   private next(trip: Row, vehicle: Row): [seconds: number, act: () => void] {
-    const { random, store, taxis } = this.life;
+    const { clock, random, store, taxis } = this.life;
     const nothing: [number, () => void] = [NEVER, () => {}];
     const place = (end: string) => store.table('ubicaciones').get(trip[`${end}IdUbicacion`]);
     const pickup = pointOf(place('recogida'));
@@ -99,7 +99,8 @@ class Dispatch {
     switch (state) {
       case ASSIGNED:
         return [
-          minutes(random, 0.5, 2),
+          // Those who were asked before life began have not all waited for this moment.
+          Math.min(minutes(random, 0.5, clock.seconds > LOOK ? 2 : 80), this.untilPickup(trip) - EARLY),
           () => this.step(random.chance(0.94) ? 'aceptar' : 'rechazar', vehicle),
         ];
       case ACCEPTED:
