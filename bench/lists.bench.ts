@@ -1,5 +1,5 @@
 import { buildPage } from './build';
-import { openBench, openPeople, openWidgets } from './lists/browser';
+import { openBench, openPeople, openTrips, openWidgets } from './lists/browser';
 import { median, report } from './measure';
 
 buildPage();
@@ -73,15 +73,19 @@ report({
 });
 
 const letters = ['a', 'an', 'ana', 'ana l', 'ana lo', 'ana', 'an', 'a', ''];
-const strokes: number[] = [];
-for (let round = 0; round < 4; round++) {
-  for (const text of letters) strokes.push(await page.evaluate((typed) => window.figures.type(typed), text));
-}
+const typed = async () => {
+  const strokes: number[] = [];
+  for (let round = 0; round < 4; round++) {
+    for (const text of letters)
+      strokes.push(await page.evaluate((letter) => window.figures.type(letter), text));
+  }
+  return median(strokes);
+};
 report({
-  name: 'A letter typed over 5,000 rows: filter, order and group',
+  name: 'A letter typed over 5,000 rows: filter, order, group and draw',
   yardstick: 'one frame',
   atMost: 1,
-  worked: median(strokes),
+  worked: await typed(),
   compared: 16,
 });
 
@@ -102,6 +106,57 @@ count(
   await page.evaluate(() => window.figures.pagesAlive()),
   1,
 );
+
+await openTrips(page);
+report({
+  name: '5,000 trips with all their marks painted',
+  yardstick: 'the same as plain elements',
+  atMost: 1,
+  ...(await inTurns(
+    5,
+    () => page.evaluate(() => window.figures.paint(5000)),
+    () => page.evaluate(() => window.figures.paintPlain(5000)),
+  )),
+});
+await page.evaluate(() => window.figures.load(5000));
+report({
+  name: 'A letter typed over 5,000 trips',
+  yardstick: 'one frame',
+  atMost: 1,
+  worked: await typed(),
+  compared: 16,
+});
+count(
+  'Rows redrawn for one live change among 5,000 trips',
+  await page.evaluate(() => window.figures.liveChange()),
+  1,
+);
+
+const heap = async () => {
+  await page.waitForTimeout(1500);
+  await session.send('HeapProfiler.collectGarbage');
+  const { usedSize } = await session.send('Runtime.getHeapUsage');
+  return usedSize / 1e6;
+};
+await page.evaluate(() => window.figures.rush(2, 300));
+const before = await heap();
+const { keys, moved } = await page.evaluate(() => window.figures.rush(10, 300));
+const after = await heap();
+report({
+  name: 'A key pressed during 300 live changes a second, until it shows',
+  yardstick: 'the twentieth of a second',
+  atMost: 1,
+  worked: [...keys].sort((a, b) => a - b)[Math.floor(keys.length * 0.95)],
+  compared: 50,
+});
+count('Pixels that the row under the pointer moved meanwhile', Math.round(moved), 0);
+report({
+  name: 'Megabytes in use after 3,000 live changes',
+  yardstick: 'before',
+  atMost: 1.2,
+  worked: after,
+  compared: before,
+});
 
 await openWidgets(page);
 const paint = (shown: string) => page.evaluate((kind) => window.widgets.paint(kind), shown);

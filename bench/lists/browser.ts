@@ -4,6 +4,7 @@ import { extname, join } from 'node:path';
 import { findBrowser } from '../../desktop/browser';
 import type { Figures } from './figures';
 import { people } from './people';
+import { trips } from './trips';
 import type { WidgetsPage } from './widgets.page';
 
 const DIST = join(import.meta.dirname, '../../dist/bench');
@@ -44,6 +45,7 @@ export async function openBench(): Promise<{ page: Page; close: () => Promise<vo
       'access-control-allow-credentials': 'true',
       'access-control-allow-headers': 'authorization, content-type',
     };
+    if (pathname.endsWith('/viajes')) return route.fulfill({ headers, json: trips(100) });
     const rows = people(100);
     const body = pathname.endsWith('/muestras') ? rows : rows[Number(searchParams.get('id')) - 1];
     return route.fulfill({ headers, json: body ?? [] });
@@ -53,6 +55,11 @@ export async function openBench(): Promise<{ page: Page; close: () => Promise<vo
 
 export async function openPeople(page: Page): Promise<void> {
   await page.goto(`${ORIGIN}/muestras`);
+  await page.waitForSelector('.list-row');
+}
+
+export async function openTrips(page: Page): Promise<void> {
+  await page.goto(`${ORIGIN}/viajes`);
   await page.waitForSelector('.list-row');
 }
 

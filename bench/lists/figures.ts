@@ -1,7 +1,9 @@
 import type { ApplicationRef } from '@angular/core';
 import type { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import { iconFile } from '@core/util/icon-file';
 import { NavController } from '@ionic/angular';
 import { people, type Person } from './people';
+import { type Trip, trips } from './trips';
 
 /** Taken inside the page, where the clock of the driver doesn't count. All times are milliseconds. */
 export class Figures {
@@ -15,6 +17,13 @@ export class Figures {
     if ('selectRow' in page) this.list = new WeakRef(page as AbstractListComponent<Person>);
   }
 
+  private get isTrips(): boolean {
+    return this.page.entity.plural === 'viajes';
+  }
+  private sample(count: number): Person[] {
+    return this.isTrips ? (trips(count) as never) : people(count);
+  }
+
   private get page(): AbstractListComponent<Person> {
     return this.list!.deref()!;
   }
@@ -22,30 +31,25 @@ export class Figures {
   /** Until the rows are on the screen. */
   async paint(count: number): Promise<number> {
     await this.load(0);
-    const rows = people(count);
+    const rows = this.sample(count);
     return this.untilPainted(() => this.show(rows));
   }
 
   /** The same elements, made by hand. */
   async paintPlain(count: number): Promise<number> {
     await this.load(0);
-    const rows = people(count);
+    const rows = this.sample(count);
     const place = document.querySelector('.list-rows')!;
     const box = document.createElement('div');
     box.className = place.className;
-    const element = (tag: string, text: string) => {
-      const created = document.createElement(tag);
-      created.textContent = text;
-      return created;
-    };
+    box.style.cssText = place.getAttribute('style') ?? '';
+    const draw = this.isTrips ? plainTrip : plainPerson;
     const time = await this.untilPainted(() => {
-      for (const { nombre, apellidos, email, poblacion } of rows) {
-        const row = element('div', '');
-        row.className = 'list-row';
-        const end = element('span', poblacion);
-        end.setAttribute('end', '');
-        row.append(element('h3', `${nombre} ${apellidos}`), element('p', email), end);
-        box.append(row);
+      for (const row of rows) {
+        const line = element('div', '');
+        line.className = 'list-row';
+        line.append(...draw(row as never));
+        box.append(line);
       }
       place.parentElement!.append(box);
     });
@@ -54,15 +58,15 @@ export class Figures {
   }
 
   async load(count: number): Promise<void> {
-    this.show(people(count));
+    this.show(this.sample(count));
     await nextFrame();
     await nextFrame();
   }
 
-  /** Filtering, ordering and grouping for one more letter. */
+  /** Filtering, ordering, grouping and drawing for one more letter. */
   type(text: string): number {
     this.page.match = text;
-    return timeOf(() => this.page.ngDoCheck());
+    return timeOf(() => this.app.tick());
   }
 
   /** What every event costs while nothing has changed. */
@@ -102,11 +106,57 @@ export class Figures {
       attributes: true,
     });
     const { page } = this;
-    const changed = { ...page.rows[20], email: 'nuevo@quendra.test' };
-    page.onWsRowAction({ action: 'update', entity: 'muestras', data: changed });
+    const changed = { ...page.rows[20], email: 'nuevo@quendra.test', conductor: 'Nadie' };
+    page.onWsRowAction({ action: 'update', entity: page.entity.plural, data: changed });
     await new Promise((resolve) => setTimeout(resolve, 1000));
     observer.disconnect();
     return touched.size;
+  }
+
+  /**
+   * What other consoles do on a busy night, for some seconds: trips change, come and go, while somebody types and
+   * points at a row. Answers the milliseconds that the keys had to wait, and how far the row has moved.
+   */
+  async rush(seconds: number, perSecond: number): Promise<{ keys: number[]; moved: number }> {
+    const { page } = this;
+    const area = await page.content!.getScrollElement();
+    area.scrollTop = 3000;
+    await nextFrame();
+    await nextFrame();
+    const shown = [...document.querySelectorAll<HTMLElement>('.list-row')].filter((row) => {
+      const { top } = row.getBoundingClientRect();
+      return top > 300 && top < 600;
+    });
+    const aimed = shown[4];
+    const before = aimed.getBoundingClientRect();
+    aimed.parentElement!.dispatchEvent(
+      new PointerEvent('pointermove', { bubbles: true, pointerType: 'mouse', clientY: before.top + 5 }),
+    );
+    const keep = Number(aimed.id.split('_')[1]);
+    const keys: number[] = [];
+    let moved = 0;
+    let next = 1;
+    const tell = (data: object) => page.onWsRowAction({ action: 'update', entity: 'viajes', data } as never);
+    const start = performance.now();
+    for (let turn = 0; performance.now() - start < seconds * 1000; turn++) {
+      const due = Math.floor(((performance.now() - start) / 1000) * perSecond);
+      for (; next <= due; next++) {
+        const row = page.rows[(next * 7919) % page.rows.length] as unknown as Trip;
+        if (next % 10 === 0) tell({ ...row, idreg: 100_000 + next });
+        else if (next % 10 === 5 && row.idreg !== keep) tell({ idreg: -row.idreg });
+        else tell({ ...row, estado: next % 9 });
+      }
+      if (turn % 10 === 0) {
+        const pressed = performance.now();
+        await new Promise<void>((resolve) => setTimeout(resolve));
+        this.app.tick();
+        await nextFrame();
+        keys.push(performance.now() - pressed);
+      }
+      await nextFrame();
+      moved = Math.max(moved, Math.abs(aimed.getBoundingClientRect().top - before.top));
+    }
+    return { keys, moved };
   }
 
   /** List, record, and back to the start. */
@@ -138,6 +188,54 @@ export class Figures {
     await nextFrame();
     return performance.now() - start;
   }
+}
+
+const element = (tag: string, text: string | number) => {
+  const created = document.createElement(tag);
+  created.textContent = String(text);
+  return created;
+};
+
+function plainPerson({ nombre, apellidos, email, poblacion }: Person): HTMLElement[] {
+  const end = element('span', poblacion);
+  end.setAttribute('end', '');
+  return [element('h3', `${nombre} ${apellidos}`), element('p', email), end];
+}
+
+function plainTrip(trip: Trip): HTMLElement[] {
+  const icon = (name: string) => {
+    const created = element('i', '');
+    created.className = 'row-icon';
+    created.style.setProperty('--icon', `url("${iconFile(name)}")`);
+    return created;
+  };
+  const dot = (color: string) => {
+    const created = element('i', '');
+    created.className = 'state-dot';
+    created.style.color = color;
+    return created;
+  };
+  const needs = element('span', '');
+  needs.append(...trip.requisitos.map(icon), String(trip.plazas));
+  const parts: [string, HTMLElement][] = [
+    ['type', icon(`assets/icon/${trip.tipo}.svg`)],
+    ['state', dot('#3880ff')],
+    ['hour', element('b', trip.hora)],
+    ['car', dot('#d63636')],
+    ['from', element('b', trip.origen)],
+    ['to', element('span', trip.destino)],
+    ['left', element('span', trip.llegando)],
+    ['passed', icon('arrow-redo-outline')],
+    ['needs', needs],
+    ['price', icon(trip.importe)],
+    ['driver', element('span', trip.conductor)],
+    ['paid', icon(trip.pago)],
+    ['number', element('span', trip.idreg)],
+  ];
+  return parts.map(([track, created]) => {
+    created.style.gridArea = track;
+    return created;
+  });
 }
 
 function timeOf(work: () => void): number {

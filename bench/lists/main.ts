@@ -9,13 +9,12 @@ import type { EntitySchema } from '@core/entity/entity-schema';
 import { AppDetailComponent } from '@core/pages/detail/app-detail.component';
 import { RecordFrame } from '@core/pages/detail/record-frame.component';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
-import { Colorized } from '@core/pages/list/colorized.directive';
-import { ListColumn } from '@core/pages/list/list-column.directive';
-import { ListFrame } from '@core/pages/list/list-frame.component';
-import { ListCells, ListRow, ListSlot } from '@core/pages/list/list-slots';
+import { ListParts } from '@core/pages/list/list-parts';
+import type { RowTone } from '@core/pages/list/list-view';
 import { IonApp, IonRouterOutlet } from '@ionic/angular';
 import { Figures } from './figures';
 import type { Person } from './people';
+import type { Trip } from './trips';
 import { WidgetsPage } from './widgets.page';
 
 /** A list and its record as any feature has them, without the rest of the console: what is measured is the frame. */
@@ -38,7 +37,7 @@ class PeopleService extends AppEntityService {
 
 @Component({
   selector: 'bench-people',
-  imports: [Colorized, ListCells, ListColumn, ListFrame, ListRow, ListSlot],
+  imports: [...ListParts],
   template: `
     <list-frame [list]="this" noun="common.usuarios" columns="3rem 2fr 2fr 1fr 1fr 1fr 5rem">
       <ng-template [listRow]="this" let-person>
@@ -76,6 +75,84 @@ class PeoplePage extends AbstractListComponent<Person> {
   }
 }
 
+const tripsSchema: EntitySchema<Trip> = {
+  name: { singular: 'viaje', plural: 'viajes' },
+  subscribeToRowAction: true,
+  list: {
+    paginate: false,
+    orderBy: 'dia,hora,idreg',
+    groupBy: 'dia',
+    filter: { pipe: 'origen,destino,conductor,cliente,idreg', filterBehavior: 'local' },
+  },
+};
+
+@Injectable({ providedIn: 'root' })
+class TripsService extends AppEntityService {
+  override readonly schema = tripsSchema;
+}
+
+const STATES = [
+  '#ffce00',
+  '#3880ff',
+  '#ba55d3',
+  '#1f9d57',
+  '#eda100',
+  '#d96c00',
+  '#f08080',
+  '#d63636',
+  '#9aa0a8',
+];
+const TONES: (RowTone | undefined)[] = [, , 'waiting', , 'coming', 'coming', 'busy', 'busy', 'done'];
+
+/** The busiest list of the console, with every mark that its rows can have. */
+@Component({
+  selector: 'bench-trips',
+  imports: [...ListParts],
+  template: `
+    <list-frame
+      [list]="this"
+      noun="common.usuarios"
+      tracks="'type state car hour from to driver left passed needs price paid number' / 18px 8px 8px 3rem minmax(0, 10rem) minmax(0, 12rem) minmax(0, 9rem) 3.5rem 18px minmax(0, 1fr) 18px 18px 4rem"
+    >
+      <ng-template [listRow]="this" let-trip>
+        <i track="type" [rowIcon]="'assets/icon/' + trip.tipo + '.svg'"></i>
+        <i track="state" class="state-dot" [style.color]="states[trip.estado]"></i>
+        <b track="hour" [colorized]="filter">{{ trip.hora }}</b>
+        <i track="car" class="state-dot" [style.color]="states[trip.prestacion]"></i>
+        <b track="from" [colorized]="filter">{{ trip.origen }}</b>
+        <span track="to" [colorized]="filter">{{ trip.destino }}</span>
+        <span track="left">{{ trip.llegando }}</span>
+        <i track="passed" rowIcon="arrow-redo-outline"></i>
+        <span track="needs">
+          @for (need of trip.requisitos; track need) {
+            <i [rowIcon]="need"></i>
+          }
+          {{ trip.plazas }}
+        </span>
+        <i track="price" [rowIcon]="trip.importe"></i>
+        <span track="driver" [colorized]="filter">{{ trip.conductor }}</span>
+        <i track="paid" [rowIcon]="trip.pago"></i>
+        <span track="number" [colorized]="filter">{{ trip.idreg }}</span>
+        @if (filterProperty(trip.cliente)) {
+          <p whole [colorized]="filter">{{ trip.cliente }}</p>
+        }
+      </ng-template>
+    </list-frame>
+  `,
+})
+class TripsPage extends AbstractListComponent<Trip> {
+  readonly service = inject(TripsService);
+  readonly states = STATES;
+
+  override ngOnInit() {
+    super.ngOnInit();
+    figures.opened(this);
+  }
+  override rowTone({ estado }: Trip): RowTone | undefined {
+    return TONES[estado];
+  }
+}
+
 @Component({
   selector: 'bench-person',
   imports: [RecordFrame],
@@ -103,6 +180,7 @@ class StartPage {}
 const routes = provideRouter([
   { path: 'muestras', component: PeoplePage },
   { path: 'muestra/:id', component: PersonPage },
+  { path: 'viajes', component: TripsPage },
   { path: 'muestras-inicio', component: StartPage },
   { path: 'piezas', component: WidgetsPage },
 ]);

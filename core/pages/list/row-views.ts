@@ -286,7 +286,8 @@ export class RowViews {
       if (!block.isNear && !sameItems(own, block.keys)) this.release(block);
       block.isOutdated ||= !!block.drawn && !sameItems(rows, block.rows);
       Object.assign(block, { group, rows, keys: own, from });
-      block.element.style.setProperty('--rows', String(rows.length));
+      // Whatever a style hands down has to be worked out for every row again.
+      if (!block.drawn) block.element.style.setProperty('--rows', String(rows.length));
     };
     keys.forEach((key, i) => {
       const home = homes.get(key);
@@ -374,7 +375,7 @@ export class RowViews {
     const rows = near.reduce((sum, block) => sum + block.rows.length, 0);
     const height = near.reduce((sum, { element }) => sum + element.offsetHeight, 0) / rows;
     const known = parseFloat(this.host.style.getPropertyValue('--row-height'));
-    if (height && !(Math.abs(height - known) < 1)) {
+    if (height && !(Math.abs(height / known - 1) < 0.2)) {
       this.host.style.setProperty('--row-height', `${height.toFixed(1)}px`);
     }
   }
