@@ -73,13 +73,16 @@ report({
 });
 
 const letters = ['a', 'an', 'ana', 'ana l', 'ana lo', 'ana', 'an', 'a', ''];
+/** The best time of each letter, so that a busy machine doesn't count. */
 const typed = async () => {
-  const strokes: number[] = [];
-  for (let round = 0; round < 4; round++) {
-    for (const text of letters)
-      strokes.push(await page.evaluate((letter) => window.figures.type(letter), text));
+  const best = letters.map(() => Infinity);
+  for (let round = 0; round < 8; round++) {
+    for (const [place, text] of letters.entries()) {
+      const time = await page.evaluate((letter) => window.figures.type(letter), text);
+      best[place] = Math.min(best[place], time);
+    }
   }
-  return median(strokes);
+  return median(best);
 };
 report({
   name: 'A letter typed over 5,000 rows: filter, order, group and draw',

@@ -106,7 +106,12 @@ export class Figures {
       attributes: true,
     });
     const { page } = this;
-    const changed = { ...page.rows[20], email: 'nuevo@quendra.test', conductor: 'Nadie' };
+    const id = Number(document.querySelectorAll('.list-row')[5].id.split('_')[1]);
+    const changed = {
+      ...page.rows.find(({ idreg }) => idreg === id)!,
+      email: 'nuevo@quendra.test',
+      conductor: 'Nadie',
+    };
     page.onWsRowAction({ action: 'update', entity: page.entity.plural, data: changed });
     await new Promise((resolve) => setTimeout(resolve, 1000));
     observer.disconnect();

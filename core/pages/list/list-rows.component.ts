@@ -21,7 +21,7 @@ import dayjs from 'dayjs';
 import type { AbstractListComponent } from './abstract-list.component';
 import type { ListStage, ScrollTarget } from './list-stage';
 import type { ShownRows } from './list-view';
-import { Item, RowViews } from './row-views';
+import { Item, MARGIN, RowViews } from './row-views';
 import { scrollerOf, Steady } from './steady';
 
 /** How far the keys go from row to row; from nowhere, to the first or last one. */
@@ -36,9 +36,6 @@ const REACHABLE = '.list-row, .list-divider';
 
 /** How far a finger moves at once when it means to. */
 const SWIPE = -4;
-
-/** Rows this far from the screen are drawn before they are scrolled into it. */
-const MARGIN = 800;
 
 const MINUTE = 60_000;
 
@@ -179,7 +176,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
       });
       rows.addEventListener('pointerleave', () => this.steady.release());
       // Comes out of hiding, or has another width.
-      const resized = new ResizeObserver(() => this.drawNear());
+      const resized = new ResizeObserver(() => this.drawNear(0));
       resized.observe(rows);
       // What depends on the hour goes on by itself.
       const clock = setInterval(() => this.zone.run(() => undefined), MINUTE);
@@ -256,16 +253,16 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     const scroller = scrollerOf(this.host);
     if (!scroller) return;
     views.scroller = steady.scroller = scroller;
-    const draw = () => this.drawNear();
+    const draw = () => this.drawNear(MARGIN);
     this.zone.runOutsideAngular(() => scroller.addEventListener('scroll', draw, { passive: true }));
     this.ends.push(() => scroller.removeEventListener('scroll', draw));
   }
 
-  private drawNear() {
+  private drawNear(margin: number) {
     const { views, steady } = this;
     this.followScrolling();
-    if (views.isComplete(MARGIN)) return;
-    this.zone.run(() => steady.around(views.near, () => views.drawNear(MARGIN)));
+    if (views.isComplete(margin)) return;
+    this.zone.run(() => steady.around(views.near, () => views.drawNear(margin)));
   }
 
   scrollTo(target: ScrollTarget, at?: number): boolean {

@@ -64,14 +64,16 @@ interface SectionView {
 }
 
 /** Rows in a new block, and the most and fewest that one comes to hold before it is divided or joined. */
-const SIZE = 16;
-const MOST = 40;
-const FEW = 5;
+const SIZE = 12;
+const MOST = 24;
+const FEW = 4;
 /** A list of ordinary length is in the document as a whole, for the browser's search and for screen readers. */
 const WHOLE = 600;
 /** Rows that have left the document and may come back as they were: the last letter of a search is taken back. */
 const KEPT = 300;
-/** In a longer one, what lies further away than this leaves it again. In pixels. */
+/** Rows this far from the screen are drawn before they are scrolled into it. In pixels. */
+export const MARGIN = 600;
+/** In a longer one, what lies further away than this leaves it again. */
 const FAR = 5000;
 /** Blocks that are drawn where nothing is laid out, as on a page under another one. */
 const UNSEEN = 4;
@@ -93,6 +95,7 @@ export class RowViews {
   private readonly byElement = new WeakMap<Node, Drawn>();
   private between?: EmbeddedViewRef<Item>;
   private count = 0;
+  private rowHeight = 'var(--row)';
   private turn = 0;
   private isWaiting = false;
 
@@ -249,7 +252,7 @@ export class RowViews {
     this.resting.clear();
     this.blocks = [];
     this.host.replaceChildren();
-    this.host.style.removeProperty('--row-height');
+    this.rowHeight = 'var(--row)';
   }
 
   private head(view: SectionView, { group, isTitled }: Section) {
@@ -286,8 +289,7 @@ export class RowViews {
       if (!block.isNear && !sameItems(own, block.keys)) this.release(block);
       block.isOutdated ||= !!block.drawn && !sameItems(rows, block.rows);
       Object.assign(block, { group, rows, keys: own, from });
-      // Whatever a style hands down has to be worked out for every row again.
-      if (!block.drawn) block.element.style.setProperty('--rows', String(rows.length));
+      if (!block.drawn) this.size(block);
     };
     keys.forEach((key, i) => {
       const home = homes.get(key);
@@ -319,6 +321,7 @@ export class RowViews {
     const kept = new Set(block.drawn);
     for (const drawn of before) if (drawn.block === block && !kept.has(drawn)) this.rest(drawn);
     place(block.element, children);
+    block.element.style.height = '';
     for (const { view } of block.drawn) view.detectChanges();
   }
 
@@ -345,13 +348,19 @@ export class RowViews {
     return this.between.rootNodes[0] as HTMLElement;
   }
 
-  /** Takes the rows of a block out of the document; an empty one is as high as it was, or as others are. */
+  /** Takes the rows of a block out of the document; it stays as high as it was, if that is known. */
   private release(block: Block, height?: number) {
     for (const drawn of block.drawn ?? []) if (drawn.block === block) this.rest(drawn);
     block.drawn = undefined;
     block.isNear = block.isOutdated = false;
     block.element.replaceChildren();
-    block.element.style.setProperty('--height', height ? `${height}px` : null);
+    if (height) block.element.style.height = `${height}px`;
+    else this.size(block);
+  }
+
+  /** Rows that are not drawn take as much room as the others. */
+  private size({ element, rows }: Block) {
+    element.style.height = `calc(${rows.length} * ${this.rowHeight})`;
   }
 
   private rest(drawn: Drawn) {
@@ -369,25 +378,26 @@ export class RowViews {
     return this.count > WHOLE;
   }
 
-  /** What is not drawn takes as much room as if it were. */
   private measure() {
     const near = this.blocks.filter(({ isNear }) => isNear);
     const rows = near.reduce((sum, block) => sum + block.rows.length, 0);
     const height = near.reduce((sum, { element }) => sum + element.offsetHeight, 0) / rows;
-    const known = parseFloat(this.host.style.getPropertyValue('--row-height'));
-    if (height && !(Math.abs(height / known - 1) < 0.2)) {
-      this.host.style.setProperty('--row-height', `${height.toFixed(1)}px`);
-    }
+    const share = height / parseFloat(this.rowHeight);
+    // Some higher rows are no reason to move all that is below.
+    if (!height || (share > 0.6 && share < 1.7)) return;
+    this.rowHeight = `${height.toFixed(1)}px`;
+    for (const block of this.blocks) if (!block.drawn) this.size(block);
   }
 
-  /** What is a little further away, and lists of ordinary length, are drawn while nobody waits. */
+  /** What comes next on the way down, and all of a list of ordinary length, is drawn while nobody waits. */
   private drawLater() {
     const isDue = ({ drawn, isOutdated }: Block) => isOutdated || (!drawn && !this.isLong);
-    if (this.isWaiting || !this.blocks.some(isDue)) return;
+    if (this.isWaiting || !this.blocks.some((block) => !block.drawn || block.isOutdated)) return;
     this.isWaiting = true;
     whenIdle((idle) =>
       this.run(() => {
         this.isWaiting = false;
+        this.drawNear(MARGIN);
         for (const block of this.blocks.filter(isDue)) {
           if (idle.timeRemaining() < 2) return this.drawLater();
           this.fill(block);
