@@ -1,4 +1,5 @@
 import { Directive, inject, Input } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { ListFrame } from './list-frame.component';
 
 /** The title of a column: a tap orders the rows by the field, a second one backwards, a third as they came. */
@@ -6,24 +7,32 @@ import { ListFrame } from './list-frame.component';
   selector: '[listColumn]',
   host: {
     class: 'list-column',
-    role: 'columnheader',
+    role: 'button',
     tabindex: '0',
-    '[attr.aria-sort]': 'sort',
-    '(click)': 'order()',
-    '(keydown.enter)': 'order()',
-    '(keydown.space)': 'order(); $event.preventDefault()',
+    '[attr.aria-label]': 'text',
+    '[attr.title]': 'text',
+    '[attr.aria-pressed]': '!!order',
+    '[attr.data-order]': 'order',
+    '(click)': 'orderRows()',
+    '(keydown.enter)': 'orderRows()',
+    '(keydown.space)': 'orderRows(); $event.preventDefault()',
   },
 })
 export class ListColumn {
   @Input({ required: true }) listColumn!: string;
+  /** What a column is called that shows no text of its own: a translation key. */
+  @Input() label?: string;
   private readonly frame = inject(ListFrame);
+  private readonly translate = inject(TranslateService);
 
-  get sort(): 'ascending' | 'descending' | null {
-    const { list } = this.frame;
-    if (!list.isOrderedBy(this.listColumn)) return null;
-    return list.orderByDirection === 'asc' ? 'ascending' : 'descending';
+  get text(): string | null {
+    return this.label ? (this.translate.instant(this.label) as string) : null;
   }
-  order(): void {
+  get order(): 'asc' | 'desc' | null {
+    const { list } = this.frame;
+    return list.isOrderedBy(this.listColumn) ? (list.orderByDirection ?? null) : null;
+  }
+  orderRows(): void {
     this.frame.list.orderRows(this.listColumn);
   }
 }

@@ -5,36 +5,48 @@ import {
   Component,
   ContentChild,
   ContentChildren,
+  ElementRef,
+  EventEmitter,
+  inject,
   Input,
+  NgZone,
+  type OnDestroy,
+  Output,
   type QueryList,
   type TemplateRef,
   ViewChild,
+  ViewEncapsulation,
 } from '@angular/core';
 import type { EntityRow } from '@core/entity/entity-schema';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { RowIcon } from '@core/widgets/row-icon.directive';
 import {
   IonButton,
-  IonButtons,
   IonContent,
   IonFooter,
   IonIcon,
   IonInfiniteScroll,
   IonInfiniteScrollContent,
+  IonProgressBar,
   IonSearchbar,
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
-import { add, fileTrayOutline, searchOutline } from 'ionicons/icons';
+import { add } from 'ionicons/icons';
 import { PageHeader } from '../header/page-header.component';
 import { SideMenu } from '../menu/side-menu.component';
 import type { AbstractListComponent } from './abstract-list.component';
 import { ListFailure } from './list-failure.component';
-import { ListRows } from './list-rows.component';
-import { ListCells, ListRow, ListSlot, type ListSlotName } from './list-slots';
+import { type ListLook, ListRows } from './list-rows.component';
+import { ListCard, ListCells, ListRow, ListSlot, type ListSlotName } from './list-slots';
 import { MultiSelectFooter } from './multi-select-footer.component';
 import { ResultsLine } from './results-line.component';
 
-addIcons({ add, fileTrayOutline, searchOutline });
+addIcons({ add });
+
+/** Pixels below which a table would break its names. */
+const NARROW = 704;
 
 /**
  * What every list page has around its rows: header, search bar, results line, groups, paging and buttons.
@@ -45,33 +57,36 @@ addIcons({ add, fileTrayOutline, searchOutline });
  *       </ng-template>
  *     </list-frame>
  *
- * `listCells` draws the table view, and `listSlot` fills further places.
+ * `listCells` draws the table view, `listCard` the cards, and `listSlot` fills further places.
  */
 @Component({
   selector: 'list-frame',
   imports: [
     IonButton,
-    IonButtons,
     IonContent,
     IonFooter,
     IonIcon,
     IonInfiniteScroll,
     IonInfiniteScrollContent,
+    IonProgressBar,
     IonSearchbar,
     IonToolbar,
     ListFailure,
     ListRows,
+    LocalizePipe,
     MultiSelectFooter,
     NgTemplateOutlet,
     PageHeader,
     ResultsLine,
+    RowIcon,
     SideMenu,
     TranslatePipe,
   ],
+  encapsulation: ViewEncapsulation.None,
   templateUrl: './list-frame.component.html',
   styleUrl: './list-frame.component.css',
 })
-export class ListFrame implements AfterViewInit {
+export class ListFrame implements AfterViewInit, OnDestroy {
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the frame serves lists of any row
   @Input({ required: true }) list!: AbstractListComponent<any>;
   /** Already translated; the schema's title without it. */
@@ -100,14 +115,42 @@ export class ListFrame implements AfterViewInit {
   @Input({ transform: booleanAttribute }) showAdd = true;
   /** Scrolling to the end of a paged list brings the next rows; false for a list that shows one page alone. */
   @Input({ transform: booleanAttribute }) showMore = true;
+  /** Buttons lead from page to page, in place of scrolling on. */
+  @Input({ transform: booleanAttribute }) pages = false;
+  /** Given, the search folds away to its icon: `[(searchOpen)]="ui.searchbar.expanded"`. */
+  @Input() searchOpen?: boolean;
+  @Output() readonly searchOpenChange = new EventEmitter<boolean>();
+  /** What the rows come to, in money, at the end of the results line; see `totalOf`. */
+  @Input() sum?: number | null;
 
   @ContentChild(ListRow) rowSlot?: ListRow<EntityRow>;
   @ContentChild(ListCells) cellsSlot?: ListCells<EntityRow>;
+  @ContentChild(ListCard) cardSlot?: ListCard<EntityRow>;
   @ContentChildren(ListSlot) slots!: QueryList<ListSlot>;
   @ViewChild(IonSearchbar) searchbar?: IonSearchbar;
+  @ViewChild(ListRows, { read: ElementRef }) place!: ElementRef<HTMLElement>;
+  @ViewChild(ListRows) rows!: ListRows;
+
+  /** A table has no room, whatever the window has. */
+  isNarrow = false;
+  readonly pale = Array.from({ length: 8 });
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly zone = inject(NgZone);
+  private readonly resized = new ResizeObserver(([{ contentRect }]) => this.follow(contentRect.width));
 
   ngAfterViewInit(): void {
     this.list.searchbar = this.searchbar;
+    this.resized.observe(this.place.nativeElement);
+  }
+
+  ngOnDestroy(): void {
+    this.resized.disconnect();
+  }
+
+  private follow(width: number) {
+    const isNarrow = width < NARROW;
+    // A page that is out of sight has no width.
+    if (width && isNarrow !== this.isNarrow) this.zone.run(() => (this.isNarrow = isNarrow));
   }
 
   slot(name: ListSlotName): TemplateRef<unknown> | null {
@@ -119,7 +162,24 @@ export class ListFrame implements AfterViewInit {
   }
 
   get isTable(): boolean {
-    return !!this.cellsSlot && this.list.isListTableView && !this.list.isOverlay;
+    const { list, cellsSlot, rowSlot, isNarrow } = this;
+    return !!cellsSlot && list.isListTableView && !list.isOverlay && !(isNarrow && rowSlot);
+  }
+
+  get look(): ListLook {
+    if (this.isTable) return 'table';
+    if (this.cardSlot && this.list.isListCardsView) return 'cards';
+    return this.tracks ? 'tracks' : 'items';
+  }
+
+  get rowTemplate(): TemplateRef<unknown> | null {
+    const { look, cellsSlot, cardSlot, rowSlot } = this;
+    return (look === 'table' ? cellsSlot : look === 'cards' ? cardSlot : rowSlot)?.template ?? null;
+  }
+
+  get hasPages(): boolean {
+    const { query } = this.list;
+    return this.pages && !!query?.page && (query.page > 1 || !query.completed);
   }
 
   /** Some lists are too long to be shown before one says what to look for. */
@@ -127,6 +187,40 @@ export class ListFrame implements AfterViewInit {
     const { list } = this;
     const asksAtOnce = list.list.requestOnInit || list.requestOnInit;
     return !asksAtOnce && !list.embeded && !list.answered && !list.loading && !list.shown.count;
+  }
+
+  toggleSearch(): void {
+    this.searchOpen = !this.searchOpen;
+    this.searchOpenChange.emit(this.searchOpen);
+    if (this.searchOpen) setTimeout(() => this.searchInput?.focus());
+  }
+
+  private get searchInput(): HTMLInputElement | null {
+    return this.host.querySelector<HTMLInputElement>('.list-search input');
+  }
+
+  /** Whoever types in the rows looks for another one. */
+  typeToSearch(): void {
+    if (this.searchOpen === false) this.toggleSearch();
+    else this.searchInput?.focus();
+  }
+
+  /** In a picker, Enter takes the only row that is left. */
+  searched(event: KeyboardEvent): void {
+    const { list } = this;
+    const isApplied = this.searchInput?.value === (list.match ?? '');
+    if (event.key === 'Enter' && list.isPickRowMode && list.shown.count === 1 && isApplied && !list.loading) {
+      list.selectRow(list.shown.groups[0].rows[0]);
+    } else {
+      list.searchbarKeyUp(event);
+    }
+  }
+
+  /** From the search to the first row found, also before the search has waited for the end of the word. */
+  goToRows(): void {
+    const typed = this.searchInput?.value ?? '';
+    if (typed !== (this.list.match ?? '')) this.list.match = typed;
+    setTimeout(() => this.rows.focusFirst());
   }
 
   loadMore(event: Event): void {

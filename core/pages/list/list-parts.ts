@@ -3,7 +3,7 @@ import { IonIcon } from '@ionic/angular';
 import { Colorized } from './colorized.directive';
 import { ListColumn } from './list-column.directive';
 import { ListFrame } from './list-frame.component';
-import { ListCells, ListRow, ListSlot } from './list-slots';
+import { ListCard, ListCells, ListRow, ListSlot } from './list-slots';
 import { Track } from './track.directive';
 
 // A page's compiler reaches the members of the list below through this file alone.
@@ -12,13 +12,14 @@ export { IonIcon } from '@ionic/angular';
 export { Colorized } from './colorized.directive';
 export { ListColumn } from './list-column.directive';
 export { ListFrame } from './list-frame.component';
-export { ListCells, ListRow, ListSlot } from './list-slots';
+export { ListCard, ListCells, ListRow, ListSlot } from './list-slots';
 export { Track } from './track.directive';
 
 /** What the template of a list page is made of, for its `imports`. */
 export const ListParts = [
   Colorized,
   IonIcon,
+  ListCard,
   ListCells,
   ListColumn,
   ListFrame,

@@ -55,6 +55,10 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
     return this.settings?.view?.current === 'list-table';
   }
 
+  get isListCardsView(): boolean {
+    return this.settings?.view?.current === 'card';
+  }
+
   private isSessionOver = () => false;
 
   initializeListSettings(): void {

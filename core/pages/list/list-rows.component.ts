@@ -5,11 +5,13 @@ import {
   Directive,
   type DoCheck,
   ElementRef,
+  EventEmitter,
   inject,
   Input,
   NgZone,
   type OnDestroy,
   type OnInit,
+  Output,
   type TemplateRef,
   ViewChild,
   ViewContainerRef,
@@ -23,6 +25,9 @@ import type { ListStage, ScrollTarget } from './list-stage';
 import type { ShownRows } from './list-view';
 import { Item, MARGIN, RowViews } from './row-views';
 import { scrollerOf, Steady } from './steady';
+
+/** One under the other, in declared tracks, in columns with titles, or side by side. */
+export type ListLook = 'items' | 'tracks' | 'table' | 'cards';
 
 /** How far the keys go from row to row; from nowhere, to the first or last one. */
 const MOVES: Record<string, { from?: false; steps: number }> = {
@@ -66,9 +71,10 @@ export class RowContent implements OnInit {
       class="list-rows"
       role="group"
       [attr.aria-label]="list.headerTitle"
-      [class.list-table]="isTable"
-      [class.list-items]="!isTable && !tracks"
-      [class.list-tracks]="!isTable && tracks"
+      [class.list-items]="look === 'items'"
+      [class.list-tracks]="look === 'tracks'"
+      [class.list-table]="look === 'table'"
+      [class.list-cards]="look === 'cards'"
       [class.list-opens]="list.canDetail && !list.isPickRowMode && !list.multiSelect"
       [class.list-checks]="list.multiSelect"
       [style.--list-columns]="columns"
@@ -118,7 +124,7 @@ export class RowContent implements OnInit {
       <div
         tabindex="-1"
         [id]="list.itemId(row)"
-        [className]="look(row)"
+        [className]="cssOf(row)"
         [attr.role]="list.multiSelect ? 'checkbox' : 'button'"
         [attr.aria-checked]="list.multiSelect ? list.isChecked(row) : null"
       >
@@ -135,10 +141,12 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   @Input({ required: true }) rowSlot!: TemplateRef<unknown> | null;
   @Input() dividerSlot?: TemplateRef<unknown> | null;
   @Input() optionsSlot?: TemplateRef<unknown> | null;
-  @Input() isTable = false;
+  @Input() look: ListLook = 'items';
   @Input() columns?: string;
   @Input() tracks?: string;
   @Input() smallTracks?: string;
+  /** Somebody types while a row has the focus. */
+  @Output() readonly typed = new EventEmitter<void>();
 
   @ViewChild('rows', { static: true }) rows!: ElementRef<HTMLElement>;
   @ViewChild('row', { static: true }) rowTemplate!: TemplateRef<Item>;
@@ -221,6 +229,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
         isFolded: list.isDivided && list.isCollapsed(group),
       }));
     const templates = { row: this.rowTemplate, title: this.titleTemplate, between: this.betweenTemplate };
+    views.isEven = this.look === 'cards';
     const show = () => views.show(sections, templates, (...place) => list.lineBefore(...place));
     const focused = this.focusedPlace();
     if (isNew && views.scroller) views.scroller.scrollTop = 0;
@@ -331,13 +340,13 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     this.active = undefined;
   }
 
-  look(row: EntityRow): string {
+  cssOf(row: EntityRow): string {
     const { list } = this;
     const tone = list.rowTone(row);
-    const look = tone ? `list-row tone-${tone}` : 'list-row';
-    if (list.preloading && list.preloading === list.keyOf(row)) return `${look} opening`;
-    if (list.isSelected(row)) return `${look} selected`;
-    return list.opened && list.opened === list.keyOf(row) ? `${look} opened` : look;
+    const css = tone ? `list-row tone-${tone}` : 'list-row';
+    if (list.preloading && list.preloading === list.keyOf(row)) return `${css} opening`;
+    if (list.isSelected(row)) return `${css} selected`;
+    return list.opened && list.opened === list.keyOf(row) ? `${css} opened` : css;
   }
 
   // One row takes part in the tab order; the arrows go on from there.
@@ -350,6 +359,8 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
       return this.choose(event);
     }
     const way = MOVES[event.key];
+    const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
+    if (isLetter) this.typed.emit();
     if (!way) return;
     event.preventDefault();
     const next = this.views.neighbour(way.from === false ? undefined : from, way.steps);

@@ -42,9 +42,24 @@ export class ListCells<Row extends EntityRow> {
   }
 }
 
+/** What a card shows in the third view, a grid. */
+@Directive({ selector: 'ng-template[listCard]' })
+export class ListCard<Row extends EntityRow> {
+  readonly template = inject<TemplateRef<ListRowContext<Row>>>(TemplateRef);
+  @Input() listCard?: ListView<Row> | '';
+
+  static ngTemplateContextGuard<Row extends EntityRow>(
+    _row: ListCard<Row>,
+    _context: unknown,
+  ): _context is ListRowContext<Row> {
+    return true;
+  }
+}
+
 /**
  * - `startButtons`, `buttons`: in the header, before and after the title
- * - `toolbar`: below the search bar
+ * - `tools`, `endTools`: in the line of tools, where `<button class="list-tool">` is at home
+ * - `toolbar`: below that line
  * - `results`: at the end of the results line, such as a total
  * - `columns`: the titles of the table view, each a `[listColumn]`
  * - `divider`: the title of a group (`let-group`)
@@ -53,7 +68,17 @@ export class ListCells<Row extends EntityRow> {
  * - `footer`: in place of the frame's own
  */
 export type ListSlotName =
-  'startButtons' | 'buttons' | 'toolbar' | 'results' | 'columns' | 'divider' | 'options' | 'empty' | 'footer';
+  | 'startButtons'
+  | 'buttons'
+  | 'tools'
+  | 'endTools'
+  | 'toolbar'
+  | 'results'
+  | 'columns'
+  | 'divider'
+  | 'options'
+  | 'empty'
+  | 'footer';
 
 /** A further place of the list frame that a page fills. */
 @Directive({ selector: 'ng-template[listSlot]' })

@@ -62,6 +62,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   private readonly groupByPipe = new GroupByPipe();
   private drawn: readonly unknown[] = [];
   private marks: Highlight = { options: {} };
+  private summed?: { shown: object; field: string; total: number };
   private tested?: { key: string; test: ValueTest };
 
   /** Filtering, ordering and grouping thousands of rows is for when something changed, not for every check. */
@@ -180,6 +181,17 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   }
   expandAllGroups(): void {
     this.collapsed = [];
+  }
+
+  /** What the shown rows come to, over all groups: `[sum]="totalOf('importeTotal')"`. */
+  totalOf(field: string): number {
+    const { shown, summed } = this;
+    if (summed?.shown !== shown || summed.field !== field) {
+      const rows = shown.groups.flatMap((group) => group.rows);
+      const total = rows.reduce((sum, row) => sum + (Number(getRowValue(row, field)) || 0), 0);
+      this.summed = { shown, field, total };
+    }
+    return this.summed!.total;
   }
 
   /** Whether a line stands above the row, such as the line of now; asked again every minute. */

@@ -1,48 +1,41 @@
 import { Component, Input } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
+import { RowIcon } from '@core/widgets/row-icon.directive';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { arrowUndoCircle, checkmark, checkmarkDone, searchOutline } from 'ionicons/icons';
 import type { AbstractListComponent } from './abstract-list.component';
-
-addIcons({ arrowUndoCircle, checkmark, checkmarkDone, searchOutline });
 
 /** What the list shows, in one sentence: "Filtrados 5 de 57 usuarios con ana". A tap leaves the search in force. */
 @Component({
   selector: 'results-line',
-  imports: [IonIcon, TranslatePipe],
+  imports: [RowIcon, TranslatePipe],
   styles: `
     :host {
-      flex: 1;
       min-width: 0;
     }
     button {
       display: flex;
       align-items: center;
-      gap: 0.4rem;
-      width: 100%;
-      padding: 0.25rem 0;
+      gap: 6px;
+      padding: 4px 0;
       background: none;
       color: inherit;
       font: inherit;
-      font-size: 0.85rem;
+      line-height: 20px;
       text-align: start;
     }
     button:enabled {
       cursor: pointer;
     }
-    ion-icon {
-      flex: none;
-      font-size: 1.1rem;
+    i {
+      color: var(--green);
+      font-size: 18px;
+    }
+    .complete {
+      color: var(--accent);
     }
   `,
   template: `
     <button type="button" [disabled]="!isSearch" (click)="list.toggleCurrentSearch()">
-      <ion-icon
-        aria-hidden="true"
-        [name]="icon"
-        [color]="list.query?.completed ? 'highlighted' : 'success'"
-      />
+      <i [rowIcon]="icon" [class.complete]="list.query?.completed"></i>
       <span aria-live="polite">
         @if (list.loading) {
           {{ 'common.buscando' | translate }}

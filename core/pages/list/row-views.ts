@@ -63,7 +63,7 @@ interface SectionView {
   blocks: Block[];
 }
 
-/** Rows in a new block, and the most and fewest that one comes to hold before it is divided or joined. */
+/** Rows in a new block (a number that fills lines of two, three and four), and the most and fewest that one comes to hold before it is divided or joined. */
 const SIZE = 12;
 const MOST = 24;
 const FEW = 4;
@@ -85,6 +85,8 @@ const UNSEEN = 4;
 export class RowViews {
   /** The area that scrolls the rows. */
   scroller?: Element;
+  /** Every block has the same number of rows, so that they fill the lines of a grid. */
+  isEven = false;
   private templates!: RowTemplates;
   private isMarked?: (row: EntityRow, group: RowGroup<EntityRow>, index: number) => boolean;
   private sections = new Map<unknown, SectionView>();
@@ -292,13 +294,13 @@ export class RowViews {
       if (!block.drawn) this.size(block);
     };
     keys.forEach((key, i) => {
-      const home = homes.get(key);
+      const home = this.isEven ? blocks[i / SIZE] : homes.get(key);
       const isFull = i - from >= most;
       if (block && !isFull && !(isFree(home) && i - from >= FEW)) return;
       end(i);
       // New rows above a known one go into its block.
-      const known = block ? home : homes.get(keys.find((other) => homes.has(other)));
-      [block, most] = isFree(known) ? [known, MOST] : [createBlock(group), SIZE];
+      const known = block || this.isEven ? home : homes.get(keys.find((other) => homes.has(other)));
+      [block, most] = isFree(known) ? [known, this.isEven ? SIZE : MOST] : [createBlock(group), SIZE];
       block.turn = turn;
       from = i;
       divided.push(block);
