@@ -1,14 +1,7 @@
 import type { Routes } from '@angular/router';
-import { canDeactivateUnsavedChanges } from '@core/pages/unsaved-changes.guard';
+import { page, recordPage } from '@core/pages/routes';
 
 export const areasRoutes: Routes = [
-  {
-    path: 'areas',
-    loadComponent: () => import('./list/areas-list.page').then((m) => m.AreasListPage),
-  },
-  {
-    path: 'area/:id',
-    canDeactivate: [canDeactivateUnsavedChanges],
-    loadComponent: () => import('./detail/area-detail.page').then((m) => m.AreaDetailPage),
-  },
+  page('areas', () => import('./list/areas-list.page')),
+  recordPage('area/:id', () => import('./detail/area-detail.page')),
 ];

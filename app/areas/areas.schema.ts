@@ -19,7 +19,7 @@ export const areasSchema: EntitySchema<Area> = {
     }),
   },
   list: {
-    params: ({ idFlota }: { idFlota?: number }) => `idFlota=${idFlota || ''}`,
+    ofFleet: true,
     paginate: false,
     orderBy: 'nombre',
     filter: { pipe: 'nombre', filterBehavior: 'local' },

@@ -1,8 +1,4 @@
 import type { Routes } from '@angular/router';
+import { page } from '@core/pages/routes';
 
-export const flotasRoutes: Routes = [
-  {
-    path: 'flotas',
-    loadComponent: () => import('./list/flotas-list.page').then((m) => m.FlotasListPage),
-  },
-];
+export const flotasRoutes: Routes = [page('flotas', () => import('./list/flotas-list.page'))];

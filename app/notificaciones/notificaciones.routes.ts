@@ -1,12 +1,9 @@
 import type { Routes } from '@angular/router';
-import { endMenu } from '@core/pages/menu/end-menu';
+import { page } from '@core/pages/routes';
 
 export const notificacionesRoutes: Routes = [
-  {
-    path: 'notificaciones',
-    loadComponent: () => import('./notificaciones-list.page').then((m) => m.NotificacionesListPage),
-    data: endMenu('notificaciones-list', () =>
-      import('./menu-notificaciones-list.component').then((m) => m.MenuNotificacionesListComponent),
-    ),
-  },
+  page('notificaciones', () => import('./notificaciones-list.page'), [
+    'notificaciones-list',
+    () => import('./menu-notificaciones-list.component'),
+  ]),
 ];

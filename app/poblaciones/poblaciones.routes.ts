@@ -1,14 +1,7 @@
 import type { Routes } from '@angular/router';
-import { canDeactivateUnsavedChanges } from '@core/pages/unsaved-changes.guard';
+import { page, recordPage } from '@core/pages/routes';
 
 export const poblacionesRoutes: Routes = [
-  {
-    path: 'poblaciones',
-    loadComponent: () => import('./list/poblaciones-list.page').then((m) => m.PoblacionesListPage),
-  },
-  {
-    path: 'poblacion/:id',
-    canDeactivate: [canDeactivateUnsavedChanges],
-    loadComponent: () => import('./detail/poblacion-detail.page').then((m) => m.PoblacionDetailPage),
-  },
+  page('poblaciones', () => import('./list/poblaciones-list.page')),
+  recordPage('poblacion/:id', () => import('./detail/poblacion-detail.page')),
 ];

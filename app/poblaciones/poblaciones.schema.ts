@@ -23,7 +23,7 @@ export const poblacionesSchema: EntitySchema<Poblacion> = {
     orderBy: 'locality',
     paginate: true,
     itemsPerPage: 500,
-    params: ({ idFlota }: { idFlota?: number }) => `idFlota=${idFlota || ''}`,
+    ofFleet: true,
     filter: { pipe: ['locality', 'aliasLocality'], filterBehavior: 'local' },
   },
 };

@@ -1,29 +1,17 @@
 import type { Routes } from '@angular/router';
-import { endMenu } from '@core/pages/menu/end-menu';
-import { canDeactivateUnsavedChanges } from '@core/pages/unsaved-changes.guard';
+import { page, recordPage } from '@core/pages/routes';
 
-const usuarioDetail = () => import('./detail/usuario-detail.page').then((m) => m.UsuarioDetailPage);
+const usuario = () => import('./detail/usuario-detail.page');
 
 export const usuariosRoutes: Routes = [
-  {
-    path: 'usuarios',
-    loadComponent: () => import('./list/usuarios-list.page').then((m) => m.UsuariosListPage),
-    data: endMenu('usuarios-list', () =>
-      import('./menus/menu-usuarios-list.component').then((m) => m.MenuUsuariosListComponent),
-    ),
-  },
-  {
-    path: 'usuario/:id',
-    canDeactivate: [canDeactivateUnsavedChanges],
-    loadComponent: usuarioDetail,
-    data: endMenu('usuario-detail', () =>
-      import('./menus/menu-usuario-detail.component').then((m) => m.MenuUsuarioDetailComponent),
-    ),
-  },
+  page('usuarios', () => import('./list/usuarios-list.page'), [
+    'usuarios-list',
+    () => import('./menus/menu-usuarios-list.component'),
+  ]),
+  recordPage('usuario/:id', usuario, [
+    'usuario-detail',
+    () => import('./menus/menu-usuario-detail.component'),
+  ]),
   // One's own account, from the profile.
-  {
-    path: 'mi-perfil/detail/:id',
-    canDeactivate: [canDeactivateUnsavedChanges],
-    loadComponent: usuarioDetail,
-  },
+  recordPage('mi-perfil/detail/:id', usuario),
 ];

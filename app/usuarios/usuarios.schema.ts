@@ -74,7 +74,7 @@ export const usuariosSchema: EntitySchema<Usuario> = {
     }),
   },
   list: {
-    params: ({ idFlota }: { idFlota?: number }) => `idFlota=${idFlota || ''}`,
+    ofFleet: true,
     map: (row) => withListFields(row),
     headerTitle: 'common.usuarios',
     fields:

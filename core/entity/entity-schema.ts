@@ -124,6 +124,11 @@ export interface ListSchema<Row extends object = EntityRow> {
   fields?: FieldList;
   relations?: Relations;
   params?: ExtraParams;
+  /**
+   * The list can be narrowed to one fleet, its page's `idFlota`: the address, the screen around it or whoever opens it
+   * as a picker names it, the back-end is asked for it, and a new record hears of it.
+   */
+  ofFleet?: boolean;
   /** Clauses that every request carries. */
   search?: ListSearch;
   /** Join all clauses with OR. */

@@ -95,6 +95,7 @@ function resolveList<Row extends object>(
     loadingText: text(list.loadingText ?? key('loading')),
     scrollToTop: { allow: true, allowFabButton: true, headerCssClass: 'shadow', ...list.scrollToTop },
   });
+  if (list.ofFleet) resolved.params ??= ({ idFlota }: { idFlota?: number }) => `idFlota=${idFlota || ''}`;
   if ('filter' in list) resolved.filter = resolveFilter(list.filter);
   if ('groupBy' in list) resolved.groupBy = section<ListGrouping<Row>>('property', list.groupBy);
   if ('orderBy' in list) resolved.orderBy = section<ListOrder>('pipe', list.orderBy);

@@ -18,6 +18,4 @@ import { AreasService } from '../areas.service';
 })
 export class AreasListPage extends AbstractListComponent<Area> {
   override readonly service = inject(AreasService);
-  /** Restricts the list to the areas of a fleet. A picker is told by its opener; the address is another page's. */
-  idFlota = (this.isRouted && Number(this.route.snapshot.queryParams['idFlota'])) || undefined;
 }

@@ -26,9 +26,6 @@ import { PoblacionesService } from '../poblaciones.service';
 })
 export class PoblacionesListPage extends AbstractListComponent<Poblacion> {
   override readonly service = inject(PoblacionesService);
-  /** Restricts the list to the towns where a fleet works. */
-  idFlota?: number;
-
   /** A fleet's towns come at once; of all others, the back-end searches and sends page by page. */
   @Input() override set initializePickRow(init: PickRowInit | null | undefined) {
     super.initializePickRow = init;

@@ -31,8 +31,6 @@ import { UsuariosService } from '../usuarios.service';
 export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   override readonly service = inject(UsuariosService);
   override canCreate = this.service.user.isSuper;
-  /** Narrows the list to the accounts that a fleet knows. */
-  idFlota?: number;
   /** What a picker asks of clients. */
   requisitos?: RequisitosAtributos;
   readonly bloques = ATRIBUTOS_CLIENTE;
@@ -41,7 +39,6 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   private readonly atributos = inject(AtributosService);
 
   override ngOnInit(): void {
-    this.follow(this.route.queryParams, ({ idFlota }) => (this.idFlota = Number(idFlota) || undefined));
     super.ngOnInit();
     this.follow(this.atributos.cacheCleared.pipe(startWith(null)), () => this.resolveAtributosDefinitions());
   }

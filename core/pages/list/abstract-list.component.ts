@@ -41,7 +41,15 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     return this.isPickRowMode || this.isPickMultiSelect;
   }
 
+  /** The fleet whose rows show, where the schema says `ofFleet`. */
+  @Input() idFlota?: number | null;
+
   override ngOnInit(): void {
+    if (this.list.ofFleet && this.isRouted) {
+      this.follow(this.route.queryParams, ({ idFlota }) => {
+        if (idFlota !== undefined) this.idFlota = Number(idFlota) || undefined;
+      });
+    }
     super.ngOnInit();
     this.follow(this.service.created, ({ entity, row }) => {
       if (this.opened === NEW && EntityName.equals(entity, this.model)) this.opened = row.idreg;
@@ -97,6 +105,9 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
   ): Promise<void> {
     const { detail } = this.model;
     let { queryParams } = extras;
+    if (this.keyOf(row) === NEW && this.list.ofFleet && this.idFlota) {
+      queryParams = { idFlota: this.idFlota, ...queryParams };
+    }
     this.preloading = this.keyOf(row) as RowId;
     this.opened = this.keyOf(row);
     try {

@@ -388,6 +388,43 @@ describe('a list page', () => {
     });
   });
 
+  it('shows the rows of one fleet, and tells it to a new record', async () => {
+    await answer([ana]);
+    const ofFleet = { ...schema, list: { ...schema.list, ofFleet: true } };
+    const other = open({ schema: ofFleet, idFlota: 7, queryKey: 'other' });
+    other.detectChanges();
+    expect((await answer([bosc])).urlWithParams).toContain('&idFlota=7&');
+    const navigate = vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+    other.componentInstance.createNewRow();
+    await settle();
+    expect(navigate.mock.lastCall).toEqual([['/zona/new'], { queryParams: { idFlota: 7 } }]);
+    other.destroy();
+  });
+
+  it('brings rows into another order by the keyboard, where the page lets it', async () => {
+    await answer([ana, bosc, mar]);
+    page.list.groupBy!.property = undefined;
+    const reorder = vi.spyOn(page, 'reorder');
+    const press = (row: number, key: string) => {
+      const keys = { key, altKey: true, bubbles: true };
+      fixture.nativeElement
+        .querySelectorAll('.list-row')
+        [row].dispatchEvent(new KeyboardEvent('keydown', keys));
+    };
+    press(0, 'ArrowDown');
+    expect(reorder).not.toHaveBeenCalled();
+    page.canReorder = () => true;
+    fixture.detectChanges();
+    expect(fixture.nativeElement.querySelectorAll('.list-handle')).toHaveLength(3);
+    press(0, 'ArrowUp');
+    press(0, 'ArrowDown');
+    press(2, 'ArrowUp');
+    expect(reorder.mock.calls.map(([, from, to]) => [from, to])).toEqual([
+      [0, 1],
+      [2, 1],
+    ]);
+  });
+
   it('lets one row be checked at a time where a mode says so', async () => {
     await answer([ana, bosc, mar]);
     page.service.multiSelectModeActivated.next({ name: 'una', active: true });

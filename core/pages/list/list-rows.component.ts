@@ -23,6 +23,7 @@ import dayjs from 'dayjs';
 import type { AbstractListComponent } from './abstract-list.component';
 import type { ListStage, ScrollTarget } from './list-stage';
 import type { ShownRows } from './list-view';
+import { dragRow } from './row-drag';
 import { Item, MARGIN, RowViews } from './row-views';
 import { scrollerOf, Steady } from './steady';
 
@@ -52,7 +53,11 @@ export class RowContent implements OnInit {
   private readonly place = inject(ViewContainerRef);
 
   ngOnInit(): void {
-    this.place.createEmbeddedView(this.rowContent, this.rowContext);
+    const { rootNodes } = this.place.createEmbeddedView(this.rowContent, this.rowContext);
+    // What a row is called is no heading of the page.
+    for (const node of rootNodes as Element[]) {
+      if (node.localName === 'h3') node.setAttribute('role', 'presentation');
+    }
   }
 }
 
@@ -82,6 +87,7 @@ export class RowContent implements OnInit {
       [style.--list-small-tracks]="smallTracks"
       (click)="choose($event)"
       (keydown)="move($event)"
+      (pointerdown)="drag($event)"
       (focusin)="keepPlace($event)"
     ></div>
     @if (optionsSlot && active) {
@@ -129,6 +135,9 @@ export class RowContent implements OnInit {
         [attr.aria-checked]="list.multiSelect ? list.isChecked(row) : null"
       >
         <ng-container [rowContent]="rowSlot!" [rowContext]="context" />
+        @if (list.canReorder(context.group)) {
+          <i class="list-handle"></i>
+        }
       </div>
     </ng-template>
 
@@ -305,7 +314,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   choose(event: Event): void {
     // Buttons and links inside a row do their own work.
     const control = (event.target as Element).closest(
-      'a, button, input, ion-button, ion-checkbox, ion-toggle',
+      'a, button, input, ion-button, ion-checkbox, ion-toggle, .list-handle',
     );
     const item = control && this.host.contains(control) ? undefined : this.views.itemAt(event.target);
     if (!item) return;
@@ -363,9 +372,28 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     if (isLetter) this.typed.emit();
     if (!way) return;
     event.preventDefault();
+    if (event.altKey) return this.putBeside(from, way.steps);
     const next = this.views.neighbour(way.from === false ? undefined : from, way.steps);
     if (next === from && way.steps < 0) void this.list.searchbar?.setFocus();
     else next?.focus();
+  }
+
+  private putBeside(element: HTMLElement, steps: number) {
+    const { group, $implicit: row } = this.views.itemAt(element) ?? {};
+    if (!row || !group || !this.list.canReorder(group)) return;
+    const from = group.rows.indexOf(row);
+    if (group.rows[from + steps]) this.list.reorder(group, from, from + steps);
+  }
+
+  async drag(event: PointerEvent): Promise<void> {
+    const handle = (event.target as Element).closest('.list-handle');
+    const { group, $implicit: row } = (handle && this.views.itemAt(handle)) ?? {};
+    if (!handle || !row || !group) return;
+    event.preventDefault();
+    const rows = group.rows.map((one) => this.views.reach(one)!);
+    const from = group.rows.indexOf(row);
+    const to = await dragRow(event, { handle, rows, from, scroller: this.views.scroller });
+    if (to !== undefined && to !== from) this.list.reorder(group, from, to);
   }
 
   focusFirst(): void {

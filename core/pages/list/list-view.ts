@@ -194,6 +194,13 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     return this.summed!.total;
   }
 
+  /** Whether the rows of the group can be brought into another order, by their handle or with Alt and the arrows. */
+  canReorder(_group: RowGroup<Row>): boolean {
+    return false;
+  }
+  /** A row of the group was put from one place to another. The page orders its rows and tells them anew. */
+  reorder(_group: RowGroup<Row>, _from: number, _to: number): void {}
+
   /** Whether a line stands above the row, such as the line of now; asked again every minute. */
   lineBefore(_row: Row, _group: RowGroup<Row>, _index: number): boolean {
     return false;

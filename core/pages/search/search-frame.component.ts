@@ -84,8 +84,8 @@ addIcons({ checkmarkCircle, closeCircle, search });
           [disabled]="!search.isValid"
           (click)="search.onSubmit()"
         >
-          <ion-icon slot="start" name="search" />
-          {{ 'buttons.search' | translate }}
+          <ion-icon slot="start" aria-hidden="true" [icon]="icon" />
+          {{ action | translate }}
         </ion-button>
       </ion-toolbar>
     </ion-footer>
@@ -97,6 +97,9 @@ export class SearchFrame {
     'dismiss' | 'frm' | 'isValid' | 'onSubmit'
   >;
   @Input() title = 'common.busquedaAvanzada';
+  /** What the button below does, where it is something else than a search. */
+  @Input() action = 'buttons.search';
+  @Input() icon = 'search';
 
   /** Enter searches from a text field; in a list or a button it has its own meaning. */
   submitFromField(event: Event): void {
