@@ -10,6 +10,7 @@ import VectorSource from 'ol/source/Vector';
 import VectorTileSource from 'ol/source/VectorTile';
 import { Fill, Stroke, Style, Text } from 'ol/style';
 import type { Ground as GroundData } from '../sandbox/town/ground.ts';
+import { texture } from './textures';
 import { light, type NameColours, type Palette, readStyles } from './palettes';
 
 type Kind = GroundData['streets'][number]['kind'];
@@ -28,6 +29,8 @@ function lineOf(flat: readonly number[]): number[][] {
   return line;
 }
 
+const ringOf = (flat: readonly number[]) => lineOf([...flat, flat[0], flat[1]]);
+
 /** Pixels at zoom 16, and the zoom from which a street is drawn and named. */
 const STREETS: Record<Kind, { width: number; from: number; named: number }> = {
   motorway: { width: 14, from: 0, named: 12 },
@@ -37,6 +40,9 @@ const STREETS: Record<Kind, { width: number; from: number; named: number }> = {
   street: { width: 7, from: 13, named: 15.5 },
 };
 const widthAt = (width: number, zoom: number) => Math.max(1, width * 1.45 ** (zoom - 16));
+
+/** What lies on what, lowest first. */
+const LAYERS = ['land', 'wood', 'sea', 'built', 'beach', 'park'];
 
 /** One copy of the data for all maps of the page. */
 const base = new URL('.', (document.currentScript as HTMLScriptElement | null)?.src ?? document.baseURI);
@@ -55,19 +61,18 @@ const load = () =>
       return { drawn: new VectorSource(), named: new VectorSource() };
     }));
 
-function read({ areas, lines, streets, labels }: GroundData) {
-  const feature = (geometry: LineString | Polygon | OlPoint, kind: string, more: object, order = 0) => {
-    const made = new Feature({ geometry, kind, ...more });
-    made.set('order', order);
-    return made;
-  };
+function read({ bounds, areas, lines, streets, labels }: GroundData) {
+  const { west, south, east, north } = bounds;
+  const land = { kind: 'land', line: [west - 3, south, east, south, east, north, west - 3, north] };
+  const feature = (geometry: LineString | Polygon | OlPoint, kind: string, more?: object) =>
+    new Feature({ geometry, kind, ...more });
   const ways = streets.map(({ kind, name, line }) =>
-    feature(new LineString(lineOf(line)), kind, { name, isStreet: true }, STREETS[kind].width),
+    feature(new LineString(lineOf(line)), kind, { name, isStreet: true }),
   );
   const drawn = new VectorSource({
     features: [
-      ...areas.map(({ kind, line }) => feature(new Polygon([lineOf(line)]), kind, {}, -2)),
-      ...lines.map(({ kind, line }) => feature(new LineString(lineOf(line)), kind, {}, -1)),
+      ...[land, ...areas].map(({ kind, line }) => feature(new Polygon([ringOf(line)]), kind)),
+      ...lines.map(({ kind, line }) => feature(new LineString(lineOf(line)), kind)),
       ...ways,
     ],
   });
@@ -120,7 +125,9 @@ export class Ground {
     if (kind === 'river') return [line(palette.sea, widthAt(16, zoom))];
     if (kind === 'pier') return [line(palette.pier, widthAt(9, zoom))];
     if (kind === 'runway') return [line(palette.pier, widthAt(28, zoom))];
-    return [new Style({ fill: new Fill({ color: palette[kind as 'sea'] }), zIndex: -2 })];
+    const color = palette[kind as 'sea'];
+    const fill = palette.isPhoto ? texture(kind, color) : color;
+    return [new Style({ fill: new Fill({ color: fill }), zIndex: LAYERS.indexOf(kind) - LAYERS.length - 1 })];
   }
 
   private paintStreet(kind: Kind, zoom: number): Style[] | undefined {
@@ -159,7 +166,9 @@ export class Ground {
     const isTown = kind === 'town';
     if (zoom < (isTown ? 11.5 - size * 1.5 : kind === 'sea' ? 6 : kind === 'site' ? 13 : 12))
       return undefined;
-    const own = isTown ? names['administrative.locality'] : undefined;
+    const own = isWater
+      ? undefined
+      : names[isTown ? 'administrative.locality' : 'administrative.neighborhood'];
     const color = isWater ? palette.waterName : kind === 'nature' ? palette.natureName : palette.name;
     const font = isTown
       ? `650 ${11 + size * 2}px ${FONT}`

@@ -92,12 +92,8 @@ export class MapsMap extends MVCObject implements google.maps.Map {
   }
 
   private follow(): void {
-    this.view.on('change', () => {
-      this.isIdle = false;
-    });
     this.map.on('change:size', () => {
       if (!this.hasSize) return;
-      this.isIdle = false;
       const { postponed } = this;
       this.postponed = undefined;
       postponed?.();
@@ -112,6 +108,7 @@ export class MapsMap extends MVCObject implements google.maps.Map {
     const shown = [this.view.getCenter(), this.view.getResolution(), this.map.getSize()].join();
     if (shown !== this.shown) {
       this.shown = shown;
+      this.isIdle = false;
       event.trigger(this, 'center_changed');
       event.trigger(this, 'bounds_changed');
       event.trigger(this, 'moved');

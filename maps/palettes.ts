@@ -16,8 +16,9 @@ export interface Palette {
   halo: string;
   waterName: string;
   natureName: string;
-  /** Pictures from above have no names. */
   hasNames: boolean;
+  /** Land as it is seen from above, with trees and roofs. */
+  isPhoto: boolean;
 }
 
 export const light: Palette = {
@@ -36,6 +37,7 @@ export const light: Palette = {
   waterName: '#4a6d87',
   natureName: '#55705a',
   hasNames: true,
+  isPhoto: false,
 };
 
 export const dark: Palette = {
@@ -54,6 +56,7 @@ export const dark: Palette = {
   waterName: '#7d93a6',
   natureName: '#86a08b',
   hasNames: true,
+  isPhoto: false,
 };
 
 export const above: Palette = {
@@ -72,6 +75,7 @@ export const above: Palette = {
   waterName: '#cfe2ec',
   natureName: '#dbe8d2',
   hasNames: false,
+  isPhoto: true,
 };
 
 const channels = (color: string) =>

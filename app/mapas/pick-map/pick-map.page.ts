@@ -189,7 +189,9 @@ export class PickMapPage extends AbstractComponent {
     this.follow(this.theme.changed, () => {
       this.marker!.icon = `assets/icon/${this.theme.mode}/recogida.svg`;
     });
-    if (this.position) this.marker.refresh();
+    if (!this.position) return;
+    this.map.googleMap!.setZoom(STREET_ZOOM);
+    this.marker.refresh();
   }
 
   override ionViewDidEnter(): void {
