@@ -44,7 +44,7 @@ const widthAt = (width: number, zoom: number) => Math.max(1, width * 1.45 ** (zo
 /** What lies on what, lowest first. */
 const LAYERS = ['land', 'wood', 'sea', 'built', 'beach', 'park'];
 
-/** One copy of the data for all maps of the page. */
+/** One copy of the data for all maps of the page, there before the first one opens. */
 const base = new URL('.', (document.currentScript as HTMLScriptElement | null)?.src ?? document.baseURI);
 let loading: Promise<{ drawn: VectorSource; named: VectorSource }> | undefined;
 const load = () =>
@@ -60,6 +60,8 @@ const load = () =>
       loading = undefined;
       return { drawn: new VectorSource(), named: new VectorSource() };
     }));
+
+void load();
 
 function read({ bounds, areas, lines, streets, labels }: GroundData) {
   const { west, south, east, north } = bounds;
@@ -99,14 +101,25 @@ export class Ground {
     style: (feature, resolution) => this.name(feature as Feature, zoomOf(resolution)),
   });
   private places: Feature[] = [];
+  private unnamed?: VectorSource;
   readonly layers = [this.tiles, this.labels];
 
   constructor() {
     void load().then(({ drawn, named }) => {
       this.tiles.setSource(tiled(drawn));
-      this.labels.setSource(named);
-      this.places = named.getFeatures().filter((feature) => feature.get('label'));
+      this.unnamed = named;
     });
+  }
+
+  /** Names come when the land can be seen; answers whether it can. */
+  drawn(): boolean {
+    const { unnamed } = this;
+    if (unnamed) {
+      this.unnamed = undefined;
+      this.labels.setSource(unnamed);
+      this.places = unnamed.getFeatures().filter((feature) => feature.get('label'));
+    }
+    return !!this.tiles.getSource();
   }
 
   dress(mapTypeId: string, rules: readonly google.maps.MapTypeStyle[]): Palette {

@@ -99,6 +99,7 @@ export class MapsMap extends MVCObject implements google.maps.Map {
       postponed?.();
     });
     this.map.on('postrender', () => this.rendered());
+    this.map.on('rendercomplete', () => this.ground.drawn() && event.trigger(this, 'tilesloaded'));
     this.addListener('resize', () => this.map.updateSize());
   }
 
