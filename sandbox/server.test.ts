@@ -359,3 +359,31 @@ test('the page, its settings and its addresses come from the same port', async (
   assert.notEqual(second.port, sandbox.port);
   await second.close();
 });
+
+test('whoever has no right to a table changes nothing in it', async () => {
+  const token = Object.fromEntries(
+    await Promise.all(
+      ['super', 'flota', 'cliente', 'conductor'].map(async (name) => [
+        name,
+        (await signIn(name))['apiToken'],
+      ]),
+    ),
+  ) as Record<string, string>;
+  const grants = (idRole: number) => ({ idRole, permissions: { denied: [], granted: [] } });
+  const own = (await signIn('cliente'))['idreg'];
+  const cases: [who: string, method: string, path: string, body: object, code: number | undefined][] = [
+    ['cliente', 'POST', 'permissions', grants(17), 480],
+    ['flota', 'POST', 'permissions', grants(9), 480],
+    ['super', 'POST', 'permissions', grants(17), undefined],
+    ['cliente', 'POST', 'area', { nombre: 'Mía' }, 482],
+    ['conductor', 'PUT', 'flota?id=1', { nombre: 'Mía' }, 483],
+    ['cliente', 'DELETE', 'role?id=17', {}, 484],
+    ['flota', 'PUT', 'flota?id=1', { nombre: 'Taxis Palamós' }, undefined],
+    ['cliente', 'PUT', `user?id=${own}`, { nombre: 'Clara' }, undefined],
+    ['', 'POST', 'lang', { isoName: 'Klingon' }, 482],
+  ];
+  for (const [who, method, path, body, code] of cases) {
+    const answer = await send(method, `api/${path}`, body, token[who] ?? '');
+    assert.equal(answer.body.api_code, code, `${who} ${method} ${path}`);
+  }
+});

@@ -70,6 +70,11 @@ export interface EntityDeclaration {
   rows?: (seed: Seed) => Iterable<Values>;
   /** Rows that the signed-in user may see; without it everybody sees all. */
   visible?: (user: Row, store: Store) => ((row: Row) => boolean) | null;
+  /**
+   * Who may add, change and delete rows, among those that they see: the staff (call center, administrators, super
+   * users) unless told otherwise. Rows that are `part` of another are everybody's.
+   */
+  writers?: Writers;
   /** Query parameters that narrow a list in their own way; others, such as `idFlota=7`, compare the column. */
   params?: Record<string, (store: Store, value: string) => (row: Row) => boolean>;
   /** List settings that every user starts with, by key: `areasListSettings`. */
@@ -81,6 +86,15 @@ export interface EntityDeclaration {
   /** Functions that clauses and orders may call: `getAbstractRole(idreg)`. */
   functions?: Record<string, (store: Store, ...args: unknown[]) => unknown>;
 }
+
+/**
+ * Everybody, whoever holds a permission (`'app.configuracion'`), or an answer for each case: `row` is what stands there
+ * now, nothing for a new one.
+ */
+export type Writers = 'everybody' | `${string}.${string}` | ((user: Row, row: Row | undefined) => boolean);
+
+/** Abstract roles of people who work for the platform or run a fleet. */
+export const isStaff = (user: Row): boolean => [2, 3, 4, 5].includes(Number(user['idAbstractRole']));
 
 export class Entity {
   readonly isEntity = true;

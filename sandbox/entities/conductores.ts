@@ -1,5 +1,5 @@
 import { driverLists } from '../data/driver-lists.ts';
-import { entity, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { entity, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
 import { type Store, timestamp } from '../engine/store.ts';
 import { staysAt } from '../life/zones.ts';
 import { toPosition } from '../town/geometry.ts';
@@ -112,6 +112,7 @@ export const vehiculoDispositivo = entity({
 export const proveedores = entity({
   plural: 'proveedores',
   singular: 'proveedor',
+  writers: (user, row) => isStaff(user) || row?.['idUser'] === user.idreg,
   names: ['conductor', 'conductores'],
   columns: {
     idUser: null,

@@ -3,6 +3,7 @@ import { entity, type Values } from '../engine/entity.ts';
 export const devices = entity({
   plural: 'devices',
   singular: 'device',
+  writers: 'everybody',
   columns: {
     idUser: null,
     description: '',
@@ -26,6 +27,7 @@ const settings = (plural: string, singular: string, columns: Values) =>
   entity({
     plural,
     singular,
+    writers: 'everybody',
     columns: { idUser: null, idDevice: null, ...columns },
     visible: (user) => (row) => row['idUser'] === user.idreg,
   });

@@ -65,6 +65,7 @@ export const notified = entity({
 export const notifiedUsers = entity({
   plural: 'notifiedUsers',
   singular: 'notifiedUser',
+  writers: 'everybody',
   columns: { idUser: null, idNotified: null },
   // `notified` tells of its own rows, new ones included.
   tell: () => {},

@@ -6,6 +6,7 @@ import { attributeValues } from './atributos.ts';
 export const personas = entity({
   plural: 'personas',
   singular: 'persona',
+  writers: 'everybody',
   required: ['nombre', 'apellidos', 'telefono'],
   columns: {
     idCliente: null,

@@ -30,6 +30,7 @@ function* sampleQuotes({ random, rows, add }: Seed): Iterable<Values> {
 export const presupuestos = entity({
   plural: 'presupuestos',
   singular: 'presupuesto',
+  writers: 'everybody',
   columns: {
     idCliente: null,
     numero: '',

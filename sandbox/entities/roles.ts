@@ -30,7 +30,13 @@ function getAbstractRole(store: Store, id: unknown): number | null {
  * May somebody with the role `own` give away the role `id`? Abstract roles rank 1 to 8: nobody gives a
  * higher one than their own. Within their own branch only what hangs below them, with the two exceptions.
  */
-function isValidRole(store: Store, id: unknown, own: unknown, siblings: unknown, itself: unknown): number {
+export function isValidRole(
+  store: Store,
+  id: unknown,
+  own: unknown,
+  siblings: unknown,
+  itself: unknown,
+): number {
   const [role, mine] = [getAbstractRole(store, id), getAbstractRole(store, own)];
   if (role === null || mine === null) return 0;
   if (role !== mine) return Number(role > mine);
@@ -46,6 +52,7 @@ const withPermissions = (granted: string[], denied: string[] = []): Grants => ({
 export const roles = entity({
   plural: 'roles',
   singular: 'role',
+  writers: 'users.changeRole',
   required: ['name'],
   columns: { idParent: null, abstract: 0, name: '', permissions: null },
   relations: ['roles->parent{idParent}'],

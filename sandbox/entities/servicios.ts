@@ -24,6 +24,7 @@ const CLIENT_NEEDS = 'atributosCliente->requisitosCliente{idRequisitosCliente}';
 export const servicios = entity({
   plural: 'servicios',
   singular: 'servicio',
+  writers: 'everybody',
   required: ['recogida', 'recogidaIdUbicacion'],
   columns: {
     idCliente: null,
@@ -75,6 +76,7 @@ export const servicios = entity({
 export const prestaciones = entity({
   plural: 'prestaciones',
   singular: 'prestacion',
+  writers: 'everybody',
   columns: {
     idServicio: null,
     numVehiculo: 1,

@@ -1,6 +1,6 @@
 import { person } from '../data/people.ts';
 import { apiError } from '../engine/action.ts';
-import { entity, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { entity, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
 import { hashPassword } from '../engine/password.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
@@ -140,6 +140,7 @@ export const fleetOf = (store: Store, user: Row): number | null =>
 export const users = entity({
   plural: 'users',
   singular: 'user',
+  writers: (user, row) => isStaff(user) || row?.idreg === user.idreg,
   required: ['nombre', 'email', 'idRole'],
   columns: {
     idRole: null,

@@ -1,7 +1,8 @@
 import { ApiFailure, apiError, type Call } from '../engine/action.ts';
-import type { Row, Values } from '../engine/entity.ts';
+import { isStaff, type Row, type Values } from '../engine/entity.ts';
 import { deleteRow } from '../engine/save.ts';
 import type { Table } from '../engine/store.ts';
+import { permissionsOf } from '../entities/permissions.ts';
 import { compileClause } from '../query/clauses.ts';
 import { QueryError, type Scope } from '../query/expression.ts';
 import { resolveJoin, type Join } from '../query/joins.ts';
@@ -129,15 +130,29 @@ function searchRow(call: Call, table: Table, clause: unknown): Values | Values[]
 function save(call: Call, table: Table): Values {
   const sent = call.body ?? {};
   const isChange = call.method === 'PUT' || call.method === 'PATCH';
-  const idreg = isChange ? seenRow(call, table, call.query['id'] ?? sent['idreg']).idreg : undefined;
-  const row = call.save(table.name, { ...sent, idreg });
+  const before = isChange ? seenRow(call, table, call.query['id'] ?? sent['idreg']) : undefined;
+  if (!mayWrite(call, table, before)) {
+    const [code, what] = before ? [483, 'actualizar filas de'] : [482, 'crear filas en'];
+    throw apiError(400, code, `No tiene permisos para ${what} la entidad '${table.name}'.`);
+  }
+  const row = call.save(table.name, { ...sent, idreg: before?.idreg });
   return call.answer(table.name, row);
 }
 
 function remove(call: Call, table: Table): Values {
   const row = seenRow(call, table, call.query['id']);
+  if (!mayWrite(call, table, row)) {
+    throw apiError(400, 484, `No tiene permisos para eliminar filas de la entidad '${table.name}'.`);
+  }
   deleteRow(call, table, row.idreg);
   return { idreg: row.idreg };
+}
+
+function mayWrite({ user, store }: Call, table: Table, row: Row | undefined): boolean {
+  const { part, writers = part ? 'everybody' : isStaff } = table.declaration;
+  if (!user) return false;
+  if (typeof writers === 'function') return writers(user, row);
+  return writers === 'everybody' || permissionsOf(store, user).includes(writers);
 }
 
 /** The row with this key, provided that the signed-in user may see it. */
