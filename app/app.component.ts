@@ -1,7 +1,7 @@
 import { NgComponentOutlet } from '@angular/common';
 import { Component, inject, type Type } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
-import { ApiService } from '@core/api/api.service';
+import { ServerPresence } from '@core/api/server-presence';
 import { AuthService } from '@core/auth/auth.service';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import { ActiveComponentsService } from '@core/base/active-components.service';
@@ -22,7 +22,7 @@ import { filter, take } from 'rxjs';
 })
 export class AppComponent {
   readonly auth = inject(AuthService);
-  private readonly api = inject(ApiService);
+  readonly server = inject(ServerPresence);
   private readonly router = inject(Router);
   private readonly active = inject(ActiveComponentsService);
   /** The window has room for the main menu beside every page. */
@@ -47,10 +47,6 @@ export class AppComponent {
       this.hadSession ||= isAdmitted;
       if (isAdmitted && !this.mainMenu) void this.furnish();
     });
-  }
-
-  get connectedToNetwork(): boolean {
-    return this.api.isConnected;
   }
 
   /** A page's own menu takes its place where there is room for one, and some pages need the whole window. */

@@ -94,16 +94,16 @@ test('a forbidden request ends the session', async ({ page, backend }) => {
   await expect(emailField(page)).toBeVisible();
 });
 
-test('without network at the start the session waits', async ({ page, context }) => {
+test('a session waits for a server that is away at the start, and goes on by itself', async ({ page }) => {
   await signIn(page);
   await page.route('**/api/**', (route) => route.abort());
-  await page.reload();
-  await expect(emailField(page)).toBeVisible();
+  await page.goto('/usuarios');
   await expect(page.locator('app-login').getByRole('alert')).toContainText('El servidor no responde');
+  const banner = page.getByRole('status').filter({ hasText: 'La consola sigue intentándolo' });
+  await expect(banner).toBeVisible();
   await page.unroute('**/api/**');
-  await context.setOffline(true);
-  await context.setOffline(false);
-  await expect(page.locator('#logout')).toHaveAttribute('title', 'super@quendra.test');
+  await expect(page.locator('app-usuarios-list')).toBeVisible({ timeout: 20_000 });
+  await expect(banner).toHaveCount(0);
 });
 
 test('signing out without network leaves nothing of the user', async ({ page, context, backend }) => {
@@ -314,12 +314,12 @@ test('two windows of one browser sign out together, and keep to the session that
 
   // Somebody else signs in: both windows are theirs, also after a reload.
   await signInHere(page, 'super');
-  await expect(other.locator('app-home')).toContainText('super@quendra.test');
+  await expect(other.locator('#logout')).toHaveAttribute('title', 'super@quendra.test');
   await backend.answer({ method: 'GET', path: 'checkAppMantinance', status: 401, body: expired });
   await backend.emit('checkAppMantinance', []);
   await expect.poll(async () => (await backend.requests('refreshToken')).length).toBeGreaterThan(1);
   await page.reload();
-  await expect(page.locator('app-home')).toContainText('super@quendra.test');
+  await expect(page.locator('#logout')).toHaveAttribute('title', 'super@quendra.test');
 });
 
 test('what somebody chose for a list is stored before they are forgotten', async ({ page, backend }) => {

@@ -1,6 +1,7 @@
 import { Component, inject, ViewChild, ViewEncapsulation } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { apiErrorMessage } from '@core/api/api-error';
+import { ServerPresence } from '@core/api/server-presence';
 import { VersionControlService } from '@app/version-control/version-control.service';
 import { AuthService, type LoginCredentials } from '@core/auth/auth.service';
 import { BiometricAuthService } from '@core/auth/biometric-auth.service';
@@ -16,7 +17,6 @@ import { CheckboxComponent } from '@core/controls/checkbox.component';
 import { AppPlugin } from '@core/plugins/app.plugin';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
-import { NetworkPlugin } from '@core/plugins/network.plugin';
 import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -49,7 +49,7 @@ export class LoginPage extends AbstractComponent {
   private readonly version = inject(VersionControlService);
   private readonly biometric = inject(BiometricAuthService);
   private readonly device = inject(DevicePlugin);
-  private readonly network = inject(NetworkPlugin);
+  private readonly server = inject(ServerPresence);
   private readonly keyboard = inject(KeyboardPlugin);
   private readonly splash = inject(SplashScreenPlugin);
   private readonly app = inject(AppPlugin);
@@ -88,7 +88,7 @@ export class LoginPage extends AbstractComponent {
       this.localize.setLanguage(idLang);
       void this.checkBiometric();
     });
-    this.follow(this.network.connectionChangedSubject, ({ connected }) => connected && this.resume());
+    this.follow(this.server.returned, () => void this.resume());
     this.follow(this.auth.enteredElsewhere, () => void this.resume());
     this.follow(this.app.appUrlOpenSubject, ({ url }) => this.checkReferral(url));
     if (!invitation.followed) {
@@ -186,7 +186,9 @@ export class LoginPage extends AbstractComponent {
 
   /** Whoever landed here for want of a network goes on working, unless somebody has begun to sign in. */
   private async resume(): Promise<void> {
-    if (this.frm.pristine && (await this.user.get())) await this.navigate(['home']);
+    if (this.frm.pristine && (await this.user.get())) {
+      await this.nav.navigateRoot(this.auth.wanted || '/home');
+    }
   }
 
   /** Fills in what this device remembers; whatever was typed meanwhile stays. */

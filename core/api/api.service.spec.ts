@@ -140,7 +140,7 @@ describe('ApiService', () => {
 
   it('leaves out what only developers understand', async () => {
     const failure = firstValue(api.get('x')).catch(apiErrorMessage);
-    http.expectOne(`${BASE}/x`).flush(null, { status: 502, statusText: 'Bad Gateway' });
+    http.expectOne(`${BASE}/x`).flush(null, { status: 500, statusText: 'Internal' });
     expect(await failure).toBeUndefined();
   });
 

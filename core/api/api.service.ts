@@ -17,10 +17,10 @@ import {
 } from 'rxjs';
 import { AbstractBaseClass } from '../base/abstract-base-class';
 import { ConsoleService } from '../base/console.service';
-import { NetworkPlugin } from '../plugins/network.plugin';
 import { NoAnswerError } from './api-error';
 import { ApiUserStore } from './api-user-store';
 import { BlobService, type BlobDeletion, type BlobRecord } from './blob.service';
+import { isGatewayFailure, ServerPresence } from './server-presence';
 import { joinUrl, unwrapAnswer } from './urls';
 import { UserSettingsService, type UserSettingsRecord } from './user-settings.service';
 import type { CacheQuestion } from './versioned-cache';
@@ -76,9 +76,9 @@ export class ApiService extends AbstractBaseClass {
     ApiService.base = url;
   }
 
-  isConnected = true;
   readonly requests: PendingRequest[] = [];
 
+  private readonly server = this.injector.get(ServerPresence);
   private readonly http = this.injector.get(HttpClient);
   private readonly console = this.injector.get(ConsoleService);
   private readonly user = this.injector.get(ApiUserStore);
@@ -87,10 +87,11 @@ export class ApiService extends AbstractBaseClass {
 
   constructor() {
     super();
-    this.injector
-      .get(NetworkPlugin)
-      .connectionChangedSubject.subscribe(({ connected }) => (this.isConnected = connected));
     this.user.userUpdated.subscribe(({ idreg }) => void this.welcome(idreg));
+  }
+
+  get isConnected(): boolean {
+    return this.server.isThere;
   }
 
   get<T = unknown>(url: string, options?: ApiRequestOptions): Observable<T> {
@@ -205,6 +206,7 @@ export class ApiService extends AbstractBaseClass {
   }
 
   private async fail(request: PendingRequest, failure: unknown): Promise<void> {
+    if (this.isConnected && isNoAnswer(failure)) void this.server.doubt();
     await this.finish(request);
     if (!this.isConnected && isQuestion(request)) request.answer.complete();
     else request.answer.error(isNoAnswer(failure) ? new NoAnswerError() : failure);
@@ -283,4 +285,5 @@ const hasRiders = (answer: unknown): answer is Riders =>
 const isQuestion = ({ method, url }: PendingRequest) => method === 'GET' || /^\/?search[(/]/.test(url);
 
 const isNoAnswer = (failure: unknown) =>
-  failure instanceof ProgressEvent || (failure instanceof HttpErrorResponse && failure.status === 0);
+  failure instanceof ProgressEvent ||
+  (failure instanceof HttpErrorResponse && (failure.status === 0 || isGatewayFailure(failure.status)));

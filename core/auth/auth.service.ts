@@ -1,16 +1,16 @@
 import { inject, Injectable } from '@angular/core';
 import type { AbstractControl } from '@angular/forms';
 import { AppConfig } from '@core/config/app-config';
-import { BehaviorSubject, defer, filter, firstValueFrom, map, Observable, Subject, throwIfEmpty } from 'rxjs';
+import { BehaviorSubject, defer, firstValueFrom, map, Observable, Subject, throwIfEmpty } from 'rxjs';
 import { apiErrorMessage, NoAnswerError } from '../api/api-error';
 import { ApiService, type ApiRequestOptions } from '../api/api.service';
 import { ApiUserStore } from '../api/api-user-store';
 import type { ApiUser } from '../api/api-user';
+import { ServerPresence } from '../api/server-presence';
 import { AbstractBaseClass } from '../base/abstract-base-class';
 import { SessionScope } from '../base/session-scope';
 import { EntityName, type EntityNameSource } from '../entity/entity-name';
 import { DevicePlugin, type DeviceInfoRecord } from '../plugins/device.plugin';
-import { NetworkPlugin } from '../plugins/network.plugin';
 import { OtherWindows, type WindowNews } from './other-windows';
 import { Session, type SessionAction } from './session';
 import { inTurn } from '@core/util/in-turn';
@@ -68,7 +68,7 @@ export interface GoogleAuthCode {
 @Injectable({ providedIn: 'root' })
 export class AuthService extends AbstractBaseClass {
   readonly device = inject(DevicePlugin);
-  private readonly network = inject(NetworkPlugin);
+  private readonly server = inject(ServerPresence);
   private readonly api = inject(ApiService);
   private readonly store = inject(ApiUserStore);
   private readonly listen = inject(SESSION_LISTENERS);
@@ -92,6 +92,9 @@ export class AuthService extends AbstractBaseClass {
   /** Why the last session ended, as a translation key, when its user didn't end it. The login screen says it. */
   farewell = '';
 
+  /** The page that was asked for before anybody was let in. A restored session goes on there. */
+  wanted = '';
+
   /** What the signed-in user typed, for the security settings. Only in memory, and only while signed in. */
   password = '';
 
@@ -107,6 +110,7 @@ export class AuthService extends AbstractBaseClass {
     renew: (token) => inTurn('quendra.renewal', () => this.renew(token)),
     redirect: (answer) => this.checkForceRedirect(answer),
     ended: () => {
+      this.wanted = '';
       this.admission.next(false);
       this.scope.end();
     },
@@ -282,7 +286,7 @@ export class AuthService extends AbstractBaseClass {
   /** The back-end forgets the token too; without network, as soon as there is one. */
   private async revoke(token: string): Promise<void> {
     if (!this.api.isConnected) {
-      await firstValueFrom(this.network.connectionChangedSubject.pipe(filter(({ connected }) => connected)));
+      await firstValueFrom(this.server.returned);
     }
     // A refusal means that the token is worth nothing any more.
     this.api.get('logout', { headers: { Authorization: token } }).subscribe({ error: () => undefined });

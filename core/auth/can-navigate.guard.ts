@@ -7,5 +7,7 @@ import { UserService } from './user.service';
 export const canNavigateGuard: CanActivateChildFn = async (_route, { url }) => {
   const auth = inject(AuthService);
   const user = inject(UserService);
-  return auth.isAdmitted || ((await auth.canNavigate()) && user.resume(url));
+  if (auth.isAdmitted) return true;
+  auth.wanted = url;
+  return (await auth.canNavigate()) && user.validate('refresh');
 };

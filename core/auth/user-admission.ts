@@ -22,14 +22,6 @@ export abstract class UserAdmission extends UserIdentity {
   threshold: (reason: AdmissionReason) => Promise<boolean> = () => Promise.resolve(true);
 
   private entering?: Promise<boolean>;
-  /** The page that was asked for before anybody was let in. */
-  private wanted?: string;
-
-  /** Lets a restored session in, with `url` as the page to go on with. */
-  resume(url: string): Promise<boolean> {
-    this.wanted = url;
-    return this.validate('refresh');
-  }
 
   /** True once the user may work; false when the session ended instead. */
   validate(reason: AdmissionReason): Promise<boolean> {
@@ -96,13 +88,13 @@ export abstract class UserAdmission extends UserIdentity {
   }
 
   private async goIn(reason: AdmissionReason): Promise<void> {
-    const { wanted } = this;
-    this.wanted = undefined;
+    const { wanted } = this.auth;
+    this.auth.wanted = '';
     const asked = this.router.currentNavigation()?.extractedUrl.toString();
     // The page that was asked for is on its way, and opens now.
     if (reason === 'refresh' && wanted && asked === wanted) return;
     const isAtTheDoor = ['', '/', '/login'].includes((asked ?? this.router.url).split('?')[0]);
-    const page = reason === 'refresh' ? (wanted ?? (isAtTheDoor ? HOME : '')) : HOME;
+    const page = reason === 'refresh' ? wanted || (isAtTheDoor ? HOME : '') : HOME;
     if (page) await this.nav.navigateRoot(page, { replaceUrl: true, animationDirection: 'forward' });
   }
 

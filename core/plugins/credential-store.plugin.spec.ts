@@ -1,7 +1,7 @@
-import 'fake-indexeddb/auto';
 import { TestBed } from '@angular/core/testing';
 import { provideCore } from '@core/testing/core-testing';
 import { leavePlatform, standOn } from '@core/testing/platform';
+import { IDBFactory } from 'fake-indexeddb';
 import { CredentialStorePlugin } from './credential-store.plugin';
 import { PLUGINS_CONFIG } from './plugins-config';
 import { StoragePlugin } from './storage.plugin';
@@ -19,6 +19,9 @@ const start = () => {
 const credentials = { email: 'a@b.test', password: 'Clave123' };
 
 describe('CredentialStorePlugin', () => {
+  // Other specs run in the same process, and are to find none.
+  beforeAll(() => void (globalThis.indexedDB = new IDBFactory()));
+  afterAll(() => Reflect.deleteProperty(globalThis, 'indexedDB'));
   afterEach(leavePlatform);
 
   it('keeps a secret over a restart, sealed under a key that can not be taken out', async () => {

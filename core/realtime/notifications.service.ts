@@ -3,7 +3,7 @@ import { merge } from 'rxjs';
 import { ActiveComponentsService } from '../base/active-components.service';
 import { AppPlugin } from '../plugins/app.plugin';
 import { LocalNotificationsPlugin } from '../plugins/local-notifications.plugin';
-import { NetworkPlugin } from '../plugins/network.plugin';
+import { ServerPresence } from '../api/server-presence';
 import type { NotifiedUser } from './channel-contract';
 import { MandatoryQueue } from './mandatory-queue';
 import type { NotificationsSettings } from './notification-cache';
@@ -40,9 +40,7 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
       if (name === 'notifications') void this.checkPermissions(callback);
     });
     user.devicePermissionsChecked.subscribe(() => void this.start());
-    inject(NetworkPlugin).connectionChangedSubject.subscribe(({ connected }) => {
-      if (connected && this.isActive) void this.load();
-    });
+    inject(ServerPresence).returned.subscribe(() => this.isActive && void this.load());
     inject(AppPlugin).stateChangedSubject.subscribe(({ isActive }) => {
       this.isActive = isActive;
       if (!isActive) return;

@@ -2,6 +2,7 @@ import { provideHttpClient } from '@angular/common/http';
 import { provideHttpClientTesting } from '@angular/common/http/testing';
 import type { EnvironmentProviders, Provider } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { ASK_SERVER } from '@core/api/server-presence';
 import { AppConfig } from '@core/config/app-config';
 import { ACTION_SHEETS, ALERTS, LOADERS, MODALS, POPOVERS, TOASTS } from '@core/base/overlays';
 import { RowActionChannel } from '@core/realtime/row-actions';
@@ -114,6 +115,7 @@ export function provideCore(): (Provider | EnvironmentProviders)[] {
     provideRouter([]),
     provideTranslateService(),
     { provide: RowActionChannel, useValue: silence },
+    { provide: ASK_SERVER, useValue: async () => true },
     { provide: MODALS, useExisting: ModalController },
     { provide: POPOVERS, useExisting: PopoverController },
     ...overlays.flatMap(([token, controller]) => [

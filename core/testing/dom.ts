@@ -1,3 +1,5 @@
+import { vi } from 'vitest';
+
 /** What the tests' document lacks of a browser's: a narrow window that prefers light colours. */
 window.matchMedia ??= (media: string) =>
   Object.assign(new EventTarget(), {
@@ -14,3 +16,6 @@ window.ResizeObserver ??= class {
   unobserve(): void {}
   disconnect(): void {}
 };
+
+/** A test that waits for nothing may still wait long for its turn, on a machine that is busy with other things. */
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });

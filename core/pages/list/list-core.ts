@@ -1,5 +1,6 @@
 import { ChangeDetectorRef, Directive, inject, Injector } from '@angular/core';
 import { NoAnswerError } from '@core/api/api-error';
+import { ServerPresence } from '@core/api/server-presence';
 import { AbstractComponent } from '@core/base/abstract-component';
 import type { ApiSearchClause, ClauseSource } from '@core/entity/clauses';
 import { EntityModel } from '@core/entity/entity-model';
@@ -7,7 +8,6 @@ import { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, type EntitySchema, type ListOrder, NEW } from '@core/entity/entity-schema';
 import { sanitizeEntityName } from '@core/entity/names';
 import { DevicePlugin } from '@core/plugins/device.plugin';
-import { NetworkPlugin } from '@core/plugins/network.plugin';
 import { ThemeService } from '@core/themes/theme.service';
 import type { RowId } from '@core/util/rows';
 import { firstValue, NO_VALUE } from '@core/util/streams';
@@ -148,9 +148,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     this.readPickerParams();
     this.query = this.openQuery();
     if (list.notifyCacheRow) this.followRowEvents();
-    this.follow(this.injector.get(NetworkPlugin).connectionChangedSubject, ({ connected }) => {
-      if (connected && this.failure) this.retry();
-    });
+    this.follow(this.injector.get(ServerPresence).returned, () => this.failure && this.retry());
     this.followMultiSelect();
     this.initializeListSettings();
     if ((list.requestOnInit || this.requestOnInit) && !this.query.completed) void this.initialRequest();

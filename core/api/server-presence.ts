@@ -1,0 +1,89 @@
+import { inject, Injectable, InjectionToken } from '@angular/core';
+import { AppConfig } from '@core/config/app-config';
+import { BehaviorSubject, distinctUntilChanged, filter, map, type Observable, skip } from 'rxjs';
+import { NetworkPlugin } from '../plugins/network.plugin';
+import { joinUrl } from './urls';
+
+export type Presence = 'there' | 'no-network' | 'no-server';
+
+/** What a gateway says of a server behind it that doesn't answer. */
+export const isGatewayFailure = (status: number): boolean => [502, 503, 504].includes(status);
+
+/** Milliseconds. */
+const PATIENCE = 8_000;
+const FIRST_PAUSE = 1_000;
+const LONGEST_PAUSE = 10_000;
+
+/** Asks the back-end something that it answers to everybody; what it says doesn't matter. */
+export const ASK_SERVER = new InjectionToken<() => Promise<boolean>>('ASK_SERVER', {
+  providedIn: 'root',
+  factory: () => async () => {
+    const options = {
+      cache: 'no-store',
+      credentials: 'include',
+      signal: AbortSignal.timeout(PATIENCE),
+    } as const;
+    const { status } = await fetch(joinUrl(AppConfig.api, 'checkAppMantinance'), options);
+    return !isGatewayFailure(status);
+  },
+});
+
+/**
+ * The one answer to "is the server there?", for the banner, the requests and whoever waits for its return. A request
+ * without an answer makes it doubtful: then the server is asked, until it answers.
+ */
+@Injectable({ providedIn: 'root' })
+export class ServerPresence {
+  private readonly ask = inject(ASK_SERVER);
+  private readonly state = new BehaviorSubject<Presence>('there');
+  private asking = false;
+  private askAgain = () => {};
+
+  /** Every return of the server. */
+  readonly returned: Observable<void> = this.state.pipe(
+    distinctUntilChanged(),
+    skip(1),
+    filter((state) => state === 'there'),
+    map(() => undefined),
+  );
+
+  constructor() {
+    const network = inject(NetworkPlugin);
+    network.getStatus().then(
+      ({ connected }) => connected || this.state.next('no-network'),
+      () => undefined,
+    );
+    network.connectionChangedSubject.subscribe(({ connected }) => {
+      if (!connected) this.state.next('no-network');
+      else if (this.asking) this.askAgain();
+      else void this.doubt();
+    });
+  }
+
+  get now(): Presence {
+    return this.state.value;
+  }
+
+  get isThere(): boolean {
+    return this.now === 'there';
+  }
+
+  /** A request got no answer. */
+  async doubt(): Promise<void> {
+    if (this.asking) return;
+    this.asking = true;
+    for (
+      let pause = FIRST_PAUSE;
+      !(await this.ask().catch(() => false));
+      pause = Math.min(2 * pause, LONGEST_PAUSE)
+    ) {
+      if (this.isThere) this.state.next('no-server');
+      await new Promise<void>((resolve) => {
+        this.askAgain = resolve;
+        setTimeout(resolve, pause);
+      });
+    }
+    this.asking = false;
+    this.state.next('there');
+  }
+}
