@@ -25,7 +25,7 @@ function joined() {
   const sent: FromPage[] = [];
   const page = createPageBridge(host['map'], (message) => {
     sent.push(message);
-    connection.receive(JSON.parse(JSON.stringify(message)));
+    connection.receive(JSON.stringify(message));
   });
   const connection = host.connect((message) => page.receive(JSON.parse(JSON.stringify(message))));
   type Operations = Record<string, (...args: unknown[]) => unknown>;
@@ -42,10 +42,27 @@ describe('The bridge', () => {
     // Also not by a message of its own making.
     let called = false;
     clock.inherited = () => (called = true);
-    connection.receive({ call: 1, plugin: 'Clock', method: 'inherited', args: [] });
-    connection.receive({ call: 1, plugin: '__proto__', method: 'toString', args: [] });
+    connection.receive('{"call":1,"plugin":"Clock","method":"inherited","args":[]}');
+    connection.receive('{"call":1,"plugin":"__proto__","method":"toString","args":[]}');
     await turn();
     assert.equal(called, false);
+  });
+
+  it('loses no message over a malformed one', async () => {
+    const { plugin, connection } = joined();
+    const sum = plugin['add'](2, 3);
+    for (const text of [
+      '',
+      '{',
+      'null',
+      '7',
+      '[]',
+      '{"call":2}',
+      '{"call":3,"plugin":"Clock","method":"add","args":7}',
+    ]) {
+      connection.receive(text);
+    }
+    assert.deepEqual(await Promise.all([sum, plugin['add'](1, 1)]), [5, 2]);
   });
 
   it('starts and stops a relay once for all listeners of a type', () => {

@@ -30,8 +30,8 @@ export interface Desktop {
   /** Settles when the window is gone. */
   closed: Promise<void>;
   close(): Promise<void>;
-  /** Nothing when a window with the same data ran already: it has come to the front instead. */
-  shell?: Shell;
+  /** The window of now; nothing when one with the same data ran already: that one has come to the front. */
+  readonly shell?: Shell;
 }
 
 /** Opens the console's window; fails with a sentence where none can be opened. */
@@ -42,19 +42,37 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop> {
   let shell: Shell | undefined;
   const claim = await claimWindow(userDataDir, async () => shell?.focus());
   if (!claim) return { closed: Promise.resolve(), close: async () => {} };
+  let isRestart = false;
+  const restart = async () => {
+    isRestart = true;
+    await shell?.close();
+  };
+  const open = async () => (shell = await openWindow(browser, userDataDir, options, restart));
   try {
-    shell = await openWindow(browser, userDataDir, options);
+    await open();
   } catch (error) {
     claim.close();
     throw error;
   }
   // One failed errand must not take the window away from somebody at work.
   process.on('unhandledRejection', reportError).on('uncaughtException', reportError);
-  const closed = shell.closed.then(() => {
+  const run = async () => {
+    for (await shell?.closed; isRestart; await shell?.closed) {
+      isRestart = false;
+      await open();
+    }
+  };
+  const closed = run().finally(() => {
     process.off('unhandledRejection', reportError).off('uncaughtException', reportError);
     claim.close();
   });
-  return { shell, closed, close: () => shell!.close() };
+  return {
+    get shell() {
+      return shell;
+    },
+    closed,
+    close: async () => shell?.close(),
+  };
 }
 
 const reportError = (error: unknown) => console.error('The window goes on after an error:', error);
@@ -63,12 +81,14 @@ async function openWindow(
   browser: string,
   userDataDir: string,
   { appDir, environment, dev = false }: DesktopOptions,
+  restart: () => Promise<void>,
 ): Promise<Shell> {
   const { version } = packageRecord;
   const installed = { version, folder: resolve(appDir) };
   const updater = new Updater(join(userDataDir, 'updates'), installed);
-  let files = new ClientFiles(dev ? installed.folder : (await updater.newest()).folder, environment);
-  const { api, ws, google, updateFeed } = await files.configuration();
+  // These files serve the window until it closes: a newer client begins with the next one.
+  const files = new ClientFiles(dev ? installed.folder : (await updater.newest()).folder, environment);
+  const { api, ws, google, updateFeed, updateKey } = await files.configuration();
   const keys = systemKeyKeeper(join(userDataDir, 'credentials.key'));
 
   const shell = await openChromium(browser, {
@@ -85,18 +105,18 @@ async function openWindow(
       }),
   });
 
-  const install = async (folder: string) => {
+  const announce = async () => {
     await shell.showMessage(
       'Application Update',
       'A new version has been downloaded',
       'In a few seconds the application auto restart to apply the updates.',
     );
-    files = new ClientFiles(folder, environment);
-    await shell.reload();
+    // Whoever has something unsaved may stay; the new version then comes with the next start.
+    if (await shell.mayLeave()) await restart();
   };
   const stop = dev
     ? watchForReload(installed.folder, () => void shell.reload())
-    : updater.keepChecking(updateFeed, install);
+    : updater.keepChecking({ updateFeed, updateKey }, announce);
   void shell.closed.then(stop);
   return shell;
 }

@@ -22,17 +22,21 @@ export function isWebAddress(address: string): boolean {
 }
 
 /**
- * The content policy of every response: everything from the client and from web hosts on their standard ports,
- * connections to any port. A host that the configuration names with a port of its own is added.
+ * The content policy of every response: everything from the client, at its address `own`, and from web hosts on their
+ * standard ports, connections to any port. A host that the configuration names with a port of its own is added.
  */
-export function contentPolicy(dev: boolean, configuredAddresses: (string | undefined)[] = []): string {
+export function contentPolicy(
+  dev: boolean,
+  configuredAddresses: (string | undefined)[] = [],
+  own = ORIGIN,
+): string {
   const tools = dev ? "devtools://* 'unsafe-eval' " : '';
   const sockets = dev ? "'unsafe-inline' 'unsafe-eval'" : "'unsafe-eval'";
   const hosts = hostsWithPort(configuredAddresses).map((host) => ` ${host}`);
   return (
-    `default-src ${ORIGIN} 'unsafe-inline' ${tools}http://* 'unsafe-eval' https://* 'unsafe-eval' ` +
+    `default-src ${own} 'unsafe-inline' ${tools}http://* 'unsafe-eval' https://* 'unsafe-eval' ` +
     `ws://*:* ${sockets} wss://*:* ${sockets} data:${hosts.join('')}; ` +
-    `connect-src ${ORIGIN} http://*:* https://*:* ws://*:* wss://*:* data:`
+    `connect-src ${own} http://*:* https://*:* ws://*:* wss://*:* data:`
   );
 }
 

@@ -1,53 +1,66 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { createHash, generateKeyPairSync, sign } from 'node:crypto';
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, describe, it } from 'node:test';
 import { Updater } from './updater';
 
+const { publicKey, privateKey } = generateKeyPairSync('ed25519');
+const updateKey = publicKey.export({ format: 'der', type: 'spki' }).toString('base64');
+const updateFeed = 'https://updates.test/feed';
+
 describe('Updates', () => {
   let folder: string;
-  let server: Server;
-  let feed: string;
   let release: object;
   let archive: Buffer;
-  const updater = () => new Updater(join(folder, 'updates'), { version: '1.6.7', folder: 'installed' });
+  const feed = async (address: unknown) =>
+    new Response(address === updateFeed ? JSON.stringify(release) : new Uint8Array(archive));
+  const updater = () =>
+    new Updater(join(folder, 'updates'), { version: '1.6.7', folder: 'installed' }, feed as typeof fetch);
+
+  /** Packs the folder "new" and signs it as the platform does, for `version` unless told otherwise. */
+  const publish = async (version: string, { signedFor = version, sha256 = '' } = {}) => {
+    execFileSync('tar', ['-czf', join(folder, 'new.tgz'), '-C', join(folder, 'new'), '.']);
+    archive = await readFile(join(folder, 'new.tgz'));
+    sha256 ||= createHash('sha256').update(archive).digest('hex');
+    const signature = sign(null, Buffer.from(`${signedFor} ${sha256}`), privateKey).toString('base64');
+    release = { version, url: 'new.tgz', sha256, signature };
+  };
+  const check = (source = {}) => updater().check({ updateFeed, updateKey, ...source });
 
   before(async () => {
     folder = await mkdtemp(join(tmpdir(), 'quendra-updates-'));
     await mkdir(join(folder, 'new'));
     await writeFile(join(folder, 'new/index.html'), 'new');
-    execFileSync('tar', ['-czf', join(folder, 'new.tgz'), '-C', join(folder, 'new'), '.']);
-    archive = await readFile(join(folder, 'new.tgz'));
-    server = createServer((request, response) =>
-      response.end(request.url === '/feed' ? JSON.stringify(release) : archive),
-    );
-    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-    feed = `http://127.0.0.1:${(server.address() as AddressInfo).port}/feed`;
   });
-  after(async () => {
-    server.close();
-    server.closeAllConnections();
-    await rm(folder, { recursive: true });
-  });
+  after(() => rm(folder, { recursive: true }));
 
-  it('take a newer client once, and only a whole one', async () => {
-    const sha256 = createHash('sha256').update(archive).digest('hex');
+  it('take a newer client once', async () => {
     assert.equal((await updater().newest()).folder, 'installed');
     for (const version of ['1.6.7', '1.6', '../../1.9']) {
-      release = { version, url: 'new.tgz', sha256 };
-      assert.equal(await updater().check(feed), undefined);
+      await publish(version);
+      assert.equal(await check(), undefined);
     }
-    release = { version: '1.10', url: 'new.tgz', sha256: 'other' };
-    await assert.rejects(updater().check(feed), /damaged/);
-    release = { version: '1.10', url: 'new.tgz', sha256 };
-    const found = await updater().check(feed);
+    await publish('1.10');
+    const found = await check();
     assert.equal(await readFile(join(found!, 'index.html'), 'utf8'), 'new');
     assert.deepEqual(await updater().newest(), { version: '1.10', folder: found });
-    assert.equal(await updater().check(feed), undefined);
+    assert.equal(await check(), undefined);
+  });
+
+  it('refuse whatever is not whole, signed for its version, over https, and free of links', async () => {
+    await publish('2', { sha256: 'other' });
+    await assert.rejects(check(), /damaged/);
+    await publish('2', { signedFor: '1.10' });
+    await assert.rejects(check(), /not signed/);
+    await publish('2');
+    await assert.rejects(check({ updateKey: undefined }), /not signed/);
+    await assert.rejects(check({ updateFeed: 'http://updates.test/feed' }), /no https/);
+    await symlink('/etc', join(folder, 'new/assets'));
+    await publish('2');
+    await assert.rejects(check(), /links/);
+    assert.equal((await updater().newest()).version, '1.10');
   });
 });

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { createHash } from 'node:crypto';
+import { createHash, createPublicKey, verify } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -10,6 +10,14 @@ interface Release {
   version: string;
   url: string;
   sha256: string;
+  /** Ed25519, base64, of the text "<version> <sha256>": an old client can't be passed off as a new one. */
+  signature: string;
+}
+
+export interface UpdateSource {
+  updateFeed?: string;
+  /** The public half of the key that signs releases, as base64 of its DER form. */
+  updateKey?: string;
 }
 
 const PERIOD = 600_000;
@@ -20,6 +28,7 @@ export class Updater {
   constructor(
     private readonly folder: string,
     private readonly installed: { version: string; folder: string },
+    private readonly get: typeof fetch = fetch,
   ) {}
 
   /** The newest client on this machine. */
@@ -32,12 +41,11 @@ export class Updater {
   }
 
   /** Looks for a newer client now and every ten minutes; a feed that doesn't answer is asked again. */
-  keepChecking(feed: string | undefined, install: (folder: string) => Promise<void>): () => void {
-    if (!feed) return () => {};
+  keepChecking(source: UpdateSource, announce: () => Promise<void>): () => void {
+    if (!source.updateFeed) return () => {};
     const check = async () => {
       try {
-        const folder = await this.check(feed);
-        if (folder) await install(folder);
+        if (await this.check(source)) await announce();
       } catch (error) {
         console.warn(`No update: ${(error as Error).message}`);
       }
@@ -48,10 +56,13 @@ export class Updater {
   }
 
   /** Fetches a version newer than all that are here; answers its folder, or nothing when there is none. */
-  async check(feed: string): Promise<string | undefined> {
-    const { version, url, sha256 } = (await (await fetchWell(feed)).json()) as Release;
+  async check({ updateFeed = '', updateKey = '' }: UpdateSource): Promise<string | undefined> {
+    const { version, url, sha256, signature } = (await (await this.fetch(updateFeed)).json()) as Release;
     if (!VERSION.test(version) || meetsVersion((await this.newest()).version, version)) return undefined;
-    const archive = Buffer.from(await (await fetchWell(new URL(url, feed).href)).arrayBuffer());
+    if (!isSigned(`${version} ${sha256}`, signature, updateKey)) {
+      throw new Error(`Version ${version} is not signed by the platform.`);
+    }
+    const archive = Buffer.from(await (await this.fetch(new URL(url, updateFeed).href)).arrayBuffer());
     if (createHash('sha256').update(archive).digest('hex') !== sha256) {
       throw new Error(`Version ${version} arrived damaged.`);
     }
@@ -59,26 +70,50 @@ export class Updater {
     await rm(partial, { recursive: true, force: true });
     await mkdir(partial, { recursive: true });
     await writeFile(`${partial}.tar`, archive);
-    await unpack(`${partial}.tar`, partial);
-    await rm(`${partial}.tar`);
+    try {
+      await refuseLinks(`${partial}.tar`);
+      await tar('-xf', `${partial}.tar`, '-C', partial);
+    } finally {
+      await rm(`${partial}.tar`);
+    }
     if (!existsSync(join(partial, 'index.html'))) throw new Error(`Version ${version} holds no client.`);
     await rename(partial, join(this.folder, version));
     return join(this.folder, version);
   }
+
+  /** Only over an encrypted way, also where the address leads on to another. */
+  private async fetch(address: string): Promise<Response> {
+    if (!address.startsWith('https://')) throw new Error(`${address} is no https address.`);
+    const response = await this.get(address);
+    if (response.url && !response.url.startsWith('https://'))
+      throw new Error(`${address} leads out of https.`);
+    if (!response.ok) throw new Error(`${address} answered ${response.status}.`);
+    return response;
+  }
 }
 
-async function fetchWell(address: string): Promise<Response> {
-  const response = await fetch(address);
-  if (!response.ok) throw new Error(`${address} answered ${response.status}.`);
-  return response;
+function isSigned(text: string, signature: unknown, key: string): boolean {
+  if (!key || typeof signature !== 'string') return false;
+  const publicKey = createPublicKey({ key: Buffer.from(key, 'base64'), format: 'der', type: 'spki' });
+  return verify(null, Buffer.from(text), publicKey, Buffer.from(signature, 'base64'));
 }
 
-function unpack(archive: string, folder: string): Promise<void> {
+/** A link in the archive could point, or be written through, to anywhere on the machine. */
+async function refuseLinks(archive: string): Promise<void> {
+  const entries = (await tar('-tvf', archive)).split('\n').filter(Boolean);
+  if (entries.some((entry) => !/^[-d]/.test(entry))) throw new Error('The update holds links.');
+}
+
+function tar(...args: string[]): Promise<string> {
   return new Promise((resolve, reject) => {
-    const tar = spawn('tar', ['-xf', archive, '-C', folder], { stdio: 'ignore' });
-    tar.on('error', reject);
-    tar.on('close', (code) =>
-      code === 0 ? resolve() : reject(new Error('The update can not be unpacked.')),
+    const process = spawn('tar', args, { stdio: ['ignore', 'pipe', 'ignore'] });
+    const chunks: Buffer[] = [];
+    process.stdout.on('data', (chunk: Buffer) => chunks.push(chunk));
+    process.on('error', reject);
+    process.on('close', (code) =>
+      code === 0
+        ? resolve(Buffer.concat(chunks).toString('utf8'))
+        : reject(new Error('The update can not be unpacked.')),
     );
   });
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 
+import { ClientFiles } from '../desktop/client-files.ts';
 import { findBrowser, openDesktop } from '../desktop/main.ts';
 import { environmentOf } from '../sandbox/http/files.ts';
 import { startSandbox } from '../sandbox/server.ts';
@@ -38,17 +39,23 @@ export async function openConsole(args: string[]): Promise<void> {
     options: {
       dev: { type: 'boolean', default: false },
       'no-window': { type: 'boolean', default: false },
-      port: { type: 'string', default: '4300' },
+      port: { type: 'string' },
       rows: { type: 'string' },
+      sandbox: { type: 'boolean', default: false },
       drivers: { type: 'string' },
       trips: { type: 'string' },
       pace: { type: 'string', default: '1' },
     },
   });
-  const port = numberOf('port', values.port, 65_535);
+  const port = numberOf('port', values.port ?? '4300', 65_535);
   const optional = (option: 'rows' | 'drivers' | 'trips', most: number) =>
     values[option] === undefined ? undefined : numberOf(option, values[option], most);
   if (values.dev) await watchClient();
+  // Whatever only the sandbox understands asks for it.
+  const { sandbox: wanted, port: place, rows, drivers, trips } = values;
+  const asksForSandbox = wanted || values['no-window'] || place || rows || drivers || trips;
+  if (!asksForSandbox && (await new ClientFiles(appDir).configuration()).api) return openWindow(values.dev);
+
   const sandbox = await startSandbox({
     port,
     appDir,
@@ -57,34 +64,38 @@ export async function openConsole(args: string[]): Promise<void> {
     trips: optional('trips', 10_000),
     pace: numberOf('pace', values.pace, 1000),
   });
+  const address = ` The console is at ${sandbox.url}`;
   if (values['no-window']) {
-    console.log(`The console is at ${sandbox.url}`);
+    console.log(address.trim());
     return;
   }
+  await openWindow(values.dev, await environmentOf(sandbox.url, appDir), address, () => sandbox.close());
+}
+
+/** Ends the program with the window. Where none opens, it says why, and `instead` where else the console is. */
+async function openWindow(
+  dev: boolean,
+  environment?: object,
+  instead = '',
+  afterwards?: () => Promise<void>,
+): Promise<void> {
   const browser = findBrowser() ?? (installProgram('chromium') ? findBrowser() : undefined);
   if (!browser) {
     const chosen = process.env['QUENDRA_BROWSER'];
     const missing = chosen
       ? `There is no ${chosen}, which QUENDRA_BROWSER names`
       : 'No Chromium, Chrome or Edge was found to open the window with';
-    console.log(`${missing}. The console is at ${sandbox.url}`);
+    console.log(`${missing}.${instead}`);
     return;
   }
   try {
-    const window = await openDesktop({
-      appDir,
-      environment: await environmentOf(sandbox.url, appDir),
-      dev: values.dev,
-      browser,
-    });
+    const window = await openDesktop({ appDir, environment, dev, browser });
     if (!window.shell) console.log('The console is open already: its window has come to the front.');
     await window.closed;
   } catch (error) {
-    console.log(
-      `The window could not be opened (${(error as Error).message}). The console is at ${sandbox.url}`,
-    );
+    console.log(`The window could not be opened (${(error as Error).message}).${instead}`);
     return;
   }
-  await sandbox.close();
+  await afterwards?.();
   process.exit(0);
 }

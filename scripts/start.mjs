@@ -1,7 +1,8 @@
 import { buildClient, installPackages, Unprepared } from './prepare.mjs';
 
 /**
- * npm start                                  the console's window on the sandbox
+ * npm start                                  the console's window, on the back-end that environment.json names
+ * npm start -- --sandbox                     the same on the sandbox, which also serves when no back-end is named
  * npm start -- --no-window --port 4300       page, REST and channel on one port, for any browser
  * npm run dev                                the same, rebuilt and reloaded on every change
  */

@@ -51,6 +51,8 @@ export interface EnvironmentRecord {
   developerEmail?: string;
   /** Where the desktop window asks for newer versions. */
   updateFeed?: string;
+  /** Public key of whoever signs those versions; without it none is taken. */
+  updateKey?: string;
 }
 
 /**

@@ -39,9 +39,9 @@ export class PluginHost implements Bridge {
       relays.delete(name);
     };
     return {
-      receive: (message: unknown) => {
-        const asked = message as FromPage;
-        if (!Object.hasOwn(this.map, asked.plugin)) return;
+      receive: (text: string) => {
+        const asked = readMessage(text);
+        if (!asked || !Object.hasOwn(this.map, asked.plugin)) return;
         if ('call' in asked) void this.answer(asked).then(reply);
         else if ('stop' in asked) stop(`${asked.plugin} ${asked.stop}`);
         else if (!relays.has(`${asked.plugin} ${asked.start}`)) {
@@ -56,7 +56,10 @@ export class PluginHost implements Bridge {
     try {
       if (!this.map[plugin].methods.includes(method)) throw new Error(`${plugin} has no ${method}.`);
       const owner = this.plugins[plugin] as Record<string, Method>;
-      return { call, value: await owner[method](...args) };
+      const value = await owner[method](...(Array.isArray(args) ? args : []));
+      // What can't be copied is told here, while there is somebody to tell.
+      JSON.stringify(value);
+      return { call, value };
     } catch (error) {
       return { call, error: error instanceof Error ? error.message : String(error) };
     }
@@ -68,6 +71,16 @@ export class PluginHost implements Bridge {
     const listener = (...args: unknown[]) => reply({ event, plugin, args });
     emitter.on(event, listener);
     return () => emitter.off(event, listener);
+  }
+}
+
+/** Nothing for what is no message: it must not stop those that come after it. */
+function readMessage(text: string): FromPage | undefined {
+  try {
+    const message = JSON.parse(text) as FromPage | null;
+    return message && typeof message === 'object' && typeof message.plugin === 'string' ? message : undefined;
+  } catch {
+    return undefined;
   }
 }
 

@@ -22,7 +22,8 @@ export interface Bridge {
 }
 
 export interface Connection {
-  receive(message: unknown): void;
+  /** Takes what the page sent, as it came: anything may call the bridge. */
+  receive(text: string): void;
   end(): void;
 }
 
@@ -33,8 +34,8 @@ export interface OutsideWindow {
 }
 
 /**
- * What the main process needs of a desktop shell. The window opens at its remembered place (1000 x 800 at
- * first), serves only its own origin, grants nothing but the microphone and never leaves the client.
+ * What the main process needs of a desktop shell. The window opens at its remembered place (at first 1000 x 800, or
+ * what the screen has room for), serves only its own origin, grants nothing but the microphone and never leaves the client.
  */
 export interface Shell {
   /** Settles when the window is gone and the shell has ended. */
@@ -43,6 +44,8 @@ export interface Shell {
   /** Brings the window to the front. */
   focus(): Promise<void>;
   reload(): Promise<void>;
+  /** Asks about anything unsaved; false when the user wants to stay. */
+  mayLeave(): Promise<boolean>;
   /** Shows a count on the window's icon; 0 clears it. */
   setBadge(count: number): Promise<void>;
   readClipboard(): Promise<string>;

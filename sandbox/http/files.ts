@@ -2,6 +2,7 @@ import { createReadStream, existsSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
+import { contentPolicy } from '../../desktop/policy.ts';
 import { pathOf, sendJson } from './messages.ts';
 
 const TYPES: Record<string, string> = {
@@ -43,6 +44,8 @@ export async function answerFile(
   const isHashed = /-[A-Za-z0-9]{8}\.(css|js|woff2)$/.test(file);
   response.writeHead(200, {
     'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
+    // The desktop window's own: what works in a tab works there too.
+    'Content-Security-Policy': await policyFor(originOf(request), appDir),
     'Cache-Control': isHashed ? 'max-age=31536000, immutable' : 'no-cache',
   });
   createReadStream(file).pipe(response);
@@ -54,15 +57,29 @@ async function sendEnvironment(
   response: ServerResponse,
   appDir: string | undefined,
 ): Promise<void> {
-  sendJson(response, 200, await environmentOf(`http://${request.headers.host ?? 'localhost'}`, appDir));
+  sendJson(response, 200, await environmentOf(originOf(request), appDir));
 }
 
-interface DeploymentRecord {
+const originOf = ({ headers }: IncomingMessage) => `http://${headers.host ?? 'localhost'}`;
+
+const policies = new Map<string, Promise<string>>();
+
+function policyFor(origin: string, appDir: string): Promise<string> {
+  const known = policies.get(origin);
+  if (known) return known;
+  const policy = environmentOf(origin, appDir).then(({ google }) =>
+    contentPolicy(false, [origin, google.maps.url], origin),
+  );
+  policies.set(origin, policy);
+  return policy;
+}
+
+interface DeploymentRecord extends Record<string, unknown> {
   google: { maps: { url: string; key?: string } };
 }
 
 /** What a client's configuration says while it works on this sandbox. With a key of their own, maps stay real. */
-export async function environmentOf(origin: string, appDir?: string): Promise<object> {
+export async function environmentOf(origin: string, appDir?: string): Promise<DeploymentRecord> {
   const built = appDir && join(appDir, 'assets/environment.json');
   const text = await readFile(built && existsSync(built) ? built : SOURCE_ENVIRONMENT, 'utf8');
   const record = JSON.parse(text) as DeploymentRecord;

@@ -1,7 +1,7 @@
 import { pageScript } from '../../page-script';
 import { isOwnAddress, isWebAddress } from '../../policy';
 import type { Bridge, Client, OutsideWindow, Shell } from '../shell';
-import { ClientPage } from './client-page';
+import { ClientPage, MAY_LEAVE } from './client-page';
 import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe';
 import { launchBrowser, type RunningBrowser } from './launch';
 import { openCentred, showBadge, showText } from './page-functions';
@@ -14,7 +14,12 @@ interface Target {
   openerId?: string;
 }
 
-const FIRST_SIZE = { width: 1000, height: 800 };
+/** The size of the first window, in the middle of the screen and never larger than it. */
+export function firstPlace(room: { width: number; height: number }) {
+  const [width, height] = [Math.min(1000, room.width), Math.min(800, room.height)];
+  const middle = (all: number, own: number) => Math.round((all - own) / 2);
+  return { width, height, left: middle(room.width, width), top: middle(room.height, height) };
+}
 
 /** A start that takes longer than this has failed. */
 const PATIENCE = 30_000;
@@ -89,13 +94,18 @@ export class ChromiumShell implements Shell {
       browser.call('Browser.grantPermissions', { origin: this.client.origin, permissions: ['audioCapture'] }),
     ]);
     this.userAgent = `${userAgent} QuendraDesktop/${this.client.version}`;
-    if (!this.browser.hasPlace) await this.resize(targetId, FIRST_SIZE);
+    if (!this.browser.hasPlace) await this.placeFirst(targetId);
     await this.loadClient(targetId, `${this.client.origin}/`);
   }
 
   /** A size given to the browser at its start would hold for every window, also for the smallest message. */
-  private async resize(targetId: string, bounds: { width: number; height: number }) {
+  private async placeFirst(targetId: string) {
     const { browser } = this.pipe;
+    const page = await this.attach(targetId);
+    const room = await page.evaluate<{ width: number; height: number }>(
+      '({ width: screen.availWidth, height: screen.availHeight })',
+    );
+    const bounds = firstPlace(room);
     const { windowId } = await browser.call<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
     await browser.call('Browser.setWindowBounds', { windowId, bounds });
   }
@@ -134,6 +144,14 @@ export class ChromiumShell implements Shell {
     await Promise.all(
       [...this.clients.values()].map((page) => page.call('Page.reload', { ignoreCache: true })),
     );
+  }
+
+  async mayLeave() {
+    for (const page of this.clients.values()) {
+      await this.focus();
+      if (!(await page.evaluate<boolean>(MAY_LEAVE))) return false;
+    }
+    return true;
   }
 
   async setBadge(count: number) {

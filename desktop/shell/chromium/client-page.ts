@@ -2,7 +2,7 @@ import { isOwnAddress } from '../../policy';
 import { pageScript } from '../../page-script';
 import type { Bridge, Client, Connection } from '../shell';
 import type { DevtoolsSession } from './devtools-pipe';
-import { stayInClient } from './page-functions';
+import { stayInClient, wasReloading } from './page-functions';
 
 interface PausedRequest {
   requestId: string;
@@ -29,6 +29,9 @@ const SEND = 'quendraSend';
 const RECEIVE = 'quendraReceive';
 const POLICY = 'Content-Security-Policy';
 
+/** The client's own question about anything unsaved. A page that isn't the client's has none. */
+export const MAY_LEAVE = 'Promise.resolve(globalThis.mayLeave?.() ?? true)';
+
 /** Turns an empty page of the browser into the client's: its files, its rules and its bridge. */
 export class ClientPage {
   /** The page's own world in the main frame; nothing else is heard by the bridge. */
@@ -51,9 +54,10 @@ export class ClientPage {
       this.meet(context),
     );
     page.on('Runtime.bindingCalled', (call: { executionContextId: number; payload: string }) => {
-      if (call.executionContextId === this.world?.id) {
-        this.world.connection.receive(JSON.parse(call.payload));
-      }
+      if (call.executionContextId === this.world?.id) this.world.connection.receive(call.payload);
+    });
+    page.on('Page.javascriptDialogOpening', ({ type }: { type: string }) => {
+      if (type === 'beforeunload') this.askToLeave().catch(() => undefined);
     });
     if (!client.dev) {
       // Whatever a page logs is kept for the developer tools, with all that hangs on it, unless discarded.
@@ -94,6 +98,14 @@ export class ClientPage {
     // Replaced, so that nobody goes "back" to the empty page.
     await page.evaluate(`location.replace(${JSON.stringify(address)})`);
     await arrived;
+  }
+
+  /** The window's cross leads through the client's own question, as every other way out does. */
+  private async askToLeave() {
+    const { page } = this;
+    await page.call('Page.handleJavaScriptDialog', { accept: false });
+    const isReload = await page.evaluate<boolean>(wasReloading);
+    if (await page.evaluate<boolean>(MAY_LEAVE)) await page.call(isReload ? 'Page.reload' : 'Page.close');
   }
 
   private async answer(paused: PausedRequest) {

@@ -59,7 +59,12 @@ export class DevtoolsPipe {
     for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
       const text = Buffer.concat([...this.unfinished.splice(0), chunk.subarray(start, end)]).toString('utf8');
       start = end + 1;
-      this.receive(JSON.parse(text) as Message);
+      // What goes wrong with one message is no reason to lose those that came along with it.
+      try {
+        this.receive(JSON.parse(text) as Message);
+      } catch (error) {
+        console.error('The window goes on after an unreadable message:', error);
+      }
     }
     if (start < chunk.length) this.unfinished.push(chunk.subarray(start));
   }

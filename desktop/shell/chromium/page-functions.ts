@@ -13,7 +13,11 @@ export function stayInClient(origin: string) {
   };
   const ways = (window as unknown as { navigation?: EventTarget }).navigation;
   ways?.addEventListener('navigate', (event) => {
-    const { destination } = event as unknown as { destination: { url: string } };
+    const { destination, navigationType } = event as unknown as {
+      destination: { url: string };
+      navigationType: string;
+    };
+    if (navigationType === 'reload') document.documentElement.dataset['reloading'] = String(Date.now());
     if (!isOwn(destination.url)) event.preventDefault();
   });
 
@@ -33,6 +37,9 @@ export function stayInClient(origin: string) {
     );
   }
 }
+
+/** Whether the page was just about to load anew, and not to close. */
+export const wasReloading = `Date.now() - Number(document.documentElement.dataset['reloading'] ?? 0) < 1000`;
 
 /** Opens an address in a plain window over the middle of this one. */
 export function openCentred(address: string, width: number, height: number) {
