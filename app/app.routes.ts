@@ -1,7 +1,11 @@
 import type { Route, Routes } from '@angular/router';
 import { canNavigateGuard } from '@core/auth/can-navigate.guard';
 import { areasRoutes } from './areas/areas.routes';
+import { bloqueoServiciosRoutes } from './configuracion/bloqueo-servicios/bloqueo-servicios.routes';
 import { localizacionRoutes } from './configuracion/localizacion/localizacion.routes';
+import { paradasRoutes } from './configuracion/paradas/paradas.routes';
+import { settingsRoutes } from './configuracion/settings/settings.routes';
+import { tarifasRoutes } from './configuracion/tarifas/tarifas.routes';
 import { contactarRoutes } from './contactar/contactar.routes';
 import { flotasRoutes } from './flotas/flotas.routes';
 import { homeRoutes } from './home/home.routes';
@@ -17,6 +21,7 @@ import { poblacionesRoutes } from './poblaciones/poblaciones.routes';
 import { rolesRoutes } from './roles/roles.routes';
 import { usuariosRoutes } from './usuarios/usuarios.routes';
 import { versionControlRoutes } from './version-control/version-control.routes';
+import { zonasRoutes } from './zonas/zonas.routes';
 
 /** Pages for everybody. Whatever isn't named here opens only to those who have been let in. */
 const OPEN = ['contactar', 'legal', 'login', 'register', 'test-form', 'version-control'];
@@ -41,7 +46,12 @@ const pages: Routes = [
   ...infraestructurasRoutes,
   ...launchNavigatorRoutes,
   ...miPerfilRoutes,
+  ...zonasRoutes,
+  ...bloqueoServiciosRoutes,
+  ...tarifasRoutes,
   ...localizacionRoutes,
+  ...paradasRoutes,
+  ...settingsRoutes,
   ...usuariosRoutes,
   ...rolesRoutes,
   ...hubsRoutes,

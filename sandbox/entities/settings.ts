@@ -13,6 +13,12 @@ const STATE_COLORS = [
   ...['#9ca3af', '#6b7280', '#4b5563'],
 ].map((color, value) => ({ value, color }));
 
+/** A value, and what its slider allows. */
+const ranged = (name: string, value: number, [min, max, step]: [number, number, number]) => ({
+  [name]: value,
+  [`${name}Range`]: { min, max, step },
+});
+
 const SETTINGS = {
   bookingSettings: {
     maxVehiculos: 8,
@@ -26,6 +32,9 @@ const SETTINGS = {
     usarPrecioCerradoParaAbonado: true,
     usarTarifaParaCargoPasajero: false,
     mostrarImportesAbonado: true,
+    reservas_permitidas: [],
+    solicitudes_permitidas: [],
+    entre_poblaciones_restringidas: [],
     estados: { servicio: STATE_COLORS, prestacion: STATE_COLORS.slice(0, 10) },
   },
   callsSettings: { audios: sounds('ring', [1, 2, 3, 4, 5, 6, 9, 10, 14]) },
@@ -63,8 +72,26 @@ const SETTINGS = {
   },
   speechRecognitionSettings: {},
   trackingSettings: {
-    intervalo: { normal: 30, servicioEnCurso: 10 },
-    preTracking: { llegando: { minutos: 5, km: 2 } },
+    intervalo: {
+      ...ranged('minimo', 5, [1, 60, 1]),
+      ...ranged('normal', 30, [5, 120, 5]),
+      ...ranged('servicioEnCurso', 10, [5, 60, 5]),
+    },
+    ...ranged('metrosDistanciaMinima', 20, [0, 200, 10]),
+    situacionFlota: ranged('interval', 30, [10, 120, 10]),
+    preTracking: {
+      ...ranged('umbralAvisoReserva', 60, [10, 180, 10]),
+      ...ranged('umbralReasignacion', 20, [5, 60, 5]),
+      ...ranged('intervalRecalcularRecorrido', 5, [1, 30, 1]),
+      ...ranged('margenRecogidaEstimada', 5, [0, 30, 1]),
+      ...ranged('demoraDePagoEntreServicios', 3, [0, 15, 1]),
+      llegando: { ...ranged('minutos', 5, [1, 30, 1]), ...ranged('km', 2, [1, 20, 1]), op: 'OR' },
+    },
+  },
+  dashboardSettings: {
+    estadisticas: { show: 1, groupBy: 'idPayment' },
+    situacionFlota: { show: 1 },
+    servicios: { show: 1 },
   },
 };
 

@@ -1,0 +1,100 @@
+import { Component, Directive, inject } from '@angular/core';
+import { fleetInAddress } from '@app/flotas/shared/fleet-in-address';
+import { BLOQUEO_DIARIO_ABSOLUTO, BLOQUEO_DIARIO_RELATIVO } from '@core/constants/fleets';
+import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
+import { showOverlay } from '@core/base/show-overlay';
+import { NEW } from '@core/entity/entity-schema';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import { IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { addCircleOutline, removeCircleOutline } from 'ionicons/icons';
+import dayjs from 'dayjs';
+import { type BloqueoDiario, type PeriodoBloqueo, shownPeriods, withoutPeriod } from './bloqueo.model';
+import { bloqueosDiariosSchema, type Half } from './bloqueos.schema';
+import { BloqueosService } from './bloqueos.service';
+import { PeriodoBloqueoComponent } from './periodo-bloqueo.component';
+
+addIcons({ addCircleOutline, removeCircleOutline });
+
+const shared = {
+  imports: [...RecordParts, IonIcon, LocalizePipe, TranslatePipe],
+  templateUrl: './bloqueo-half.page.html',
+};
+
+/** One half of a fleet's blocks, with the dated periods of its kind. */
+@Directive()
+abstract class BloqueoHalf extends AbstractDetailComponent<BloqueoDiario> {
+  override readonly service = inject(BloqueosService);
+  // The tabs around it have the header.
+  override embeded = true;
+  abstract readonly half: Half;
+  protected abstract readonly tipo: number;
+  private readonly idFlota = fleetInAddress(this);
+
+  readonly kinds = [
+    {
+      value: BLOQUEO_DIARIO_ABSOLUTO,
+      text: 'bloqueos.bloqueoDiarioAbsoluto',
+      meaning: 'bloqueos.bloqueoDiarioAbsolutoText',
+    },
+    {
+      value: BLOQUEO_DIARIO_RELATIVO,
+      text: 'bloqueos.bloqueoDiarioRelativo',
+      meaning: 'bloqueos.bloqueoDiarioRelativoText',
+    },
+  ];
+
+  get periodos(): PeriodoBloqueo[] {
+    return shownPeriods(this.row.periodos, this.tipo);
+  }
+  get isActive(): boolean {
+    return !!this.frm.get(`${this.half}Activo`)?.value;
+  }
+
+  async newPeriodo(): Promise<void> {
+    const midnight = dayjs().startOf('day').format('YYYY-MM-DD HH:mm:ss');
+    await this.editPeriodo({ idreg: NEW, idFlota: null, tipo: this.tipo, inicio: midnight, final: midnight });
+  }
+
+  async editPeriodo(periodo: PeriodoBloqueo): Promise<void> {
+    const edited = await showOverlay<PeriodoBloqueo>(this, 'periodo-bloqueo', () =>
+      this.popoverCtrl.create({
+        component: PeriodoBloqueoComponent,
+        componentProps: { periodo: { ...periodo } },
+        cssClass: 'page-popover',
+      }),
+    );
+    if (!edited) return;
+    Object.assign(periodo, edited);
+    const periodos = (this.row.periodos ??= []);
+    if (!periodos.includes(periodo)) periodos.push(periodo);
+    this.markAsDirty();
+  }
+
+  removePeriodo(periodo: PeriodoBloqueo): void {
+    this.row.periodos = withoutPeriod(this.row.periodos ?? [], periodo);
+    this.markAsDirty();
+  }
+
+  override saving(row: BloqueoDiario): BloqueoDiario {
+    const periodos = (this.row.periodos ?? []).filter(({ tipo }) => tipo === this.tipo);
+    return { ...row, idFlota: row.idFlota ?? this.idFlota, periodos };
+  }
+}
+
+@Component({ selector: 'app-bloqueo-reservas', ...shared })
+export class BloqueoReservasPage extends BloqueoHalf {
+  override readonly half = 'reservas';
+  override readonly schema = bloqueosDiariosSchema('reservas');
+  protected override readonly tipo = TIPO_SERVICIO_RESERVA;
+}
+
+@Component({ selector: 'app-bloqueo-solicitudes', ...shared })
+export class BloqueoSolicitudesPage extends BloqueoHalf {
+  override readonly half = 'solicitudes';
+  override readonly schema = bloqueosDiariosSchema('solicitudes');
+  protected override readonly tipo = TIPO_SERVICIO_SOLICITUD;
+}

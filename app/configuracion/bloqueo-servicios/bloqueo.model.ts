@@ -1,0 +1,36 @@
+import type { Flag } from '@core/auth/driver-state';
+import { type EntityRow, NEW } from '@core/entity/entity-schema';
+
+/** From one moment to another a fleet takes no trips of a kind. */
+export interface PeriodoBloqueo {
+  /** Negated once it has been removed: the next save deletes it. */
+  idreg: number | typeof NEW;
+  idFlota?: number | null;
+  /** `TIPO_SERVICIO_RESERVA` or `TIPO_SERVICIO_SOLICITUD`. */
+  tipo: number;
+  /** "YYYY-MM-DD HH:mm" */
+  inicio: string;
+  final: string;
+}
+
+/** What a fleet takes at which hours; each half, and each kind of period, has a page of its own. */
+export interface BloqueoDiario extends EntityRow {
+  idFlota?: number | null;
+  reservasActivo?: Flag;
+  solicitudesActivo?: Flag;
+  periodos?: PeriodoBloqueo[];
+}
+
+export const shownPeriods = (periodos: readonly PeriodoBloqueo[] | undefined, tipo: number) =>
+  (periodos ?? []).filter((one) => one.tipo === tipo && (one.idreg === NEW || one.idreg > 0));
+
+/** The list without a period: one that isn't stored yet goes, another is marked for the next save. */
+export const withoutPeriod = (periodos: readonly PeriodoBloqueo[], gone: PeriodoBloqueo): PeriodoBloqueo[] =>
+  gone.idreg === NEW
+    ? periodos.filter((one) => one !== gone)
+    : periodos.map((one) => (one === gone ? { ...one, idreg: -Number(one.idreg) } : one));
+
+export const isValidPeriod = ({ inicio, final }: Pick<PeriodoBloqueo, 'inicio' | 'final'>): boolean => {
+  const [start, end] = [inicio, final].map((text) => Date.parse(String(text ?? '').replace(' ', 'T')));
+  return start < end;
+};

@@ -1,0 +1,69 @@
+import { Component, Input } from '@angular/core';
+import { FormControl, FormGroup } from '@angular/forms';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import { IonButton, IonButtons, IonFooter, IonToolbar } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { isValidPeriod, type PeriodoBloqueo } from './bloqueo.model';
+
+const MINUTES = Array.from({ length: 12 }, (_, step) => step * 5);
+
+/** Answers the period as it was changed, or nothing. */
+@Component({
+  selector: 'app-periodo-bloqueo',
+  imports: [...RecordParts, IonButton, IonButtons, IonFooter, IonToolbar, TranslatePipe],
+  template: `
+    <form class="popover-form" [formGroup]="frm" (ngSubmit)="closePopover()">
+      <h2>{{ 'bloqueos.Periodo' | translate }}</h2>
+      @for (end of ends; track end.name) {
+        <app-datetime
+          displayDateFormat="L"
+          parseFormat="YYYY-MM-DD HH:mm"
+          presentation="date-time"
+          [formControlName]="end.name"
+          [label]="end.text"
+          [minuteValues]="minutes"
+        />
+      }
+    </form>
+    <ion-footer>
+      <ion-toolbar>
+        <ion-buttons slot="end">
+          <ion-button (click)="cancelPopover()">{{ 'buttons.cancel' | translate }}</ion-button>
+          <ion-button fill="solid" color="primary" [disabled]="!isValid" (click)="closePopover()">
+            {{ 'buttons.accept' | translate }}
+          </ion-button>
+        </ion-buttons>
+      </ion-toolbar>
+    </ion-footer>
+  `,
+})
+export class PeriodoBloqueoComponent extends AbstractComponent {
+  @Input() set periodo(periodo: PeriodoBloqueo) {
+    this.frm.patchValue(periodo);
+  }
+  readonly frm = new FormGroup({
+    idreg: new FormControl(),
+    idFlota: new FormControl(),
+    tipo: new FormControl(),
+    inicio: new FormControl('00:00'),
+    final: new FormControl('00:00'),
+  });
+  readonly minutes = MINUTES;
+  readonly ends = [
+    { name: 'inicio', text: 'generic.Inicio' },
+    { name: 'final', text: 'bloqueos.Final' },
+  ];
+
+  get isValid(): boolean {
+    return isValidPeriod(this.frm.value as PeriodoBloqueo);
+  }
+
+  closePopover(): void {
+    if (this.isValid) void this.close(this.frm.value);
+  }
+
+  cancelPopover(): void {
+    void this.close();
+  }
+}

@@ -1,0 +1,187 @@
+import { Component, inject, type QueryList, ViewChildren } from '@angular/core';
+import { Validators } from '@angular/forms';
+import { fleetInAddress, numberInAddress } from '@app/flotas/shared/fleet-in-address';
+import { MapsService } from '@app/mapas/maps.service';
+import {
+  TIPO_UBICACION_DIRECCION,
+  TIPO_UBICACION_POBLACION,
+  TIPO_UBICACION_ZONA,
+} from '@core/constants/places';
+import type { SelectForeignComponent, SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
+import type { DeleteRowOptions } from '@core/entity/abstract-model.service';
+import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
+import type { LoadRowOptions } from '@core/pages/detail/detail-row';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import { deepClone } from '@core/util/deep';
+import { TranslatePipe } from '@ngx-translate/core';
+import { type End, ENDS, type PrecioTarifa, type Tarifa } from './tarifa.model';
+import { endKind, endText, isPlaceOf, type Place, placeKey, PLACES, priceToSave } from './tarifa-rules';
+import { preciosTarifaSchema } from './tarifas.schema';
+import { TarifasService } from './tarifas.service';
+
+@Component({
+  selector: 'app-precio-tarifa-detail',
+  imports: [...RecordParts, TranslatePipe],
+  templateUrl: './precio-tarifa-detail.page.html',
+})
+export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa> {
+  override readonly service = inject(TarifasService);
+  override readonly schema = preciosTarifaSchema;
+  private readonly maps = inject(MapsService);
+  readonly idFlota = fleetInAddress(this);
+  readonly idEmpresa = numberInAddress(this, 'idEmpresa') ?? null;
+  /** Several tariffs at once; empty when there is only one. */
+  tarifas: Tarifa[] = [];
+
+  readonly ends = ENDS.map((end) => ({
+    end,
+    title: end === 'recogida' ? 'generic.origen' : 'generic.destino',
+    tipo: `${end}Tipo` as const,
+    places: {
+      Poblacion: {
+        key: placeKey(end, 'Poblacion'),
+        ask: end === 'recogida' ? 'poblaciones.selectPoblacionRecogida' : 'poblaciones.selectPoblacionDestino',
+      },
+      Zona: {
+        key: placeKey(end, 'Zona'),
+        ask: end === 'recogida' ? 'zonas.selectZonaRecogida' : 'zonas.selectZonaDestino',
+      },
+      Ubicacion: {
+        key: placeKey(end, 'Ubicacion'),
+        ask:
+          end === 'recogida' ? 'reservar.indique_direccion_recogida' : 'reservar.indique_direccion_destino',
+      },
+    },
+  }));
+  readonly places = PLACES;
+  readonly tipos = [
+    ...(this.useLegacyTarifasByPoblacion
+      ? [{ value: TIPO_UBICACION_POBLACION, text: 'common.poblacion' }]
+      : []),
+    { value: TIPO_UBICACION_ZONA, text: 'common.zona' },
+    { value: TIPO_UBICACION_DIRECCION, text: 'generic.direccion' },
+  ];
+
+  @ViewChildren('place') private fields!: QueryList<SelectForeignComponent>;
+
+  get useLegacyTarifasByPoblacion(): boolean {
+    return this.service.user.hasPermission('preciosTarifa.useLegacyTarifasByPoblacion');
+  }
+
+  /** Whether the field of this kind of place is the one of the chosen kind. */
+  isShown(end: End, place: Place): boolean {
+    const isAllowed = place !== 'Poblacion' || this.useLegacyTarifasByPoblacion;
+    return isAllowed && isPlaceOf(place, this.frm.get(`${end}Tipo`)?.value);
+  }
+
+  textOf(end: End): string {
+    return endText(this.row, end);
+  }
+
+  override mapping(row: PrecioTarifa): PrecioTarifa {
+    const tipos = ENDS.map((end) => [`${end}Tipo`, row[`${end}Tipo`] ?? endKind(row, end)]);
+    return { ...row, ...Object.fromEntries(tipos) };
+  }
+
+  override async getRow(options?: LoadRowOptions): Promise<PrecioTarifa> {
+    const row = await super.getRow(options);
+    this.updateValidators();
+    return row;
+  }
+
+  /** Each end needs the place of its kind, and no other. */
+  updateValidators(): void {
+    for (const end of ENDS) {
+      for (const place of PLACES) {
+        const control = this.frm.get(placeKey(end, place));
+        const isNeeded = isPlaceOf(place, this.frm.get(`${end}Tipo`)?.value);
+        control?.setValidators(isNeeded ? Validators.required : null);
+        control?.updateValueAndValidity({ emitEvent: false });
+      }
+    }
+    this.frm.updateValueAndValidity();
+  }
+
+  /** Whoever changes the kind wants to choose the place next. */
+  ubicacionTipoChanged(end: End, event: Event): void {
+    if (!this.initialized) return;
+    this.updateValidators();
+    this.later(0, () => {
+      const place = PLACES.find((one) => this.isShown(end, one));
+      const field = place && this.fields.find(({ formControlName }) => formControlName === placeKey(end, place));
+      field?.pickFrom(event);
+    });
+  }
+
+  select(end: End, place: Place, event: SelectForeignSelectedEvent): void {
+    if (place === 'Ubicacion') return void this.selectUbicacion(end, event);
+    void event.pickFrom({
+      route: place === 'Zona' ? 'zonas-selector' : 'poblaciones',
+      foreignProp: `${end}${place}`,
+      requestOnInit: true,
+      initialize: { idFlota: this.idFlota },
+    });
+  }
+
+  /** An address is found on the map; one that isn't stored yet goes along with the price. */
+  private async selectUbicacion(end: End, event: SelectForeignSelectedEvent): Promise<void> {
+    await event.pickFrom({
+      foreignProp: `${end}Ubicacion`,
+      pickValueFn: async () => {
+        const direccion = await this.maps.pick({
+          idUbicacion: this.frm.get(placeKey(end, 'Ubicacion'))?.value,
+          ubicacion: deepClone(this.row[`${end}Ubicacion`]),
+          hideDescripcion: true,
+          hideDireccion: true,
+        });
+        return direccion ? { ...direccion.ubicacion, idreg: direccion.idUbicacion } : undefined;
+      },
+    });
+  }
+
+  async selectTarifa({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {
+    const { idFlota, row, tarifas } = this;
+    const checkedRows = tarifas.length ? tarifas : row.idTarifa ? [row.idTarifa] : [];
+    const picked = await pickFrom({
+      pickValueFn: () =>
+        this.service.multiSelectRows<Tarifa>({
+          name: 'seleccionar',
+          route: 'tarifas',
+          mode: 'modal',
+          filter: ['idFlota', '=', idFlota],
+          initialize: { idFlota },
+          checkedRows,
+        }),
+    });
+    const several = (picked ?? []) as Tarifa[];
+    this.tarifas = several.length > 1 ? several : [];
+  }
+
+  override saving(row: PrecioTarifa): PrecioTarifa {
+    // A stored price stays with its fleet, wherever it was opened from.
+    const idFlota = (this.isNew ? undefined : this.row.idFlota) ?? this.idFlota ?? null;
+    return priceToSave(row, this.row, { idFlota, idEmpresa: this.idEmpresa });
+  }
+
+  override saveRow(
+    row?: PrecioTarifa | null,
+    options: SaveRowOptions = {},
+  ): Promise<PrecioTarifa | number | undefined> {
+    const params = options.params ?? (this.tarifas.length ? `idTarifas=${this.idTarifas}` : undefined);
+    return super.saveRow(row, { ...options, params });
+  }
+
+  override deleteRow(options: Pick<DeleteRowOptions, 'params'> = {}): Promise<boolean> {
+    const { idEmpresa, row, tarifas } = this;
+    const params = {
+      ...(tarifas.length ? { idTarifas: this.idTarifas } : { idTarifa: row.idTarifa ?? '' }),
+      ...(row.permutar && { permutar: true }),
+      ...(idEmpresa && { idEmpresa }),
+    };
+    return super.deleteRow({ ...options, params });
+  }
+
+  private get idTarifas(): string {
+    return this.tarifas.map(({ idreg }) => idreg).join(',');
+  }
+}

@@ -1,0 +1,43 @@
+import { Component, inject } from '@angular/core';
+import { fleetInAddress, numberInAddress } from '@app/flotas/shared/fleet-in-address';
+import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
+import { ListParts } from '@core/pages/list/list-parts';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import type { PrecioTarifa } from './tarifa.model';
+import { endText } from './tarifa-rules';
+import { preciosTarifaSchema } from './tarifas.schema';
+import { TarifasService } from './tarifas.service';
+
+@Component({
+  selector: 'app-precios-tarifas-list',
+  imports: [...ListParts, LocalizePipe],
+  template: `
+    <list-frame [list]="this" help="precios-tarifas" [showAdd]="!isModal">
+      <ng-template [listRow]="this" let-precio>
+        <i start rowIcon="assets/icon/caja.svg"></i>
+        <h3 [colorized]="filter">{{ precio.tarifa?.descripcion }}</h3>
+        <p [colorized]="filter">{{ endText(precio, 'recogida') }} → {{ endText(precio, 'destino') }}</p>
+        <span end>{{ precio.precio | localize: 'currency' }}</span>
+      </ng-template>
+    </list-frame>
+  `,
+})
+export class PreciosTarifasListPage extends AbstractListComponent<PrecioTarifa> {
+  override readonly service = inject(TarifasService);
+  override readonly schema = preciosTarifaSchema;
+  idFlota = fleetInAddress(this);
+  idEmpresa = numberInAddress(this, 'idEmpresa');
+  readonly endText = endText;
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    // One save may have written several prices.
+    if (this.initialized) this.retry();
+  }
+
+  override selectRow(row?: PrecioTarifa | 'new' | null, options: SelectRowOptions = {}): void {
+    const { idFlota = 1, idEmpresa } = this;
+    const queryParams = { idFlota, ...(idEmpresa && { idEmpresa }) };
+    super.selectRow(row, { ...options, extras: { queryParams } });
+  }
+}

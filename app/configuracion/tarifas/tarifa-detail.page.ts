@@ -1,0 +1,34 @@
+import { Component, inject } from '@angular/core';
+import { fleetInAddress } from '@app/flotas/shared/fleet-in-address';
+import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import { HorarioFields } from './horario-fields.component';
+import { DIAS, type Tarifa } from './tarifa.model';
+import { wholeDay } from './tarifa-rules';
+import { TarifasService } from './tarifas.service';
+
+@Component({
+  selector: 'app-tarifa-detail',
+  imports: [...RecordParts, HorarioFields],
+  template: `
+    <record-frame [record]="this" help="tarifas">
+      <app-input formControlName="descripcion" label="common.descripcion" required />
+      <app-toggle formControlName="usarEnFestivos" icon="calendar-outline" label="tarifa.usarEnFestivos" />
+      <horario-fields [row]="row" />
+      <record-section does>
+        @for (dia of dias; track dia) {
+          <app-checkbox [formControlName]="dia" [label]="'common.' + dia" />
+        }
+      </record-section>
+    </record-frame>
+  `,
+})
+export class TarifaDetailPage extends AbstractDetailComponent<Tarifa> {
+  override readonly service = inject(TarifasService);
+  readonly idFlota = fleetInAddress(this);
+  readonly dias = DIAS;
+
+  override saving(tarifa: Tarifa): Tarifa {
+    return { ...wholeDay(tarifa), idFlota: this.idFlota ?? null };
+  }
+}

@@ -1,0 +1,54 @@
+import {
+  TIPO_UBICACION_DIRECCION,
+  TIPO_UBICACION_POBLACION,
+  TIPO_UBICACION_ZONA,
+} from '@core/constants/places';
+import { TODO_EL_DIA } from '@core/constants/fleets';
+import { NEW } from '@core/entity/entity-schema';
+import { type End, ENDS, type Horario, type PrecioTarifa } from './tarifa.model';
+
+/** A whole day has no hours of its own. */
+export const wholeDay = <Row extends Horario>(row: Row): Row =>
+  row.horario === TODO_EL_DIA ? { ...row, horaInicio: '00:00', horaFin: '00:00' } : row;
+
+const KINDS = { Poblacion: TIPO_UBICACION_POBLACION, Zona: TIPO_UBICACION_ZONA, Ubicacion: TIPO_UBICACION_DIRECCION };
+export type Place = keyof typeof KINDS;
+export const PLACES = Object.keys(KINDS) as Place[];
+
+/** The control that holds the key of a place at one end of the trip. */
+export const placeKey = (end: End, place: Place) => `${end}Id${place}` as const;
+
+export const isPlaceOf = (place: Place, tipo: unknown): boolean => KINDS[place] === tipo;
+
+/** A stored price says what its ends are by the keys that it has. */
+export function endKind(row: PrecioTarifa, end: End): number {
+  const place = (['Poblacion', 'Zona'] as const).find((name) => row[placeKey(end, name)]);
+  return KINDS[place ?? 'Ubicacion'];
+}
+
+/** How a price's end is called in a list. */
+export function endText(row: PrecioTarifa, end: End): string {
+  if (row[`${end}IdPoblacion`]) return row[`${end}Poblacion`]?.locality ?? '';
+  if (row[`${end}IdZona`]) return row[`${end}Zona`]?.descripcion ?? '';
+  const ubicacion = row[`${end}Ubicacion`];
+  return ubicacion?.descripcion || ubicacion?.direccion || '';
+}
+
+/** Each end keeps the key of its kind alone. A place that is still to be stored travels along whole. */
+export function priceToSave(
+  form: PrecioTarifa,
+  shown: PrecioTarifa,
+  owner: Pick<PrecioTarifa, 'idFlota' | 'idEmpresa'>,
+): PrecioTarifa {
+  const saved: PrecioTarifa = { ...form, ...owner };
+  for (const end of ENDS) {
+    const tipo = form[`${end}Tipo`];
+    for (const place of PLACES) if (!isPlaceOf(place, tipo)) saved[placeKey(end, place)] = null;
+    delete saved[`${end}Poblacion`];
+    delete saved[`${end}Zona`];
+    delete saved[`${end}Ubicacion`];
+    delete saved[`${end}Tipo`];
+    if (saved[`${end}IdUbicacion`] === NEW) saved[`${end}Ubicacion`] = shown[`${end}Ubicacion`];
+  }
+  return saved;
+}

@@ -1,0 +1,155 @@
+import { FormControl, FormGroup, Validators } from '@angular/forms';
+import { fleetParam, ofSameFleet } from '@app/flotas/shared/fleet-in-address';
+import { TODO_EL_DIA } from '@core/constants/fleets';
+import { TIPO_UBICACION_ZONA } from '@core/constants/places';
+import type { EntitySchema } from '@core/entity/entity-schema';
+import type { MultiSelectMode } from '@core/pages/picker/picker-options';
+import dayjs from 'dayjs';
+import { DIAS, ENDS, type Festivo, type PrecioTarifa, type Tarifa } from './tarifa.model';
+import { placeKey, PLACES } from './tarifa-rules';
+
+const { required } = Validators;
+
+const horario = () => ({
+  horario: new FormControl(TODO_EL_DIA, required),
+  horaInicio: new FormControl('00:00', required),
+  horaFin: new FormControl('00:00', required),
+});
+
+interface Checks {
+  multiSelect?: MultiSelectMode<Tarifa>;
+  isCheckable(row: Tarifa): boolean;
+}
+
+export const tarifasSchema: EntitySchema<Tarifa> = {
+  name: 'tarifas',
+  detail: {
+    params: fleetParam,
+    queryParams: ofSameFleet,
+    frm: new FormGroup({
+      idreg: new FormControl(null, required),
+      descripcion: new FormControl('', required),
+      usarEnFestivos: new FormControl(false, required),
+      ...horario(),
+      ...Object.fromEntries(DIAS.map((dia) => [dia, new FormControl(false, required)])),
+    }),
+  },
+  list: {
+    params: fleetParam,
+    paginate: false,
+    orderBy: 'descripcion',
+    filter: {
+      pipe: ['descripcion', 'horaInicio', 'horaFin'],
+      filterBehavior: 'local',
+      preFilter: (row, list) => !(list as Checks).multiSelect || (list as Checks).isCheckable(row),
+    },
+    multiSelectModes: [
+      {
+        name: 'seleccionar',
+        multi: true,
+        icon: 'assets/icon/tarifas.svg',
+        color: 'highlighted',
+        checkedIcon: 'checkmark-circle',
+        uncheckedIcon: 'radio-button-off',
+        checkable: () => true,
+      },
+    ],
+  },
+};
+
+/** The month in which the application was started. */
+const MES = dayjs().month() + 1;
+
+/** 2000 had a 29 February. A day that its month doesn't have is shown as it was entered. */
+export function dayText(dia: number, mes: number): string {
+  const date = dayjs(new Date(2000, mes - 1, dia));
+  return date.date() === Number(dia) ? date.format('D MMMM') : `${dia} ${dayjs(new Date(2000, mes - 1)).format('MMMM')}`;
+}
+
+export const festivosSchema: EntitySchema<Festivo> = {
+  name: 'festivos',
+  detail: {
+    relations: 'flota{idFlota}',
+    queryParams: ofSameFleet,
+    frm: new FormGroup({
+      idreg: new FormControl(),
+      dia: new FormControl(1, required),
+      mes: new FormControl(MES, required),
+      ...horario(),
+    }),
+  },
+  list: {
+    params: fleetParam,
+    relations: 'flota{idFlota}(idEmpresa,singular)',
+    orderBy: 'mes, dia',
+    map: (festivo) => ({ ...festivo, fecha: dayText(festivo.dia, festivo.mes) }),
+    // The back-end knows no such text as "1 de enero".
+    filter: { pipe: ['fecha', 'horaInicio', 'horaFin'], filterBehavior: 'local' },
+  },
+};
+
+const priceParams = ({ idFlota, idEmpresa }: { idFlota?: number; idEmpresa?: number | null }) =>
+  `idFlota=${idFlota || ''}&idEmpresa=${idEmpresa || ''}`;
+
+const priceRelations = [
+  'tarifa{idTarifa}(descripcion)',
+  ...ENDS.map((end) => `poblacion->${end}Poblacion{${end}IdPoblacion}(locality,aliasLocality)`),
+  ...ENDS.map((end) => `zona->${end}Zona{${end}IdZona}(tipo,descripcion)`),
+  ...ENDS.flatMap((end) => [
+    `ubicacion->${end}Ubicacion{${end}IdUbicacion}`,
+    ['poblacion(locality,aliasLocality)'],
+  ]),
+];
+
+export const preciosTarifaSchema: EntitySchema<PrecioTarifa> = {
+  name: { singular: 'precioTarifa', plural: 'preciosTarifas' },
+  backend: { singular: 'precioTarifa', plural: 'preciosTarifa' },
+  friendly: { singular: 'precio de tarifa', plural: 'precios de tarifas' },
+  detail: {
+    route: '/precio-tarifa/:id',
+    params: priceParams,
+    relations: priceRelations,
+    frm: new FormGroup({
+      idreg: new FormControl(),
+      idTarifa: new FormControl(null, required),
+      idFlota: new FormControl(),
+      idEmpresa: new FormControl(),
+      ...Object.fromEntries(
+        ENDS.flatMap((end) => [
+          [`${end}Tipo`, new FormControl(TIPO_UBICACION_ZONA, required)],
+          ...PLACES.map((place) => [placeKey(end, place), new FormControl(null, required)]),
+        ]),
+      ),
+      precio: new FormControl(0, required),
+      comisionCliente: new FormControl(0),
+      permutar: new FormControl(false),
+    }),
+  },
+  list: {
+    params: priceParams,
+    relations: priceRelations,
+    paginate: false,
+    // A save may touch the prices of other tariffs and of the way back.
+    notifyCacheRow: false,
+    orderBy: [
+      'recogidaZona.descripcion',
+      'recogidaPoblacion.locality',
+      'destinoZona.descripcion',
+      'destinoPoblacion.locality',
+      'tarifa.descripcion',
+    ],
+    filter: {
+      filterBehavior: 'local',
+      pipe: [
+        'tarifa?.descripcion',
+        ...ENDS.flatMap((end) => [
+          `${end}Poblacion?.locality`,
+          `${end}Zona?.descripcion`,
+          `${end}Ubicacion?.direccion`,
+          `${end}Ubicacion?.descripcion`,
+        ]),
+        'precio',
+      ],
+    },
+  },
+};
