@@ -64,7 +64,9 @@ export const preciosTarifa = entity({
     rows('flotas').flatMap((flota) => {
       const zones = rows('zonas').filter((zona) => zona['idFlota'] === null && Number(zona['tipo']) < 7);
       const tariffs = rows('tarifas').filter((tarifa) => tarifa['idFlota'] === flota.idreg);
-      const pairs = random.some(zones, 4).flatMap((from, at, some) => some.slice(at + 1).map((to) => [from, to]));
+      const pairs = random
+        .some(zones, 4)
+        .flatMap((from, at, some) => some.slice(at + 1).map((to) => [from, to]));
       return pairs.flatMap(([from, to]) => {
         const precio = random.int(9, 60);
         return tariffs.map((tarifa: Row, at) => ({
@@ -77,8 +79,22 @@ export const preciosTarifa = entity({
 });
 
 const FESTIVOS: readonly (readonly [number, number])[] = [
-  ...([[1, 1], [6, 1], [1, 5], [24, 6], [15, 8], [11, 9]] as const),
-  ...([[12, 10], [1, 11], [6, 12], [8, 12], [25, 12], [26, 12]] as const),
+  ...([
+    [1, 1],
+    [6, 1],
+    [1, 5],
+    [24, 6],
+    [15, 8],
+    [11, 9],
+  ] as const),
+  ...([
+    [12, 10],
+    [1, 11],
+    [6, 12],
+    [8, 12],
+    [25, 12],
+    [26, 12],
+  ] as const),
 ];
 
 export const festivos = entity({

@@ -19,10 +19,7 @@ import { PeriodoBloqueoComponent } from './periodo-bloqueo.component';
 
 addIcons({ addCircleOutline, removeCircleOutline });
 
-const shared = {
-  imports: [...RecordParts, IonIcon, LocalizePipe, TranslatePipe],
-  templateUrl: './bloqueo-half.page.html',
-};
+const PARTS = [...RecordParts, IonIcon, LocalizePipe, TranslatePipe];
 
 /** One half of a fleet's blocks, with the dated periods of its kind. */
 @Directive()
@@ -85,14 +82,14 @@ abstract class BloqueoHalf extends AbstractDetailComponent<BloqueoDiario> {
   }
 }
 
-@Component({ selector: 'app-bloqueo-reservas', ...shared })
+@Component({ selector: 'app-bloqueo-reservas', imports: PARTS, templateUrl: './bloqueo-half.page.html' })
 export class BloqueoReservasPage extends BloqueoHalf {
   override readonly half = 'reservas';
   override readonly schema = bloqueosDiariosSchema('reservas');
   protected override readonly tipo = TIPO_SERVICIO_RESERVA;
 }
 
-@Component({ selector: 'app-bloqueo-solicitudes', ...shared })
+@Component({ selector: 'app-bloqueo-solicitudes', imports: PARTS, templateUrl: './bloqueo-half.page.html' })
 export class BloqueoSolicitudesPage extends BloqueoHalf {
   override readonly half = 'solicitudes';
   override readonly schema = bloqueosDiariosSchema('solicitudes');

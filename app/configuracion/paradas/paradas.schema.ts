@@ -8,7 +8,7 @@ export type Parada = EntityRow & Omit<Ubicacion, 'idreg'>;
 const { required } = Validators;
 
 export const paradasSchema: EntitySchema<Parada> = {
-  name: 'paradas',
+  name: { singular: 'parada', plural: 'paradas' },
   backend: { singular: 'ubicacion', plural: 'ubicaciones' },
   detail: {
     relations: 'poblacion{idPoblacion}(locality,aliasLocality)',

@@ -47,10 +47,10 @@ const FIELDS = [
         <p class="hint">{{ 'bookingSettings.mostrarImportesAbonado_text' | translate }}</p>
       </record-section>
       <record-section>
-        @for (link of links; track link.route) {
-          <ion-item button lines="none" [disabled]="hasChanges" (click)="navigate([link.route])">
+        @for (rule of rules; track rule.route) {
+          <ion-item button lines="none" [disabled]="hasChanges" (click)="navigate([rule.route])">
             <ion-icon slot="start" name="lock-closed" aria-hidden="true" />
-            <ion-label>{{ link.text | translate }}</ion-label>
+            <ion-label>{{ rule.text | translate }}</ion-label>
           </ion-item>
         }
       </record-section>
@@ -63,7 +63,7 @@ export class BookingSettingsPage extends AbstractDetailComponent {
     'bookingSettings',
     new FormGroup(Object.fromEntries(FIELDS.map((field) => [field, new FormControl()]))),
   );
-  readonly links = [
+  readonly rules = [
     { route: '/booking-reservas-permitidas', text: 'bookingSetting.reservas_permitidas' },
     { route: '/booking-solicitudes-permitidas', text: 'bookingSetting.solicitudes_permitidas' },
     { route: '/booking-entre-restringidas', text: 'bookingSetting.entre_poblaciones_restringidas' },

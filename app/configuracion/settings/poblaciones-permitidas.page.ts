@@ -13,7 +13,7 @@ const template = `
   <town-rules
     [record]="this"
     [title]="title"
-    [text]="text"
+    [text]="hint"
     [entries]="permitidas"
     [names]="names"
     (add)="addPoblacion()"
@@ -62,12 +62,12 @@ abstract class PoblacionesPermitidas extends AbstractDetailComponent<Settings> {
 export class BookingReservasPermitidasPage extends PoblacionesPermitidas {
   protected readonly list = 'reservas_permitidas';
   readonly title = 'bookingSetting.reservas_permitidas';
-  readonly text = 'booking.listadoPoblaciones_reservas_text';
+  readonly hint = 'booking.listadoPoblaciones_reservas_text';
 }
 
 @Component({ selector: 'app-booking-solicitudes-permitidas', imports: [TownRules], template })
 export class BookingSolicitudesPermitidasPage extends PoblacionesPermitidas {
   protected readonly list = 'solicitudes_permitidas';
   readonly title = 'bookingSetting.solicitudes_permitidas';
-  readonly text = 'booking.listadoPoblaciones_solicitudes_text';
+  readonly hint = 'booking.listadoPoblaciones_solicitudes_text';
 }

@@ -15,8 +15,7 @@ export const settingsRoutes: Routes = [
   },
   {
     path: 'booking-reservas-permitidas',
-    loadComponent: () =>
-      import('./poblaciones-permitidas.page').then((m) => m.BookingReservasPermitidasPage),
+    loadComponent: () => import('./poblaciones-permitidas.page').then((m) => m.BookingReservasPermitidasPage),
   },
   {
     path: 'booking-solicitudes-permitidas',

@@ -33,7 +33,10 @@ const PRE_TRACKING = [
   template: `
     <record-frame [record]="this" [showDelete]="false">
       @for (section of sections; track section.title) {
-        <record-section [title]="section.title" [attr.does]="section.title.endsWith('preTracking') ? '' : null">
+        <record-section
+          [title]="section.title"
+          [attr.does]="section.title.endsWith('preTracking') ? '' : null"
+        >
           @if (section.text) {
             <p class="hint">{{ section.text | translate }}</p>
           }
@@ -100,7 +103,10 @@ export class TrackingSettingsPage extends AbstractDetailComponent {
         })),
         {
           ...{ group: '', name: 'metrosDistanciaMinima' },
-          ...{ label: 'generic.metrosDistanciaMinima', text: 'tracking.intervalo_metrosDistanciaMinima_text' },
+          ...{
+            label: 'generic.metrosDistanciaMinima',
+            text: 'tracking.intervalo_metrosDistanciaMinima_text',
+          },
         },
       ],
     },

@@ -7,7 +7,10 @@ import {
   TIPO_UBICACION_POBLACION,
   TIPO_UBICACION_ZONA,
 } from '@core/constants/places';
-import type { SelectForeignComponent, SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
+import type {
+  SelectForeignComponent,
+  SelectForeignSelectedEvent,
+} from '@core/controls/select-foreign.component';
 import type { DeleteRowOptions } from '@core/entity/abstract-model.service';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
@@ -40,7 +43,8 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
     places: {
       Poblacion: {
         key: placeKey(end, 'Poblacion'),
-        ask: end === 'recogida' ? 'poblaciones.selectPoblacionRecogida' : 'poblaciones.selectPoblacionDestino',
+        ask:
+          end === 'recogida' ? 'poblaciones.selectPoblacionRecogida' : 'poblaciones.selectPoblacionDestino',
       },
       Zona: {
         key: placeKey(end, 'Zona'),
@@ -62,7 +66,7 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
     { value: TIPO_UBICACION_DIRECCION, text: 'generic.direccion' },
   ];
 
-  @ViewChildren('place') private fields!: QueryList<SelectForeignComponent>;
+  @ViewChildren('field') private fields!: QueryList<SelectForeignComponent>;
 
   get useLegacyTarifasByPoblacion(): boolean {
     return this.service.user.hasPermission('preciosTarifa.useLegacyTarifasByPoblacion');
@@ -108,7 +112,8 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
     this.updateValidators();
     this.later(0, () => {
       const place = PLACES.find((one) => this.isShown(end, one));
-      const field = place && this.fields.find(({ formControlName }) => formControlName === placeKey(end, place));
+      const field =
+        place && this.fields.find(({ formControlName }) => formControlName === placeKey(end, place));
       field?.pickFrom(event);
     });
   }
@@ -129,8 +134,10 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
       foreignProp: `${end}Ubicacion`,
       pickValueFn: async () => {
         const direccion = await this.maps.pick({
-          idUbicacion: this.frm.get(placeKey(end, 'Ubicacion'))?.value,
-          ubicacion: deepClone(this.row[`${end}Ubicacion`]),
+          current: {
+            idUbicacion: this.frm.get(placeKey(end, 'Ubicacion'))?.value,
+            ubicacion: deepClone(this.row[`${end}Ubicacion`]),
+          },
           hideDescripcion: true,
           hideDireccion: true,
         });

@@ -11,7 +11,11 @@ import { type End, ENDS, type Horario, type PrecioTarifa } from './tarifa.model'
 export const wholeDay = <Row extends Horario>(row: Row): Row =>
   row.horario === TODO_EL_DIA ? { ...row, horaInicio: '00:00', horaFin: '00:00' } : row;
 
-const KINDS = { Poblacion: TIPO_UBICACION_POBLACION, Zona: TIPO_UBICACION_ZONA, Ubicacion: TIPO_UBICACION_DIRECCION };
+const KINDS = {
+  Poblacion: TIPO_UBICACION_POBLACION,
+  Zona: TIPO_UBICACION_ZONA,
+  Ubicacion: TIPO_UBICACION_DIRECCION,
+};
 export type Place = keyof typeof KINDS;
 export const PLACES = Object.keys(KINDS) as Place[];
 

@@ -22,7 +22,7 @@ interface Checks {
 }
 
 export const tarifasSchema: EntitySchema<Tarifa> = {
-  name: 'tarifas',
+  name: { singular: 'tarifa', plural: 'tarifas' },
   detail: {
     params: fleetParam,
     queryParams: ofSameFleet,
@@ -63,11 +63,13 @@ const MES = dayjs().month() + 1;
 /** 2000 had a 29 February. A day that its month doesn't have is shown as it was entered. */
 export function dayText(dia: number, mes: number): string {
   const date = dayjs(new Date(2000, mes - 1, dia));
-  return date.date() === Number(dia) ? date.format('D MMMM') : `${dia} ${dayjs(new Date(2000, mes - 1)).format('MMMM')}`;
+  return date.date() === Number(dia)
+    ? date.format('D MMMM')
+    : `${dia} ${dayjs(new Date(2000, mes - 1)).format('MMMM')}`;
 }
 
 export const festivosSchema: EntitySchema<Festivo> = {
-  name: 'festivos',
+  name: { singular: 'festivo', plural: 'festivos' },
   detail: {
     relations: 'flota{idFlota}',
     queryParams: ofSameFleet,
