@@ -1,26 +1,19 @@
 import { Component } from '@angular/core';
-import { RouterLink, RouterLinkActive, RouterOutlet } from '@angular/router';
+import { RouterOutlet } from '@angular/router';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { PageHeader } from '@core/pages/header/page-header.component';
-import { IonIcon } from '@ionic/angular';
+import { PageTabs } from '@core/pages/header/page-tabs.component';
 import { TranslatePipe } from '@ngx-translate/core';
 
 /** When a fleet takes no trips: bookings and immediate requests each have a tab. */
 @Component({
   selector: 'app-bloqueo-servicios',
-  imports: [IonIcon, PageHeader, RouterLink, RouterLinkActive, RouterOutlet, TranslatePipe],
+  imports: [PageHeader, PageTabs, RouterOutlet, TranslatePipe],
   template: `
     <page-header [page]="this" [title]="'permissions.menu.bloqueoServicios' | translate" help="bloqueos">
-      <nav class="tabs">
-        @for (tab of tabs; track tab.route) {
-          <a replaceUrl queryParamsHandling="preserve" routerLinkActive="on" [routerLink]="tab.route">
-            <ion-icon aria-hidden="true" [src]="tab.icon" />
-            {{ tab.text | translate }}
-          </a>
-        }
-      </nav>
+      <page-tabs [tabs]="tabs" />
     </page-header>
-    <router-outlet />
+    <div class="page-child"><router-outlet /></div>
   `,
 })
 export class BloqueoServiciosPage extends AbstractComponent {
