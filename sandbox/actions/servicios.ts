@@ -7,6 +7,7 @@ import { tripPrices } from '../trips/prices.ts';
 import { quoteTrip } from '../trips/quotes.ts';
 import { settleTrip } from '../trips/saving.ts';
 import { arrivals, cancelTrip, STEPS, takeStep } from '../trips/steps.ts';
+import { refusalOf } from '../trips/terms.ts';
 import { ticket } from '../trips/ticket.ts';
 import { tripsOf } from '../trips/visible.ts';
 
@@ -164,6 +165,8 @@ export const validateFecha = action<Body>('POST servicios.validateFecha', ({ sto
   if (isBooking && user?.['idAbstractRole'] === 6 && minutes < 30) {
     throw apiError(400, 474, 'Para recogidas inmediatas solicite un taxi.');
   }
+  const refusal = refusalOf(store, body);
+  if (refusal) throw apiError(400, 474, refusal);
   const client = store.table('clientes').get(body['idCliente']);
   const company = store.table('empresas').get(client?.['idEmpresa']);
   const terms = store.table('atributosCliente').get(company?.['idAtributosCliente']);

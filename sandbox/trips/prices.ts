@@ -1,6 +1,7 @@
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { driveBetween, positionOf } from './route.ts';
+import { tariffPrice } from './terms.ts';
 
 /** Euros. Night, weekends and holidays cost a fifth more. */
 export interface Tariff {
@@ -49,5 +50,9 @@ export function tripPrices(store: Store, trip: Row | Values): TripPrices {
   if (!from || !to) return { meter: 0, closed: 0, tariff: 0 };
   const isAirport = [trip['recogidaSeleccion'], trip['destinoSeleccion']].includes(AIRPORT);
   const meter = fare(driveBetween(from, to).distance, String(trip['recogida']), isAirport);
-  return { meter, closed: Math.ceil(meter * 2.1) / 2, tariff: cents(meter * 0.92) };
+  return {
+    meter,
+    closed: Math.ceil(meter * 2.1) / 2,
+    tariff: tariffPrice(store, trip) ?? cents(meter * 0.92),
+  };
 }

@@ -50,7 +50,7 @@ export function settleTrip(store: Store, idServicio: unknown, by?: Row | null): 
 }
 
 /** The fleets that a client's trips go to: those of the referral code, else the one that took them in. */
-function fleetsFor(store: Store, trip: Row): number[] {
+export function fleetsFor(store: Store, trip: Row): number[] {
   const client = store.table('clientes').get(trip['idCliente']);
   const referred = store
     .table('referidosFlotas')

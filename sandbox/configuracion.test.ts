@@ -1,0 +1,85 @@
+import assert from 'node:assert/strict';
+import { after, before, beforeEach, test } from 'node:test';
+import { startSandbox, type RunningSandbox } from './server.ts';
+
+// Answers are read loosely here: the assertions tell what they hold.
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+type Loose = any;
+
+let sandbox: RunningSandbox;
+let tokens: Record<string, string>;
+
+async function send(who: string, method: string, path: string, body?: unknown): Promise<Loose> {
+  const response = await fetch(`${sandbox.url}/api/${path}`, {
+    method,
+    headers: { 'content-type': 'application/json', authorization: tokens[who] ?? '' },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  });
+  return response.json();
+}
+
+before(async () => {
+  sandbox = await startSandbox({ port: 0 });
+});
+after(() => sandbox.close());
+beforeEach(async () => {
+  sandbox.sandbox.reset();
+  tokens = {};
+  for (const name of ['flota', 'cliente']) {
+    const account = { email: `${name}@quendra.test`, password: 'Clave123' };
+    tokens[name] = (await send('', 'POST', 'login', account)).apiToken;
+  }
+});
+
+const all = (plural: string): Loose[] => [...sandbox.sandbox.store.table(plural).all()];
+
+/** Two places in different towns, and a client whose company pays by tariff. */
+function plan() {
+  const [from] = all('ubicaciones').filter((one) => one.idPoblacion && !one.infraestructura);
+  const to = all('ubicaciones').find((one) => one.idPoblacion && one.idPoblacion !== from.idPoblacion);
+  const terms = new Set(all('atributosCliente').flatMap((one) => (one.usaTarifas ? [one.idreg] : [])));
+  const company = all('empresas').find((one) => one.idFlota === 1 && terms.has(one.idAtributosCliente));
+  const client = all('clientes').find((one) => one.idEmpresa === company?.idreg && !one.idReferido);
+  return { from, to, company, client };
+}
+
+const check = (who: string, trip: object) =>
+  send(who, 'POST', 'servicios.validateFecha', {
+    ...{ idreg: 'new', tipo: 1, recogida: '2032-02-29 23:00' },
+    prestaciones: [{ idreg: 'new', tipoImporte: 3, cargoPasajero: 0 }],
+    ...trip,
+  });
+
+test("a company's night tariff between two towns is the price of its next booking, both ways", async () => {
+  const { from, to, company, client } = plan();
+  const trip = { idCliente: client.idreg, recogidaIdUbicacion: from.idreg, destinoIdUbicacion: to.idreg };
+  const back = { ...trip, recogidaIdUbicacion: to.idreg, destinoIdUbicacion: from.idreg };
+  const night = all('tarifas').find((one) => one.idFlota === 1 && one.descripcion === 'Nocturna');
+  await send('flota', 'POST', 'precioTarifa', {
+    ...{ idTarifa: night.idreg, idFlota: 1, idEmpresa: company.idreg, precio: 41.5, permutar: 1 },
+    ...{ recogidaIdPoblacion: from.idPoblacion, destinoIdPoblacion: to.idPoblacion },
+  });
+  assert.equal((await check('flota', trip)).prestaciones[0].importe, 41.5);
+  assert.equal((await check('flota', back)).prestaciones[0].importe, 41.5);
+  const byDay = await check('flota', { ...trip, recogida: '2032-02-27 11:00' });
+  assert.notEqual(byDay.prestaciones[0].importe, 41.5);
+});
+
+test('a blocked evening refuses its bookings with the reason, and one save keeps the other half', async () => {
+  const trip = { idCliente: 1, recogida: '2032-03-01 22:30' };
+  const { idreg } = await send('flota', 'GET', 'bloqueoDiario?idFlota=1');
+  await send('flota', 'PUT', `bloqueoDiario?id=${idreg}`, {
+    ...{ idFlota: 1, reservasActivo: 1, reservasInicio: '22:00', reservasFinal: '02:00' },
+    periodos: [{ idreg: 'new', tipo: 1, inicio: '2032-04-01 00:00', final: '2032-04-03 00:00' }],
+  });
+  await send('flota', 'PUT', `bloqueoDiario?id=${idreg}`, { idFlota: 1, solicitudesActivo: 1, periodos: [] });
+  assert.match((await check('cliente', trip)).message, /no acepta reservas de 22:00 a 02:00/);
+  const inPeriod = await check('cliente', { ...trip, recogida: '2032-04-02 12:00' });
+  assert.match(inPeriod.message, /hasta el 03\/04\/2032/);
+  assert.ok((await check('cliente', { ...trip, recogida: '2032-03-01 12:00' })).prestaciones);
+});
+
+test('settings keep what a save leaves out', async () => {
+  const saved = await send('flota', 'POST', 'trackingSetting', { intervalo: { normal: 45 } });
+  assert.deepEqual([saved.intervalo.normal, saved.intervalo.normalRange.max], [45, 120]);
+});

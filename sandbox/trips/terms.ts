@@ -1,0 +1,123 @@
+import type { Row, Values } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
+import { staysAt } from '../life/zones.ts';
+import { toPoint } from '../town/geometry.ts';
+import { positionOf } from './route.ts';
+import { fleetsFor } from './saving.ts';
+
+/** What a fleet has set in its configuration, as bookings have to obey it. */
+
+const [BOOKING, REQUEST] = [1, 2];
+const HOURS = 0;
+const DAYS = ['domingo', 'lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado'];
+
+type Trip = Row | Values;
+
+/** From ten at night to six in the morning is a window too. */
+const isWithin = (time: string, from: string, to: string) =>
+  from <= to ? time >= from && time < to : time >= from || time < to;
+
+const momentOf = (trip: Trip) => String(trip['recogida'] ?? '').replace('T', ' ');
+
+const ownersOf = (store: Store, trip: Trip) => fleetsFor(store, trip as Row);
+
+const placeOf = (store: Store, trip: Trip, end: string): Values | undefined =>
+  store.table('ubicaciones').get(trip[`${end}IdUbicacion`]) ??
+  (trip[`${end}Ubicacion`] as Values | undefined);
+
+function holds(store: Store, tariff: Row, moment: string): boolean {
+  const [date, time = ''] = moment.split(' ');
+  const day = new Date(`${date}T12:00`);
+  const isHoliday = store
+    .table('festivos')
+    .by('idFlota', tariff['idFlota'])
+    .some((one) => one['dia'] === day.getDate() && one['mes'] === day.getMonth() + 1 && isOpen(one, time));
+  const isItsDay = tariff[DAYS[day.getDay()]] || (isHoliday && tariff['usarEnFestivos']);
+  return !!isItsDay && isOpen(tariff, time);
+}
+
+const isOpen = (row: Row, time: string) =>
+  row['horario'] !== HOURS || isWithin(time.slice(0, 5), String(row['horaInicio']), String(row['horaFin']));
+
+/** What the fleet's tariffs ask for the trip; nothing where none applies. A company's own prices come first. */
+export function tariffPrice(store: Store, trip: Trip): number | undefined {
+  const moment = momentOf(trip);
+  const idEmpresa = store.table('clientes').get(trip['idCliente'])?.['idEmpresa'] ?? null;
+  const [idFlota] = ownersOf(store, trip);
+  const reaches = (end: string) => {
+    const place = placeOf(store, trip, end);
+    const position = positionOf(place);
+    const zones = position ? staysAt(store.table('zonas').all(), toPoint(position), idFlota, moment) : [];
+    const inside = new Set(zones.map(({ idZona }) => idZona));
+    return (price: Row) =>
+      (price[`${end}IdUbicacion`] && price[`${end}IdUbicacion`] === place?.['idreg']) ||
+      (price[`${end}IdPoblacion`] && price[`${end}IdPoblacion`] === place?.['idPoblacion']) ||
+      inside.has(Number(price[`${end}IdZona`]));
+  };
+  const [from, to] = [reaches('recogida'), reaches('destino')];
+  const prices = store
+    .table('preciosTarifa')
+    .by('idFlota', idFlota)
+    .filter((price) => {
+      const tariff = store.table('tarifas').get(price['idTarifa']);
+      return tariff && from(price) && to(price) && holds(store, tariff, moment);
+    });
+  const price =
+    prices.find((one) => idEmpresa && one['idEmpresa'] === idEmpresa) ??
+    prices.find((one) => !one['idEmpresa']);
+  return price && Number(price['precio']);
+}
+
+interface Town {
+  id: number;
+  poblacion: string;
+}
+
+/** Why the fleet doesn't take the trip, if it doesn't. */
+export function refusalOf(store: Store, trip: Trip): string | undefined {
+  return blockOf(store, trip) ?? townRuleOf(store, trip);
+}
+
+function blockOf(store: Store, trip: Trip): string | undefined {
+  const tipo = Number(trip['tipo']);
+  const half = { [BOOKING]: 'reservas', [REQUEST]: 'solicitudes' }[tipo];
+  if (!half) return undefined;
+  const moment = momentOf(trip).slice(0, 16);
+  const [idFlota] = ownersOf(store, trip);
+  const [block] = store.table('bloqueosDiarios').by('idFlota', idFlota);
+  if (!block) return undefined;
+  const noun = tipo === BOOKING ? 'reservas' : 'solicitudes';
+  const period = store
+    .table('bloqueosPeriodos')
+    .by('idBloqueo', block.idreg)
+    .find((one) => one['tipo'] === tipo && moment >= String(one['inicio']) && moment < String(one['final']));
+  if (period) return `La flota no acepta ${noun} hasta el ${day(String(period['final']))}.`;
+  const [from, to] = [String(block[`${half}Inicio`]), String(block[`${half}Final`])];
+  if (!block[`${half}Activo`] || !isWithin(moment.slice(11), from, to)) return undefined;
+  return String(block[`${half}MensajeDiario`] || `La flota no acepta ${noun} de ${from} a ${to}.`);
+}
+
+const day = (moment: string) => moment.replace(/^(\d+)-(\d+)-(\d+) (\d+:\d+).*/, '$3/$2/$1 a las $4');
+
+function townRuleOf(store: Store, trip: Trip): string | undefined {
+  const settings = store
+    .table('blobs')
+    .all()
+    .find((one) => one['key'] === 'bookingSettings')?.['value'] as Values;
+  const [from, to] = ['recogida', 'destino'].map(
+    (end) => Number(placeOf(store, trip, end)?.['idPoblacion']) || 0,
+  );
+  const allowed = settings[
+    trip['tipo'] === BOOKING ? 'reservas_permitidas' : 'solicitudes_permitidas'
+  ] as Town[];
+  if (from && allowed?.length && !allowed.some(({ id }) => id === from)) {
+    return 'No se aceptan servicios con recogida en esta población.';
+  }
+  const pairs = (settings['entre_poblaciones_restringidas'] ?? []) as Town[][];
+  const isClosed = pairs.some(
+    (pair) => pair.some(({ id }) => id === from) && pair.some(({ id }) => id === to),
+  );
+  return isClosed && from !== to && trip['tipo'] === BOOKING
+    ? 'No se aceptan reservas entre estas dos poblaciones.'
+    : undefined;
+}
