@@ -1,5 +1,4 @@
 import { Component, inject } from '@angular/core';
-import { fleetInAddress } from '@app/flotas/shared/fleet-in-address';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
 import { HorarioPipe } from './horario.pipe';
@@ -23,5 +22,4 @@ import { TarifasService } from './tarifas.service';
 export class FestivosListPage extends AbstractListComponent<Festivo> {
   override readonly service = inject(TarifasService);
   override readonly schema = festivosSchema;
-  idFlota = fleetInAddress(this);
 }

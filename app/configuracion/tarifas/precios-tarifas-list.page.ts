@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { fleetInAddress, numberInAddress } from '@app/flotas/shared/fleet-in-address';
+import { numberInAddress } from '@app/flotas/shared/fleet-in-address';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
 import { LocalizePipe } from '@core/localization/localize.pipe';
@@ -25,7 +25,6 @@ import { TarifasService } from './tarifas.service';
 export class PreciosTarifasListPage extends AbstractListComponent<PrecioTarifa> {
   override readonly service = inject(TarifasService);
   override readonly schema = preciosTarifaSchema;
-  idFlota = fleetInAddress(this);
   idEmpresa = numberInAddress(this, 'idEmpresa');
   readonly endText = endText;
 
@@ -36,7 +35,8 @@ export class PreciosTarifasListPage extends AbstractListComponent<PrecioTarifa> 
   }
 
   override selectRow(row?: PrecioTarifa | 'new' | null, options: SelectRowOptions = {}): void {
-    const { idFlota = 1, idEmpresa } = this;
+    const { idEmpresa } = this;
+    const idFlota = this.idFlota ?? 1;
     const queryParams = { idFlota, ...(idEmpresa && { idEmpresa }) };
     super.selectRow(row, { ...options, extras: { queryParams } });
   }

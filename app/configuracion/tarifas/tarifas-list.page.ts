@@ -1,5 +1,4 @@
 import { Component, inject } from '@angular/core';
-import { fleetInAddress } from '@app/flotas/shared/fleet-in-address';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
 import { HorarioPipe } from './horario.pipe';
@@ -21,5 +20,4 @@ import { TarifasService } from './tarifas.service';
 })
 export class TarifasListPage extends AbstractListComponent<Tarifa> {
   override readonly service = inject(TarifasService);
-  idFlota = fleetInAddress(this);
 }

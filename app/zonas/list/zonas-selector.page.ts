@@ -20,6 +20,5 @@ import { ZonasService } from '../zonas.service';
 export class ZonasSelectorPage extends AbstractListComponent<Zona> {
   override readonly service = inject(ZonasService);
   override requestOnInit = true;
-  idFlota?: number;
   readonly icon = zonaTipoIcon;
 }
