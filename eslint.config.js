@@ -3,6 +3,7 @@ import tseslint from 'typescript-eslint';
 import { floorPlan } from './scripts/lint/floor-plan.js';
 import { lightRows } from './scripts/lint/light-rows.js';
 import { lightStart } from './scripts/lint/light-start.js';
+import { inlineStyles, styleFile } from './scripts/lint/styles.js';
 import { dictionaryRule, jsonFile, templateTexts, texts } from './scripts/lint/texts.js';
 
 const house = {
@@ -13,6 +14,8 @@ const house = {
     texts,
     'template-texts': templateTexts,
     dictionary: dictionaryRule,
+    'style-file': styleFile,
+    'inline-styles': inlineStyles,
   },
 };
 
@@ -47,6 +50,14 @@ export default tseslint.config(
     ignores: ['**/*.spec.ts/**'],
     plugins: { house },
     rules: { 'house/light-rows': 'error', 'house/template-texts': 'error' },
+  },
+  { files: ['app/**/*.ts'], ignores: ['**/*.spec.ts'], rules: { 'house/inline-styles': 'error' } },
+  {
+    files: ['app/**/*.css'],
+    ignores: ['app/styles/**'],
+    languageOptions: { parser: jsonFile },
+    plugins: { house },
+    rules: { 'house/style-file': 'error' },
   },
   {
     files: ['assets/i18n/*.json'],

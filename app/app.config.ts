@@ -32,6 +32,7 @@ import { CalmPreloading } from './calm-preloading';
 import { FailedNavigation, UncaughtErrors } from './failed-navigation';
 import { pageTransition } from './page-transition';
 import { provideScreenKit } from './screen-kit';
+import { provideWindows } from './windows';
 
 /** The first screen appears in its colours and in words, not in keys. */
 async function dress(): Promise<void> {
@@ -82,6 +83,7 @@ export const appConfig: ApplicationConfig = {
     { provide: ErrorHandler, useClass: UncaughtErrors },
     { provide: HTTP_INTERCEPTORS, useClass: AuthInterceptor, multi: true },
     provideDictionaries(),
+    provideWindows(),
     provideAppInitializer(dress),
     provideAppInitializer(() => guardDoubleClicks(document)),
     { provide: SESSION_LISTENERS, useFactory: sessionListeners },

@@ -18,7 +18,7 @@ interface Vehicle {
       align-items: center;
       background: var(--ion-card-background);
       border: 1px solid var(--ion-border-color);
-      border-radius: 12px;
+      border-radius: var(--radius-card);
       display: flex;
       flex-wrap: wrap;
       gap: 0.5rem 1.5rem;
@@ -34,7 +34,7 @@ interface Vehicle {
     ion-icon {
       color: var(--color-step-600);
       flex: none;
-      font-size: 1.4rem;
+      font-size: var(--icon);
     }
     .missing {
       color: var(--color-step-600);

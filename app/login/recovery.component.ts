@@ -74,11 +74,11 @@ import { firstValueFrom, type Observable } from 'rxjs';
     .key {
       color: var(--accent-text);
       display: block;
-      font-size: 3rem;
+      font-size: var(--icon-large);
       margin: 0 auto;
     }
     h2 {
-      font-size: 1.15rem;
+      font-size: var(--text-large);
       margin-block: 0.75rem 1rem;
       text-align: center;
     }

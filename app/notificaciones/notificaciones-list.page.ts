@@ -24,8 +24,8 @@ const NEARLY_ALL = 0.8;
   imports: [...ListParts, LocalizePipe, ShowDirective, TranslatePipe],
   styles: `
     .nothing {
-      font-size: 2.5rem;
-      opacity: 0.7;
+      font-size: var(--icon-large);
+      opacity: var(--faint);
     }
   `,
   template: `

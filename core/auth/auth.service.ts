@@ -8,6 +8,7 @@ import { ApiUserStore } from '../api/api-user-store';
 import type { ApiUser } from '../api/api-user';
 import { ServerPresence } from '../api/server-presence';
 import { AbstractBaseClass } from '../base/abstract-base-class';
+import { windowOf } from '../base/windows';
 import { SessionScope } from '../base/session-scope';
 import { EntityName, type EntityNameSource } from '../entity/entity-name';
 import { DevicePlugin, type DeviceInfoRecord } from '../plugins/device.plugin';
@@ -236,9 +237,8 @@ export class AuthService extends AbstractBaseClass {
   }
 
   private async askForPins(options: ValidationOptions): Promise<ValidationResult> {
-    const { ValidationComponent } = await import('./validation/validation.component');
     const modal = await this.modalCtrl.create({
-      component: ValidationComponent,
+      component: await windowOf(this, 'pin'),
       componentProps: { initialize: options },
       // Closing it unanswered signs out: that takes more than a click beside it.
       backdropDismiss: false,

@@ -1,3 +1,4 @@
+import { windowOf } from '../base/windows';
 import { inject } from '@angular/core';
 import { Subject } from 'rxjs';
 import { DevicePlugin } from '../plugins/device.plugin';
@@ -86,10 +87,8 @@ export abstract class UserDevicePermissions extends UserDriver {
 
   /** Explains what the location is for, and asks for it. */
   async selectBackgroundPermisions(): Promise<LocationPermissions> {
-    const { BackgroundPermissionsComponent } =
-      await import('./device-permissions/background-permissions.component');
     const modal = await this.modalCtrl.create({
-      component: BackgroundPermissionsComponent,
+      component: await windowOf(this, 'background-permissions'),
       cssClass: 'estados-conductor-popover',
     });
     await modal.present();

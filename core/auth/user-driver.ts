@@ -2,6 +2,7 @@ import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
 import { PRESTACION_ACEPTADA, PRESTACION_REALIZADA } from '@core/constants/trips';
 import { firstValueFrom, Subject } from 'rxjs';
 import { showOverlay } from '../base/show-overlay';
+import { windowOf } from '../base/windows';
 import { deepAssign } from '../util/deep';
 import {
   changesState,
@@ -67,9 +68,8 @@ export abstract class UserDriver extends UserAdmission {
   /** Fails without a value when the popover closes without a choice. */
   async selectEstadoConductor(event: Event, initializeEstado: EstadoConductor): Promise<EstadoConductor> {
     const chosen = await showOverlay<EstadoConductor>(this, 'estado-conductor', async () => {
-      const { EstadoConductorComponent } = await import('./estado-conductor.component');
       return this.popoverCtrl.create({
-        component: EstadoConductorComponent,
+        component: await windowOf(this, 'driver-state'),
         componentProps: { initializeEstado },
         cssClass: 'estados-conductor-popover',
         translucent: false,

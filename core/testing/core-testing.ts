@@ -1,10 +1,11 @@
 import { provideHttpClient } from '@angular/common/http';
 import { provideHttpClientTesting } from '@angular/common/http/testing';
-import type { EnvironmentProviders, Provider } from '@angular/core';
+import { Component, type EnvironmentProviders, type Provider } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { ASK_SERVER } from '@core/api/server-presence';
 import { AppConfig } from '@core/config/app-config';
 import { ACTION_SHEETS, ALERTS, LOADERS, MODALS, POPOVERS, TOASTS } from '@core/base/overlays';
+import { WINDOWS } from '@core/base/windows';
 import { RowActionChannel } from '@core/realtime/row-actions';
 import {
   ActionSheetController,
@@ -99,6 +100,12 @@ const overlays = [
   [LOADERS, LoadingController],
 ] as const;
 
+@Component({ template: '' })
+class AnyWindow {}
+
+/** Whatever a service brings up is one and the same. */
+const windows = new Proxy({}, { get: () => () => Promise.resolve(AnyWindow) });
+
 /** What services and pages of the core ask for, without network, router outlet or screen kit. */
 export function provideCore(): (Provider | EnvironmentProviders)[] {
   Object.assign(AppConfig, {
@@ -116,6 +123,7 @@ export function provideCore(): (Provider | EnvironmentProviders)[] {
     provideTranslateService(),
     { provide: RowActionChannel, useValue: silence },
     { provide: ASK_SERVER, useValue: async () => true },
+    { provide: WINDOWS, useValue: windows },
     { provide: MODALS, useExisting: ModalController },
     { provide: POPOVERS, useExisting: PopoverController },
     ...overlays.flatMap(([token, controller]) => [

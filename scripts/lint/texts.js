@@ -41,8 +41,10 @@ function complaint(key) {
   return lacking.length ? `No text '${key}' in ${lacking.join(', ')}.` : null;
 }
 
-/** `'estado.' + name` needs a section `estado`. */
-function complaintAboutPrefix(prefix) {
+/** `'estado.' + name` needs a section `estado`, and `name + '.title'` can be looked up by nobody. */
+function complaintAboutPrefix(prefix, next = '') {
+  if (/^\.\w/.test(next) && (!prefix || prefix === 'undefined'))
+    return 'A text key begins with its section, not with the name of an entity or a variable.';
   if (!/^[\w-]+(\.[\w-]+)*\.$/.test(prefix)) return null;
   const known = [...dictionary('es').keys()].some((key) => key.startsWith(prefix));
   return known ? null : `No texts under '${prefix}'.`;
@@ -80,8 +82,9 @@ export const texts = {
     const check = (node) => {
       if (node?.type === 'ConditionalExpression') [node.consequent, node.alternate].forEach(check);
       else if (node?.type === 'TemplateLiteral')
-        report(node, complaintAboutPrefix(node.quasis[0].value.cooked));
-      else if (node?.type === 'BinaryExpression') report(node, complaintAboutPrefix(String(node.left.value)));
+        report(node, complaintAboutPrefix(node.quasis[0].value.cooked, node.quasis[1]?.value.cooked));
+      else if (node?.type === 'BinaryExpression')
+        report(node, complaintAboutPrefix(String(node.left.value), String(node.right.value)));
       else if (KEY.test(node?.value) && !TEXT_SECTIONS.test(node.value)) report(node, complaint(node.value));
     };
     return {
@@ -116,8 +119,9 @@ export const templateTexts = {
       if (node.type === 'ParenthesizedExpression') check(node.expression);
       else if (node.type === 'Conditional') [node.trueExp, node.falseExp].forEach(check);
       else if (node.type === 'Binary' && node.operation === '+')
-        report(node, complaintAboutPrefix(String(node.left.value)));
-      else if (node.type === 'TemplateLiteral') report(node, complaintAboutPrefix(node.elements[0].text));
+        report(node, complaintAboutPrefix(String(node.left.value), String(node.right.value)));
+      else if (node.type === 'TemplateLiteral')
+        report(node, complaintAboutPrefix(node.elements[0].text, node.elements[1]?.text));
       else if (KEY.test(node.value)) report(node, complaint(node.value));
     };
     return {

@@ -20,8 +20,8 @@ addIcons({ createOutline, qrCodeOutline, unlinkOutline });
   styles: `
     p {
       margin: 0 1rem 0.75rem 3.5rem;
-      font-size: 0.85rem;
-      opacity: 0.75;
+      font-size: var(--text-label);
+      color: var(--muted);
     }
   `,
   template: `

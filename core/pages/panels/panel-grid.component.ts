@@ -1,0 +1,214 @@
+import {
+  type AfterViewInit,
+  booleanAttribute,
+  Component,
+  Directive,
+  ElementRef,
+  EventEmitter,
+  inject,
+  Input,
+  NgZone,
+  type OnChanges,
+  type OnDestroy,
+  Output,
+  signal,
+  ViewChild,
+} from '@angular/core';
+import { DevicePlugin } from '@core/plugins/device.plugin';
+import {
+  emptyResizerStyle,
+  type PanelResize,
+  type PanelResizer,
+  resizePanelFractions,
+  resolvePanelPairGeometry,
+  resolveResizerStyle,
+  type ResizerStyle,
+  startPanelResize,
+} from '@core/util/split-panels';
+import { fromEvent, merge, type Subscription } from 'rxjs';
+import {
+  fitFractions,
+  panelAreas,
+  type PanelLine,
+  type PanelSlot,
+  panelSlots,
+  type PanelsLayout,
+} from './panels-layout';
+
+const RESIZERS: readonly PanelResizer[] = ['a-b', 'b-c'];
+
+/**
+ * Up to three panels whose boundaries can be dragged; the kinds that the layout hides stay alive out of sight:
+ *
+ *     <panel-grid [layout]="layout" (kept)="store()">
+ *       <zonas-map panel="mapa" />
+ *       <zonas-list panel="zonas" />
+ *     </panel-grid>
+ *
+ * A drag changes the layout's fractions in place, and `kept` says that it has ended.
+ */
+@Component({
+  selector: 'panel-grid',
+  styleUrl: './panel-grid.component.css',
+  template: `
+    <div #container class="panels">
+      <ng-content />
+      @for (resizer of resizers; track resizer) {
+        <div
+          class="resizer"
+          [class.dragged]="currentResize?.resizer === resizer"
+          [style]="boxes()[resizer]"
+          (dblclick)="onDblclick($event, resizer)"
+          (pointerdown)="onMouseDown($event, resizer)"
+        ></div>
+      }
+    </div>
+  `,
+})
+export class PanelGrid implements AfterViewInit, OnChanges, OnDestroy {
+  /** To be replaced, not changed in place, when panels come, go or move. */
+  @Input({ required: true }) layout!: PanelsLayout;
+  /** All in one line, whatever the distribution. */
+  @Input() line?: PanelLine;
+  @Input({ transform: booleanAttribute }) resizable = true;
+  /** A boundary has been dragged, or the shares are equal again: time to store the layout. */
+  @Output() readonly kept = new EventEmitter<PanelsLayout>();
+  @ViewChild('container', { static: true }) private container!: ElementRef<HTMLElement>;
+
+  currentResize?: PanelResize;
+  resizers: readonly PanelResizer[] = [];
+  readonly boxes = signal<Partial<Record<PanelResizer, ResizerStyle>>>({});
+
+  private slots = new Map<string, PanelSlot>();
+  private readonly zone = inject(NgZone);
+  private readonly isPhone = inject(DevicePlugin).instant.isRealPhone;
+  private observer?: ResizeObserver;
+  private dragging?: Subscription;
+
+  ngOnChanges(): void {
+    this.applyPanelsLayoutState();
+  }
+
+  ngAfterViewInit(): void {
+    // Boundaries follow the size of the whole; the shares stay.
+    this.observer = new ResizeObserver(() => this.updateSlotsResizersPosition());
+    this.observer.observe(this.container.nativeElement);
+  }
+
+  ngOnDestroy(): void {
+    this.observer?.disconnect();
+    this.dragging?.unsubscribe();
+  }
+
+  slotOf(kind: string): PanelSlot | undefined {
+    return this.slots.get(kind);
+  }
+
+  resizing(): boolean {
+    return !!this.currentResize;
+  }
+
+  /** Who is seen and where. With `reset` all panels get equal shares, as after a choice in a menu. */
+  applyPanelsLayoutState(reset = false): void {
+    this.slots = panelSlots(this.layout);
+    this.resizers = this.resizable ? RESIZERS.slice(0, Math.max(this.slots.size - 1, 0)) : [];
+    const areas = panelAreas(this.slots.size, this.layout.distribution, this.line);
+    this.layout.fractions = fitFractions(this.layout.fractions, areas, reset);
+    this.container.nativeElement.style.gridTemplateAreas = areas.map((line) => `"${line}"`).join(' ');
+    this.applyPanelGridTemplates();
+  }
+
+  private applyPanelGridTemplates() {
+    const { column, row } = this.layout.fractions;
+    const tracks = (fractions: number[]) => fractions.map((share) => `minmax(0, ${share}fr)`).join(' ');
+    const { style } = this.container.nativeElement;
+    style.gridTemplateColumns = tracks(column);
+    style.gridTemplateRows = tracks(row);
+    this.updateSlotsResizersPosition();
+  }
+
+  /** On the next turn, when the grid has taken its new shape. */
+  private updateSlotsResizersPosition() {
+    const thickness = this.isPhone ? 32 : 12;
+    setTimeout(async () => {
+      const boxes = RESIZERS.map(async (resizer) => {
+        const isShown = this.resizers.includes(resizer);
+        const box = isShown && (await resolveResizerStyle(resizer, thickness, this.container.nativeElement));
+        return [resizer, box || emptyResizerStyle] as const;
+      });
+      this.boxes.set(Object.fromEntries(await Promise.all(boxes)));
+    });
+  }
+
+  onMouseDown(event: PointerEvent, resizer: PanelResizer): void {
+    event.preventDefault();
+    event.stopPropagation();
+    this.currentResize = startPanelResize(
+      event,
+      this.layout.fractions,
+      resizer,
+      this.container.nativeElement,
+    );
+    if (!this.currentResize) return;
+    // The pointer may leave the handle, and the panels need not be looked at on its way.
+    this.zone.runOutsideAngular(() => {
+      this.dragging = fromEvent<PointerEvent>(window, 'pointermove').subscribe((move) =>
+        this.onMouseMove(move),
+      );
+      this.dragging.add(
+        merge(fromEvent<Event>(window, 'pointerup'), fromEvent<Event>(window, 'pointercancel')).subscribe(
+          (up) => this.zone.run(() => this.onMouseUp(up)),
+        ),
+      );
+    });
+  }
+
+  onMouseMove(event: PointerEvent): void {
+    const resize = this.currentResize;
+    if (!resize) return;
+    event.preventDefault();
+    this.layout.fractions[resize.axis] = resizePanelFractions(event, resize, this.container.nativeElement);
+    this.applyPanelGridTemplates();
+  }
+
+  onMouseUp(event: Event): void {
+    event.preventDefault();
+    this.dragging?.unsubscribe();
+    this.currentResize = undefined;
+    this.kept.emit(this.layout);
+  }
+
+  /** Equal shares again. */
+  onDblclick(event: Event, resizer: PanelResizer): void {
+    event.preventDefault();
+    event.stopPropagation();
+    const pair = resolvePanelPairGeometry(resizer, this.container.nativeElement);
+    if (!pair) return;
+    const { fractions } = this.layout;
+    fractions[pair.axis] = fractions[pair.axis].map(() => 1);
+    this.currentResize = undefined;
+    this.applyPanelGridTemplates();
+    this.kept.emit(this.layout);
+  }
+}
+
+/** What stands in a panel, by the kind that the layout knows. */
+@Directive({
+  selector: '[panel]',
+  host: {
+    class: 'panel-slot',
+    '[class.panel-slot-a]': "slot === 'a'",
+    '[class.panel-slot-b]': "slot === 'b'",
+    '[class.panel-slot-c]': "slot === 'c'",
+    '[style.display]': "slot ? null : 'none'",
+    '[style.grid-area]': 'slot',
+  },
+})
+export class Panel {
+  @Input({ required: true }) panel!: string;
+  private readonly grid = inject(PanelGrid);
+
+  get slot(): PanelSlot | undefined {
+    return this.grid.slotOf(this.panel);
+  }
+}
