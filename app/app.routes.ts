@@ -19,6 +19,7 @@ import { miPerfilRoutes } from './mi-perfil/mi-perfil.routes';
 import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
 import { poblacionesRoutes } from './poblaciones/poblaciones.routes';
 import { rolesRoutes } from './roles/roles.routes';
+import { serviciosRoutes } from './servicios/servicios.routes';
 import { usuariosRoutes } from './usuarios/usuarios.routes';
 import { versionControlRoutes } from './version-control/version-control.routes';
 import { zonasRoutes } from './zonas/zonas.routes';
@@ -52,6 +53,7 @@ const pages: Routes = [
   ...localizacionRoutes,
   ...paradasRoutes,
   ...settingsRoutes,
+  ...serviciosRoutes,
   ...usuariosRoutes,
   ...rolesRoutes,
   ...hubsRoutes,

@@ -25,6 +25,8 @@ export const prestacionesSchema: EntitySchema<PrestacionRow> = {
   name: { singular: 'prestacion', plural: 'prestaciones' },
   // Asked by passenger and put together by vehicle.
   backend: { singular: 'pasajero', plural: 'pasajeros' },
+  // The trip is read before its page opens.
+  preload: true,
   subscribeToRowAction: true,
   rowActionEntityName: 'servicios',
   list: {

@@ -78,6 +78,11 @@ export abstract class ListChanges<Row extends EntityRow = EntityRow> extends Lis
     // The answer on its way may have been written before these changes: they are merged into it once more.
     if (this.loading) this.changedMeanwhile.push(...changed);
     mergeRows(this.rows, changed);
+    this.redrawSoon();
+  }
+
+  /** For rows that were changed in place. */
+  protected redrawSoon(): void {
     this.redrawTimer ??= this.later(REDRAW_DELAY, () =>
       this.zone.run(() => {
         this.redrawTimer = undefined;

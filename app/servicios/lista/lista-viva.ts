@@ -1,0 +1,224 @@
+import { Directive, inject, Input } from '@angular/core';
+import { NoAnswerError } from '@core/api/api-error';
+import { EntityQuery } from '@core/entity/entity-query';
+import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import { SEARCH_CACHE } from '@core/pages/settings/list-settings';
+import { AppPlugin, type AppState } from '@core/plugins/app.plugin';
+import type { RowAction } from '@core/realtime/row-actions';
+import { firstValueFrom } from 'rxjs';
+import { secondText, timeOf } from '../reglas/times';
+import { prestacionesSchema } from '../prestaciones.schema';
+import type { PrestacionRow, Servicio } from '../servicio.model';
+import { ServiciosService } from '../servicios.service';
+import { AspectosService } from './aspectos.service';
+import { cachedRowFilter, mergeFound, type Merged, TripsCache } from './cache';
+import { tripRows, withListFields } from './filas';
+import { findClosestDay } from './grupos';
+import { pendingTrips, showBadges } from './tipos';
+
+/** Away for longer than this, everything is read again. */
+const AUDIT_MINUTES = 15;
+const MINUTE = 60_000;
+/** The rows are drawn before the list goes to them. */
+const SCROLL_DELAY = 300;
+
+/** The trips of today and later, which the list shows unless something else is searched, kept true by the channel. */
+@Directive()
+export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
+  override readonly service = inject(ServiciosService);
+  override readonly schema = prestacionesSchema;
+  protected readonly aspectos = inject(AspectosService);
+
+  readonly cache = new TripsCache();
+  /** The rows are those of the cache, not those that a search found. */
+  usingCache = true;
+  /** The trips of one client alone. */
+  idCliente?: number;
+  /** The day to which the list opens. */
+  closestDay?: string;
+  pendientes = pendingTrips([], this.service.user);
+  lastBackgroundTime?: string;
+
+  /** The cache has changed since its rows were last taken over. */
+  private isBehind = false;
+  private given?: PrestacionRow[];
+
+  /** Rows of the screen around the list, which shows them as they are. */
+  @Input() set source(rows: PrestacionRow[]) {
+    this.given = rows;
+    if (this.query) this.showGiven();
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    void this.showLlegando();
+    if (this.embeded) return this.showGiven();
+    // Another list of trips has filled the rows that both share.
+    if (this.query!.completed) void this.initialRequest();
+    this.follow(this.injector.get(AppPlugin).stateChangedSubject, (state) => this.onAppStateChanged(state));
+  }
+
+  private showGiven() {
+    const { given, service } = this;
+    if (!given) return;
+    for (const row of given) withListFields(row, service.user);
+    this.query!.rows = given;
+    this.rowsChanged();
+    void this.aspectos.loadAtributos(given);
+  }
+
+  private async showLlegando() {
+    for (const { idPrestacion, initial, duration } of await this.service.requestLlegandoDurations()) {
+      if (!this.service.llegandoIntervals[idPrestacion]) {
+        this.service.createLlegandoInterval(idPrestacion, initial, duration);
+      }
+    }
+  }
+
+  override async initialRequest(): Promise<void> {
+    if (this.embeded) return;
+    try {
+      await this.loadCache();
+    } catch (error) {
+      if (this.destroyed) return;
+      await firstValueFrom(this.alertError({ error, emitError: false }), { defaultValue: undefined });
+      return this.close();
+    }
+    this.cacheLoaded();
+  }
+
+  protected cacheLoaded(): void {
+    // Whoever didn't wait for it has begun a search.
+    if (this.usingCache) this.useCache();
+  }
+
+  async loadCache(): Promise<void> {
+    const { service, cache } = this;
+    service.loadingChanged.next(true);
+    this.failure = undefined;
+    try {
+      await this.whileLoading(() => cache.load(() => this.requestCache()));
+    } finally {
+      this.answered = true;
+      service.loadingChanged.next(false);
+    }
+    void this.aspectos.loadAtributos(cache.rows);
+  }
+
+  private async requestCache(): Promise<PrestacionRow[] | undefined> {
+    const { service, cache } = this;
+    if (!service.api.isConnected) {
+      this.failure = new NoAnswerError('api.internetConnectionRequired');
+      return undefined;
+    }
+    const query = new EntityQuery(this.model);
+    const asked = { host: this, search: cache.search, paginate: false, showLoader: false };
+    return firstValueFrom(service.getRows(query, asked));
+  }
+
+  /** Shows the cache, from the line of now on. */
+  useCache(): void {
+    const query = this.query!;
+    this.usingCache = true;
+    this.searchMode = SEARCH_CACHE;
+    this.searchInfo = this.ownInfo();
+    // An answer that is still on its way is nobody's any more.
+    query.clear();
+    query.model = this.model;
+    query.completed = true;
+    this.updateListSchema();
+    this.isBehind = true;
+    this.rowsChanged();
+    this.later(SCROLL_DELAY, () => this.scrollToLineOfNow());
+  }
+
+  /** What the results line says of the user's own switch, before what is searched. */
+  abstract ownInfo(info?: string): string;
+  abstract scrollToLineOfNow(): void;
+
+  override rowsChanged(): void {
+    if (this.isBehind) {
+      this.isBehind = false;
+      const { cache, service } = this;
+      if (this.usingCache && this.query!.model === this.model) {
+        this.replaceRows(cache.rows.filter(cachedRowFilter(this.idCliente)));
+      }
+      this.pendientes = pendingTrips(cache.rows, service.user);
+      showBadges(service.user, this.pendientes);
+    }
+    if (!this.embeded) this.closestDay = findClosestDay(this.rows, new Date());
+    super.rowsChanged();
+  }
+
+  /** In place: what is being read stays where it is. */
+  private replaceRows(next: readonly PrestacionRow[]) {
+    const { rows } = this;
+    rows.length = 0;
+    for (const row of next) rows.push(row);
+  }
+
+  override retry(): void {
+    if (!this.usingCache) return super.retry();
+    if (this.failure) void this.initialRequest();
+    else this.useCache();
+  }
+
+  // What others change
+
+  override onWsRowAction({ entity, data }: RowAction): void {
+    if (entity !== prestacionesSchema.rowActionEntityName) return;
+    const trips = [data].flat() as unknown as Servicio[];
+    if (!this.embeded) this.refreshTrips(trips);
+    for (const trip of trips) this.service.checkLlegandoRemainingTime(trip);
+  }
+
+  private refreshTrips(trips: readonly Servicio[]) {
+    const { user } = this.service;
+    const rows = trips.flatMap((trip) => {
+      const changed = tripRows(trip, user);
+      // A trip that is gone may come without its vehicles.
+      const isGone = Number(trip.idreg) < 0 && !changed.length;
+      const gone = () =>
+        this.cache.ofTrip(-Number(trip.idreg)).map((row) => ({ ...row, deleted: secondText(new Date()) }));
+      return isGone ? gone() : changed;
+    });
+    this.take(this.cache.merge(rows, { isWhole: true }));
+  }
+
+  private take(merged: Merged) {
+    if (!merged.changed.size && !merged.gone.size) return;
+    if (!this.usingCache) {
+      const found = mergeFound(this.rows, merged);
+      if (found !== this.rows) this.replaceRows(found);
+    }
+    this.isBehind = true;
+    this.redrawSoon();
+  }
+
+  async auditCacheServicios(since = secondText(new Date(Date.now() - MINUTE))): Promise<void> {
+    try {
+      const rows = await this.service.auditCacheServicios(since, this);
+      if (!this.destroyed) this.take(this.cache.merge(rows));
+    } catch (error) {
+      console.warn('ServiciosListPage.auditCacheServicios() =>', error);
+    }
+  }
+
+  /** A phone hears nothing while it sleeps. */
+  onAppStateChanged({ isActive }: AppState): void {
+    if (!isActive) {
+      this.lastBackgroundTime = secondText(new Date());
+      return;
+    }
+    const away = Math.abs(Date.now() - timeOf(this.lastBackgroundTime)) / MINUTE;
+    if (away < AUDIT_MINUTES) void this.auditCacheServicios(this.lastBackgroundTime);
+    else
+      void this.loadCache().then(
+        () => this.refreshRequest(),
+        (error) => (this.failure = error),
+      );
+  }
+
+  /** Runs the search in force again. */
+  abstract refreshRequest(): void;
+}

@@ -1,0 +1,324 @@
+import { Component, EventEmitter, inject, Output } from '@angular/core';
+import type { NavigationExtras } from '@angular/router';
+import { AtributosService } from '@app/atributos/atributos.service';
+import type { Atributo } from '@app/atributos/atributo.model';
+import { type ApiSearchClause, type ClauseSource } from '@core/entity/clauses';
+import { NEW } from '@core/entity/entity-schema';
+import { ListParts } from '@core/pages/list/list-parts';
+import type { ListRequest } from '@core/pages/list/list-core';
+import type { GroupTitle, RowTone } from '@core/pages/list/list-view';
+import type { RowGroup } from '@core/pages/list/row-groups';
+import {
+  type PredefinedSearch,
+  type PrintSetting,
+  SEARCH_ADVANCED,
+  SEARCH_CACHE,
+  SEARCH_WORDS,
+} from '@core/pages/settings/list-settings';
+import { tiposServicio } from '@core/constants/trips';
+import { capitalize, uncapitalize } from '@core/util/text';
+import { IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { fechaLimiteFacturacion } from '../reglas/billing';
+import type { PrestacionRow, Servicio } from '../servicio.model';
+import { serviciosSchema } from '../servicios.schema';
+import { type Hint, isOfStaff } from './aspecto';
+import {
+  type BusquedaContext,
+  type BusquedaServicios,
+  busquedaClauses,
+  namedSearchClauses,
+  ownTripsClause,
+  phoneSearch,
+  restrictSearch,
+} from './busquedas';
+import { groupTitle, isLineOfNow } from './grupos';
+import { ListaViva } from './lista-viva';
+import { tipoFilter, tiposByDefault, toggleTipo, validTipos } from './tipos';
+
+/** Shown as they come, whatever the order in which a search finds them. */
+const SHOWN_ORDER = 'servicio.recogida,servicio.idreg';
+const EXPORT = 'servicios.exportarExcel';
+
+/** The list that everybody watches: each vehicle of each trip, live, or what a search finds. */
+@Component({
+  selector: 'app-servicios-list',
+  imports: [...ListParts, IonButton, TranslatePipe],
+  templateUrl: './servicios-list.page.html',
+})
+export class ServiciosListPage extends ListaViva {
+  /** A panel beside the list opens the trip, in place of its page. */
+  @Output() readonly preloadedRowOpened = new EventEmitter<void>();
+  override readonly menuBesideFrom = 1024;
+
+  /** A driver sees his own trips alone. */
+  propios = false;
+  tipo = tiposByDefault();
+  telefono?: string;
+  atributos: Atributo[] = [];
+  readonly ui = { searchbar: { expanded: false } };
+  readonly tiposServicio = tiposServicio;
+
+  private readonly catalogue = inject(AtributosService);
+  private byTipo?: { tipo: object; user: object; test: (row: PrestacionRow) => boolean };
+
+  override get settingsStorageKey(): string {
+    return 'serviciosListSettings';
+  }
+  get user() {
+    return this.service.user;
+  }
+  get isStaff(): boolean {
+    return isOfStaff(this.user);
+  }
+
+  override ngOnInit(): void {
+    if (this.isRouted) this.follow(this.route.queryParams, (params) => this.filterByQueryParams(params));
+    super.ngOnInit();
+    this.catalogue.requestDefinidos().then(
+      (atributos) => (this.atributos = atributos),
+      (error: unknown) => console.warn('ServiciosListPage: no attributes =>', error),
+    );
+    this.follow(this.catalogue.cacheCleared, () => void this.aspectos.loadAtributos(this.rows));
+  }
+
+  protected override setUpOrder(): void {
+    super.setUpOrder();
+    this.list.orderBy!.pipe = SHOWN_ORDER;
+  }
+
+  // Rows and groups
+
+  look = (row: PrestacionRow) => this.aspectos.of(row);
+
+  override rowTone(row: PrestacionRow): RowTone | undefined {
+    return this.look(row).tone;
+  }
+
+  matchesHint({ code, texts }: Hint): boolean {
+    return this.filterProperty(code) || texts.some((text) => this.filterProperty(text));
+  }
+
+  /** "mm:ss" until the taxi is there. */
+  timeLeft({ idreg }: PrestacionRow): string | undefined {
+    return this.service.llegandoIntervals[Number(idreg)]?.time;
+  }
+
+  get isGroupByRecogida(): boolean {
+    return !this.isGrouped || this.isGroupedBy('diaRecogida');
+  }
+
+  /** A row says its day where the list isn't grouped by it. */
+  get tracks(): string {
+    const day = this.isGroupByRecogida ? ['', ''] : ['day ', '3.5rem '];
+    return `'type state vehicle ${day[0]}hour from arrow to driver left passed needs price payment number' / 18px 8px 8px ${day[1]}3rem minmax(0, 10rem) 14px minmax(0, 12rem) minmax(0, 9rem) 3.5rem 18px minmax(0, 1fr) 18px 18px 4.5rem`;
+  }
+
+  override formatGroup(group: RowGroup<PrestacionRow>): GroupTitle {
+    const { service, localize, translate } = this;
+    return groupTitle(this.currentSettings('group')?.name, group, {
+      day: (key) => `${capitalize(localize.localizedDateTime(key, 'dddd'))}, ${localize.longDate(key)}`,
+      estado: (estado) => service.getTitleEstadoServicio(estado),
+      estadoColor: (estado) => service.estadoColorServicio(estado),
+      pendienteAsignar: () => translate.instant('servicioCard.pendienteAsignar') as string,
+    });
+  }
+
+  override lineBefore(row: PrestacionRow, { rows }: RowGroup<PrestacionRow>, index: number): boolean {
+    return this.isGroupByRecogida && isLineOfNow(row, rows[index - 1], this.service.context().now);
+  }
+
+  scrollToLineOfNow(): void {
+    if (!this.isGroupByRecogida || this.stage?.scrollTo('between', 0)) return;
+    if (this.closestDay) this.stage?.scrollTo({ group: this.closestDay }, 0);
+  }
+
+  protected override displayState(): unknown {
+    return `${this.propios} ${validTipos(this.tipo).join()} ${this.isStaff}`;
+  }
+
+  filterRowByTipo(row: PrestacionRow): boolean {
+    const { tipo, byTipo } = this;
+    const { user } = this.service.context();
+    if (byTipo?.tipo !== tipo || byTipo.user !== user) {
+      this.byTipo = { tipo, user, test: tipoFilter(user, tipo) };
+    }
+    return this.byTipo!.test(row);
+  }
+
+  // Buttons
+
+  toggleTipoServicio(name: string): void {
+    this.tipo = toggleTipo(this.tipo, name);
+    if (!this.usingCache) this.refreshRequest();
+  }
+
+  toggleMisServicios(): void {
+    this.propios = !this.propios;
+    this.searchInfo = this.ownInfo();
+    this.refreshRequest();
+  }
+
+  ownInfo(info = ''): string {
+    const own = this.propios && (this.translate.instant('servicios.propios') as string);
+    return [own, info].filter(Boolean).join(' ');
+  }
+
+  goServiciosPendientesConfirmar(): void {
+    const [first] = this.pendientes.rows;
+    if (first) this.selectRow(first);
+  }
+
+  // Opening a trip
+
+  override selectRow(row?: PrestacionRow | typeof NEW | null): void {
+    if (!row || row === NEW) return;
+    const { idreg } = row.servicio;
+    const query = this.service.registerQuery(serviciosSchema);
+    super.selectRow(row, { query, idreg, route: ['/servicio', idreg] });
+  }
+
+  override async navigateToDetail(
+    row: PrestacionRow,
+    route?: string | readonly unknown[],
+    extras?: NavigationExtras,
+  ): Promise<void> {
+    if (!this.callCenter) return super.navigateToDetail(row, route, extras);
+    const trip = this.service.preloadedRow as Servicio;
+    this.preloading = false;
+    this.opened = row.idreg;
+    // The panel's screen begins to listen with the first, and takes the trip with the second.
+    this.preloadedRowOpened.emit();
+    this.service.preloadedRow = undefined;
+    this.service.preloadedRowSubject.next(trip);
+  }
+
+  // Searches
+
+  override async request(options: ListRequest = {}): Promise<PrestacionRow[]> {
+    if (this.embeded) return this.rows;
+    if (this.usingCache) {
+      this.useCache();
+      return this.rows;
+    }
+    const rows = await super.request(options);
+    void this.aspectos.loadAtributos(rows);
+    return rows;
+  }
+
+  refreshRequest(): void {
+    const { searchMode } = this;
+    if (searchMode === SEARCH_CACHE) this.useCache();
+    else if (searchMode === SEARCH_ADVANCED) this.requestAdvancedSearch();
+    else if (searchMode === SEARCH_WORDS) this.filterToBackend(this.matchSearch);
+    else this.letRun(this.findFromListSettings(this.currentSettings('search')));
+  }
+
+  override findFromListSettings(
+    entry?: PredefinedSearch | typeof SEARCH_CACHE | null,
+  ): Promise<PrestacionRow[] | undefined> {
+    if (!entry) return Promise.resolve(undefined);
+    if (entry === SEARCH_CACHE) {
+      this.useCache();
+      return Promise.resolve(this.rows);
+    }
+    this.usingCache = false;
+    return this.whenIdle(() => {
+      const { info } = entry.search ?? {};
+      const text = info ? (this.translate.instant(String(this.service.evalOrExpr(info))) as string) : '';
+      this.searchMode = entry.name;
+      this.searchInfo = this.ownInfo(uncapitalize(text));
+      return this.find(namedSearchClauses(entry, this.searchContext), { combineSearchbarClauses: false });
+    });
+  }
+
+  /** Without a word there is nothing to ask the server for. */
+  override filterToBackend(text?: string | null): void {
+    if (!text) return this.useCache();
+    this.usingCache = false;
+    const [extra] = ownTripsClause(this.searchContext.idProveedor);
+    super.filterToBackend(text, { extra, searchInfo: this.ownInfo() });
+  }
+
+  override showAdvancedSearch(): void {
+    void this.openSearch();
+  }
+
+  private async openSearch(
+    componentProps?: Record<string, unknown>,
+    onDismiss?: (value: BusquedaServicios) => unknown,
+  ): Promise<void> {
+    const { ServiciosSearchComponent: component } = await import('./busqueda/servicios-search.component');
+    super.showAdvancedSearch({
+      component,
+      componentProps,
+      onDismiss: onDismiss && ((_page, { data }) => data && void onDismiss(data)),
+    });
+  }
+
+  override requestAdvancedSearch(): void {
+    this.usingCache = false;
+    super.requestAdvancedSearch();
+  }
+  override beforeRequestAdvancedSearch(): void {
+    this.searchInfo = this.ownInfo(this.translate.instant('listSettings.usandoBusquedaAvanzada') as string);
+  }
+  override parseAdvancedSearch(value: BusquedaServicios): ApiSearchClause | undefined {
+    return busquedaClauses(value, this.searchContext);
+  }
+
+  override combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined {
+    return restrictSearch(super.combineBaseClauses(clauses), this.tipo, this.idCliente);
+  }
+
+  private get searchContext(): BusquedaContext {
+    const { settings, now } = this.service.context();
+    return {
+      idProveedor: this.propios ? this.user.proveedor?.idreg : undefined,
+      fechaLimiteFacturacion: fechaLimiteFacturacion(settings.facturacion, now),
+      words: (text) => this.buildSearchbarClauses(text),
+      atributo: (entidad, path, name, value) => {
+        const isIndexed = this.atributos.some(
+          (one) => one.entidad === entidad && one.attrName === name && !!one.indexado,
+        );
+        return isIndexed
+          ? AtributosService.generateApiSerachClause(name, value, true, '', path)
+          : AtributosService.generateApiSerachClause(name, value, false, 'valores', path);
+      },
+    };
+  }
+
+  filterByQueryParams({ idCliente, telefono }: Record<string, string | undefined>): void {
+    if (idCliente) {
+      const id = Number(idCliente);
+      if (id === this.idCliente) return;
+      this.idCliente = id;
+      if (this.initialized) this.useCache();
+    } else if (telefono) {
+      this.telefono = telefono;
+    }
+  }
+
+  protected override cacheLoaded(): void {
+    if (this.telefono && this.usingCache) void this.searchByTelefono(this.telefono);
+    else super.cacheLoaded();
+  }
+
+  private async searchByTelefono(telefono: string): Promise<void> {
+    // They say which fields hold telephone numbers.
+    await this.settingsArrived();
+    if (this.destroyed) return;
+    this.updateListSchema();
+    this.advancedSearch = { ...this.list.filter?.frm?.value, ...phoneSearch(telefono, new Date()) };
+    this.requestAdvancedSearch();
+  }
+
+  override print({ label }: PrintSetting): void {
+    if (label !== EXPORT) throw new Error(`Print not implemented yet '${label}'`);
+    void this.openSearch({ title: EXPORT, buttonText: 'buttons.export' }, (value) => {
+      const clauses = this.parseAdvancedSearch(value);
+      // Whoever chose the kinds there means those.
+      return this.service.exportarExcel((value.tipo ? clauses : this.combineBaseClauses(clauses)) ?? null);
+    });
+  }
+}
