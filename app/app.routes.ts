@@ -18,6 +18,7 @@ import { mapasRoutes } from './mapas/mapas.routes';
 import { miPerfilRoutes } from './mi-perfil/mi-perfil.routes';
 import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
 import { poblacionesRoutes } from './poblaciones/poblaciones.routes';
+import { presupuestosRoutes } from './presupuestos/presupuestos.routes';
 import { rolesRoutes } from './roles/roles.routes';
 import { serviciosRoutes } from './servicios/servicios.routes';
 import { usuariosRoutes } from './usuarios/usuarios.routes';
@@ -50,6 +51,7 @@ const pages: Routes = [
   ...zonasRoutes,
   ...bloqueoServiciosRoutes,
   ...tarifasRoutes,
+  ...presupuestosRoutes,
   ...localizacionRoutes,
   ...paradasRoutes,
   ...settingsRoutes,

@@ -1,0 +1,173 @@
+import { Component, inject } from '@angular/core';
+import { ServiciosService } from '@app/servicios/servicios.service';
+import { ALERTA_SERVICIO_EDITADO, ALERTA_TIPO_4 } from '@core/constants/notifications';
+import { PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
+import { showOverlay } from '@core/base/show-overlay';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { AppDetailComponent } from '@core/pages/detail/app-detail.component';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import type { CachedNotification } from '@core/realtime/row-notifications';
+import { deepClone } from '@core/util/deep';
+import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { removeCircleOutline } from 'ionicons/icons';
+import type { DetallePresupuesto, Presupuesto } from '../presupuesto.model';
+import {
+  canEditLine,
+  footerOf,
+  type FooterButton,
+  isEditable,
+  remaining,
+  sameTrip,
+  totalOf,
+} from '../presupuesto-rules';
+import { type PresupuestoAction, PresupuestosService } from '../presupuestos.service';
+import { PresupuestoConceptoComponent } from './presupuesto-concepto.component';
+
+addIcons({ removeCircleOutline });
+
+/** Fields of a trip that its quote speaks of. */
+const QUOTED_FIELDS = ['generic.importe', 'generic.recogida'];
+
+const BUTTONS: Record<
+  FooterButton,
+  { text: string; color?: string; fill?: string; does?: PresupuestoAction }
+> = {
+  aceptar: { text: 'presupuestos.aceptar', color: 'primary', does: 'aceptar' },
+  rechazar: { text: 'presupuestos.rechazar', color: 'danger', fill: 'clear', does: 'rechazar' },
+  confirmar: { text: 'servicios.confirmar', color: 'primary', does: 'aceptar' },
+  cancelar: { text: 'presupuestos.cancelar', color: 'danger', fill: 'clear', does: 'cancelar' },
+  emitir: { text: 'presupuestos.emitir', color: 'primary', does: 'emitir' },
+  delete: { text: 'buttons.delete', color: 'danger', fill: 'clear' },
+  undo: { text: 'buttons.undo', fill: 'outline' },
+  save: { text: 'buttons.save', color: 'primary' },
+};
+
+/** What trips will cost, line by line: staff make it, the client takes it or doesn't. */
+@Component({
+  selector: 'app-presupuesto-detail',
+  imports: [...RecordParts, IonButton, IonIcon, IonSpinner, LocalizePipe, TranslatePipe],
+  templateUrl: './presupuesto-detail.page.html',
+})
+export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
+  override readonly service = inject(PresupuestosService);
+  readonly buttons = BUTTONS;
+  private readonly servicios = inject(ServiciosService);
+  /** The button whose work is under way. */
+  running?: FooterButton;
+
+  get user() {
+    return this.service.user;
+  }
+  get detalles(): DetallePresupuesto[] {
+    return this.row.detalles ?? [];
+  }
+  get detallesPresupuesto(): DetallePresupuesto[] {
+    return remaining(this.detalles).sort((a, b) => String(a.fecha).localeCompare(String(b.fecha)));
+  }
+  get isEditable(): boolean {
+    return isEditable(this.user, this.row);
+  }
+  canEditDetalle(line: DetallePresupuesto): boolean {
+    return canEditLine(this.user, this.row, line);
+  }
+  get footer(): FooterButton[] {
+    if (!this.loaded) return [];
+    const state = { hasChanges: this.hasChanges, formState: Number(this.frm.value.estado) };
+    return footerOf(this.user, { ...(this.pristine ?? this.row), detalles: this.row.detalles }, state);
+  }
+
+  async press(button: FooterButton): Promise<void> {
+    if (this.running) return;
+    this.running = button;
+    try {
+      const { does } = BUTTONS[button];
+      if (does) await this.doPresupuestoAction(does);
+      else if (button === 'save') await this.saveRow();
+      else if (button === 'undo') this.undoChanges();
+      else await this.deleteRow();
+    } catch (error) {
+      // The save has said why, and nothing is lost.
+      console.warn(`presupuesto, ${button}:`, error);
+    } finally {
+      this.running = undefined;
+    }
+  }
+
+  override saving(row: Presupuesto): Presupuesto {
+    return { ...row, detalles: this.detalles.map(({ prestacion: _trip, ...line }) => line) };
+  }
+
+  undoChanges(): void {
+    const row = deepClone(this.pristine!);
+    this.frm.reset(this.formRow(row), { emitEvent: false });
+    this.row = row;
+    this.setPristineRow(row);
+  }
+
+  /** The back-end gets the whole quote with each step. */
+  async doPresupuestoAction(action: PresupuestoAction): Promise<void> {
+    if (!(await this.checkImportesDetalles(action))) return;
+    await this.saveRow(undefined, { action: `presupuestos.${action}` });
+    await this.goBack();
+  }
+
+  async checkImportesDetalles(action: PresupuestoAction): Promise<boolean> {
+    if (action !== 'emitir' || this.detallesPresupuesto.every(({ total }) => Number(total))) return true;
+    const message = 'presupuesto.emitirPresupuestoSinImporte';
+    return !!(await this.showAlert({ header: 'common.Atencion', message, YesNo: true }));
+  }
+
+  async editDetalle(line: DetallePresupuesto): Promise<void> {
+    if (!this.canEditDetalle(line)) return;
+    const edited = await showOverlay<DetallePresupuesto>(this, 'presupuesto-concepto', () =>
+      this.modalCtrl.create({
+        component: PresupuestoConceptoComponent,
+        componentProps: { initializeDetalle: line },
+      }),
+    );
+    if (!edited) return;
+    Object.assign(line, edited);
+    for (const other of sameTrip(this.detalles, line)) other.cantidad = line.cantidad;
+    this.onDetallesChanged();
+  }
+
+  async dissociateDetalle(line: DetallePresupuesto): Promise<void> {
+    const left = this.detallesPresupuesto;
+    const gone = sameTrip(left, line);
+    if (gone.length > 1 && gone.length === left.length) {
+      await this.showAlert({ message: 'presupuesto.errorPresupuestoHuerfano' });
+      return;
+    }
+    if (gone.length > 1) void this.showAlert({ message: 'presupuesto.disociarDetallesServicio' });
+    for (const one of gone) one.idreg = -Number(one.idreg);
+    this.onDetallesChanged();
+  }
+
+  onDetallesChanged(): void {
+    this.recalcularPresupuesto();
+    this.markAsDirty();
+  }
+
+  /** A changed quote has to be issued again. */
+  recalcularPresupuesto(): void {
+    if (!this.loaded) return;
+    this.frm.patchValue({ estado: PRESUPUESTO_PENDIENTE, importeTotal: totalOf(this.detallesPresupuesto) });
+  }
+
+  override async notificationReceived(notification: CachedNotification): Promise<void> {
+    const { idNotificationType, data } = notification.notified.notification;
+    const { idServicio, field } = (data ?? {}) as { idServicio?: number; field?: string };
+    const isTrip =
+      idNotificationType === ALERTA_TIPO_4 ||
+      (idNotificationType === ALERTA_SERVICIO_EDITADO && QUOTED_FIELDS.includes(field ?? ''));
+    if (!isTrip) return super.notificationReceived(notification);
+    const isOurs = this.detalles.some(({ prestacion }) => prestacion?.idServicio === Number(idServicio));
+    if (isOurs) await this.readAgain();
+  }
+
+  estadoColorPrestacion(estado: number): string {
+    return this.servicios.estadoColorPrestacion(estado);
+  }
+}

@@ -1,0 +1,70 @@
+import { Component, inject } from '@angular/core';
+import { ENTIDAD_FISICA } from '@core/constants/companies';
+import type { ApiSearchClause } from '@core/entity/clauses';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import { ListParts } from '@core/pages/list/list-parts';
+import type { GroupTitle } from '@core/pages/list/list-view';
+import type { RowGroup } from '@core/pages/list/row-groups';
+import { capitalize } from '@core/util/text';
+import { TranslatePipe } from '@ngx-translate/core';
+import { filter, take } from 'rxjs';
+import type { PresupuestoRow } from '../presupuesto.model';
+import { type BusquedaPresupuestos, presupuestosClauses } from '../presupuesto-rules';
+import { PresupuestosService } from '../presupuestos.service';
+import { PresupuestosSearchComponent } from './presupuestos-search.component';
+
+/** The quotes of a fleet, or of one client, with what they come to. */
+@Component({
+  selector: 'app-presupuestos-list',
+  imports: [...ListParts, LocalizePipe, TranslatePipe],
+  templateUrl: './presupuestos-list.page.html',
+})
+export class PresupuestosListPage extends AbstractListComponent<PresupuestoRow> {
+  override readonly service = inject(PresupuestosService);
+  override canCreate = false;
+  idCliente?: number;
+
+  override ngOnInit(): void {
+    if (this.isRouted) this.follow(this.route.queryParams, (params) => this.filterByCliente(params));
+    super.ngOnInit();
+    // Opens on this month's quotes, together with all that nobody has issued yet.
+    this.follow(this.settingsChanged.pipe(filter(Boolean), take(1)), ({ search }) => {
+      const month = Object.values(search?.values ?? {}).find(({ name }) => name === 'currentMonth');
+      this.letRun(this.findFromListSettings(month, { extraClauses: ['emision', 'is', null] }));
+    });
+  }
+
+  filterByCliente({ idCliente }: Record<string, unknown>): void {
+    const id = Number(idCliente) || undefined;
+    if (!id || id === this.idCliente) return;
+    this.idCliente = id;
+    this.initialFilter = ['presupuesto.idCliente', '=', id];
+  }
+
+  override showAdvancedSearch(): void {
+    super.showAdvancedSearch({ component: PresupuestosSearchComponent });
+  }
+  override parseAdvancedSearch(values: BusquedaPresupuestos): ApiSearchClause | undefined {
+    return presupuestosClauses(values, this.buildSearchbarClauses(values.words ?? ''));
+  }
+
+  override formatGroup(group: RowGroup<PresupuestoRow>): GroupTitle {
+    const { key, rows } = group;
+    if (this.isGroupedBy('estado')) {
+      const { estado } = rows[0];
+      return { value: this.service.getTitleEstadoPresupuesto(estado), estado: this.color(estado) };
+    }
+    return { value: capitalize(String(key ?? '').toLocaleLowerCase()) };
+  }
+
+  color(estado: number): string {
+    return this.service.estadoColorPresupuesto(estado);
+  }
+
+  clienteIcon({ cliente }: PresupuestoRow): string {
+    if (!cliente?.empresa?.razonSocial) return 'person';
+    const isPerson = cliente.empresa.entidad === ENTIDAD_FISICA;
+    return `assets/icon/entidad-${isPerson ? 'fisica' : 'juridica'}.svg`;
+  }
+}

@@ -1,0 +1,98 @@
+import type { ApiSearchClause } from '@core/entity/clauses';
+import { SERVICIO_EN_CAMINO, SERVICIO_EN_CURSO } from '@core/constants/trips';
+import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
+import { NEW } from '@core/entity/entity-schema';
+import dayjs from 'dayjs';
+import type { DetallePresupuesto, Presupuesto } from './presupuesto.model';
+
+/** Hundredths, halves upward. */
+export const cents = (amount: number): number => Math.floor(amount * 100 + 0.5 + 1e-7) / 100;
+
+/** A line marked for removal carries its key negated until the next save. */
+export const remaining = (detalles: readonly DetallePresupuesto[] | undefined): DetallePresupuesto[] =>
+  (detalles ?? []).filter(({ idreg }) => idreg === NEW || Number(idreg) > 0);
+
+export const totalOf = (detalles: readonly DetallePresupuesto[]): number =>
+  cents(detalles.reduce((sum, { total }) => sum + (Number(total) || 0), 0));
+
+export const lineTotal = (cantidad?: number | string | null, importeUnitario?: number | string | null) =>
+  cents(Number(cantidad ?? 1) * Number(importeUnitario ?? 0));
+
+const tripOf = ({ prestacion }: DetallePresupuesto) => prestacion?.idServicio;
+
+/** The lines of one trip belong together. */
+export const sameTrip = (detalles: readonly DetallePresupuesto[], line: DetallePresupuesto) =>
+  detalles.filter((other) => other === line || (tripOf(line) && tripOf(other) === tripOf(line)));
+
+const isOpen = (estado: number) => estado < PRESUPUESTO_ACEPTADO;
+
+export interface Who {
+  isCliente: boolean;
+}
+
+export const isEditable = ({ isCliente }: Who, { estado }: Pick<Presupuesto, 'estado'>): boolean =>
+  !isCliente && isOpen(estado);
+
+/** A trip whose driver is on the way costs what was agreed. */
+export function canEditLine(who: Who, presupuesto: Pick<Presupuesto, 'estado'>, line: DetallePresupuesto) {
+  const trip = line.prestacion?.servicio;
+  return !!trip && isEditable(who, presupuesto) && Number(trip.estado) < SERVICIO_EN_CAMINO;
+}
+
+export type FooterButton =
+  'aceptar' | 'rechazar' | 'confirmar' | 'cancelar' | 'emitir' | 'delete' | 'undo' | 'save';
+
+/** What may be done with a quote now: `formState` is the state after the user's changes. */
+export function footerOf(
+  who: Who,
+  presupuesto: Pick<Presupuesto, 'estado' | 'detalles'>,
+  { hasChanges, formState }: { hasChanges: boolean; formState: number },
+): FooterButton[] {
+  const { estado } = presupuesto;
+  if (who.isCliente) return estado === PRESUPUESTO_EMITIDO ? ['rechazar', 'aceptar'] : [];
+  if (!isEditable(who, presupuesto)) return [];
+  if (hasChanges) return formState === PRESUPUESTO_PENDIENTE ? ['undo', 'save'] : [];
+  if (estado === PRESUPUESTO_EMITIDO) return ['cancelar', 'confirmar'];
+  const isAwaited = remaining(presupuesto.detalles).some(
+    ({ prestacion }) => prestacion?.servicio && Number(prestacion.servicio.estado) < SERVICIO_EN_CURSO,
+  );
+  return isAwaited ? ['emitir'] : ['delete', 'emitir'];
+}
+
+export interface BusquedaPresupuestos {
+  emision?: boolean | number | null;
+  emisionDesde?: string | null;
+  emisionHasta?: string | null;
+  vencimiento?: boolean | number | null;
+  vencimientoDesde?: string | null;
+  vencimientoHasta?: string | null;
+  estado?: boolean | number | null;
+  estados?: { value: number; selected?: boolean | number | null }[];
+  words?: string | null;
+}
+
+const isDate = (text?: string | null): text is string => !!text && dayjs(text).isValid();
+
+/** Every part that is switched on says something. */
+export const isUsable = (search: BusquedaPresupuestos): boolean =>
+  (['emision', 'vencimiento'] as const).every(
+    (part) => !search[part] || isDate(search[`${part}Desde`]) || isDate(search[`${part}Hasta`]),
+  ) &&
+  (!search.estado || !!search.estados?.some(({ selected }) => selected));
+
+export function presupuestosClauses(
+  search: BusquedaPresupuestos,
+  words?: ApiSearchClause | null,
+): ApiSearchClause | undefined {
+  const clauses: ApiSearchClause[] = [];
+  for (const part of ['emision', 'vencimiento'] as const) {
+    const [from, to] = [search[`${part}Desde`], search[`${part}Hasta`]];
+    const day = (date: string) => dayjs(date).format('YYYY-MM-DD');
+    if (search[part] && isDate(from)) clauses.push([`DATE(${part})`, '>=', day(from)]);
+    if (search[part] && isDate(to)) clauses.push([`DATE(${part})`, '<=', day(to)]);
+  }
+  const chosen = (search.estados ?? []).filter(({ selected }) => selected);
+  if (search.estado && chosen.length) clauses.push({ OR: chosen.map(({ value }) => ['estado', '=', value]) });
+  if (words) clauses.push(words);
+  return clauses.length ? { AND: clauses } : undefined;
+}
