@@ -2,9 +2,11 @@ import { apiError } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import { timestamp, type Store } from '../engine/store.ts';
 import { clientOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
+import { settleTrip } from './saving.ts';
 
 const QUOTE = 4;
 const [PENDING, ISSUED, ACCEPTED, REJECTED, CANCELLED] = [0, 1, 2, 3, 4];
+const [WAITING, CONFIRMED] = [0, 1];
 const cents = (amount: number) => Math.round(amount * 100) / 100;
 
 export const linesOf = (store: Store, quote: Row): readonly Row[] =>
@@ -102,7 +104,10 @@ export function takeQuoteStep(store: Store, name: string, id: unknown, by: Row |
     const vehicle = store.table('prestaciones').get(line['idPrestacion']);
     const trip = store.table('servicios').get(vehicle?.['idServicio']);
     if (!vehicle || !trip) continue;
-    store.table('prestaciones').change(vehicle.idreg, { importe: line['total'] });
+    // Whoever accepts the price books the trip.
+    const booked = step.to === ACCEPTED && vehicle['estado'] === WAITING && { estado: CONFIRMED };
+    store.table('prestaciones').change(vehicle.idreg, { importe: line['total'], ...booked });
+    if (booked) settleTrip(store, trip.idreg, by);
     trips.set(trip.idreg, trip);
   }
   const [first] = trips.values();

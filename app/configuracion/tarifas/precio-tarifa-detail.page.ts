@@ -16,7 +16,6 @@ import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { deepClone } from '@core/util/deep';
-import { TranslatePipe } from '@ngx-translate/core';
 import { type End, ENDS, type PrecioTarifa, type Tarifa } from './tarifa.model';
 import { endKind, endText, isPlaceOf, type Place, placeKey, PLACES, priceToSave } from './tarifa-rules';
 import { preciosTarifaSchema } from './tarifas.schema';
@@ -24,7 +23,7 @@ import { TarifasService } from './tarifas.service';
 
 @Component({
   selector: 'app-precio-tarifa-detail',
-  imports: [...RecordParts, TranslatePipe],
+  imports: [...RecordParts],
   templateUrl: './precio-tarifa-detail.page.html',
 })
 export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa> {
