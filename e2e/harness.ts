@@ -24,6 +24,8 @@ export interface ScriptedAnswer {
   delay?: number;
   /** Cuts the connection instead of answering. */
   drop?: boolean;
+  /** Does what is asked, and cuts the connection in place of the answer. */
+  lose?: boolean;
   times?: number;
 }
 

@@ -6,6 +6,7 @@ import { Entity } from './engine/entity.ts';
 import { findExports } from './engine/find.ts';
 import { Random } from './engine/random.ts';
 import { Store } from './engine/store.ts';
+import { Operations } from './http/operations.ts';
 import { Steering } from './http/steering.ts';
 import { Clock } from './life/clock.ts';
 import { Mover } from './life/life.ts';
@@ -34,6 +35,7 @@ export class Sandbox {
   readonly steering: Steering;
   readonly channel: Channel;
   readonly clock = new Clock();
+  readonly operations = new Operations();
 
   private constructor(
     readonly store: Store,
@@ -76,6 +78,7 @@ export class Sandbox {
   reset(): void {
     this.store.reset();
     this.steering.reset();
+    this.operations.clear();
     this.channel.reset();
     this.live();
   }

@@ -387,3 +387,28 @@ test('whoever has no right to a table changes nothing in it', async () => {
     assert.equal(answer.body.api_code, code, `${who} ${method} ${path}`);
   }
 });
+
+test('a change that is repeated under its key is made once', async () => {
+  const { apiToken } = await signIn('super');
+  const post = async (key: string, nombre: string) => {
+    const response = await fetch(`${sandbox.url}/api/area`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', authorization: apiToken, 'idempotency-key': key },
+      body: JSON.stringify({ nombre }),
+    });
+    return [response.status, ((await response.json()) as Json)['idreg']];
+  };
+  await steer('POST', 'answers', { method: 'POST', path: 'area', lose: true });
+  await assert.rejects(post('a', 'Costa'));
+  const [status, idreg] = await post('a', 'Costa');
+  assert.deepEqual(await Promise.all([post('a', 'Costa'), post('a', 'Costa')]), [
+    [status, idreg],
+    [status, idreg],
+  ]);
+  assert.deepEqual(
+    [status, (await post('a', 'Otra'))[0], (await post('b', 'Costa'))[1]],
+    [200, 422, idreg + 1],
+  );
+  const rows = (await steer('GET', 'rows/areas')) as Json[];
+  assert.equal(rows.filter((row) => row['nombre'] === 'Costa').length, 2);
+});

@@ -3,6 +3,7 @@ import type { AddressInfo, Socket } from 'node:net';
 import { answerFile } from './http/files.ts';
 import { answerMaps } from './http/maps.ts';
 import { sendJson } from './http/messages.ts';
+import { OPERATION_KEY } from './http/operations.ts';
 import { answerApi } from './http/router.ts';
 import { Sandbox, type SampleOptions } from './sandbox.ts';
 
@@ -83,7 +84,7 @@ function allowOtherOrigins({ headers }: IncomingMessage, response: ServerRespons
   response.setHeader('Access-Control-Allow-Origin', headers.origin);
   response.setHeader('Vary', 'Origin');
   response.setHeader('Access-Control-Allow-Credentials', 'true');
-  response.setHeader('Access-Control-Allow-Headers', 'Authorization, Content-Type');
+  response.setHeader('Access-Control-Allow-Headers', `Authorization, Content-Type, ${OPERATION_KEY}`);
   response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE');
   response.setHeader('Access-Control-Allow-Private-Network', 'true');
   response.setHeader('Access-Control-Max-Age', '600');

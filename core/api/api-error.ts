@@ -18,12 +18,25 @@ export const ApiErrorCode = {
   INVALID_TOKEN: 498,
 } as const;
 
+/** Without network a change isn't even sent. */
+export const NOT_SENT = 'api.notSent';
+
 /** The request ended without an answer: no network, or a server that cannot be reached. */
 export class NoAnswerError extends Error {
   override readonly name = 'NoAnswerError';
 
   constructor(message = 'api.noAnswer') {
     super(message);
+  }
+}
+
+/** The row that was to be changed has been deleted. */
+export class RowGoneError extends Error {
+  override readonly name = 'RowGoneError';
+  readonly api_code = ApiErrorCode.NOT_FOUND;
+
+  constructor() {
+    super('common.registroEliminado');
   }
 }
 
@@ -38,6 +51,12 @@ export const apiErrorMessage = (failure: unknown): string | undefined =>
 export const failureText = (failure: unknown): string =>
   (apiErrorCode(failure) || failure instanceof NoAnswerError ? apiErrorMessage(failure) : undefined) ??
   'common.unexpectedError';
+
+/** Nobody has said whether the change was made; it may have been. */
+export const isUncertain = (failure: unknown): boolean =>
+  !apiErrorCode(failure) && (failure as Partial<Error> | null)?.message !== NOT_SENT;
+
+export const isNotFound = (failure: unknown): boolean => apiErrorCode(failure) === ApiErrorCode.NOT_FOUND;
 
 function errorBody(failure: unknown): Partial<ApiErrorBody> | undefined {
   if (!failure || typeof failure !== 'object') return undefined;

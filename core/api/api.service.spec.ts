@@ -1,6 +1,7 @@
-import { HttpTestingController } from '@angular/common/http/testing';
+import { HttpTestingController, type TestRequest } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup } from '@angular/forms';
+import { AppConfig } from '@core/config/app-config';
 import { OverlayStage, provideCore, settle } from '@core/testing/core-testing';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import { LoadingController } from '@ionic/angular';
@@ -58,6 +59,22 @@ describe('ApiService', () => {
     expect(http.match(`${BASE}/zona`)).toHaveLength(2);
   });
 
+  it('never answers with what was read before a change', async () => {
+    api.get('zonas');
+    const [early] = http.match(`${BASE}/zonas`);
+    const saved = firstValueFrom(api.put('zona?id=1', {}));
+    http.expectOne(`${BASE}/zona?id=1`).flush({});
+    await saved;
+    const after = firstValueFrom(api.get('zonas'));
+    early.flush(['old']);
+    http.expectOne(`${BASE}/zonas`).flush(['new']);
+    expect(await after).toEqual(['new']);
+    api.get('zonas');
+    api.outdate();
+    api.get('zonas');
+    expect(http.match(`${BASE}/zonas`)).toHaveLength(2);
+  });
+
   it.each([
     ['a list in data', { data: [1] }, [1]],
     ['an empty list in data', { data: [] }, []],
@@ -104,6 +121,42 @@ describe('ApiService', () => {
       if (message) expect(await failure(ended)).toEqual(new NoAnswerError(message));
       else expect(await ended).toBe(NO_VALUE);
       expect(api.requests).toEqual([]);
+    });
+
+    it('takes a server that stays silent for a cut line', async () => {
+      vi.useFakeTimers();
+      try {
+        const silent = failure(firstValue(api.get('a')));
+        const patient = failure(firstValue(api.get('b', { timeLimit: 60 })));
+        const [a, b] = ['a', 'b'].map((path) => http.expectOne(`${BASE}/${path}`));
+        await vi.advanceTimersByTimeAsync(30_000);
+        expect([a.cancelled, b.cancelled, await silent]).toEqual([true, false, new NoAnswerError()]);
+        await vi.advanceTimersByTimeAsync(30_000);
+        expect([await patient, api.requests]).toEqual([new NoAnswerError(), []]);
+      } finally {
+        vi.useRealTimers();
+      }
+    });
+
+    it('repeats a change under its key until somebody answers', async () => {
+      AppConfig.requests = { operationKey: 'Operation' };
+      await TestBed.inject(ApiUserStore).set({ idreg: 1 });
+      const send = (body: object, end: (request: TestRequest) => void) => {
+        const ended = failure(firstValue(api.post('zona', body)));
+        const request = http.expectOne(`${BASE}/zona`);
+        end(request);
+        return ended.then(() => request.request.headers.get('Operation'));
+      };
+      const lost = (request: TestRequest) => request.error(new ProgressEvent('error'));
+      const keys = [
+        await send({ a: 1 }, lost),
+        await send({ a: 2 }, (request) => request.flush({})),
+        await send({ a: 1 }, (request) => request.flush({})),
+        await send({ a: 1 }, lost),
+      ];
+      expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 1, 0, 3]);
+      delete AppConfig.requests;
+      expect(await send({ a: 1 }, lost)).toBeNull();
     });
 
     it('says so when the server cannot be reached, and passes on what the server says', async () => {

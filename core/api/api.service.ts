@@ -13,13 +13,16 @@ import {
   take,
   throwError,
   throwIfEmpty,
+  timeout,
+  TimeoutError,
   type Observable,
 } from 'rxjs';
 import { AbstractBaseClass } from '../base/abstract-base-class';
 import { ConsoleService } from '../base/console.service';
-import { NoAnswerError } from './api-error';
+import { apiErrorCode, NoAnswerError, NOT_SENT } from './api-error';
 import { ApiUserStore } from './api-user-store';
 import { BlobService, type BlobDeletion, type BlobRecord } from './blob.service';
+import { Operations } from './operations';
 import { isGatewayFailure, ServerPresence } from './server-presence';
 import { joinUrl, unwrapAnswer } from './urls';
 import { UserSettingsService, type UserSettingsRecord } from './user-settings.service';
@@ -38,6 +41,8 @@ export interface ApiRequestOptions {
   loaderText?: string;
   /** Share the answer of an identical request that is still pending. */
   useCache?: boolean;
+  /** Seconds to wait for an answer, where an ordinary request's time is too short. */
+  timeLimit?: number;
   debug?: boolean;
   /** Which blobs to ask for along with the answer. */
   blobs?: false | CacheQuestion;
@@ -51,12 +56,16 @@ interface PendingRequest {
   content: unknown;
   /** Who asked: the next user at this screen gets answers of their own. */
   idUser: number | 'new';
+  /** How many changes had been heard of when it was sent. */
+  changes: number;
   answer: ReplaySubject<unknown>;
   loader?: Promise<HTMLIonLoadingElement | undefined>;
 }
 
 /** Milliseconds. An answer that comes at once needs no loader, which would only flash. */
 const LOADER_DELAY = 150;
+/** Seconds. A server that accepts and stays silent is told like a cut line. */
+const TIME_LIMIT = 30;
 
 /**
  * The way to the back-end. A request is sent at once, with or without listeners, and answers once.
@@ -77,6 +86,9 @@ export class ApiService extends AbstractBaseClass {
   }
 
   readonly requests: PendingRequest[] = [];
+  /** Changes of rows that this console has heard of, whoever made them. */
+  private changes = 0;
+  private readonly operations = new Operations();
 
   private readonly server = this.injector.get(ServerPresence);
   private readonly http = this.injector.get(HttpClient);
@@ -88,6 +100,12 @@ export class ApiService extends AbstractBaseClass {
   constructor() {
     super();
     this.user.userUpdated.subscribe(({ idreg }) => void this.welcome(idreg));
+    this.user.userRemoved.subscribe(() => this.operations.forget());
+  }
+
+  /** Rows have changed: whoever asks from now on doesn't get what was read before. */
+  outdate(): void {
+    this.changes++;
   }
 
   get isConnected(): boolean {
@@ -129,12 +147,14 @@ export class ApiService extends AbstractBaseClass {
           other.method === method &&
           other.url === url &&
           other.content === content &&
-          other.idUser === idUser,
+          other.idUser === idUser &&
+          (other.changes === this.changes || !isQuestion(other)),
       );
     // Its own copy: what one caller does to the answer is no business of the other.
     if (same) return same.answer.pipe(map((answer) => structuredClone(answer) as T));
 
-    const request: PendingRequest = { method, url, content, idUser, answer: new ReplaySubject(1) };
+    const { changes } = this;
+    const request: PendingRequest = { method, url, content, idUser, changes, answer: new ReplaySubject(1) };
     this.requests.push(request);
     if (options.showLoader) {
       setTimeout(() => {
@@ -174,6 +194,10 @@ export class ApiService extends AbstractBaseClass {
 
   private run(request: PendingRequest, options: ApiRequestOptions): void {
     const { method, url, answer } = request;
+    const { timeLimit = AppConfig.requests?.timeLimit ?? TIME_LIMIT } = options;
+    // Signing in changes nothing that could be there twice, and passwords are kept nowhere.
+    const isChange = request.idUser !== 'new' && !isQuestion(request);
+    const key = isChange ? this.operations.headerOf(request) : {};
     // Addresses may carry what people typed, bodies passwords and tokens: neither is written.
     if (options.debug ?? this.debug)
       this.console.log(`ApiService.request() => ${method} ${url.split('?')[0]}`);
@@ -182,22 +206,24 @@ export class ApiService extends AbstractBaseClass {
         switchMap((params) =>
           this.isConnected
             ? this.http.request(method, this.getUrl(url), {
-                headers: options.headers ?? { 'Content-type': 'application/json' },
+                headers: { ...(options.headers ?? { 'Content-type': 'application/json' }), ...key },
                 responseType: options.responseType ?? 'json',
                 withCredentials: options.withCredentials ?? true,
                 body: options.body,
                 params,
               })
-            : throwError(() => new NoAnswerError('api.notSent')),
+            : throwError(() => new NoAnswerError(NOT_SENT)),
         ),
         throwIfEmpty(() => new NoAnswerError()),
         take(1),
+        timeout(timeLimit * 1_000),
         map(unwrapAnswer),
         switchMap((received) => (hasRiders(received) ? from(this.takeRiders(received)) : of(received))),
       )
       .subscribe({
         next: (received) => {
-          this.finish(request);
+          this.operations.answered(request);
+          void this.finish(request);
           answer.next(received);
           answer.complete();
         },
@@ -207,14 +233,16 @@ export class ApiService extends AbstractBaseClass {
 
   private async fail(request: PendingRequest, failure: unknown): Promise<void> {
     if (this.isConnected && isNoAnswer(failure)) void this.server.doubt();
+    if (apiErrorCode(failure)) this.operations.answered(request);
     await this.finish(request);
     if (!this.isConnected && isQuestion(request)) request.answer.complete();
-    else request.answer.error(isNoAnswer(failure) ? new NoAnswerError() : failure);
+    else request.answer.error(isNoAnswer(failure) ? noAnswerTo(request) : failure);
   }
 
   /** Settles when the loader has gone. */
   private async finish(request: PendingRequest): Promise<void> {
     this.requests.splice(this.requests.indexOf(request), 1);
+    if (!isQuestion(request)) this.outdate();
     const loader = await request.loader;
     await loader?.dismiss().catch(() => undefined);
   }
@@ -284,6 +312,13 @@ const hasRiders = (answer: unknown): answer is Riders =>
 /** Searches only ask, whatever their method. */
 const isQuestion = ({ method, url }: PendingRequest) => method === 'GET' || /^\/?search[(/]/.test(url);
 
+/** A back-end that knows operations does a repeated one once; of others nobody can say what they have done. */
+const noAnswerTo = (request: PendingRequest) =>
+  isQuestion(request) || request.idUser === 'new' || AppConfig.requests?.operationKey
+    ? new NoAnswerError()
+    : new NoAnswerError('api.unknownOutcome');
+
 const isNoAnswer = (failure: unknown) =>
+  failure instanceof TimeoutError ||
   failure instanceof ProgressEvent ||
   (failure instanceof HttpErrorResponse && (failure.status === 0 || isGatewayFailure(failure.status)));

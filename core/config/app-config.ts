@@ -31,6 +31,15 @@ export interface EnvironmentRecord {
   stringifyEnabled: boolean;
   env: string;
   api: string;
+  requests?: {
+    /** Seconds to wait for an answer. */
+    timeLimit?: number;
+    /**
+     * Name of the header by which the back-end knows a repeated change and does it once. Leave it out where the
+     * back-end doesn't: a header that it doesn't allow would break every request from another origin.
+     */
+    operationKey?: string;
+  };
   ws: { url: string; urlLocal: string; path: string; local: boolean };
   language: { default: LanguageRecord; available: LanguageRecord[] };
   currency: CurrencyRecord;

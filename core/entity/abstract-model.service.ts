@@ -1,6 +1,7 @@
 import { Injectable, type OnDestroy } from '@angular/core';
 import { UntypedFormGroup } from '@angular/forms';
 import {
+  catchError,
   defer,
   finalize,
   firstValueFrom,
@@ -9,11 +10,12 @@ import {
   Subject,
   switchMap,
   tap,
+  throwError,
   throwIfEmpty,
   type Observable,
   type Subscription,
 } from 'rxjs';
-import { NoAnswerError } from '../api/api-error';
+import { isNotFound, NoAnswerError } from '../api/api-error';
 import { ApiUserStore } from '../api/api-user-store';
 import { ApiService } from '../api/api.service';
 import { BlobService } from '../api/blob.service';
@@ -320,6 +322,8 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
       mark(host, { loading: true, preloading: key });
       return this.api.delete(`${query.model.backend.singular}?id=${key}${more.join('')}`);
     }).pipe(
+      // Somebody was quicker, or the answer to an earlier attempt got lost.
+      catchError((error: unknown) => (isNotFound(error) ? of(null) : throwError(() => error))),
       map(() => true as const),
       tap(() => this.deleted.next({ entity: query, row })),
       finalize(() => mark(host, { loading: false, preloading: false })),

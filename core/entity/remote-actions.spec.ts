@@ -61,11 +61,11 @@ describe('act', () => {
 
   it('has record pages read again what an action has not answered', async () => {
     const read: unknown[] = [];
-    service.refreshDetail.subscribe((key) => read.push(key));
+    service.modified.subscribe(({ row: { idreg }, isWhole }) => read.push([idreg, isWhole]));
     const done = service.act('trips.rate', row, { body: { stars: 5 } });
     (await asked('trips.rate')).flush({ idreg: 99 });
     await done;
-    expect(read).toEqual([7]);
+    expect(read).toEqual([[7, false]]);
   });
 
   it('frees the row and tells a refusal in the words of the server before it fails', async () => {

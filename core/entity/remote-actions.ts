@@ -1,11 +1,11 @@
 import { firstValueFrom, throwIfEmpty } from 'rxjs';
-import { failureText, NoAnswerError } from '../api/api-error';
+import { failureText, isUncertain, NoAnswerError, NOT_SENT } from '../api/api-error';
 import { ApiUserStore } from '../api/api-user-store';
 import type { RowId } from '../util/rows';
 import type { AppEntityService } from './app-entity.service';
 import { EntityModel } from './entity-model';
 import type { EntityQuery } from './entity-query';
-import { NEW } from './entity-schema';
+import { type EntityRow, NEW } from './entity-schema';
 import { resolveUrl } from './entity-url';
 
 export interface ActOptions {
@@ -80,14 +80,21 @@ export async function act<Row extends object>(
 
   const send = async () => {
     // Whoever sits here by now has asked for nothing.
-    if (service.injector.get(ApiUserStore).idreg !== idUser) throw new NoAnswerError('api.notSent');
+    if (service.injector.get(ApiUserStore).idreg !== idUser) throw new NoAnswerError(NOT_SENT);
     const { relations, fields } = model?.detail ?? {};
     const url = await resolveUrl({ entityName: action, id: key, relations, fields, params, host });
     const method = key === undefined ? 'POST' : 'PUT';
     const request = service.api.request<Row>(method, url, { body, showLoader, loaderText });
-    const answer = await firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
-    if (key !== undefined && model) announce(service, model, row!, answer);
-    return answer;
+    const announce = (answer: unknown) => key !== undefined && model && tell(service, model, row!, answer);
+    try {
+      const answer = await firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
+      announce(answer);
+      return answer;
+    } catch (error) {
+      // It may have been done all the same: whoever shows the row looks at what it is now.
+      if (isUncertain(error)) announce(null);
+      throw error;
+    }
   };
   try {
     return await service.busy.run(key, action, JSON.stringify([params, body]), send);
@@ -103,10 +110,8 @@ const modelOf = (service: AppEntityService, query: ActOptions['query']): EntityM
 };
 
 /** Some actions answer the row as record pages read it; after the others those read it again. */
-function announce(service: AppEntityService, model: EntityModel, row: object, answer: unknown) {
+function tell(service: AppEntityService, model: EntityModel, row: object, answer: unknown) {
   const keyOf = (value: unknown) => (value as Record<string, unknown> | null)?.[model.primaryKey];
-  const key = keyOf(row);
-  const isWhole = !!answer && keyOf(answer) === key;
-  service.modified.next({ entity: model, row: (isWhole ? answer : row) as { idreg: RowId }, isWhole });
-  if (!isWhole) service.refreshDetail.next(key as RowId);
+  const isWhole = !!answer && keyOf(answer) === keyOf(row);
+  service.modified.next({ entity: model, row: (isWhole ? answer : row) as EntityRow, isWhole });
 }

@@ -4,6 +4,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
 import { contentPolicy } from '../../desktop/policy.ts';
 import { pathOf, sendJson } from './messages.ts';
+import { OPERATION_KEY } from './operations.ts';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -89,6 +90,7 @@ export async function environmentOf(origin: string, appDir?: string): Promise<De
     api: `${origin}/api`,
     ws: { url: origin, urlLocal: origin, path: '/ws/socket.io', local: false },
     google: { maps: { ...maps, ...(!maps.key && { url: `${origin}/maps/library.js` }) } },
+    requests: { operationKey: OPERATION_KEY },
     developerEmail: 'dev@quendra.test',
   };
 }

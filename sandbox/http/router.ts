@@ -10,6 +10,7 @@ import { compileShape } from '../query/shape.ts';
 import type { Sandbox } from '../sandbox.ts';
 import { answerEntity, tableName } from './api.ts';
 import { pathOf, readBody, readQuery, sendJson } from './messages.ts';
+import { OPERATION_KEY } from './operations.ts';
 import { versionedRecords } from './versions.ts';
 
 /** What somebody may ask for who has signed in and not typed the PIN yet. */
@@ -43,8 +44,17 @@ export async function answerApi(
   }
   try {
     const call = buildCall(sandbox, method, path.replace(/^\/api\/?/, ''), query, body, authorization);
-    const answer = await run(call);
-    sendJson(response, 200, withVersions(call, answer));
+    const key = request.headers[OPERATION_KEY.toLowerCase()];
+    const answer = await (key && call.user
+      ? sandbox.operations.once(
+          `${call.user.idreg} ${String(key)}`,
+          `${method} ${url} ${JSON.stringify(body)}`,
+          () => run(call),
+          (former) => asItIs(call, former),
+        )
+      : run(call));
+    if (scripted?.lose) cutShort(response);
+    else sendJson(response, 200, withVersions(call, answer));
   } catch (error) {
     if (!(error instanceof ApiFailure)) console.error(`${method} ${path}:`, error);
     const failure = error instanceof ApiFailure ? error : apiError(500, 500, 'API_ERR_INTERNAL_SERVER_ERROR');
@@ -90,6 +100,19 @@ async function run(call: Call): Promise<unknown> {
   if (action) return action.run(call as Call<never>);
   // What the stand-in doesn't know has no rows: a failure here would end the console's session.
   return answerEntity(call) ?? [];
+}
+
+/** Browsers repeat by themselves what ends without a single byte: this answer begins and never ends. */
+function cutShort(response: ServerResponse): void {
+  response.writeHead(200, { 'Content-Length': 2 });
+  response.write(' ', () => response.destroy());
+}
+
+/** A row that was stored may have changed since. */
+function asItIs({ store, path, answer }: Call, former: unknown): unknown {
+  const table = store.find(tableName(path));
+  const row = table?.get((former as Partial<Row> | null)?.idreg);
+  return table && row ? answer(table.name, row) : former;
 }
 
 function checkSession({ session, user, token, path, store }: Call): void {

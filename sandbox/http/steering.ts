@@ -25,6 +25,8 @@ export interface ScriptedAnswer {
   delay?: number;
   /** Cut the connection instead of answering. */
   drop?: boolean;
+  /** Do what is asked, and cut the connection in place of the answer. */
+  lose?: boolean;
   /** How many requests it holds for: 1 unless told otherwise. */
   times?: number;
 }

@@ -3,9 +3,11 @@ import { Component, inject, Injectable } from '@angular/core';
 import { type ComponentFixture, TestBed } from '@angular/core/testing';
 import { UntypedFormControl, UntypedFormGroup, Validators } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
+import { ApiUserStore } from '@core/api/api-user-store';
 import { AuthService } from '@core/auth/auth.service';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import { overlayRoute } from '@core/base/route-match';
+import { AppConfig } from '@core/config/app-config';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { pickRowNotify } from '@core/entity/row-picker';
@@ -27,6 +29,7 @@ interface Zona {
 const schema: EntitySchema<Zona> = {
   name: 'zonas',
   subscribeToRowAction: true,
+  list: { filter: 'nombre' },
   detail: {
     frm: new UntypedFormGroup({
       idreg: new UntypedFormControl(null),
@@ -79,6 +82,11 @@ describe('AbstractDetailComponent', () => {
   };
   const answer = async (method: string, url: string, body: object | number | null, status = 200) =>
     (await request(method, url)).flush(body, { status, statusText: String(status) });
+  /** Before the form is sent, the row is read once more. */
+  const store = async (body: object, status = 200) => {
+    await answer('GET', 'zona?id=5', structuredClone(stored));
+    await answer('PUT', 'zona?id=5', body, status);
+  };
   const alert = async () => {
     await settle();
     return alerts.open.at(-1)!;
@@ -159,7 +167,7 @@ describe('AbstractDetailComponent', () => {
     type(page, { nombre: 'norte' });
     const saved = page.saveRow();
     expect(page.isSaving).toBe(true);
-    await answer('PUT', 'zona?id=5', { ...stored, nombre: 'Norte' });
+    await store({ ...stored, nombre: 'Norte' });
     expect(await saved).toMatchObject({ nombre: 'Norte' });
     expect([page.isSaving, page.hasUnsavedChanges()]).toEqual([false, false]);
     expect(nav.pop).toHaveBeenCalledOnce();
@@ -172,24 +180,114 @@ describe('AbstractDetailComponent', () => {
     const page = await open(5);
     type(page, { nombre: 'Norte' });
     const saved = page.saveRow().catch(() => 'failed');
-    await answer('PUT', 'zona?id=5', body, 500);
+    await store(body, 500);
     const shown = await alert();
     expect([shown.options.message, page.isSaving]).toEqual([message, false]);
     await shown.dismiss();
     expect(await saved).toBe('failed');
     expect([page.frm.value.nombre, page.frm.dirty, page.hasUnsavedChanges()]).toEqual(['Norte', true, true]);
     expect(nav.pop).not.toHaveBeenCalled();
+    // Where nobody knows what the server has done, the page looks.
+    expect(http.match(`${API}/zona?id=5`)).toHaveLength('api_code' in body ? 0 : 1);
   });
 
-  it('does not create a row twice when only its way back failed', async () => {
+  it('takes a stored row for stored, also when it cannot be shown', async () => {
+    vi.spyOn(console, 'error').mockReturnValueOnce(undefined);
     const page = await open('new');
     page.mapping = () => Promise.reject(new Error('no definitions'));
     type(page, { nombre: 'Sur' });
-    const saved = page.saveRow().catch(() => 'failed');
+    const saved = page.saveRow();
     await answer('POST', 'zona', { idreg: 9, nombre: 'Sur' });
-    expect(await saved).toBe('failed');
-    void page.saveRow().catch(() => undefined);
-    await answer('PUT', 'zona?id=9', { idreg: 9 });
+    expect(await saved).toMatchObject({ idreg: 9, nombre: 'Sur' });
+    expect([page.hasUnsavedChanges(), nav.pop.mock.calls.length]).toEqual([false, 1]);
+  });
+
+  it('sends the whole form on what others have stored meanwhile', async () => {
+    const page = await open(5);
+    type(page, { nombre: 'Mine' });
+    page.row.flotas!.push({ idreg: 'new', idFlota: 8 });
+    page.saving = (form) => ({ ...form, flotas: page.row.flotas });
+    void page.saveRow();
+    const flotas = [...stored.flotas, { idreg: 2, idFlota: 9 }];
+    await answer('GET', 'zona?id=5', { ...stored, nombre: 'Theirs', color: 'green', flotas });
+    const { body } = (await request('PUT', 'zona?id=5')).request;
+    expect(body).toEqual({
+      ...{ idreg: 5, nombre: 'Mine', color: 'green', activa: 1 },
+      flotas: [{ idreg: 1, idFlota: 7 }, { idreg: 'new', idFlota: 8 }, flotas[1]],
+    });
+  });
+
+  it('says that its row has been deleted, and does not pretend to save it', async () => {
+    const page = await open(5);
+    type(page, { nombre: 'Norte' });
+    const gone = { api_code: 404, message: 'No existe' };
+    const saved = page.saveRow().catch(() => 'refused');
+    await answer('GET', 'zona?id=5', gone, 404);
+    const shown = await alert();
+    expect(shown.options.message).toBe('common.registroEliminado');
+    await shown.dismiss();
+    expect([await saved, page.isGone, page.canSaveChanges(), page.frm.value.nombre]).toEqual([
+      ...['refused', true, false, 'Norte'],
+    ]);
+  });
+
+  describe('a creation without an answer', () => {
+    afterEach(() => delete AppConfig.requests);
+    const KEY = 'Operation';
+
+    /** Saves, and loses the answer; tells the key that was sent. */
+    const lose = async (page: ZonaDetailPage) => {
+      const saved = page.saveRow().catch(() => 'lost');
+      const post = await request('POST', 'zona');
+      post.error(new ProgressEvent('error'));
+      await (await alert()).dismiss();
+      expect(await saved).toBe('lost');
+      return post.request.headers.get(KEY);
+    };
+
+    it('is repeated under its key, and what was typed since is a change of the row', async () => {
+      AppConfig.requests = { operationKey: KEY };
+      await TestBed.inject(ApiUserStore).set({ idreg: 1 });
+      http.match(() => true);
+      const page = await open('new');
+      type(page, { nombre: 'Sur' });
+      const key = await lose(page);
+      expect(key).toBeTruthy();
+      type(page, { nombre: 'Sur 2' });
+      void page.saveRow();
+      const again = await request('POST', 'zona');
+      expect([again.request.headers.get(KEY), again.request.body.nombre]).toEqual([key, 'Sur']);
+      again.flush({ idreg: 9, nombre: 'Sur' });
+      await answer('GET', 'zona?id=9', { idreg: 9, nombre: 'Sur' });
+      const change = await request('PUT', 'zona?id=9');
+      expect([change.request.headers.get(KEY) === key, change.request.body.nombre]).toEqual([false, 'Sur 2']);
+    });
+
+    it('is looked for where the back-end knows no keys', async () => {
+      const page = await open('new');
+      type(page, { nombre: 'Sur' });
+      expect(await lose(page)).toBeNull();
+      void page.saveRow();
+      const look = await request('POST', 'search/zonas?orderBy=-idreg&limit=10');
+      expect(look.request.body).toEqual(['nombre', '=', 'Sur']);
+      look.flush([{ idreg: 9, nombre: 'Sur', color: 'red', activa: 0 }]);
+      await answer('GET', 'zona?id=9', { idreg: 9, nombre: 'Sur' });
+      await request('PUT', 'zona?id=9');
+    });
+
+    it('is repeated only if the user says so when nobody can tell', async () => {
+      const page = await open('new');
+      type(page, { nombre: 'Sur' });
+      await lose(page);
+      void page.saveRow().catch(() => undefined);
+      await answer('POST', 'search/zonas?orderBy=-idreg&limit=10', [
+        { idreg: 9, nombre: 'Sur', color: 'blue' },
+      ]);
+      const question = await alert();
+      expect(question.options.message).toBe('common.quizasGuardado');
+      await question.press('AlertButtonYes');
+      await request('POST', 'zona');
+    });
   });
 
   describe('leaving with unsaved changes', () => {
@@ -201,20 +299,20 @@ describe('AbstractDetailComponent', () => {
 
       let left = leave(page);
       await (await alert()).press('buttons.yes');
-      await answer('PUT', 'zona?id=5', { api_code: 1, message: 'Ya existe' }, 500);
+      await store({ api_code: 1, message: 'Ya existe' }, 500);
       await (await alert()).dismiss();
       expect(await left).toBe(false);
 
       left = leave(page);
       await (await alert()).press('buttons.yes');
-      (await request('PUT', 'zona?id=5')).error(new ProgressEvent('error'));
+      (await request('GET', 'zona?id=5')).error(new ProgressEvent('error'));
       await (await alert()).dismiss();
       expect(await left).toBe(false);
       expect([page.frm.value.nombre, page.isSaving]).toEqual(['Norte', false]);
 
       left = leave(page);
       await (await alert()).press('buttons.yes');
-      await answer('PUT', 'zona?id=5', { ...stored, nombre: 'Norte' });
+      await store({ ...stored, nombre: 'Norte' });
       expect(await left).toBe(true);
       expect(nav.pop).not.toHaveBeenCalled();
     });
@@ -224,7 +322,7 @@ describe('AbstractDetailComponent', () => {
       type(page, { nombre: 'Norte' });
       const refused = page.saveRow().catch(() => 'refused');
       let left = leave(page);
-      await answer('PUT', 'zona?id=5', { api_code: 1, message: 'Ya existe' }, 500);
+      await store({ api_code: 1, message: 'Ya existe' }, 500);
       await (await alert()).dismiss();
       expect(await refused).toBe('refused');
       await (await alert()).press('buttons.cancel');
@@ -233,7 +331,7 @@ describe('AbstractDetailComponent', () => {
       void page.saveRow();
       left = leave(page);
       const shown = alerts.shown.length;
-      await answer('PUT', 'zona?id=5', { ...stored, nombre: 'Norte' });
+      await store({ ...stored, nombre: 'Norte' });
       expect([await left, alerts.shown.length]).toEqual([true, shown]);
     });
 
@@ -278,14 +376,14 @@ describe('AbstractDetailComponent', () => {
       expect(page.row).toMatchObject({
         nombre: 'Mine',
         activa: 0,
-        flotas: [{ idFlota: 7 }, { idFlota: 8 }],
+        flotas: [{ idFlota: 8 }],
       });
       expect(page.hasUnsavedChanges()).toBe(true);
     });
 
     it('is no change of the user, and rows of others are none of the page', async () => {
       const page = await open(5);
-      change({ idreg: 6 }, { idreg: -5 });
+      change({ idreg: 6 });
       change({ idreg: 5 });
       await answer('GET', 'zona?id=5', { ...stored, nombre: 'Theirs' });
       await settle();
@@ -293,6 +391,14 @@ describe('AbstractDetailComponent', () => {
       page.frm.updateValueAndValidity();
       expect(page.hasUnsavedChanges()).toBe(false);
     });
+  });
+
+  it('hears that somebody else has deleted its row', async () => {
+    const page = await open(5);
+    channel.rowActionSubject.next({ action: 'deleted', entity: 'zonas', data: [{ idreg: -5 }] });
+    await answer('GET', 'zona?id=5', { api_code: 404 }, 404);
+    await settle();
+    expect([page.isGone, alerts.open.length]).toEqual([true, 0]);
   });
 
   it('asks before it deletes, and stays when the answer is no or the delete is refused', async () => {

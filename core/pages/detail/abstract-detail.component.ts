@@ -1,14 +1,16 @@
 import { Directive } from '@angular/core';
-import { failureText } from '@core/api/api-error';
+import { failureText, isUncertain, NoAnswerError } from '@core/api/api-error';
+import { AppConfig } from '@core/config/app-config';
 import type {
   DeleteRowOptions,
   SaveRowOptions as ServiceSaveOptions,
 } from '@core/entity/abstract-model.service';
 import type { MenuActionEvent } from '@core/entity/app-entity.service';
 import type { EntityModel } from '@core/entity/entity-model';
-import type { EntityRow } from '@core/entity/entity-schema';
+import { type EntityRow, NEW } from '@core/entity/entity-schema';
+import { findCreated } from '@core/entity/lost-creation';
 import { pickRowNotify as pickRowAnswers } from '@core/entity/row-picker';
-import { deepClone } from '@core/util/deep';
+import { deepClone, isDifferent } from '@core/util/deep';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
 import { UnsavedChangesGuard } from '../unsaved-changes.guard';
 import { answered, DetailRow } from './detail-row';
@@ -26,7 +28,6 @@ export interface SaveRowOptions extends Omit<ServiceSaveOptions, 'host'> {
 @Directive()
 export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow> extends DetailRow<Row> {
   readonly Me = this;
-  isDeleting = false;
   /** Why the last save failed, until the next one. */
   failure?: string;
   /** Set by the service while a delete runs. */
@@ -36,6 +37,8 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   isPickRowMode = false;
   pickRowTimestamp?: string;
 
+  /** A new row whose creation got no answer: it may exist. */
+  private uncertain?: Row;
   /** The last save or delete, which may still be on its way. */
   saveInProgress?: Promise<unknown>;
 
@@ -124,14 +127,12 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     let goesBack: boolean;
     let answer: Row | number;
     try {
-      if (!row) this.frm.updateValueAndValidity();
-      const hooked = await this.runHook('saving', deepClone(row ?? this.formValue()));
-      answer = await this.send(hooked, options);
+      answer = await this.send(row, options);
       goesBack =
         (options.navigateBackOnSave ?? true) && (this.isPickRowMode || this.detail.navigateBackOnSave);
       // Whatever comes next, this row exists: saving it again must not create it twice.
       this.takeKey(typeof answer === 'number' ? answer : this.keyOf(answer));
-      if (typeof answer !== 'number') await this.takeSaved(answer, goesBack);
+      if (typeof answer !== 'number') await this.showSaved(answer, goesBack);
     } finally {
       this.isSaving = false;
     }
@@ -143,12 +144,15 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     return typeof answer === 'number' ? answer : this.row;
   }
 
-  private async send(row: Row, options: SaveRowOptions): Promise<Row | number> {
-    const { showApiError = true, showLoader = false, loaderText, action, params } = options;
+  private async send(given: Row | null | undefined, options: SaveRowOptions): Promise<Row | number> {
+    const { showApiError = true } = options;
     try {
-      return await answered(
-        this.service.saveRow(this.query, row, { host: this, showLoader, loaderText, action, params }),
-      );
+      let row = await this.rowToSend(given);
+      if (this.uncertain && this.isCreation(row)) {
+        const key = await this.findOut(this.uncertain, row, options);
+        if (key != null) row = await this.rowToSend(given && { ...given, [this.primaryKey]: key });
+      }
+      return await this.store(row, options);
     } catch (error) {
       this.isSaving = false;
       if (showApiError) {
@@ -159,15 +163,79 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     }
   }
 
+  private async rowToSend(given: Row | null | undefined): Promise<Row> {
+    const row = await this.takeNewest(given);
+    if (!row) this.frm.updateValueAndValidity();
+    return this.runHook('saving', deepClone(row ?? this.formValue()));
+  }
+
+  private isCreation(row: Row): boolean {
+    return (this.keyOf(row) ?? NEW) === NEW;
+  }
+
+  private async store(row: Row, options: SaveRowOptions): Promise<Row | number> {
+    const { showLoader = false, loaderText, action, params } = options;
+    const isCreation = this.isCreation(row);
+    this.uncertain = undefined;
+    try {
+      const sent = { host: this, showLoader, loaderText, action, params };
+      return await answered(this.service.saveRow(this.query, row, sent));
+    } catch (error) {
+      if (!isUncertain(error)) throw error;
+      if (isCreation) this.uncertain = row;
+      else void this.lookAgain();
+      throw error;
+    }
+  }
+
+  /** A save without an answer may have been done all the same. */
+  private async lookAgain() {
+    await this.readAgain();
+    if (!this.hasChanges) this.failure = undefined;
+  }
+
+  /**
+   * The key of a row whose creation got no answer, if it was stored: it is sent once more to the letter, or looked
+   * for. The same row again needs no question where the back-end knows a repeated operation.
+   */
+  private async findOut(uncertain: Row, row: Row, options: SaveRowOptions) {
+    const takeKey = (key: number | string | null | undefined) => {
+      this.takeKey(key);
+      return key;
+    };
+    if (AppConfig.requests?.operationKey) {
+      if (!isDifferent(uncertain, row)) return undefined;
+      // Refused, it has not been stored.
+      const answer = await this.store(uncertain, options).catch((error: unknown) => {
+        if (isUncertain(error)) throw error;
+      });
+      return answer && takeKey(typeof answer === 'number' ? answer : this.keyOf(answer));
+    }
+    try {
+      return takeKey(this.keyOf(await findCreated(this.service.api, this.model, uncertain, this)));
+    } catch (error) {
+      if (error instanceof NoAnswerError) throw error;
+      const question = { header: 'common.Atencion', message: 'common.quizasGuardado', YesNo: true };
+      if (await this.showAlert(question)) return undefined;
+      throw new NoAnswerError('api.unknownOutcome');
+    }
+  }
+
   private takeKey(key: number | string | null | undefined) {
     if (key == null) return;
     (this.row as Record<string, unknown>)[this.primaryKey] = key;
     this.frm.controls[this.primaryKey]?.setValue(key, { emitEvent: false });
   }
 
-  private async takeSaved(saved: Row, goesBack: boolean) {
-    this.row = await this.runHook('mapping', await this.runHook('opening', saved));
-    if (!goesBack) this.frm.patchValue(this.formRow(this.row), { emitEvent: false });
+  /** Stored is stored: what fails from here on is told as what it is. */
+  private async showSaved(saved: Row, goesBack: boolean) {
+    try {
+      this.row = await this.runHook('mapping', await this.runHook('opening', saved));
+      if (!goesBack) this.frm.patchValue(this.formRow(this.row), { emitEvent: false });
+    } catch (error) {
+      console.error(`${this.constructor.name}: stored, but not shown =>`, error);
+      if (!goesBack) void this.showToast({ message: 'common.guardadoSinMostrar', duration: 5000 });
+    }
   }
 
   /** Deletes the row once the user has agreed; a row that was never stored is simply left. */

@@ -50,11 +50,12 @@ describe('a row that was read again', () => {
     expect(told).toEqual({ removed, created });
   });
 
-  it('leaves a list alone that the user is editing, unless the page says otherwise', () => {
+  it('adds to a list that the user is editing, unless the page says otherwise', () => {
     const lines = new FormArray(held.map(line));
     lines.at(1).get('texto')!.markAsDirty();
-    page.patchFormArray(lines, read, { createForm: line });
-    expect(lines.value).toEqual(held.map((row) => ({ idregNew: null, ...row })));
+    page.pristine = { lines: [held[0]] } as never;
+    page.patchFormArray(lines, read, { createForm: line, path: 'lines' });
+    expect(lines.value.map(({ texto }: Line) => texto)).toEqual(['uno', 'typed', 'dos']);
     page.patchFormArray(lines, read, { createForm: line, preserveChanges: false });
     expect(lines.length).toBe(2);
     expect(lines.at(1).value.texto).toBe('dos');

@@ -11,6 +11,7 @@ import { AbstractComponent } from '@core/base/abstract-component';
 import type { CssClasses } from '@core/base/form-fields';
 import type { EntityModel } from '@core/entity/entity-model';
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
+import { isSameContent } from '@core/entity/same-content';
 import { deepAssign, deepMerge, type DeepMergeOptions } from '@core/util/deep';
 import { Subject, type Subscription } from 'rxjs';
 import { groupRowByForm, unGroupRowByForm } from './flat-row';
@@ -189,7 +190,7 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
     const { arrayMerge = 'clone' } = options;
     const rows = Array.isArray(value) ? (value as EntityRow[]) : [];
     if (arrayMerge === 'clone') {
-      if (array.dirty && options.preserveChanges !== false) return array;
+      if (array.dirty && options.preserveChanges !== false) return this.combineLists(array, rows, options);
       for (let index = array.length - 1; index >= 0; index--) {
         const removed: unknown = array.at(index).value;
         array.removeAt(index);
@@ -204,6 +205,28 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
       }
     } else {
       throw new Error(`Not implemented resolution '${arrayMerge as string}' for patchFormArray.`);
+    }
+    return array;
+  }
+
+  /** Where the user is editing a list, both sides keep the rows that they have added, changed and removed. */
+  private combineLists(array: FormArray, rows: EntityRow[], options: RowPatchOptions): FormArray {
+    const loaded = this.pristine?.[options.path as keyof Row] as EntityRow[] | undefined;
+    if (!Array.isArray(loaded)) return array;
+    const known = new Set(loaded.map((row) => this.keyOf(row)));
+    for (const row of rows) {
+      const isAdded = !known.has(this.keyOf(row));
+      const isTwin = ({ value }: AbstractControl) => value.idreg === NEW && isSameContent(value, row);
+      const form = this.getFormGroupRow(array, row) ?? (isAdded && array.controls.find(isTwin));
+      if (form) this.patchFormGroup(form as FormGroup, row, options);
+      else if (isAdded) this.appendRow(array, row, options);
+    }
+    const present = new Set(rows.map((row) => this.keyOf(row)));
+    for (let index = array.length - 1; index >= 0; index--) {
+      const { value, dirty } = array.at(index);
+      if (dirty || !known.has(this.keyOf(value)) || present.has(this.keyOf(value))) continue;
+      array.removeAt(index);
+      tell(options.formRemoved, [index, value], { index, row: value });
     }
     return array;
   }

@@ -1,5 +1,5 @@
 import { Directive } from '@angular/core';
-import { apiErrorMessage, NoAnswerError } from '@core/api/api-error';
+import { apiErrorMessage, isNotFound, NoAnswerError, RowGoneError } from '@core/api/api-error';
 import type { EntityRowEvent } from '@core/entity/abstract-model.service';
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
@@ -13,6 +13,7 @@ import type { Observable } from 'rxjs';
 import { DetailForm, type RowPatchOptions } from './detail-form';
 import { type LinkSet, linksToSave } from './links';
 import { differsFromPristine, pristineCopy } from './pristine';
+import { rebase } from './rebase';
 
 export interface LoadRowOptions {
   idreg?: number | string;
@@ -35,6 +36,9 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   query!: EntityQuery<Row>;
   refreshing = false;
   isSaving = false;
+  isDeleting = false;
+  /** Somebody has deleted the shown row; what was typed can still be read, but not saved. */
+  isGone = false;
   private isReadingAgain = false;
   private isOutdated = false;
 
@@ -123,6 +127,10 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
       const started = { ...this.clone(this.frm.value), ...row } as Row;
       row = this.detail.flatRow ? this.unGroupRowByForm(started, this.frm) : started;
     }
+    return this.openRow(row);
+  }
+
+  private async openRow(row: Row): Promise<Row> {
     return this.runHook('mapping', await answered(this.resolveGetRowHook(row)));
   }
 
@@ -197,7 +205,8 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   async onWsRowAction({ entity, data }: RowAction): Promise<void> {
     const key = this.keyOf(this.row);
     if (!key || entity !== this.model.schema.rowActionEntityName) return;
-    if ([data].flat().some((row) => this.keyOf(row) === key)) await this.readAgain();
+    // The key of a deleted row comes negated; reading it tells what has become of it.
+    if ([data].flat().some((row) => Math.abs(Number(this.keyOf(row))) === key)) await this.readAgain();
   }
 
   /** The shown row as it now is on the server; when it can't be read, the page stays as it is. */
@@ -217,7 +226,10 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     const { service } = this;
     const key = this.keyOf(this.row);
     if (!key || key === NEW) return;
-    const read = await service.preloadRow(this.query, key).catch(() => null);
+    const read = await service.preloadRow(this.query, key).catch((error: unknown) => {
+      if (!this.destroyed && !this.isDeleting) this.isGone ||= isNotFound(error);
+      return null;
+    });
     if (read && !this.destroyed) await this.refreshRow(key);
     // What nobody took up must not wait for the next page to open: by then it may be old.
     if (read && service.preloadedRow === read) service.preloadedRow = null;
@@ -232,11 +244,10 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   /** An action of the back-end, or another page, has changed the shown row: its answer is the newest there is. */
   private async takeAnswer({ entity, row, isWhole }: EntityRowEvent) {
     const isOwn = this.isSaving || row === this.row;
-    if (!isWhole || isOwn || !this.loaded || !EntityName.equals(entity, this.model)) return;
+    if (isOwn || !this.loaded || !EntityName.equals(entity, this.model)) return;
     if (this.keyOf(row) !== this.keyOf(this.row)) return;
-    if (this.refreshing) return this.readAgain();
-    const answer = deepClone(row) as Row;
-    await this.bringIn(async () => this.runHook('mapping', await this.runHook('opening', answer)));
+    if (!isWhole || this.refreshing) return this.readAgain();
+    await this.bringIn(() => this.openRow(deepClone(row) as Row));
   }
 
   private async bringIn(read: () => Promise<Row>, options: RowPatchOptions = {}): Promise<Row | undefined> {
@@ -258,12 +269,47 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     }
   }
 
+  /**
+   * The whole form is sent: what others have stored since it was filled goes into it first. Answers the given row
+   * with the same changes.
+   */
+  protected async takeNewest(given?: Row | null): Promise<Row | null | undefined> {
+    const key = this.keyOf(this.row);
+    const isShown = !given || this.keyOf(given) === key;
+    if (!this.pristine || !key || key === NEW || !isShown) return given;
+    const before = this.formValue();
+    const wasDeleted = isDeleted(this.pristine);
+    const newest = await this.readNewest(key);
+    this.unsubscribeFormValueChanges();
+    try {
+      this.mergeRefreshed(newest, {});
+    } finally {
+      this.subscribeFormValueChanges();
+    }
+    if (isDeleted(newest) && !wasDeleted) throw new RowGoneError();
+    return given && rebase(given, before, this.formValue());
+  }
+
+  override canSaveChanges(): boolean {
+    return !this.isGone && super.canSaveChanges();
+  }
+
+  private async readNewest(key: number | string): Promise<Row> {
+    try {
+      return await this.openRow(await answered(this.service.getRow<Row>(this.query, key, { host: this })));
+    } catch (error) {
+      if (!isNotFound(error)) throw error;
+      this.isGone = true;
+      throw new RowGoneError();
+    }
+  }
+
   private mergeRefreshed(row: Row, options: RowPatchOptions) {
     const { arrayMerge = 'clone', arrayCombine, preserveChanges = true } = options;
     if (this.pristine) this.markFilledIn(this.frm, this.formRow(this.pristine));
     this.patchFormGroup(this.frm, this.formRow(row), options);
     this.frm.updateValueAndValidity();
-    const unsaved = preserveChanges ? this.takeOutChanges() : {};
+    const unsaved = preserveChanges ? this.takeOutChanges(row) : {};
     deepAssign(this.row, row, {
       arrayMerge,
       ...(arrayCombine && { arrayCombine }),
@@ -280,18 +326,20 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   }
 
   /** Members that no control holds and the user has changed, such as lists of linked rows; out of the merge's way. */
-  private takeOutChanges(): Partial<Row> {
+  private takeOutChanges(newest: Row): Partial<Row> {
     const { row, pristine, frm } = this;
     const unsaved: Partial<Row> = {};
-    if (!pristine || frm.pristine) return unsaved;
+    if (!pristine || (frm.pristine && !this.isSaving)) return unsaved;
     for (const name of Object.keys(row) as (keyof Row)[]) {
       if (name in frm.controls || !differsFromPristine({ of: pristine[name] }, { of: row[name] })) continue;
-      unsaved[name] = row[name];
+      unsaved[name] = rebase(row[name], pristine[name], newest[name]);
       delete row[name];
     }
     return unsaved;
   }
 }
+
+const isDeleted = (row: object) => !!(row as { deleted?: unknown }).deleted;
 
 /** The answer of a request or hook; ending without one is a failure, as when there is no network. */
 export async function answered<T>(stream: Observable<T>): Promise<T> {

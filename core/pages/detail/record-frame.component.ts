@@ -34,6 +34,7 @@ export type FramedRecord = Pick<
   | 'headerTitle'
   | 'initialized'
   | 'isDeleting'
+  | 'isGone'
   | 'isNew'
   | 'isSaving'
   | 'loaded'
@@ -117,8 +118,9 @@ export class RecordFrame implements DoCheck, OnDestroy {
   }
 
   get saveEnabled(): boolean {
-    const { initialized, frm, hasChanges, isDeleting, isSaving } = this.record;
-    return this.canSave && initialized && frm.valid && frm.dirty && hasChanges && !isSaving && !isDeleting;
+    const { initialized, frm, hasChanges, isDeleting, isGone, isSaving } = this.record;
+    const isBusy = isSaving || isDeleting;
+    return this.canSave && initialized && frm.valid && frm.dirty && hasChanges && !isBusy && !isGone;
   }
 
   save(): void {

@@ -1,0 +1,18 @@
+const OWN_KEYS = ['idreg', 'idregNew'];
+const isPlain = (value: unknown) => value !== null && value !== undefined && typeof value !== 'object';
+/** Flags are 1 and 0 on the server, which may also trim what was typed. */
+const asStored = (value: unknown) =>
+  String(typeof value === 'boolean' ? Number(value) : value)
+    .trim()
+    .toLowerCase();
+
+/** Whether a stored row holds what was sent as a new one, as far as it tells. */
+export function isSameContent(sent: object, stored: object): boolean {
+  const shared = Object.entries(sent).filter(
+    ([name, value]) => !OWN_KEYS.includes(name) && isPlain(value) && value !== '' && name in stored,
+  );
+  return (
+    shared.length > 0 &&
+    shared.every(([name, value]) => asStored(value) === asStored((stored as Record<string, unknown>)[name]))
+  );
+}

@@ -1,0 +1,54 @@
+import { rebase } from './rebase';
+
+const base = {
+  name: 'A',
+  open: 1,
+  place: { town: 'X', street: 'Y' },
+  links: [
+    { idreg: 1, of: 7, fee: 1 },
+    { idreg: 2, of: 8, fee: 1 },
+  ],
+};
+const [one, two] = base.links;
+const three = { idreg: 3, of: 9, fee: 1 };
+
+describe('what two people have made of one row', () => {
+  it.each([
+    ['different fields', { name: 'B' }, { open: 0 }, { name: 'B', open: 0 }],
+    ['the same field: mine wins', { name: 'B' }, { name: 'C' }, { name: 'B' }],
+    ['a flag that only looks changed', { open: true }, { open: 0 }, { open: 0 }],
+    [
+      'members of a part',
+      { place: { town: 'X', street: 'Z' } },
+      { place: { town: 'W', street: 'Y' } },
+      { place: { town: 'W', street: 'Z' } },
+    ],
+    [
+      'links added on both sides',
+      { links: [one, two, { idreg: 'new', of: 5, fee: 1 }] },
+      { links: [one, two, three] },
+      { links: [one, two, { idreg: 'new', of: 5, fee: 1 }, three] },
+    ],
+    [
+      'a link removed here, another there',
+      { links: [{ ...one, idreg: -1 }, two] },
+      { links: [{ ...one, fee: 2 }, three] },
+      { links: [{ ...one, fee: 2, idreg: -1 }, three] },
+    ],
+    [
+      'one link, in different members',
+      { links: [{ ...one, fee: 3 }, two] },
+      { links: [{ ...one, of: 6 }, two] },
+      { links: [{ ...one, of: 6, fee: 3 }, two] },
+    ],
+    [
+      'a new link whose answer was lost',
+      { links: [one, two, { idreg: 'new', of: '9', fee: true, fleet: { name: 'F' } }] },
+      { links: [one, two, three] },
+      { links: [one, two, three] },
+    ],
+  ])('%s', (_case, mine, theirs, both) => {
+    const merged = rebase<object>({ ...base, ...mine }, base, { ...base, ...theirs });
+    expect(merged).toEqual({ ...base, ...both });
+  });
+});
