@@ -6,6 +6,7 @@ import { AlertController } from '@ionic/angular';
 import { firstValueFrom } from 'rxjs';
 import { NoAnswerError } from '../api/api-error';
 import { ApiUserStore } from '../api/api-user-store';
+import { ApiService } from '../api/api.service';
 import { AbstractModelService, type EntityRowEvent } from './abstract-model.service';
 import type { EntityQuery } from './entity-query';
 import type { EntitySchema } from './entity-schema';
@@ -76,6 +77,41 @@ describe('AbstractModelService', () => {
     expect(query.rows).toEqual([...zonas(1, 2, 3), { idreg: 5, nombre: 'page' }, { idreg: 4 }]);
   });
 
+  it('skips nothing after rows have left or moved, and goes on to what is new', async () => {
+    const first = service.request(query, { orderBy: 'nombre' });
+    (await asked('zonas?orderBy=nombre&limit=3&offset=0')).flush(zonas(1, 2, 3));
+    await first;
+    query.remove(1);
+    query.take([{ idreg: 2, nombre: 'z' }]);
+    const more = service.request(query, { event, orderBy: 'nombre' });
+    (await asked('zonas?orderBy=nombre&limit=3&offset=1')).flush(zonas(4, 5, 6));
+    await more;
+    expect(keys()).toEqual([2, 3, 4, 5, 6]);
+
+    // One leaves while the next page is on its way: that page is asked for once more.
+    const next = service.request(query, { event, orderBy: 'nombre' });
+    const page = await asked('zonas?orderBy=nombre&limit=3&offset=4');
+    query.remove(4);
+    page.flush(zonas(8, 9, 10));
+    await next;
+    const rest = service.request(query, { event, orderBy: 'nombre' });
+    (await asked('zonas?orderBy=nombre&limit=3&offset=3')).flush(zonas(8, 9, 10));
+    (await asked('zonas?orderBy=nombre&limit=3&offset=6')).flush(zonas(2));
+    await rest;
+    expect([keys(), query.completed]).toEqual([[2, 3, 5, 6, 8, 9, 10], true]);
+  });
+
+  it('keeps what was heard of rows while they were read', async () => {
+    await load(0, zonas(1, 2, 3));
+    const again = service.request(query);
+    const page = await asked('zonas?limit=3&offset=0');
+    query.take([{ idreg: 2, nombre: 'heard' }, { idreg: 7 }]);
+    query.remove(3);
+    page.flush(zonas(1, 2, 3));
+    await again;
+    expect(query.rows).toEqual([{ idreg: 1 }, { idreg: 2, nombre: 'heard' }, { idreg: 7 }]);
+  });
+
   it('drops the answer to an older question', async () => {
     const old = service.request(query, { search: ['nombre', 'a'] });
     const [late] = [await asked('search/zonas?limit=3&offset=0')];
@@ -101,8 +137,9 @@ describe('AbstractModelService', () => {
     const rows = firstValueFrom(service.getRows(query, { paginate: false, extraParams: 'idFlota=1' }));
     (await asked('zonas?idFlota=1')).flush(zonas(1, 2, 3, 4));
     expect(await rows).toHaveLength(4);
-    void firstValueFrom(service.getRows(query, { paginate: false }));
+    const again = firstValueFrom(service.getRows(query, { paginate: false }));
     (await asked('zonas')).flush(zonas(9));
+    await again;
     expect([keys(), query.completed]).toEqual([[9], false]);
   });
 
@@ -188,16 +225,46 @@ describe('AbstractModelService', () => {
       expect(keys()).toEqual([3]);
     });
 
-    it('by starting a partly loaded one again with its own search', async () => {
-      const first = service.request(query, { search: ['nombre', 'a'], orderBy: '-idreg' });
-      (await asked('search/zonas?orderBy=-idreg&limit=3&offset=0')).flush(zonas(3, 2, 1));
-      await first;
-      expect(await service.insertCacheRow(query, { idreg: 4 })).toBe(false);
-      const again = await asked('search/zonas?orderBy=-idreg&limit=3&offset=0');
-      expect(again.request.body).toEqual(['nombre', 'a']);
-      again.flush(zonas(4, 3, 2));
+    it('by taking in a new row at once, also while there is more to load', async () => {
+      await load(0, zonas(1, 2, 3));
+      const inserted = service.insertCacheRow(query, { idreg: 9 });
+      (await asked('zona?id=9')).flush({ idreg: 9 });
+      expect([await inserted, keys()]).toEqual([true, [1, 2, 3, 9]]);
+      await load(3, zonas(4, 5), { event });
+      expect(keys()).toEqual([1, 2, 3, 9, 4, 5]);
+    });
+
+    it('whatever the order in which the answers come', async () => {
+      await load(0, zonas(1, 2));
+      const [first, second] = [1, 2].map(() => service.updateCacheRow(query, { idreg: 2 }));
       await settle();
-      expect(keys()).toEqual([4, 3, 2]);
+      TestBed.inject(ApiService).outdate();
+      const third = service.updateCacheRow(query, { idreg: 2 });
+      await settle();
+      const [old, newest] = http.match('https://api.test/pro/api/zona?id=2');
+      newest.flush({ idreg: 2, nombre: 'newest' });
+      await third;
+      old.flush({ idreg: 2, nombre: 'old' });
+      await Promise.all([first, second]);
+      expect(query.rows[1].nombre).toBe('newest');
+    });
+
+    it('by asking which of the changed rows still belong to it, all at once', async () => {
+      const first = service.request(query, { search: ['nombre', 'a'] });
+      (await asked('search/zonas?limit=3&offset=0')).flush(zonas(1, 2));
+      await first;
+      expect(query.isNarrowed).toBe(true);
+      const checked = service.recheckRows(query, [2, 7, 8]);
+      const question = await asked('search/zonas');
+      expect(question.request.body).toEqual({
+        AND: [
+          ['nombre', 'a'],
+          ['idreg', 'in', [2, 7, 8]],
+        ],
+      });
+      question.flush(zonas(8));
+      await checked;
+      expect(keys()).toEqual([1, 8]);
     });
 
     it('takes a row that the server no longer knows for none', async () => {

@@ -37,7 +37,7 @@ import { EntityModel } from './entity-model';
 import { EntityName } from './entity-name';
 import { EntityQuery } from './entity-query';
 import { NEW, type EntityRow, type EntitySchema } from './entity-schema';
-import { loadRows, refreshListRow, requestListRow } from './list-rows';
+import { loadRows, recheckRows, refreshListRow, requestListRow } from './list-rows';
 import type {
   DeleteRowOptions,
   EntityRowEvent,
@@ -251,29 +251,30 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
   }
 
   /** A row was created: the list takes it in if it belongs there. Answers whether the rows have it now. */
-  async insertCacheRow<R extends object = Row>(
+  insertCacheRow<R extends object = Row>(
     query: EntityQuery<R>,
     row: R,
     { host = this }: { host?: object } = {},
   ): Promise<boolean> {
-    if (query.page && !query.completed) {
-      const { search, orderBy, extraParams } = query;
-      this.request(query, { host, search, orderBy, extraParams }).catch((error: unknown) =>
-        console.error(`${this.constructor.name}.insertCacheRow() =>`, error),
-      );
-      return false;
-    }
     return refreshListRow(this.api, query, row, host);
   }
 
   /** A row was changed: it is read again as the list sees it, and leaves the list if it no longer belongs there. */
-  async updateCacheRow<R extends object = Row>(
+  updateCacheRow<R extends object = Row>(
     query: EntityQuery<R>,
     row: R,
     { host = this }: { host?: object } = {},
   ): Promise<boolean> {
-    if (query.indexOf(query.keyOf(row)) < 0) return this.insertCacheRow(query, row, { host });
     return refreshListRow(this.api, query, row, host);
+  }
+
+  /** Rows were changed elsewhere: those that belong to the list are read again in one go, the others leave it. */
+  recheckRows<R extends object = Row>(
+    query: EntityQuery<R>,
+    keys: readonly RowId[],
+    { host = this }: { host?: object } = {},
+  ): Promise<void> {
+    return recheckRows(this.api, query, keys, host);
   }
 
   async deleteCacheRow<R extends object = Row>(

@@ -1,21 +1,12 @@
-import {
-  catchError,
-  defaultIfEmpty,
-  defer,
-  firstValueFrom,
-  from,
-  map,
-  of,
-  switchMap,
-  throwIfEmpty,
-  type Observable,
-} from 'rxjs';
+import { catchError, defer, firstValueFrom, map, of, switchMap, throwIfEmpty, type Observable } from 'rxjs';
 import { apiErrorCode, ApiErrorCode, NoAnswerError } from '../api/api-error';
 import type { ApiService } from '../api/api.service';
 import type { RowId } from '../util/rows';
-import type { ApiSearchClause } from './clauses';
+import { firstValue, NO_VALUE } from '../util/streams';
+import { type ApiSearchClause, combineClauses } from './clauses';
 import type { EntityQuery, QueryUrlOptions } from './entity-query';
 import type { GetRowsOptions } from './model-service-options';
+import { nextMoment } from './row-store';
 import { resolveAsyncValue, resolveRowHook } from './schema-values';
 
 interface LoadOptions extends GetRowsOptions {
@@ -26,54 +17,100 @@ interface LoadOptions extends GetRowsOptions {
   replace?: boolean;
 }
 
+/** Pages asked for until one brings something new. */
+const MOST_TRIES = 5;
+
 /** Asks for the next rows of a list and answers all that it holds then. Without an answer nothing changes. */
 export function loadRows<R extends object>(
   api: ApiService,
   query: EntityQuery<R>,
   options: LoadOptions,
 ): Observable<R[]> {
-  const { list } = query.model;
-  const { host, restart, replace, extraParams, orderBy } = options;
-  const { paginate = list.paginate, itemsPerPage = list.itemsPerPage } = options;
-  const search = options.search ?? list.search;
-  return defer(() => {
-    if (query.completed && !restart) return of(query.rows);
-    const turn = ++query.turn;
-    const page = restart ? 0 : query.page;
-    const request = resolveRequest(query, {
-      host,
-      search,
-      orderBy,
-      extraParams,
-      paginate,
-      itemsPerPage,
-      page,
-    });
-    return from(request).pipe(
-      switchMap(([url, body]) =>
-        api.request<R[] | null>(search ? 'POST' : 'GET', url, {
-          body,
-          showLoader: options.showLoader ?? list.showLoader,
-          loaderText: options.loaderText,
-        }),
-      ),
-      switchMap((answer) => openRows(query, answer ?? [], host)),
-      map((rows) => {
-        // The answer to an older question is its asker's alone.
-        if (turn !== query.turn) return rows;
-        if (restart || !paginate) query.clear();
-        else if (replace) query.rows = [];
-        query.take(rows);
-        if (paginate) {
-          query.page = page + 1;
-          query.completed = rows.length < itemsPerPage;
-        }
-        Object.assign(query, { search: options.search, orderBy, extraParams });
-        return query.rows;
-      }),
-      defaultIfEmpty(query.rows),
-    );
+  return defer(async () => {
+    for (let tries = 0; tries < MOST_TRIES && (options.restart || !query.completed); tries++) {
+      const known = query.rows.length;
+      const rows = await loadPage(api, query, options);
+      if (rows !== query.rows) return rows ?? query.rows;
+      // Where rows have moved, a page may hold only what is here already.
+      const isFruitless = !options.restart && !options.replace && rows.length === known;
+      if (!isFruitless || !isPaged(query, options)) break;
+    }
+    return query.rows;
   });
+}
+
+const isPaged = <R extends object>({ model: { list } }: EntityQuery<R>, options: LoadOptions) =>
+  options.paginate ?? list.paginate;
+
+async function loadPage<R extends object>(
+  api: ApiService,
+  query: EntityQuery<R>,
+  options: LoadOptions,
+): Promise<R[] | undefined> {
+  const { list } = query.model;
+  const { host, restart = false, replace, extraParams, orderBy } = options;
+  const { itemsPerPage = list.itemsPerPage } = options;
+  const paginate = isPaged(query, options);
+  const search = options.search ?? list.search;
+  const asked = query.ask(restart);
+  const { offset } = asked;
+  const [url, body] = await resolveRequest(query, {
+    ...{ host, search, orderBy, extraParams, paginate, itemsPerPage, offset },
+  });
+  const request = api.request<R[] | null>(search ? 'POST' : 'GET', url, {
+    body,
+    showLoader: options.showLoader ?? list.showLoader,
+    loaderText: options.loaderText,
+  });
+  const answer = await firstValue(request);
+  if (answer === NO_VALUE) return undefined;
+  const rows = await firstValueFrom(openRows(query, answer ?? [], host));
+  // The answer to an older question is its asker's alone.
+  if (!query.isCurrent(asked)) return rows;
+  const afresh = restart || !paginate;
+  const news = afresh && query.newsSince(asked.at);
+  if (afresh) query.clear();
+  else if (replace) query.rows = [];
+  query.takePage(rows, asked);
+  if (paginate) {
+    query.page++;
+    query.completed = rows.length < itemsPerPage;
+  }
+  Object.assign(query, { search: options.search, orderBy, extraParams, isNarrowed: narrows(url, body) });
+  if (news) keepNews(api, query, news, host);
+  return query.rows;
+}
+
+/** What was heard of rows while the answer was on its way is newer than the answer. */
+function keepNews<R extends object>(
+  api: ApiService,
+  query: EntityQuery<R>,
+  { rows, gone }: { rows: R[]; gone: unknown[] },
+  host: object,
+) {
+  const isHere = (row: R) => query.indexOf(query.keyOf(row)) >= 0;
+  const others = rows.filter((row) => !isHere(row)).map((row) => query.keyOf(row));
+  query.take(query.isNarrowed ? rows.filter(isHere) : rows);
+  if (!query.isNarrowed) return query.removeAll(gone);
+  const open = [...others, ...gone] as RowId[];
+  if (!open.length) return;
+  // They were chosen by another search, maybe.
+  recheckRows(api, query, open, host).catch((error: unknown) => console.warn('recheckRows() =>', error));
+}
+
+/** Parameters that only shape the answer. */
+const SHAPING = ['rel', 'fields', 'orderBy', 'limit', 'offset'];
+
+/** Whether the request asks for some rows only; a parameter without a value narrows nothing. */
+function narrows(url: string, clauses: unknown): boolean {
+  const parameters = url.split('?')[1]?.split('&') ?? [];
+  return (
+    !!clauses ||
+    parameters.some((parameter) => {
+      const [name, value] = parameter.split('=');
+      return !!value && !SHAPING.includes(name);
+    })
+  );
 }
 
 /**
@@ -88,15 +125,45 @@ export async function refreshListRow<R extends object>(
 ): Promise<boolean> {
   const id = query.keyOf(row) as RowId;
   const { search = query.model.list.search, extraParams } = query;
+  const at = nextMoment();
   try {
     const [url, clauses] = await resolveRequest(query, { id, search, extraParams, host });
     const found = await firstValueFrom(requestListRow<R>(api, url, clauses));
-    if (found) query.take(await firstValueFrom(openRows(query, [found], host)));
-    else query.remove(id);
+    if (found) query.take(await firstValueFrom(openRows(query, [found], host)), at);
+    else query.remove(id, at);
     return !!found;
   } catch {
     return false;
   }
+}
+
+/**
+ * Asks for those of the rows that belong to the list, all in one question, and brings it in step. Fails when there
+ * is no answer.
+ */
+export async function recheckRows<R extends object>(
+  api: ApiService,
+  query: EntityQuery<R>,
+  keys: readonly RowId[],
+  host: object,
+): Promise<void> {
+  const { search = query.model.list.search, extraParams, model } = query;
+  const at = nextMoment();
+  const options = { host, search, extraParams, paginate: false };
+  const [url, clauses] = await resolveRequest(query, options);
+  const wanted = [model.primaryKey, 'in', keys] as unknown as ApiSearchClause;
+  const own = clauses && (model.list.searchOR ? { OR: clauses as unknown as ApiSearchClause[] } : clauses);
+  const path = `search/${url.replace(/^search(\(OR\))?\//, '')}`;
+  const answer = await firstValueFrom(
+    api.post<R[] | null>(path, combineClauses(own, wanted)).pipe(throwIfEmpty(() => new NoAnswerError())),
+  );
+  const rows = await firstValueFrom(openRows(query, answer ?? [], host));
+  query.take(rows, at);
+  const found = new Set(rows.map((row) => String(query.keyOf(row))));
+  query.removeAll(
+    keys.filter((key) => !found.has(String(key))),
+    at,
+  );
 }
 
 export function requestListRow<R extends object>(

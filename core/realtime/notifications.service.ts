@@ -75,7 +75,7 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
   /** The user may work now: everything is read afresh, into the rows that already show. */
   private async start() {
     if (this.pendingTokenUpdate) void this.saveDeviceToken();
-    Object.assign(this.cache, { page: 0, completed: false });
+    this.cache.rewind();
     this.mandatoryPending = null;
     await this.load();
     await this.checkAndroidChannel();

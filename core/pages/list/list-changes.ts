@@ -6,21 +6,29 @@ import { EntityModel } from '@core/entity/entity-model';
 import { EntityName } from '@core/entity/entity-name';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
-import { findRowIndex } from '@core/util/rows';
+import { deepClone } from '@core/util/deep';
+import { findRowIndex, type RowId } from '@core/util/rows';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import { ListCore } from './list-core';
-import { mergeRows } from './merge-rows';
 
 export type RowEventKind = 'insert' | 'update' | 'delete';
 
 /** Live changes are drawn together, this long after the first of them. */
 const REDRAW_DELAY = 600;
+const RECHECK_DELAY = 300;
+const RETRY_DELAY = 5_000;
+const MOST_AT_ONCE = 500;
+
+/** The key of a deleted row comes negated. */
+const isGone = (idreg: unknown) => Number(idreg) < 0;
 
 /** Second layer of every list page: what is done to its rows, here and by others. */
 @Directive()
 export abstract class ListChanges<Row extends EntityRow = EntityRow> extends ListCore<Row> {
   protected redrawTimer?: Timer;
-  private readonly changedMeanwhile: Row[] = [];
+  /** Keys of changed rows that may belong to the search in force, or no more. */
+  private readonly unsure = new Set<RowId>();
+  private recheckTimer?: Timer;
 
   get ws(): RowActionChannel {
     return this.injector.get(RowActionChannel);
@@ -72,12 +80,16 @@ export abstract class ListChanges<Row extends EntityRow = EntityRow> extends Lis
     });
   }
 
-  /** Merges rows that changed elsewhere, and draws them in a moment. */
+  /** Takes in rows that changed elsewhere, and draws them in a moment. */
   refreshRows(changed: readonly Row[]): void {
-    if (!changed.length) return;
-    // The answer on its way may have been written before these changes: they are merged into it once more.
-    if (this.loading) this.changedMeanwhile.push(...changed);
-    mergeRows(this.rows, changed);
+    const { query } = this;
+    if (!query || !changed.length) return;
+    const present = changed.filter(({ idreg }) => !isGone(idreg));
+    query.removeAll(changed.filter(({ idreg }) => isGone(idreg)).map(({ idreg }) => -Number(idreg)));
+    const isHere = (row: Row) => query.indexOf(query.keyOf(row)) >= 0;
+    // The given rows are every page's, so they stay as they are.
+    query.take((query.isNarrowed ? present.filter(isHere) : present).map((row) => deepClone(row)));
+    if (query.isNarrowed) this.recheckSoon(present.map((row) => query.keyOf(row) as RowId));
     this.redrawSoon();
   }
 
@@ -92,9 +104,25 @@ export abstract class ListChanges<Row extends EntityRow = EntityRow> extends Lis
     );
   }
 
-  protected override becameIdle(): void {
-    this.refreshRows(this.changedMeanwhile.splice(0));
-    super.becameIdle();
+  /** Whether a changed row belongs to what was searched is for the back-end to say, of many at once. */
+  private recheckSoon(keys: readonly RowId[], delay = RECHECK_DELAY) {
+    for (const key of keys) this.unsure.add(key);
+    if (!this.unsure.size) return;
+    this.recheckTimer ??= this.later(delay, () => void this.recheck());
+  }
+
+  private async recheck() {
+    const keys = [...this.unsure].slice(0, MOST_AT_ONCE);
+    for (const key of keys) this.unsure.delete(key);
+    let open: readonly RowId[] = [];
+    try {
+      await this.service.recheckRows(this.query!, keys, { host: this });
+      if (!this.destroyed) this.redrawSoon();
+    } catch {
+      open = keys;
+    }
+    this.recheckTimer = undefined;
+    if (!this.destroyed) this.recheckSoon(open, open.length ? RETRY_DELAY : RECHECK_DELAY);
   }
 
   /** Brings the list in step with a row that was saved or deleted in this window. */

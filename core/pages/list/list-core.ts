@@ -22,6 +22,8 @@ export interface ListRequest {
   orderBy?: EntityQuery['orderBy'];
   /** Empty the rows before the answer arrives, but keep counting pages. */
   clearBefore?: boolean;
+  /** Take the place of a request that runs, instead of leaving the rows to it. */
+  now?: boolean;
   host?: object;
   extraParams?: string | readonly string[] | null;
 }
@@ -78,9 +80,10 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   private builtModel?: EntityModel<Row>;
   private again: () => Promise<unknown> = () => this.request();
   private running = 0;
+  /** The request whose answer counts. */
+  private current?: symbol;
   /** What the list showed when the user left it; nothing while it is in front. */
   private seen?: { rows: number; model: object; search: EntityQuery['search'] };
-  private waiting?: { run: () => void; drop: () => void };
 
   constructor(injector: Injector = inject(Injector)) {
     super(injector);
@@ -210,13 +213,13 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   }
 
   /**
-   * Reads the list from the start, or its next page when there is an `event`. No second request is sent while
-   * one runs: the call then answers the rows as they are.
+   * Reads the list from the start, or its next page when there is an `event`. While a request runs, another is sent
+   * only if it is wanted `now`: the call otherwise answers the rows as they are.
    */
-  async request(options: ListRequest = {}): Promise<Row[]> {
+  async request({ now, ...options }: ListRequest = {}): Promise<Row[]> {
     const { query } = this;
     const { event } = options;
-    if (!query || this.loading || (event && options.search === null)) {
+    if (!query || (this.current && !now) || (event && options.search === null)) {
       // An infinite scroll that is never told the end never asks again.
       if (event) void (event.target as EntityQuery['infinite'])?.complete();
       return this.rows;
@@ -226,30 +229,36 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     const checked = this.rowsToKeep();
     this.failure = undefined;
     this.service.loadingChanged.next(true);
-    return this.whileLoading(async () => {
-      try {
-        const search = await this.resolveSearch((event && query.search) || options.search);
-        const asked = { host: this, orderBy: this.originalOrderBy, ...options, event: !!event, search };
-        await this.service.request(query, asked);
-        if (!this.service.api.isConnected) {
-          this.failure = new NoAnswerError('api.internetConnectionRequired');
-          return this.rows;
-        }
-        this.refreshRowsWithCache(checked);
-        this.lastSearch = search;
-        if (!event) void this.scrollToTop();
+    const own = (this.current = Symbol('request'));
+    this.loading = true;
+    try {
+      const search = await this.resolveSearch((event && query.search) || options.search);
+      const asked = { host: this, orderBy: this.originalOrderBy, ...options, event: !!event, search };
+      if (own === this.current) await this.service.request(query, asked);
+      if (own !== this.current) return this.rows;
+      if (!this.service.api.isConnected) {
+        this.failure = new NoAnswerError('api.internetConnectionRequired');
         return this.rows;
-      } catch (error) {
-        this.failure = error;
-        throw error;
-      } finally {
-        if (event && event.target) query.infinite = event.target as EntityQuery['infinite'];
+      }
+      this.refreshRowsWithCache(checked);
+      this.lastSearch = search;
+      if (!event) void this.scrollToTop();
+      return this.rows;
+    } catch (error) {
+      if (own !== this.current) return this.rows;
+      this.failure = error;
+      throw error;
+    } finally {
+      if (event && event.target) query.infinite = event.target as EntityQuery['infinite'];
+      if (own === this.current) {
+        this.current = undefined;
         void query.infinite?.complete();
         this.answered = true;
         this.rowsChanged();
+        this.updateLoading();
         this.service.loadingChanged.next(false);
       }
-    });
+    }
   }
 
   private async resolveSearch(search: unknown): Promise<ApiSearchClause | undefined> {
@@ -267,25 +276,15 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   async previousPage(): Promise<Row[]> {
     const { query } = this;
     if (!query || this.loading) return this.rows;
-    const { page, completed } = query;
-    Object.assign(query, { page: Math.max(0, page - 2), completed: false });
+    const undo = query.turnBack(this.list.itemsPerPage);
     try {
       return await this.nextPage();
     } finally {
       if (this.failure) {
-        Object.assign(query, { page, completed });
+        undo();
         this.again = () => this.previousPage();
       }
     }
-  }
-
-  /** A search of the user isn't lost to a request that runs: it follows it. Of several waiting, the newest does. */
-  protected whenIdle<T>(search: () => Promise<T>): Promise<T | undefined> {
-    if (!this.loading) return search();
-    this.waiting?.drop();
-    return new Promise((resolve) => {
-      this.waiting = { run: () => resolve(search()), drop: () => resolve(undefined) };
-    });
   }
 
   /** Lets a request go on its own: should it fail, `failure` says why and the frame shows it. */
@@ -295,7 +294,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     });
   }
 
-  /** Nothing else is asked for while the work runs, nor while any other does. */
+  /** Shows that something is on its way; the user may go on. */
   protected async whileLoading<T>(work: () => Promise<T>): Promise<T> {
     this.running++;
     this.loading = true;
@@ -303,16 +302,12 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       return await work();
     } finally {
       this.running--;
-      this.loading = this.running > 0;
-      if (!this.loading) this.becameIdle();
+      this.updateLoading();
     }
   }
 
-  protected becameIdle(): void {
-    const { waiting } = this;
-    this.waiting = undefined;
-    if (this.destroyed) waiting?.drop();
-    else waiting?.run();
+  private updateLoading() {
+    this.loading = !!this.current || this.running > 0;
   }
 
   /** To call after changing rows in a way that may move, hide or regroup them. */

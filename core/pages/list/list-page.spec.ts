@@ -163,13 +163,39 @@ describe('a list page', () => {
     expect([page.searchMode, page.matchSearch]).toEqual(['cache', undefined]);
   });
 
-  it('lets a search of the user follow the request that runs', async () => {
-    page.match = 'mar';
-    page.filterToBackend('ana');
-    page.filterToBackend('mar');
+  it('lets no request hold up the next search, nor an older answer take its place', async () => {
+    for (const words of ['ana', 'mar']) {
+      await settle();
+      page.filterToBackend((page.match = words));
+    }
+    await settle();
+    const [plain, older, newest] = http.match(() => true);
+    newest.flush([mar]);
+    await redraw();
+    expect([shown(), page.loading]).toEqual([['Mar'], false]);
+    plain.flush([ana, bosc]);
+    older.flush(null, { status: 500, statusText: 'x' });
+    await redraw();
+    expect([shown(), page.failure]).toEqual([['Mar'], undefined]);
+  });
+
+  it('asks which rows that others change belong to the search in force', async () => {
     await answer([ana, bosc]);
-    expect((await answer([mar])).body).toEqual({ AND: [{ OR: [['zonas.nombre', 'like', '%mar%']] }] });
-    expect(shown()).toEqual(['Mar']);
+    page.match = 'a';
+    page.filterToBackend('a');
+    await answer([ana, mar]);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const change = (data: object[]) => channel.rowActionSubject.next({ action: 'x', entity: 'zonas', data });
+    change([{ ...mar, nombre: 'Costera' }, bosc]);
+    change([port]);
+    expect(page.rows.map(({ nombre }) => nombre)).toEqual(['Ana', 'Costera']);
+    await vi.advanceTimersByTimeAsync(300);
+    vi.useRealTimers();
+    const question = await answer([{ ...port, nombre: 'Palamós' }]);
+    expect(question.body).toEqual({
+      AND: [{ OR: [['zonas.nombre', 'like', '%a%']] }, ['idreg', 'in', [3, 2, 4]]],
+    });
+    expect(page.rows.map(({ nombre }) => nombre)).toEqual(['Ana', 'Palamós']);
   });
 
   it('applies the settings of its user and stores them without the search in force', async () => {

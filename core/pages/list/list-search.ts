@@ -87,7 +87,8 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     { combineBaseClauses = true, combineSearchbarClauses = true }: FindOptions = {},
   ): Promise<Row[]> {
     const based = combineBaseClauses ? this.combineBaseClauses(clauses) : clauses;
-    return this.request({ search: combineSearchbarClauses ? this.combineSearchbarClauses(based) : based });
+    const search = combineSearchbarClauses ? this.combineSearchbarClauses(based) : based;
+    return this.request({ search, now: true });
   }
 
   /** Runs a predefined search, or goes back to the plain list. */
@@ -99,20 +100,16 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     }: { extraClauses?: ClauseSource; extraOperator?: 'AND' | 'OR' } = {},
   ): Promise<Row[] | undefined> {
     if (!entry) return Promise.resolve(undefined);
-    return this.whenIdle(() => {
-      if (entry === SEARCH_CACHE) {
-        this.searchMode = SEARCH_CACHE;
-        this.searchInfo = '';
-        return this.request();
-      }
-      const { clauses, info } = entry.search ?? {};
-      this.searchMode = entry.name;
-      this.searchInfo = info
-        ? uncapitalize(this.translate.instant(String(this.service.evalOrExpr(info))))
-        : '';
-      return this.find(this.combineClauses(clauses as ClauseSource, extraClauses, extraOperator), {
-        combineSearchbarClauses: false,
-      });
+    if (entry === SEARCH_CACHE) {
+      this.searchMode = SEARCH_CACHE;
+      this.searchInfo = '';
+      return this.request({ now: true });
+    }
+    const { clauses, info } = entry.search ?? {};
+    this.searchMode = entry.name;
+    this.searchInfo = info ? uncapitalize(this.translate.instant(String(this.service.evalOrExpr(info)))) : '';
+    return this.find(this.combineClauses(clauses as ClauseSource, extraClauses, extraOperator), {
+      combineSearchbarClauses: false,
     });
   }
 
@@ -133,21 +130,19 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
         `No se ha definido ningún campo en la propiedad 'pipe' para el filtro de backend del modelo '${this.entity.plural}'.`,
       );
     }
-    this.letRun(
-      this.whenIdle(() => {
-        this.searchInfo = searchInfo;
-        this.searchMode = SEARCH_WORDS;
-        this.lastMatch = this.matchSearch = text ?? '';
-        return this.request({ search: this.combineBaseClauses(this.combineSearchbarClauses(extra)) });
-      }),
-    );
+    this.searchInfo = searchInfo;
+    this.searchMode = SEARCH_WORDS;
+    this.lastMatch = this.matchSearch = text ?? '';
+    const search = this.combineBaseClauses(this.combineSearchbarClauses(extra));
+    this.letRun(this.request({ search, now: true }));
   }
 
   filterToBackendRequired(text?: string | null): boolean | 'local' {
     if (this.list.filter?.filterBehavior !== 'backend') return false;
+    // What runs is no reason to wait when it searches for another text.
     const { answer, ...state } = decideSearch(text, this, {
-      loading: this.loading,
-      completed: !!this.query?.completed,
+      loading: this.loading && (text ?? '') === (this.lastMatch ?? ''),
+      completed: !this.loading && !!this.query?.completed,
     });
     Object.assign(this, state);
     return answer;
@@ -197,16 +192,12 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
   };
 
   requestAdvancedSearch(): void {
-    this.letRun(
-      this.whenIdle(() => {
-        this.searchMode = SEARCH_ADVANCED;
-        const search = this.combineBaseClauses(this.parseAdvancedSearch(this.advancedSearch ?? {}));
-        this.query?.clear();
-        this.lastMatch = this.match = '';
-        this.beforeRequestAdvancedSearch();
-        return this.request({ search });
-      }),
-    );
+    this.searchMode = SEARCH_ADVANCED;
+    const search = this.combineBaseClauses(this.parseAdvancedSearch(this.advancedSearch ?? {}));
+    this.query?.clear();
+    this.lastMatch = this.match = '';
+    this.beforeRequestAdvancedSearch();
+    this.letRun(this.request({ search, now: true }));
   }
 
   beforeRequestAdvancedSearch(): void {
