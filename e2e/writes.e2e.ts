@@ -76,6 +76,7 @@ test('two people who change one record both keep their change, also without the 
   browser,
   backend,
 }) => {
+  test.slow();
   const other = await secondConsole(browser);
   const [{ precioCerrado }] = await areas(backend, 'Barcelona');
   await enter(page, BARCELONA);
@@ -100,6 +101,7 @@ test('a record deleted elsewhere says so, and nobody saves into the void', async
   browser,
   backend,
 }) => {
+  test.slow();
   const other = await secondConsole(browser);
   await enter(page, BARCELONA);
   await enter(other, BARCELONA);

@@ -81,7 +81,8 @@ export class Channel {
       });
     }
     socket.onAny((event: string, ...args: unknown[]) => this.hear(socket, event, args));
-    socket.emit(this.seen.has(apiToken) ? 'reconnectedSecurly' : 'userLogged', timestamp());
+    socket.emit('userLogged', timestamp());
+    if (this.seen.has(apiToken)) socket.emit('reconnectedSecurly', timestamp());
     this.seen.add(apiToken);
   }
 
@@ -181,19 +182,21 @@ export class Channel {
         byRoom.set(entity, told);
       }
     }
-    for (const rowAction of byRoom.values()) this.tell(rowAction, table);
+    const former = new Map(changes.flatMap(({ before }) => (before ? [[before.idreg, before]] : [])));
+    for (const rowAction of byRoom.values()) this.tell(rowAction, table, undefined, former);
   }
 
   /**
    * Tells changed rows to whoever listens to them, each person those that they may see; `formerly` names the
-   * people who have just lost sight of a row.
+   * people who have just lost sight of a row. With the rows as they were, others hear that such a row is gone.
    */
   tell(
     rowAction: RowAction,
     table = this.store.find(rowAction.entity),
     formerly?: ReadonlyMap<number, ReadonlySet<number>>,
+    before?: ReadonlyMap<number, Row>,
   ): void {
-    this.journal.note(rowAction);
+    this.journal.note(rowAction, table);
     const room = roomOf(rowAction.entity);
     const visible = table?.declaration.visible;
     if (!visible) {
@@ -207,9 +210,12 @@ export class Channel {
       const isSeen = visible(user, this.store);
       const rows = [rowAction.data].flat();
       const data = isSeen
-        ? rows.filter((row) => {
+        ? rows.flatMap((row) => {
             const id = Math.abs(row.idreg);
-            return isSeen(table.get(id) ?? { ...row, idreg: id }) || formerly?.get(id)?.has(user.idreg);
+            if (isSeen(table.get(id) ?? { ...row, idreg: id }) || formerly?.get(id)?.has(user.idreg))
+              return row;
+            const former = before?.get(id);
+            return former && isSeen(former) ? { idreg: -id } : [];
           })
         : rows;
       if (data.length) socket.emit('rowAction', { ...rowAction, data });

@@ -310,8 +310,36 @@ test('the channel tells changes, notifications and outages', async () => {
   await dropped;
   await next(socket.io as unknown as Socket, 'reconnect_error');
   await steer('POST', 'socket', { up: true });
-  await next(socket, 'reconnectedSecurly');
+  await Promise.all(['userLogged', 'reconnectedSecurly'].map((event) => next(socket, event)));
   socket.close();
+});
+
+test('channel and audit tell people only of rows that they may see', async () => {
+  const [boss, fleet] = [await signIn('super'), await signIn('flota')];
+  const socket = connect(fleet);
+  await next(socket, 'userLogged');
+  await socket.emitWithAck('subscribeRowAction', 'users');
+  const own = (await send('GET', 'api/users', undefined, fleet['apiToken'])).body as Json[];
+  const all = (await steer('GET', 'rows/users')) as Json[];
+  const [seen, hidden] = [true, false].map((isOwn) =>
+    all.find(({ idreg }) => idreg > 20 && isOwn === own.some((row) => row['idreg'] === idreg)),
+  );
+  const heard: Json[] = [];
+  socket.on('rowAction', ({ data }) => heard.push(...data));
+  const since = '2000-01-01 00:00:00';
+  const rename = ({ idreg }: Json) =>
+    send('PUT', `api/user?id=${idreg}`, { nombre: 'Iris' }, boss['apiToken']);
+  await rename(hidden!);
+  const told = next(socket, 'rowAction');
+  await rename(seen!);
+  await told;
+  const question = { lastAuditTime: since, auditServicios: false, entities: ['users'] };
+  const { rows } = (await send('POST', 'api/auditoria', question, fleet['apiToken'])).body;
+  socket.close();
+  for (const list of [heard, rows.users as Json[]]) {
+    const renamed = list.filter(({ nombre }) => nombre === 'Iris').map(({ idreg }) => idreg);
+    assert.deepEqual(renamed, [seen!['idreg']]);
+  }
 });
 
 test('PINs confirm, and a wrong one refuses', async () => {

@@ -5,7 +5,7 @@ import { AuthService } from '@core/auth/auth.service';
 import { type OverlayStage, provideCore, settle } from '@core/testing/core-testing';
 import { AlertController } from '@ionic/angular';
 import { Subject } from 'rxjs';
-import { ApiUserStore } from '../api/api-user-store';
+import { SessionScope } from '../base/session-scope';
 import { AppEntityService } from './app-entity.service';
 import type { EntitySchema } from './entity-schema';
 
@@ -84,13 +84,10 @@ describe('act', () => {
   });
 
   it('asks for nothing in the name of the next user', async () => {
-    const users = TestBed.inject(ApiUserStore);
-    await users.set({ idreg: 1 } as never);
-    http.match(() => true);
     const first = service.act('trips.start', row, { alertError: false });
     const waiting = service.act('trips.stop', row, { alertError: false });
     const request = await asked('trips.start');
-    await users.remove();
+    TestBed.inject(SessionScope).end();
     request.flush(row);
     await first;
     await expect(waiting).rejects.toThrow('api.notSent');

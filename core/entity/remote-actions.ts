@@ -1,6 +1,6 @@
 import { firstValueFrom, throwIfEmpty } from 'rxjs';
 import { failureText, isUncertain, NoAnswerError, NOT_SENT } from '../api/api-error';
-import { ApiUserStore } from '../api/api-user-store';
+import { SessionScope } from '../base/session-scope';
 import type { RowId } from '../util/rows';
 import type { AppEntityService } from './app-entity.service';
 import { EntityModel } from './entity-model';
@@ -76,11 +76,11 @@ export async function act<Row extends object>(
   const primaryKey = model?.primaryKey ?? 'idreg';
   const given = (row as Record<string, unknown> | null)?.[primaryKey] as RowId | null | undefined;
   const key = given === NEW || given === null ? undefined : given;
-  const { idreg: idUser } = service.injector.get(ApiUserStore);
+  const isOver = service.injector.get(SessionScope).watch();
 
   const send = async () => {
     // Whoever sits here by now has asked for nothing.
-    if (service.injector.get(ApiUserStore).idreg !== idUser) throw new NoAnswerError(NOT_SENT);
+    if (isOver()) throw new NoAnswerError(NOT_SENT);
     const { relations, fields } = model?.detail ?? {};
     const url = await resolveUrl({ entityName: action, id: key, relations, fields, params, host });
     const method = key === undefined ? 'POST' : 'PUT';

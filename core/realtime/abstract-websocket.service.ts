@@ -1,8 +1,9 @@
-import { Injectable } from '@angular/core';
+import { DestroyRef, Injectable } from '@angular/core';
 import { AppConfig } from '@core/config/app-config';
 import dayjs from 'dayjs';
 import { skipWhile, Subject } from 'rxjs';
 import { ApiUserStore } from '../api/api-user-store';
+import { ApiService } from '../api/api.service';
 import { AuthService } from '../auth/auth.service';
 import { AbstractBaseClass } from '../base/abstract-base-class';
 import { AppPlugin, type AppState } from '../plugins/app.plugin';
@@ -17,10 +18,12 @@ import type {
 } from './channel-contract';
 import { type ChannelAddress, type ChannelSocket, OPEN_SOCKET } from './channel-socket';
 import { retryDelay } from './connection-rules';
-import { Followers } from './followers';
+import { mergeRowActions } from './merge-row-actions';
+import { PerFrame } from './per-frame';
+import { Rooms, type Topic } from './rooms';
 import type { RowActionChannel } from './row-actions';
-import { RowActionGatherer } from './row-action-gatherer';
 import { ServerClock, TIMESTAMP } from './server-clock';
+import { SleepWatch } from './sleep-watch';
 
 export type ChannelStatus = 'idle' | 'connecting' | 'connected' | 'reconnecting' | 'closing';
 
@@ -33,6 +36,8 @@ export interface SingleResolution<Result, Answer> {
   requireConnected?: boolean;
 }
 
+const ROWS: Topic = { join: 'subscribeRowAction', leave: 'unsubscribeRowAction', isAnswered: true };
+
 /**
  * The one connection to the server: open while somebody is signed in, opened again after every loss, with the
  * same rooms. Its traffic stays outside Angular's zone until there is something to show.
@@ -42,6 +47,7 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
   readonly auth = this.injector.get(AuthService);
   readonly network = this.injector.get(NetworkPlugin);
   private readonly store = this.injector.get(ApiUserStore);
+  private readonly api = this.injector.get(ApiService);
   private readonly clock = this.injector.get(ServerClock);
   private readonly openSocket = this.injector.get(OPEN_SOCKET);
 
@@ -72,12 +78,19 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
   private retryTimer?: ReturnType<typeof setTimeout>;
   /** Counts connections asked for, so that a slow one never comes back over a newer one. */
   private turn = 0;
-  private readonly rooms = new Followers<string>();
-  private readonly gatherer = new RowActionGatherer((actions) => {
+  /** Everything that is followed on the channel: rows, drivers, conversations. */
+  protected readonly rooms = new Rooms({
+    ...{ tell: (event, args) => this.tell(event, args) },
+    ask: (event, args) => this.emitWithSingleResolution<unknown>(event, args, { fallback: undefined }),
+    isOpen: () => this.wsConnected,
+  });
+  private readonly rowActions = new PerFrame<RowAction>((heard) => {
+    const actions = mergeRowActions(heard);
     for (const action of actions) this.rowActionsOutsideZone.next(action);
     if (!this.rowActionSubject.observed) return;
     this.zone.run(() => actions.forEach((action) => this.rowActionSubject.next(action)));
   });
+  private readonly sleep = this.zone.runOutsideAngular(() => new SleepWatch((since) => this.onWake(since)));
 
   constructor() {
     super();
@@ -88,6 +101,7 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
       if (connected && this.auth.isAdmitted && !this.hasActiveConnectionOrAttempt) void this.reconnect();
     });
     this.injector.get(AppPlugin).stateChangedSubject.subscribe((state) => void this.onAppStateChanged(state));
+    this.injector.get(DestroyRef).onDestroy(() => this.sleep.stop());
   }
 
   abstract onAppStateChanged(state: AppState): Promise<void>;
@@ -137,21 +151,21 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
   }
 
   subscribeRowAction(entity: string): void {
-    if (this.rooms.add(entity)) void this.joinRoom(entity);
+    this.rooms.follow(ROWS, [entity]);
   }
 
   unsubscribeRowAction(entity: string): void {
-    if (this.rooms.remove(entity) && this.wsConnected) this.socket?.emit('unsubscribeRowAction', entity);
+    this.rooms.leave(ROWS, [entity]);
   }
 
   /** The entities whose changes some screen follows. */
   get rowActionEntities(): string[] {
-    return this.rooms.keys;
+    return this.rooms.argsOf(ROWS).map(([entity]) => entity as string);
   }
 
   /** Takes a row action as if the server had sent it. */
   onRowAction(rowAction: RowAction, ack?: () => void): void {
-    this.gatherer.take(rowAction);
+    this.rowActions.take(rowAction);
     if (rowAction.notifications?.length) this.publish(this.notifiedUsersSubject, rowAction.notifications);
     ack?.();
   }
@@ -174,6 +188,13 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
     return answer === NO_ANSWER ? fallback : mapResponse(answer);
   }
 
+  /** Sends an event now or never: what waits for a connection arrives when nobody wants it any more. */
+  protected tell(event: ClientEventName, args: readonly unknown[] = []): boolean {
+    if (!this.wsConnected) return false;
+    (this.socket as unknown as AnySocket).emit(event, ...args);
+    return true;
+  }
+
   /** Hands something that came from the server to the rest of the console. */
   protected publish<T>(subject: Subject<T>, value: T): void {
     this.zone.run(() => subject.next(value));
@@ -181,7 +202,10 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
 
   /** Attaches the handlers of a new socket, once. */
   protected listen(socket: ChannelSocket): void {
-    const heard = () => (this.heardAt = Date.now());
+    const heard = () => {
+      this.sleep.look();
+      if (socket === this.socket) this.heardAt = Date.now();
+    };
     socket.io.on('packet', heard);
     socket.io.on('ping', heard);
     socket.on('connect', () => void this.onConnected());
@@ -195,6 +219,7 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
     socket.on('reconnectedSecurly', accepted(this.reconnectedSecurlySubject));
     socket.on('notifiedUsers', (notified) => this.publish(this.notifiedUsersSubject, notified));
     socket.on('rowAction', (rowAction, ack) => {
+      this.api.outdate();
       this.rowActionHeard.next(rowAction);
       this.onRowAction(rowAction, ack);
     });
@@ -202,7 +227,7 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
 
   private followSession(isAdmitted: boolean) {
     if (!isAdmitted) {
-      this.gatherer.forget();
+      this.rowActions.forget();
       void this.close();
     } else if (!this.hasActiveConnectionOrAttempt) void this.reconnect();
   }
@@ -219,14 +244,22 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
     this.failures = 0;
     this.heardAt = Date.now();
     this.status = 'connected';
-    await Promise.all(this.rooms.keys.map((entity) => this.joinRoom(entity)));
+    await this.rooms.joinAll();
     if (socket !== this.socket || !this.wsConnected) return;
     this.isListening = true;
     this.publish(this.roomsJoinedSubject, undefined);
   }
 
-  private joinRoom(entity: string): Promise<unknown> {
-    return this.emitWithSingleResolution<unknown>('subscribeRowAction', [entity], { fallback: null });
+  /**
+   * What arrived at waking may be older than the sleep: all since then counts as missed, and the line, which may be
+   * dead without knowing it, is opened anew.
+   */
+  private onWake(since: number) {
+    this.heardAt = Math.min(this.heardAt, since);
+    if (!this.socket) return;
+    this.status = 'reconnecting';
+    void this.reconnect();
+    this.disconnectedAt = dayjs(since).format(TIMESTAMP);
   }
 
   private onLost() {
@@ -275,6 +308,7 @@ const NO_ANSWER = Symbol('no answer');
 /** A socket for events whose names are known only when they are sent. */
 interface AnySocket {
   connected: boolean;
+  emit(event: string, ...args: unknown[]): void;
   timeout(milliseconds: number): { emit(event: string, ...args: unknown[]): void };
 }
 

@@ -29,6 +29,7 @@ export const OPEN_SOCKET = new InjectionToken<OpenSocket>('OPEN_SOCKET', {
         reconnection: false,
         transports: ['websocket', 'polling'],
         tryAllTransports: true,
+        timeout: 5_000,
         // Sent inside the connection, never in its address, and read anew each time: tokens are renewed.
         auth: (present) => present(handshake()),
       });

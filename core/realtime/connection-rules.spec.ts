@@ -20,8 +20,8 @@ describe('The rules of the connection', () => {
   ])('%s', (_name, now, move) => expect(nextMove({ ...usual, ...now })).toBe(move));
 
   it('tries less and less often, and never all at once', () => {
-    expect([0, 1, 2, 3, 4, 5, 20].map((failures) => retryDelay(failures, 0.5))).toEqual([
-      1000, 2000, 4000, 8000, 16000, 30000, 30000,
+    expect([0, 1, 2, 3, 20].map((failures) => retryDelay(failures, 0.5))).toEqual([
+      1000, 2000, 4000, 4000, 4000,
     ]);
     expect([retryDelay(0, 0), retryDelay(0, 0.99)]).toEqual([500, 1490]);
   });

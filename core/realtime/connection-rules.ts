@@ -16,7 +16,8 @@ export function nextMove(now: Circumstances): 'open' | 'close' | 'stay' {
 }
 
 const FIRST_DELAY = 1_000;
-const LONGEST_DELAY = 30_000;
+/** Whoever waits for trips can't wait long for a server that answers again. */
+const LONGEST_DELAY = 4_000;
 
 /** Milliseconds to the next attempt. All consoles lose a restarting server at once: chance spreads their return. */
 export function retryDelay(failures: number, chance = Math.random()): number {

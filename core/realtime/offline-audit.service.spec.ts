@@ -35,7 +35,7 @@ describe('AuditoriaService', () => {
         provideCore(),
         channel.providers,
         { provide: UserService, useValue: user },
-        { provide: ApiService, useValue: { post } },
+        { provide: ApiService, useValue: { post, outdate: () => undefined } },
       ],
     });
     ws = TestBed.inject(WebsocketService);

@@ -3,7 +3,7 @@ import { provideCore } from '@core/testing/core-testing';
 import { fakeChannel } from '@core/testing/fake-channel';
 import { ActiveComponentsService } from '../base/active-components.service';
 import { ApiUserStore } from '../api/api-user-store';
-import type { RowAction } from './channel-contract';
+import type { RowAction, TrackingNotified } from './channel-contract';
 import { WebsocketService } from './websocket.service';
 
 describe('WebsocketService', () => {
@@ -99,6 +99,60 @@ describe('WebsocketService', () => {
     window.dispatchEvent(new Event('online'));
     await pass();
     expect(channel.sockets).toHaveLength(2);
+  });
+
+  it('counts what was missed while the machine slept, whatever arrives at waking', async () => {
+    ws.subscribeRowAction('users');
+    await connected();
+    await pass(5_000);
+    const asleep = Date.now();
+    vi.setSystemTime(asleep + 3_600_000);
+    socket().hear('rowAction', { action: 'x', entity: 'users', data: [] });
+    expect([ws.heardAt <= asleep, ws.status]).toEqual([true, 'reconnecting']);
+    await pass();
+    expect(channel.sockets).toHaveLength(2);
+  });
+
+  it('follows a driver once for all who ask, and tells them what is known, also after a loss', async () => {
+    await connected();
+    let lat = 1;
+    socket().answers['subscribeTracking'] = () => ({
+      success: [{ idProveedor: 7, location: { lat, lng: 2 } }],
+    });
+    const heard: unknown[] = [];
+    const places = (samples: TrackingNotified[]) => heard.push(samples.map(({ location }) => location?.lat));
+    const following = ws.tracking(7).subscribe(places);
+    const stop = ws.subscribeTracking(7, places);
+    await pass();
+    for (const idProveedor of [7, 7, 8]) {
+      socket().hear('trackingNotified', { idProveedor, location: { lat: ++lat, lng: 2 } });
+    }
+    await pass(20);
+    expect(heard.splice(0)).toEqual([[1], [1], [3]]);
+    socket().lose();
+    await pass(1_000);
+    socket().accept();
+    await pass();
+    expect(heard).toEqual([[4], [4]]);
+    stop();
+    stop();
+    expect(socket().sentTimes('unsubscribeTracking', 7)).toBe(0);
+    following.unsubscribe();
+    expect(socket().sentTimes('unsubscribeTracking', 7)).toBe(1);
+  });
+
+  it('keeps nothing for later that would come too late', async () => {
+    await connected();
+    ws.subscribeWalkie(true, false);
+    socket().lose();
+    const answer = vi.fn();
+    expect(ws.startAudioTransmission({ audio: 'x' })).toBe(false);
+    ws.sendVoiceIpCommand({ type: 'pause' }, answer);
+    await pass(1_000);
+    expect(answer.mock.calls).toEqual([[{ failed: { message: 'api.noAnswer', code: 8 } }]]);
+    socket().accept();
+    await pass();
+    expect(socket().sent.map(([event]) => event)).toEqual(['subscribeWalkie', 'subscribeWalkie']);
   });
 
   it('leaves a room with its last follower', async () => {

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { Subject } from 'rxjs';
+import { filter, Observable, Subject } from 'rxjs';
 import { ActiveComponentsService } from '../base/active-components.service';
 import { ConsoleService } from '../base/console.service';
 import type { AppState } from '../plugins/app.plugin';
@@ -29,6 +29,8 @@ import type {
 } from './channel-contract';
 import type { ChannelSocket } from './channel-socket';
 import { nextMove } from './connection-rules';
+import { perFrame } from './per-frame';
+import type { Topic } from './rooms';
 
 export interface ChatProviderEventMessage {
   providerType: number;
@@ -43,7 +45,13 @@ export interface ChatMessageReceived {
   isCallback: boolean;
 }
 
+const TRACKING: Topic = { join: 'subscribeTracking', leave: 'unsubscribeTracking', isAnswered: true };
+const CHAT: Topic = { join: 'subscribeChatMessages', leave: 'unsubscribeChatMessages' };
+const VOICE: Topic = { join: 'subscribeVoiceIpMessages', leave: 'unsubscribeVoiceIpMessages' };
+const WALKIE: Topic = { join: 'subscribeWalkie', leave: 'unsubscribeWalkie' };
+
 const CHAT_TIMEOUT = 20_000;
+const COMMAND_TIMEOUT = 30_000;
 /** `InteractionError` of a message that got no answer. */
 const TIMEOUT = 8;
 
@@ -170,15 +178,34 @@ export class WebsocketService extends AbstractWebsocketService {
 
   // Drivers on the road
 
-  /** Follows a driver, or with null the whole visible fleet; the callback gets what is known at once. */
-  subscribeTracking(key: number | null, callback?: (samples: TrackingNotified[]) => void): void {
-    this.socket?.emit('subscribeTracking', key, ({ success }) =>
-      callback?.(Array.isArray(success) ? success : []),
-    );
+  /**
+   * Where and how a driver is, or with null the whole visible fleet: first what is known, then the changes of each
+   * frame together, the newest of each driver. Outside the zone, like `trackingNotifiedSubject`.
+   */
+  tracking(key: number | null): Observable<TrackingNotified[]> {
+    return new Observable((subscriber) => {
+      const samples = this.trackingNotifiedSubject.pipe(
+        filter(({ idProveedor }) => key === null || idProveedor === key),
+      );
+      subscriber.add(perFrame(samples, ({ idProveedor }) => idProveedor).subscribe(subscriber));
+      subscriber.add(this.subscribeTracking(key, (known) => subscriber.next(known)));
+    });
+  }
+
+  /**
+   * Follows a driver, or with null the whole visible fleet; counted for each key. The callback gets what is known: now,
+   * and after every reconnection. Answers how to stop, as `unsubscribeTracking` does.
+   */
+  subscribeTracking(key: number | null, callback?: (samples: TrackingNotified[]) => void): () => void {
+    if (!callback) return this.rooms.follow(TRACKING, [key]);
+    return this.rooms.follow(TRACKING, [key], (answer) => {
+      const { success } = (answer ?? {}) as SocketAckAnswer<TrackingNotified[]>;
+      callback(Array.isArray(success) ? success : []);
+    });
   }
 
   unsubscribeTracking(key: number | null): void {
-    this.socket?.emit('unsubscribeTracking', key);
+    this.rooms.leave(TRACKING, [key]);
   }
 
   emitTrackingData(sample: TrackingSample): void {
@@ -198,16 +225,24 @@ export class WebsocketService extends AbstractWebsocketService {
   // Conversations
 
   subscribeChatMessages(): void {
-    if (this.someInteractionActiveComponent) this.socket?.emit('subscribeChatMessages');
+    this.followConversations(CHAT);
   }
   unsubscribeChatMessages(): void {
-    if (!this.someInteractionActiveComponent) this.socket?.emit('unsubscribeChatMessages');
+    this.followConversations(CHAT);
   }
   subscribeVoiceIpMessages(): void {
-    if (this.someInteractionActiveComponent) this.socket?.emit('subscribeVoiceIpMessages');
+    this.followConversations(VOICE);
   }
   unsubscribeVoiceIpMessages(): void {
-    if (!this.someInteractionActiveComponent) this.socket?.emit('unsubscribeVoiceIpMessages');
+    this.followConversations(VOICE);
+  }
+
+  /** One room for all screens of the kind, for as long as one of them is open. */
+  private followConversations(topic: Topic) {
+    const isWanted = this.someInteractionActiveComponent;
+    if (isWanted === this.rooms.has(topic)) return;
+    if (isWanted) this.rooms.follow(topic);
+    else this.rooms.leave(topic);
   }
 
   async sendChatMessage(
@@ -236,11 +271,11 @@ export class WebsocketService extends AbstractWebsocketService {
     command: ChatProviderCommand,
     callback: SocketAck,
   ): void {
-    this.socket?.emit('sendChatProviderCommand', providerType, idFlota, command, this.inZone(callback));
+    void this.command('sendChatProviderCommand', [providerType, idFlota, command], callback);
   }
 
   sendVoiceIpCommand(command: VoiceIpCallCenterCommand, callback: SocketAck): void {
-    this.socket?.emit('voiceIpProviderCommand', command, this.inZone(callback));
+    void this.command('voiceIpProviderCommand', [command], callback);
   }
 
   /** The telephone of a person or a fleet; an empty record when there is none, or no answer in time. */
@@ -271,14 +306,17 @@ export class WebsocketService extends AbstractWebsocketService {
 
   // Walkie-talkie
 
+  /** Whom to hear and be heard by; a new choice takes the place of the former. */
   subscribeWalkie(activateFlota: boolean, activateSuper: boolean): void {
-    this.socket?.emit('subscribeWalkie', activateFlota, activateSuper);
+    this.unsubscribeWalkie();
+    this.rooms.follow(WALKIE, [activateFlota, activateSuper]);
   }
   unsubscribeWalkie(): void {
-    this.socket?.emit('unsubscribeWalkie');
+    for (const choice of this.rooms.argsOf(WALKIE)) this.rooms.leave(WALKIE, choice);
   }
-  startAudioTransmission(clip: WalkieAudioPayload): void {
-    this.socket?.emit('walkieSendAudio', clip);
+  /** Answers whether it was sent: words that come minutes later mislead. */
+  startAudioTransmission(clip: WalkieAudioPayload): boolean {
+    return this.tell('walkieSendAudio', [clip]);
   }
 
   private ask<Result>(
@@ -289,7 +327,17 @@ export class WebsocketService extends AbstractWebsocketService {
     return this.emitWithSingleResolution(event, args, { ...options, requireConnected: false });
   }
 
-  private inZone(callback: SocketAck): SocketAck {
-    return (answer) => this.zone.run(() => callback(answer));
+  /** An order that can't go out now is refused: it must not be carried out when nobody expects it any more. */
+  private async command(
+    event: ClientEventName,
+    args: readonly unknown[],
+    callback: SocketAck,
+  ): Promise<void> {
+    const failed = { message: this.translate.instant('api.noAnswer'), code: TIMEOUT };
+    const answer = await this.emitWithSingleResolution<SocketAckAnswer, SocketAckAnswer>(event, args, {
+      timeoutMs: COMMAND_TIMEOUT,
+      fallback: { failed },
+    });
+    this.zone.run(() => callback(answer));
   }
 }

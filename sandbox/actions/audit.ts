@@ -12,7 +12,7 @@ export const auditoria = action<AuditRequest>(
     const isSince = (...times: unknown[]) => times.some((time) => time && String(time) >= lastAuditTime);
     /** The last that was told of an entity's rows, as far as this user may see them. */
     const missedRows = (entity: string) => {
-      const table = store.find(entity);
+      const table = journal.tables.get(entity) ?? store.find(entity);
       const isSeen = user && table?.declaration.visible?.(user, store);
       const rows = journal.since(lastAuditTime, entity);
       return isSeen ? rows.filter((row) => isSeen(table?.get(Math.abs(row.idreg)) ?? row)) : rows;

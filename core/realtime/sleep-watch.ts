@@ -1,0 +1,25 @@
+const TICK = 2_000;
+/** Longer pauses than these are no busy page: a page that nobody looks at hears its clock once a minute. */
+const PATIENCE = { visible: 10_000, hidden: 75_000 };
+
+/**
+ * Notices that the machine has slept. What arrives at waking may have been sent before the lid closed: whoever takes
+ * it for a sign of life asks `look` first.
+ */
+export class SleepWatch {
+  private awake = Date.now();
+  private readonly timer = setInterval(() => this.look(), TICK);
+
+  /** `woke` is told the last moment at which the page was certainly awake. */
+  constructor(private readonly woke: (since: number) => void) {}
+
+  stop(): void {
+    clearInterval(this.timer);
+  }
+
+  look(): void {
+    const since = this.awake;
+    this.awake = Date.now();
+    if (this.awake - since > PATIENCE[document.hidden ? 'hidden' : 'visible']) this.woke(since);
+  }
+}
