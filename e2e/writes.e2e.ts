@@ -11,11 +11,11 @@ interface AreaFlota {
   idFlota: number;
 }
 
-const BARCELONA = 1;
-const GIRONA = 1;
+const AREA = 1;
 const record = (page: Page) => page.locator('app-area-detail');
 const name = (page: Page) => record(page).locator('app-input input');
 const fleets = (page: Page) => record(page).locator('link-list', { hasText: 'Flotas' });
+const linked = (page: Page) => fleets(page).locator('.linked-row');
 const save = (page: Page) => page.locator('#saveRowButton').click();
 const accept = (page: Page) => page.getByRole('button', { name: 'Aceptar', exact: true }).click();
 
@@ -27,14 +27,21 @@ async function enter(page: Page, id: number | 'new'): Promise<void> {
   await signIn(page, 'dev');
   await open(page, id);
 }
-async function linkFleet(page: Page, flota: string): Promise<void> {
+/** Links the first fleet that the record doesn't have. */
+async function linkFleet(page: Page): Promise<void> {
+  const count = await linked(page).count();
   await fleets(page).getByRole('button', { name: 'Añadir' }).click();
-  await page.locator('ion-modal .list-row', { hasText: flota }).click();
-  await expect(fleets(page)).toContainText(flota);
+  await page.locator('ion-modal .list-row').first().click();
+  await expect(linked(page)).toHaveCount(count + 1);
 }
 const secondConsole = async (browser: Browser) => (await browser.newContext()).newPage();
-const areas = async (backend: Backend, nombre: string) =>
-  (await backend.rows<Area>('areas')).filter((area) => area.nombre.startsWith(nombre));
+const area = async (backend: Backend) =>
+  (await backend.rows<Area>('areas')).find(({ idreg }) => idreg === AREA);
+/** The fleets of the area, each as often as it is linked. */
+const fleetsOf = async (backend: Backend) =>
+  (await backend.rows<AreaFlota>('areasFlotas'))
+    .filter(({ idArea }) => idArea === AREA)
+    .map(({ idFlota }) => idFlota);
 
 /** Without it the console knows no way to say that it repeats a change. */
 const forgetKeys = (page: Page) =>
@@ -57,17 +64,19 @@ for (const [back, prepare] of [
     await name(page).fill('Costa Brava');
     await save(page);
     await expect(record(page)).toHaveCount(0);
-    expect((await areas(backend, 'Costa')).map(({ nombre }) => nombre)).toEqual(['Costa Brava']);
+    const created = (await backend.rows<Area>('areas')).map(({ nombre }) => nombre);
+    expect(created.filter((nombre) => nombre.startsWith('Costa'))).toEqual(['Costa Brava']);
 
-    await open(page, BARCELONA);
-    await linkFleet(page, 'Taxis Girona');
+    const before = await fleetsOf(backend);
+    await open(page, AREA);
+    await linkFleet(page);
     await backend.answer({ method: 'PUT', path: 'area', lose: true });
     await save(page);
     await accept(page);
     // The record has looked by itself: there is nothing left to save.
     await expect(page.locator('#saveRowButton')).toHaveAttribute('aria-disabled', 'true');
-    const links = (await backend.rows<AreaFlota>('areasFlotas')).filter(({ idArea }) => idArea === BARCELONA);
-    expect(links.filter(({ idFlota }) => idFlota === GIRONA)).toHaveLength(1);
+    const after = await fleetsOf(backend);
+    expect([after.length, new Set(after).size]).toEqual([before.length + 1, before.length + 1]);
   });
 }
 
@@ -78,22 +87,20 @@ test('two people who change one record both keep their change, also without the 
 }) => {
   test.slow();
   const other = await secondConsole(browser);
-  const [{ precioCerrado }] = await areas(backend, 'Barcelona');
-  await enter(page, BARCELONA);
-  await enter(other, BARCELONA);
+  const [before, links] = [await area(backend), await fleetsOf(backend)];
+  await enter(page, AREA);
+  await enter(other, AREA);
   await backend.channel(false);
-  await name(page).fill('Barcelona y Vallès');
-  await linkFleet(page, 'Taxis Girona');
+  await name(page).fill('Costa y Vallès');
+  await linkFleet(page);
   await record(other).locator('ion-toggle').click();
   await save(other);
   await expect(record(other)).toHaveCount(0);
   await save(page);
   await expect(record(page)).toHaveCount(0);
-  expect(await areas(backend, 'Barcelona')).toMatchObject([
-    { nombre: 'Barcelona y Vallès', precioCerrado: 1 - precioCerrado },
-  ]);
-  const links = (await backend.rows<AreaFlota>('areasFlotas')).filter(({ idArea }) => idArea === BARCELONA);
-  expect(links.map(({ idFlota }) => idFlota)).toContain(GIRONA);
+  const after = { nombre: 'Costa y Vallès', precioCerrado: 1 - before!.precioCerrado };
+  expect(await area(backend)).toMatchObject(after);
+  expect(await fleetsOf(backend)).toHaveLength(links.length + 1);
 });
 
 test('a record deleted elsewhere says so, and nobody saves into the void', async ({
@@ -103,10 +110,10 @@ test('a record deleted elsewhere says so, and nobody saves into the void', async
 }) => {
   test.slow();
   const other = await secondConsole(browser);
-  await enter(page, BARCELONA);
-  await enter(other, BARCELONA);
+  await enter(page, AREA);
+  await enter(other, AREA);
   await backend.channel(false);
-  await name(page).fill('Barcelona y Vallès');
+  await name(page).fill('Costa y Vallès');
   await other.getByRole('button', { name: 'Eliminar', exact: true }).click();
   await other.getByRole('button', { name: 'Si', exact: true }).click();
   await expect(record(other)).toHaveCount(0);
@@ -114,6 +121,6 @@ test('a record deleted elsewhere says so, and nobody saves into the void', async
   await expect(page.getByRole('alertdialog')).toContainText('Este registro ha sido eliminado');
   await accept(page);
   await expect(record(page)).toContainText('Este registro ha sido eliminado');
-  await expect(name(page)).toHaveValue('Barcelona y Vallès');
-  expect(await areas(backend, 'Barcelona')).toEqual([]);
+  await expect(name(page)).toHaveValue('Costa y Vallès');
+  expect(await area(backend)).toBeUndefined();
 });

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { AuthService } from '@core/auth/auth.service';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { type OverlayStage, provideCore, settle } from '@core/testing/core-testing';
+import dayjs from 'dayjs';
 import { AlertController } from '@ionic/angular';
 import { Subject } from 'rxjs';
 import type { PresupuestoRow } from './presupuesto.model';
@@ -64,6 +65,7 @@ describe('quotes', () => {
   });
 
   it('are listed by client and month', () => {
+    dayjs.locale('en');
     const map = presupuestosSchema.list!.map as (row: PresupuestoRow) => PresupuestoRow;
     const row = { idCliente: 1, numero: '1', estado: 0, importeTotal: 0, emision: '2026-07-25 10:00:00' };
     const named = map({ ...row, cliente: { user: { nombre: 'Clara', apellidos: 'Núñez Rey' } } });
