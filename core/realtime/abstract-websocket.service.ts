@@ -1,9 +1,10 @@
 import { DestroyRef, Injectable } from '@angular/core';
 import { AppConfig } from '@core/config/app-config';
 import dayjs from 'dayjs';
-import { skipWhile, Subject } from 'rxjs';
+import { filter, merge, skipWhile, Subject } from 'rxjs';
 import { ApiUserStore } from '../api/api-user-store';
 import { ApiService } from '../api/api.service';
+import { ServerPresence } from '../api/server-presence';
 import { AuthService } from '../auth/auth.service';
 import { AbstractBaseClass } from '../base/abstract-base-class';
 import { AppPlugin, type AppState } from '../plugins/app.plugin';
@@ -97,8 +98,9 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
     this.auth.admission
       .pipe(skipWhile((isAdmitted) => !isAdmitted))
       .subscribe((isAdmitted) => this.followSession(isAdmitted));
-    this.network.connectionChangedSubject.subscribe(({ connected }) => {
-      if (connected && this.auth.isAdmitted && !this.hasActiveConnectionOrAttempt) void this.reconnect();
+    const network = this.network.connectionChangedSubject.pipe(filter(({ connected }) => connected));
+    merge(network, this.injector.get(ServerPresence).returned).subscribe(() => {
+      if (this.auth.isAdmitted && !this.hasActiveConnectionOrAttempt) void this.reconnect();
     });
     this.injector.get(AppPlugin).stateChangedSubject.subscribe((state) => void this.onAppStateChanged(state));
     this.injector.get(DestroyRef).onDestroy(() => this.sleep.stop());
