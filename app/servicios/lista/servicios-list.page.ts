@@ -223,13 +223,11 @@ export class ServiciosListPage extends ListaViva {
       return Promise.resolve(this.rows);
     }
     this.usingCache = false;
-    return this.whenIdle(() => {
-      const { info } = entry.search ?? {};
-      const text = info ? (this.translate.instant(String(this.service.evalOrExpr(info))) as string) : '';
-      this.searchMode = entry.name;
-      this.searchInfo = this.ownInfo(uncapitalize(text));
-      return this.find(namedSearchClauses(entry, this.searchContext), { combineSearchbarClauses: false });
-    });
+    const { info } = entry.search ?? {};
+    const text = info ? (this.translate.instant(String(this.service.evalOrExpr(info))) as string) : '';
+    this.searchMode = entry.name;
+    this.searchInfo = this.ownInfo(uncapitalize(text));
+    return this.find(namedSearchClauses(entry, this.searchContext), { combineSearchbarClauses: false });
   }
 
   /** Without a word there is nothing to ask the server for. */
