@@ -56,6 +56,10 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     });
   }
 
+  override get buildScrollToTopFabButton(): boolean {
+    return super.buildScrollToTopFabButton && !hasMouse();
+  }
+
   /** One begins in the search, and after a record where one left. */
   override ionViewDidEnter(): void {
     const isBack = this.initialized;

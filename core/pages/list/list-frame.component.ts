@@ -177,6 +177,12 @@ export class ListFrame implements AfterViewInit, OnDestroy {
     return (look === 'table' ? cellsSlot : look === 'cards' ? cardSlot : rowSlot)?.template ?? null;
   }
 
+  /** With a mouse the way to the top is among the tools, where it covers no row. */
+  get hasWayUp(): boolean {
+    const { allow, allowFabButton } = this.list.list.scrollToTop;
+    return allow && allowFabButton && !this.list.buildScrollToTopFabButton;
+  }
+
   get hasPages(): boolean {
     const { query } = this.list;
     return this.pages && !!query?.page && (query.page > 1 || !query.completed);

@@ -24,6 +24,7 @@ import type { AbstractListComponent } from './abstract-list.component';
 import type { ListStage, ScrollTarget } from './list-stage';
 import type { ShownRows } from './list-view';
 import { dragRow } from './row-drag';
+import { glide } from './glide';
 import { Item, MARGIN, RowViews } from './row-views';
 import { scrollerOf, Steady } from './steady';
 
@@ -225,7 +226,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     const { groupBy, orderBy } = list.list;
     const asked = [match, rows, groupBy?.property, orderBy?.pipe];
     const isSame = asked.every((value, i) => value === this.asked[i]);
-    const isNew = match !== (this.asked[0] ?? match);
+    const isNew = (match ?? '') !== (this.asked[0] ?? '');
     this.asked = asked;
     this.held = undefined;
     this.today = dayjs().format('YYYY-MM-DD');
@@ -283,25 +284,29 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     this.zone.run(() => steady.around(views.near, () => views.drawNear(margin)));
   }
 
-  scrollTo(target: ScrollTarget, at?: number): boolean {
+  scrollTo(target: ScrollTarget, at?: number, duration = 0): boolean {
     const { views, steady } = this;
-    const element =
-      target === 'between'
-        ? views.reachBetween()
-        : 'row' in target
-          ? views.reach(target.row)
-          : views.titleOf(target.group);
-    const { scroller } = views;
+    const reach = () => {
+      if (target === 'between') return views.reachBetween();
+      return 'row' in target ? views.reach(target.row) : views.titleOf(target.group);
+    };
+    const element = reach();
     if (!element) return false;
+    const { scroller } = views;
     if (at === undefined || !scroller) {
       element.scrollIntoView?.({ block: 'nearest' });
-    } else {
-      const screen = scroller.getBoundingClientRect();
-      const head = parseFloat(getComputedStyle(element).scrollMarginTop) || 0;
-      const wanted = screen.top + head + (screen.height - head) * at;
-      scroller.scrollTop += element.getBoundingClientRect().top - wanted;
+      steady.around([], () => views.drawNear(MARGIN), element);
+      return true;
     }
-    steady.around([], () => views.drawNear(MARGIN), element);
+    /** What is still to go; on the way rows are drawn whose height nobody knew. */
+    const rest = () => {
+      const screen = scroller.getBoundingClientRect();
+      const shown = reach() ?? element;
+      const head = parseFloat(getComputedStyle(shown).scrollMarginTop) || 0;
+      return shown.getBoundingClientRect().top - (screen.top + head + (screen.height - head) * at);
+    };
+    this.zone.runOutsideAngular(() => glide(scroller, rest, duration));
+    if (!duration) steady.around([], () => views.drawNear(MARGIN), element);
     return true;
   }
 

@@ -7,9 +7,9 @@ export type ScrollTarget = { row: EntityRow } | { group: unknown } | 'between';
 export interface ListStage {
   /**
    * Brings something into sight, as far down the screen as `at` says (0 at the top, 1 at the bottom), or without it
-   * only as far as needed. Answers whether it shows at all.
+   * only as far as needed; at once, or in so many milliseconds. Answers whether it shows at all.
    */
-  scrollTo(target: ScrollTarget, at?: number): boolean;
+  scrollTo(target: ScrollTarget, at?: number, duration?: number): boolean;
   /** Puts the focus on a row, in sight. */
   focus(row: EntityRow): boolean;
 }
