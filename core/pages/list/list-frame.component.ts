@@ -111,6 +111,8 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   @Input() tracks?: string;
   /** The same for a narrow list, on as many lines as it takes: "'type hour number' 'type town town' / 18px 1fr 4rem". */
   @Input() smallTracks?: string;
+  /** Width of the list, in pixels, from which the groups of a table run down two columns, as on a departures board. */
+  @Input() pairedFrom = Infinity;
   @Input({ transform: booleanAttribute }) showSearch = true;
   @Input({ transform: booleanAttribute }) showAdd = true;
   /** Scrolling to the end of a paged list brings the next rows; false for a list that shows one page alone. */
@@ -131,8 +133,8 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   @ViewChild(ListRows, { read: ElementRef }) place!: ElementRef<HTMLElement>;
   @ViewChild(ListRows) rows!: ListRows;
 
-  /** A table has no room, whatever the window has. */
-  isNarrow = false;
+  /** The list's own, not the window's; nothing until it is known. */
+  width?: number;
   readonly pale = Array.from({ length: 8 });
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
@@ -148,9 +150,19 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   }
 
   private follow(width: number) {
-    const isNarrow = width < NARROW;
+    const looks = () => [this.isNarrow, this.isPaired].join();
+    const before = looks();
     // A page that is out of sight has no width.
-    if (width && isNarrow !== this.isNarrow) this.zone.run(() => (this.isNarrow = isNarrow));
+    this.width = width || this.width;
+    if (looks() !== before) this.zone.run(() => undefined);
+  }
+
+  /** A table has no room, whatever the window has. */
+  get isNarrow(): boolean {
+    return this.width !== undefined && this.width < NARROW;
+  }
+  get isPaired(): boolean {
+    return this.look === 'table' && (this.width ?? 0) >= this.pairedFrom;
   }
 
   slot(name: ListSlotName): TemplateRef<unknown> | null {
@@ -180,7 +192,8 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   /** With a mouse the way to the top is among the tools, where it covers no row. */
   get hasWayUp(): boolean {
     const { allow, allowFabButton } = this.list.list.scrollToTop;
-    return allow && allowFabButton && !this.list.buildScrollToTopFabButton;
+    const { buildScrollToTopFabButton, isOverlay } = this.list;
+    return allow && allowFabButton && !buildScrollToTopFabButton && !isOverlay;
   }
 
   get hasPages(): boolean {

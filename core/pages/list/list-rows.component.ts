@@ -81,6 +81,7 @@ export class RowContent implements OnInit {
       [class.list-tracks]="look === 'tracks'"
       [class.list-table]="look === 'table'"
       [class.list-cards]="look === 'cards'"
+      [class.list-paired]="isPaired"
       [class.list-opens]="list.canDetail && !list.isPickRowMode && !list.multiSelect"
       [class.list-checks]="list.multiSelect"
       [style.--list-columns]="columns"
@@ -155,6 +156,8 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   @Input() columns?: string;
   @Input() tracks?: string;
   @Input() smallTracks?: string;
+  /** The groups run down two columns. */
+  @Input() isPaired = false;
   /** Somebody types while a row has the focus. */
   @Output() readonly typed = new EventEmitter<void>();
 
@@ -189,8 +192,8 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
       for (const type of ['pointerover', 'pointermove', 'pointerleave', 'focusin'] as const) {
         this.host.addEventListener(type, (event) => this.offerOptions(event));
       }
-      rows.addEventListener('pointermove', ({ pointerType, clientY }) => {
-        if (pointerType === 'mouse') this.steady.pointAt(clientY);
+      rows.addEventListener('pointermove', ({ pointerType, clientX: x, clientY: y }) => {
+        if (pointerType === 'mouse') this.steady.pointAt({ x, y });
       });
       rows.addEventListener('pointerleave', () => this.steady.release());
       // Comes out of hiding, or has another width.
@@ -208,7 +211,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   ngDoCheck(): void {
     const { list, rowSlot } = this;
     const folded = list.collapsed.map(({ value }) => +value).join('');
-    const state = [rowSlot, list.shown, folded];
+    const state = [rowSlot, list.shown, folded, this.isPaired];
     if (state.every((value, i) => value === this.drawn[i])) return this.views.check();
     if (rowSlot !== this.drawn[0]) this.views.clear();
     this.drawn = state;
@@ -240,6 +243,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
       }));
     const templates = { row: this.rowTemplate, title: this.titleTemplate, between: this.betweenTemplate };
     views.isEven = this.look === 'cards';
+    views.isPaired = this.isPaired;
     const show = () => views.show(sections, templates, (...place) => list.lineBefore(...place));
     const focused = this.focusedPlace();
     if (isNew && views.scroller) views.scroller.scrollTop = 0;

@@ -87,6 +87,8 @@ export class RowViews {
   scroller?: Element;
   /** Every block has the same number of rows, so that they fill the lines of a grid. */
   isEven = false;
+  /** The groups run down a first column, then a second. */
+  isPaired = false;
   private templates!: RowTemplates;
   private isMarked?: (row: EntityRow, group: RowGroup<EntityRow>, index: number) => boolean;
   private sections = new Map<unknown, SectionView>();
@@ -96,6 +98,7 @@ export class RowViews {
   private readonly resting = new Map<unknown, Drawn>();
   private readonly byElement = new WeakMap<Node, Drawn>();
   private between?: EmbeddedViewRef<Item>;
+  private readonly columns = [createBox('list-half'), createBox('list-half')];
   private count = 0;
   private rowHeight = 'var(--row)';
   private turn = 0;
@@ -129,7 +132,7 @@ export class RowViews {
     this.count = this.blocks.reduce((sum, { rows }) => sum + rows.length, 0);
     for (const { title } of before.values()) title?.view.destroy();
     for (const block of formerly) if (block.turn !== this.turn) this.release(block);
-    place(this.host, Array.from(this.sections.values(), elementOf));
+    this.arrange([...this.sections.values()]);
     const wereNear = this.blocks.filter(({ isNear }) => isNear);
     for (const block of wereNear) block.isNear = false;
     // What was drawn may be lower than it was thought, and leave room for more.
@@ -255,6 +258,23 @@ export class RowViews {
     this.blocks = [];
     this.host.replaceChildren();
     this.rowHeight = 'var(--row)';
+  }
+
+  /** Two columns are divided between groups, where both come nearest to the same length. */
+  private arrange(sections: readonly SectionView[]) {
+    const elements = sections.map(elementOf);
+    if (!this.isPaired) return place(this.host, elements);
+    const lengths = sections.map(({ blocks }) => blocks.reduce((sum, { rows }) => sum + rows.length, 1));
+    const whole = lengths.reduce((sum, length) => sum + length, 0);
+    let [first, best] = [0, whole];
+    lengths.reduce((sum, length, i) => {
+      const apart = Math.abs(whole - 2 * (sum + length));
+      if (apart < best) [first, best] = [i + 1, apart];
+      return sum + length;
+    }, 0);
+    place(this.columns[0], elements.slice(0, first));
+    place(this.columns[1], elements.slice(first));
+    place(this.host, this.columns);
   }
 
   private head(view: SectionView, { group, isTitled }: Section) {

@@ -1,7 +1,11 @@
 interface Spot {
   element: HTMLElement;
-  top: number;
-  bottom: number;
+  box: DOMRect;
+}
+
+interface Point {
+  x: number;
+  y: number;
 }
 
 /**
@@ -12,16 +16,16 @@ interface Spot {
 export class Steady {
   /** The area that scrolls. */
   scroller?: Element;
-  /** How high the mouse stands over the rows, while it does. */
-  private pointer?: number;
+  /** Where the mouse stands over the rows, while it does. */
+  private pointer?: Point;
   private room = { above: 0, below: 0 };
   /** Where a list stands that nobody has scrolled: new rows may have pushed it down from its top. */
   private start = 0;
 
   constructor(private readonly host: HTMLElement) {}
 
-  pointAt(height: number): void {
-    this.pointer = height;
+  pointAt(pointer: Point): void {
+    this.pointer = pointer;
   }
 
   /** Nobody aims at a row any more: what came above shows. */
@@ -41,12 +45,9 @@ export class Steady {
     if (!scroller || (isAtStart && pointer === undefined && !focused && !held)) return change();
     const screen = scroller.getBoundingClientRect();
     const spots = (held ? [held] : near)
-      .map((element): Spot => {
-        const { top, bottom } = element.getBoundingClientRect();
-        return { element, top, bottom };
-      })
-      .filter(({ top, bottom }) => bottom > screen.top && top < screen.bottom);
-    const aim = pointer ?? focused?.getBoundingClientRect().top ?? screen.top;
+      .map((element): Spot => ({ element, box: element.getBoundingClientRect() }))
+      .filter(({ box }) => box.bottom > screen.top && box.top < screen.bottom);
+    const aim = pointer ?? focused?.getBoundingClientRect() ?? screen;
     change();
     const by = shiftOf(spots, aim);
     if (Math.abs(by) < 1) return;
@@ -76,11 +77,11 @@ export class Steady {
  * How far the row at the aim has moved. One that has a new place in the list is not followed there: its neighbours,
  * which stay together, tell.
  */
-function shiftOf(spots: readonly Spot[], aim: number): number {
+function shiftOf(spots: readonly Spot[], { x, y }: Point): number {
   const moved = spots
     .filter(({ element }) => element.isConnected)
-    .map(({ element, top, bottom }) => ({
-      away: Math.max(top - aim, aim - bottom, 0),
+    .map(({ element, box: { top, bottom, left, right } }) => ({
+      away: Math.max(top - y, y - bottom, 0) + Math.max(left - x, x - right, 0),
       by: element.getBoundingClientRect().top - top,
     }));
   const staysBeside = (place: number) =>
