@@ -54,7 +54,8 @@ export const prestacionesSchema: EntitySchema<PrestacionRow> = {
         'pasajeros|.persona?.nombre_apellidos',
         'vehiculo?.matricula',
       ],
-      mapFilterBackend: fullNameForBackend,
+      // The back-end finds vehicles by their passengers.
+      mapFilterBackend: (field) => fullNameForBackend(field.replace('pasajeros|.', '')),
       preFilter: (row, host) => {
         const page = host as Host;
         const user = userOf(host);

@@ -12,4 +12,5 @@ export const serviciosRoutes: Routes = [
   lista('servicios'),
   // The same list with rows of its own.
   { ...deCliente, data: { ...deCliente.data, queryKey: 'serviciosCliente' } },
+  page('servicio/:idServicio/tracking', () => import('./tracking/servicio-tracking.page')),
 ];

@@ -3,6 +3,7 @@ import type { NavigationExtras } from '@angular/router';
 import { AtributosService } from '@app/atributos/atributos.service';
 import type { Atributo } from '@app/atributos/atributo.model';
 import { type ApiSearchClause, type ClauseSource } from '@core/entity/clauses';
+import type { MenuActionEvent } from '@core/entity/app-entity.service';
 import { NEW } from '@core/entity/entity-schema';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { ListRequest } from '@core/pages/list/list-core';
@@ -16,8 +17,9 @@ import {
   SEARCH_WORDS,
 } from '@core/pages/settings/list-settings';
 import { tiposServicio } from '@core/constants/trips';
+import { NotificationsService } from '@core/realtime/notifications.service';
 import { capitalize, uncapitalize } from '@core/util/text';
-import { IonButton } from '@ionic/angular';
+import { IonBadge, IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { fechaLimiteFacturacion } from '../reglas/billing';
 import type { PrestacionRow, Servicio } from '../servicio.model';
@@ -34,6 +36,7 @@ import {
 } from './busquedas';
 import { groupTitle, isLineOfNow } from './grupos';
 import { ListaViva } from './lista-viva';
+import { ServicioCardComponent } from './servicio-card.component';
 import { tipoFilter, tiposByDefault, toggleTipo, validTipos } from './tipos';
 
 /** Shown as they come, whatever the order in which a search finds them. */
@@ -43,7 +46,7 @@ const EXPORT = 'servicios.exportarExcel';
 /** The list that everybody watches: each vehicle of each trip, live, or what a search finds. */
 @Component({
   selector: 'app-servicios-list',
-  imports: [...ListParts, IonButton, TranslatePipe],
+  imports: [...ListParts, IonBadge, IonButton, ServicioCardComponent, TranslatePipe],
   templateUrl: './servicios-list.page.html',
 })
 export class ServiciosListPage extends ListaViva {
@@ -59,11 +62,16 @@ export class ServiciosListPage extends ListaViva {
   readonly ui = { searchbar: { expanded: false } };
   readonly tiposServicio = tiposServicio;
 
+  readonly notifications = inject(NotificationsService);
   private readonly catalogue = inject(AtributosService);
   private byTipo?: { tipo: object; user: object; test: (row: PrestacionRow) => boolean };
 
   override get settingsStorageKey(): string {
     return 'serviciosListSettings';
+  }
+  /** What a card shows besides its first lines. */
+  showsInCard(option: string): boolean {
+    return this.currentSettings('view')?.options?.[option]?.value ?? true;
   }
   get user() {
     return this.service.user;
@@ -79,6 +87,7 @@ export class ServiciosListPage extends ListaViva {
       (atributos) => (this.atributos = atributos),
       (error: unknown) => console.warn('ServiciosListPage: no attributes =>', error),
     );
+    this.follow(this.service.executeAction, (action) => void this.executeMenuAction(action));
     this.follow(this.catalogue.cacheCleared, () => void this.aspectos.loadAtributos(this.rows));
   }
 
@@ -111,7 +120,7 @@ export class ServiciosListPage extends ListaViva {
   /** A row says its day where the list isn't grouped by it. */
   get tracks(): string {
     const day = this.isGroupByRecogida ? ['', ''] : ['day ', '3.5rem '];
-    return `'type state vehicle ${day[0]}hour from arrow to driver left passed needs price payment number' / 18px 8px 8px ${day[1]}3rem minmax(0, 10rem) 14px minmax(0, 12rem) minmax(0, 9rem) 3.5rem 18px minmax(0, 1fr) 18px 18px 4.5rem`;
+    return `'type state vehicle ${day[0]}hour from arrow to driver left passed needs price payment number' / 18px 8px 8px ${day[1]}3rem minmax(0, 10rem) 14px minmax(0, 12rem) minmax(0, 9rem) 3.5rem 18px minmax(0, 1fr) 18px 18px 5rem`;
   }
 
   override formatGroup(group: RowGroup<PrestacionRow>): GroupTitle {
@@ -165,8 +174,24 @@ export class ServiciosListPage extends ListaViva {
   }
 
   goServiciosPendientesConfirmar(): void {
-    const [first] = this.pendientes.rows;
-    if (first) this.selectRow(first);
+    const time = ({ servicio }: PrestacionRow) => servicio.recogida;
+    const [first] = [...this.pendientes.rows].sort((a, b) => time(a).localeCompare(time(b)));
+    this.selectRow(first);
+  }
+
+  async executeMenuAction({ name, page }: MenuActionEvent): Promise<void> {
+    const { service } = this;
+    const isOwn = page ? page === this : this.isInFront;
+    if (name !== 'facturarPrestaciones' || this.embeded || !isOwn || !service.facturas) return;
+    service.loadingChanged.next(true);
+    try {
+      const answer = await service.facturas.facturarPrestaciones();
+      const message = answer && (answer.sendMail ? 'enviadoEmailConFacturas' : 'serviciosFacturados');
+      if (message) void this.showAlert({ message: `facturas.${message}` });
+    } finally {
+      service.loadingChanged.next(false);
+      void this.auditCacheServicios();
+    }
   }
 
   // Opening a trip

@@ -34,6 +34,12 @@ export interface TripCalendars {
   updateReserva(servicio: Servicio): unknown;
 }
 
+/** Invoices for trips that are done. */
+export interface TripBilling {
+  /** Lets the user choose what to invoice; false when nothing was, or it failed and was told. */
+  facturarPrestaciones(): Promise<false | { sendMail?: unknown }>;
+}
+
 /**
  * The rules of trips, asked on behalf of whoever is signed in, with the platform's settings, now. Whatever a
  * template reads here is drawn again when one of them changes.
@@ -45,6 +51,8 @@ export abstract class TripRulesService extends AppEntityService {
 
   /** The service of the phone's calendars enters itself here; elsewhere there are none. */
   calendars?: TripCalendars;
+  /** So does the service of invoices. */
+  facturas?: TripBilling;
 
   private readonly clock = inject(MinuteClock);
   private readonly settings = signal<TripSettings>({});

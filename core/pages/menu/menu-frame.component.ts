@@ -78,6 +78,7 @@ import type { AbstractMenuComponent } from './abstract-menu.component';
           [loading]="menu.loading"
           [menuId]="menu.model.list.menuId"
           [service]="menu.service"
+          [estadoColor]="estadoColor"
           [settings]="menu.settings"
           (listSettingsChanged)="menu.listSettingsChanged($event)"
         />
@@ -92,4 +93,6 @@ export class MenuFrame {
   @Input() title = 'common.opciones';
   /** Topic of the help entry. */
   @Input() help?: string;
+  /** The colour of a state by which the list can be searched. */
+  @Input() estadoColor?: (estado: unknown) => string;
 }

@@ -24,6 +24,12 @@ type TownName = keyof typeof TOWNS;
 @Component({
   selector: 'app-servicios-search',
   imports: [...FormControlsBarrel, ReactiveFormsModule, SearchFrame, TranslatePipe],
+  styles: `
+    .search-choices {
+      columns: 2;
+      padding-inline-start: var(--space-5);
+    }
+  `,
   templateUrl: './servicios-search.component.html',
 })
 export class ServiciosSearchComponent extends AbstractSearchComponent<PrestacionRow> {

@@ -1,0 +1,191 @@
+import { Component, inject, ViewChild } from '@angular/core';
+import { MapComponent } from '@app/mapas/shared/map.component';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { ALERTA_TIPO_17, ALERTA_TIPO_21 } from '@core/constants/notifications';
+import { PageHeader } from '@core/pages/header/page-header.component';
+import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
+import type { TrackingNotified } from '@core/realtime/channel-contract';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import type { CachedNotification } from '@core/realtime/row-notifications';
+import { rowActionsOf } from '@core/realtime/row-actions';
+import { WebsocketService } from '@core/realtime/websocket.service';
+import { readJson } from '@core/util/json';
+import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { fullName } from '../reglas/display';
+import type { Prestacion, Servicio } from '../servicio.model';
+import { ServiciosService } from '../servicios.service';
+import { Marcador } from './marcador';
+
+/** How long a driver may take to be heard of. */
+const PATIENCE = 15_000;
+const ZOOM = 16;
+/** What ends the wait for a taxi. */
+const ENDS = [ALERTA_TIPO_17, ALERTA_TIPO_21];
+
+/** Follows the drivers of one trip while they come to the pickup. */
+@Component({
+  selector: 'app-servicio-tracking',
+  imports: [IonButton, IonContent, IonIcon, IonSpinner, MapComponent, PageHeader, TranslatePipe],
+  styleUrl: '../../mapas/shared/map-page.css',
+  templateUrl: './servicio-tracking.page.html',
+})
+export class ServicioTrackingPage extends AbstractComponent {
+  @ViewChild(MapComponent) map!: MapComponent;
+
+  servicio?: Servicio;
+  /** Nobody has been heard of yet. */
+  isWaiting = false;
+  /** By vehicle of the trip, in the order in which they were first heard of. */
+  readonly conductores = new Map<Prestacion, Marcador>();
+  usuario?: Marcador;
+
+  private readonly servicios = inject(ServiciosService);
+  private readonly ws = inject(WebsocketService);
+  private readonly geolocation = inject(GeolocationPlugin);
+  private readonly notifications = inject(NotificationsService);
+  private timer?: ReturnType<typeof setTimeout>;
+  private watch?: Promise<string | undefined>;
+  /** Where everybody was last, which may be known before there is a map. */
+  private readonly positions = new Map<Prestacion, google.maps.LatLngLiteral>();
+  private ownPosition?: google.maps.LatLngLiteral;
+
+  get prestaciones(): readonly Prestacion[] {
+    return this.servicio?.prestaciones ?? [];
+  }
+  /** Until the only taxi of the trip is there. */
+  get timeLeft(): string | undefined {
+    const [only, other] = this.prestaciones;
+    return only && !other ? this.servicios.llegandoIntervals[Number(only.idreg)]?.time : undefined;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(this.notifications.notificationReceivedSubject, (one) => this.notificationReceived(one));
+    this.follow(rowActionsOf(this.ws, 'servicios'), ({ data }) => {
+      const changed = [data].flat().find(({ idreg }) => idreg === this.servicio?.idreg);
+      if (changed) this.servicios.checkLlegandoRemainingTime(changed as unknown as Servicio);
+    });
+    this.follow(this.theme.changed, () => this.drawAll());
+    this.notifications.mandatoryNotificationCompleted.next(true);
+    this.wait();
+    void this.load();
+    this.watch = this.geolocation
+      .watchPosition({ enableHighAccuracy: true }, (position) => {
+        if (position) this.zone.run(() => this.moveUser(position.coords));
+      })
+      // Without a position of their own, users still see the taxi.
+      .catch(() => undefined);
+  }
+
+  override ngOnDestroy(): void {
+    void this.watch?.then((id) => (id === undefined ? undefined : this.geolocation.clearWatch({ id })));
+    for (const id of this.drivers) this.ws.unsubscribeTracking(id);
+    super.ngOnDestroy();
+  }
+
+  private get drivers(): Set<number> {
+    return new Set(this.prestaciones.flatMap(({ idProveedor }) => idProveedor ?? []));
+  }
+
+  private async load(): Promise<void> {
+    const id = Number(this.route.snapshot.params['idServicio']);
+    const { servicios } = this;
+    const known = servicios.preloadedRow as Servicio | null | undefined;
+    if (known?.idreg === id) servicios.preloadedRow = undefined;
+    try {
+      const servicio = known?.idreg === id ? known : await servicios.getServicio(id);
+      if (this.destroyed) return;
+      this.servicio = servicio;
+    } catch (error) {
+      // The wait ends in its question.
+      console.warn('ServicioTrackingPage =>', error);
+      return;
+    }
+    servicios.checkLlegandoRemainingTime(this.servicio);
+    this.follow(this.ws.trackingNotifiedSubject, (sample) => this.onTrackingNotified(sample));
+    this.followDrivers();
+    // A new connection knows nothing of what the last one followed.
+    this.follow(this.ws.roomsJoinedSubject, () => this.followDrivers());
+  }
+
+  private followDrivers() {
+    for (const id of this.drivers) {
+      this.ws.subscribeTracking(id, (samples) =>
+        samples.forEach((sample) => this.onTrackingNotified(sample)),
+      );
+    }
+  }
+
+  /** Comes outside the zone: a car that moves is no reason to check the page. */
+  onTrackingNotified({ idProveedor, location }: TrackingNotified): void {
+    if (!location || this.destroyed) return;
+    if (this.isWaiting) this.zone.run(() => this.endWait());
+    const prestacion = this.prestaciones.find((one) => one.idProveedor === idProveedor);
+    if (!prestacion) return;
+    const position = { lat: location.lat, lng: location.lng };
+    this.positions.set(prestacion, position);
+    const marker = this.conductores.get(prestacion);
+    if (marker) marker.position = position;
+    else this.zone.run(() => this.drawAll());
+  }
+
+  private moveUser({ latitude: lat, longitude: lng }: { latitude: number; longitude: number }) {
+    this.ownPosition = { lat, lng };
+    if (this.usuario) this.usuario.position = this.ownPosition;
+    else this.drawAll();
+  }
+
+  /** Whoever has a position and no marker gets one, as soon as there is a map; all take the theme's pictures. */
+  drawAll(): void {
+    const { map, ownPosition, positions, conductores } = this;
+    if (!map?.googleMap) return;
+    for (const [prestacion, position] of positions) {
+      if (conductores.has(prestacion)) continue;
+      const { user, alias } = prestacion.proveedor ?? {};
+      const marker = new Marcador(map, 'car-sport', position, { name: fullName(user), alias });
+      // Who has no position of their own would look at an empty map.
+      if (!conductores.size && !ownPosition) marker.center(ZOOM);
+      conductores.set(prestacion, marker);
+    }
+    if (ownPosition && !this.usuario) {
+      this.usuario = new Marcador(map, 'recogida', ownPosition);
+      this.usuario.center(ZOOM);
+    }
+    for (const marker of [...conductores.values(), this.usuario]) marker?.draw(this.theme.mode);
+  }
+
+  followConductor(): void {
+    const [first] = this.conductores.values();
+    first?.center(ZOOM, 2);
+  }
+  geoLocalizame(): void {
+    this.usuario?.center(ZOOM);
+  }
+
+  private wait() {
+    this.isWaiting = true;
+    this.timer = this.later(PATIENCE, () => void this.askToWait());
+  }
+  private endWait() {
+    this.isWaiting = false;
+    clearTimeout(this.timer);
+  }
+  private async askToWait() {
+    this.endWait();
+    const message = 'servicio.trackingConductorNoDisponible';
+    const goesOn = await this.showAlert({ header: 'common.Atencion', message, YesNo: true });
+    if (this.destroyed) return;
+    if (!goesOn) await this.close();
+    else if (!this.positions.size) this.wait();
+  }
+
+  private notificationReceived({ notified: { notification } }: CachedNotification) {
+    const { idreg } = this.servicio ?? {};
+    const { idServicio } = (readJson(notification.data) ?? {}) as { idServicio?: unknown };
+    const isShown = this.router.url === `/servicio/${idreg}/tracking`;
+    if (idreg && isShown && Number(idServicio) === idreg && ENDS.includes(notification.idNotificationType)) {
+      void this.close();
+    }
+  }
+}
