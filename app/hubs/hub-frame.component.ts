@@ -56,7 +56,7 @@ const FEW = 4;
       }
     </page-header>
     <ion-content class="page-content">
-      <main [class.below-fleets]="hasSelector">
+      <div class="doors" [class.below-fleets]="hasSelector">
         @if (picksFlota && !few) {
           <button
             type="button"
@@ -95,7 +95,7 @@ const FEW = 4;
             </div>
           }
         </nav>
-      </main>
+      </div>
     </ion-content>
   `,
 })

@@ -22,9 +22,9 @@ import { IonProgressBar } from '@ionic/angular';
   `,
   template: `
     @if (user.isDeveloper) {
-      <header id="notConnectedWebsocket" [class.visible]="wsDisconnected">
-        <ion-progress-bar type="indeterminate" color="warning" />
-      </header>
+      <div id="notConnectedWebsocket" [class.visible]="wsDisconnected">
+        <ion-progress-bar aria-hidden="true" type="indeterminate" color="warning" />
+      </div>
     }
   `,
 })

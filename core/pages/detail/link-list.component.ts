@@ -25,7 +25,7 @@ export type LinkedRecord<Row extends EntityRow> = Pick<
   imports: [IonIcon, TranslatePipe],
   host: { class: 'section' },
   template: `
-    <header class="section-head">
+    <div class="section-head">
       <button
         type="button"
         class="section-title"
@@ -40,7 +40,7 @@ export type LinkedRecord<Row extends EntityRow> = Pick<
           <ion-icon name="add-circle" aria-hidden="true" />
         </button>
       }
-    </header>
+    </div>
     @if (expanded) {
       @for (link of links; track identity(link)) {
         <div class="linked-row">

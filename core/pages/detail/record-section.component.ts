@@ -19,7 +19,7 @@ import { TranslatePipe } from '@ngx-translate/core';
   host: { class: 'section' },
   template: `
     @if (title) {
-      <header class="section-head">
+      <div class="section-head">
         @if (folds) {
           <button type="button" class="section-title" [attr.aria-expanded]="expanded" (click)="toggle()">
             <i class="chevron chevron-forward" [class.chevron-turned]="expanded"></i>
@@ -32,7 +32,7 @@ import { TranslatePipe } from '@ngx-translate/core';
           <h2 class="section-title">{{ title | translate }}</h2>
         }
         <ng-content select="[sectionEnd]" />
-      </header>
+      </div>
     }
     <div class="section-body" [hidden]="isFolded"><ng-content /></div>
     <div class="section-folded" [hidden]="!isFolded"><ng-content select="[folded]" /></div>

@@ -1,34 +1,26 @@
-import { Component, Input } from '@angular/core';
+import { Component, inject, Input } from '@angular/core';
 import { HelpItemComponent } from '@core/help/help-item.component';
-import {
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonSpinner,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonIcon, IonItem, IonLabel, IonList, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { close } from 'ionicons/icons';
 import { ListSettingsComponent } from '../settings/list-settings.component';
 import type { AbstractMenuComponent } from './abstract-menu.component';
+import { SideMenu } from './side-menu.component';
+
+addIcons({ close });
 
 /** A side menu's title, help entry and actions, then the settings of its list; what stands inside follows them. */
 @Component({
   selector: 'menu-frame',
   imports: [
     HelpItemComponent,
-    IonContent,
-    IonHeader,
+    IonButton,
     IonIcon,
     IonItem,
     IonLabel,
     IonList,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
     ListSettingsComponent,
     TranslatePipe,
   ],
@@ -39,14 +31,41 @@ import type { AbstractMenuComponent } from './abstract-menu.component';
     .hidden {
       display: none;
     }
+    .menu-title {
+      align-items: center;
+      background: var(--header-background-color);
+      color: var(--header-text-color, #fff);
+      display: flex;
+      flex: none;
+      justify-content: space-between;
+      min-height: var(--bar);
+      padding-inline: var(--space-4) var(--space-1);
+    }
+    .menu-title ion-button {
+      --color: inherit;
+    }
+    h2 {
+      font-size: var(--text-large);
+      font-weight: 650;
+      margin: 0;
+    }
+    .menu-body {
+      flex: 1;
+      min-height: 0;
+      overflow: auto;
+      overscroll-behavior: contain;
+    }
   `,
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-title>{{ title | translate }}</ion-title>
-      </ion-toolbar>
-    </ion-header>
-    <ion-content>
+    <div class="menu-title">
+      <h2>{{ title | translate }}</h2>
+      @if (place && !place.isBeside) {
+        <ion-button fill="clear" [attr.aria-label]="'buttons.close' | translate" (click)="place.close()">
+          <ion-icon slot="icon-only" name="close" aria-hidden="true" />
+        </ion-button>
+      }
+    </div>
+    <div class="menu-body">
       <ion-list lines="none">
         @if (help) {
           <help-item
@@ -84,13 +103,14 @@ import type { AbstractMenuComponent } from './abstract-menu.component';
         />
       }
       <ng-content />
-    </ion-content>
+    </div>
   `,
 })
 export class MenuFrame {
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the frame serves menus of any row
   @Input({ required: true }) menu!: AbstractMenuComponent<any>;
   @Input() title = 'common.opciones';
+  readonly place = inject(SideMenu, { optional: true });
   /** Topic of the help entry. */
   @Input() help?: string;
   /** The colour of a state by which the list can be searched. */
