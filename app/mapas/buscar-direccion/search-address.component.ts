@@ -2,6 +2,7 @@ import { Component, inject, Input, ViewChild } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { SearchText } from '@core/widgets/search-text.directive';
 import { IonContent, IonSearchbar, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Direccion, Prediction, ZonaPuntos } from '../direccion.model';
@@ -27,7 +28,7 @@ const DEBOUNCE = 800;
 /** Finds an address by its text; closes with it. */
 @Component({
   selector: 'app-search-address',
-  imports: [IonContent, IonSearchbar, IonToolbar, PageHeader, PlaceListComponent, TranslatePipe],
+  imports: [IonContent, IonSearchbar, IonToolbar, PageHeader, PlaceListComponent, SearchText, TranslatePipe],
   styleUrl: '../shared/map-page.css',
   template: `
     <page-header exit="close" [page]="this" [title]="title | translate" [loading]="loading">
@@ -37,8 +38,8 @@ const DEBOUNCE = 800;
             enterkeyhint="search"
             [debounce]="searchDebounce"
             [placeholder]="'maps.search_address' | translate"
-            [value]="match"
-            (ionInput)="match = $event.detail.value ?? ''; onSearchChanged($event)"
+            [(text)]="match"
+            (ionInput)="onSearchChanged($event)"
             (ionChange)="onSearchChanged($event)"
             (keydown.arrowDown)="places.focusFirst(); $event.preventDefault()"
           />

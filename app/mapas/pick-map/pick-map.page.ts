@@ -6,6 +6,7 @@ import { FormControlsBarrel } from '@core/controls/form-controls';
 import { NEW } from '@core/entity/entity-schema';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
+import { SearchText } from '@core/widgets/search-text.directive';
 import {
   IonButton,
   IonContent,
@@ -56,6 +57,7 @@ const addressOf = ({ direccion, ubicacion }: Direccion) => direccion || ubicacio
     PageHeader,
     PlaceListComponent,
     ReactiveFormsModule,
+    SearchText,
     TranslatePipe,
   ],
   templateUrl: './pick-map.page.html',

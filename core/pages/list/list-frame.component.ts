@@ -20,6 +20,7 @@ import {
 import type { EntityRow } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { RowIcon } from '@core/widgets/row-icon.directive';
+import { SearchText } from '@core/widgets/search-text.directive';
 import {
   IonButton,
   IonContent,
@@ -79,6 +80,7 @@ const NARROW = 704;
     PageHeader,
     ResultsLine,
     RowIcon,
+    SearchText,
     SideMenu,
     TranslatePipe,
   ],
