@@ -6,6 +6,8 @@ import { localizacionRoutes } from './configuracion/localizacion/localizacion.ro
 import { paradasRoutes } from './configuracion/paradas/paradas.routes';
 import { settingsRoutes } from './configuracion/settings/settings.routes';
 import { tarifasRoutes } from './configuracion/tarifas/tarifas.routes';
+import { clientesRoutes } from './clientes/clientes.routes';
+import { conductoresRoutes } from './conductores/conductores.routes';
 import { contactarRoutes } from './contactar/contactar.routes';
 import { flotasRoutes } from './flotas/flotas.routes';
 import { homeRoutes } from './home/home.routes';
@@ -51,6 +53,8 @@ const pages: Routes = [
   ...zonasRoutes,
   ...bloqueoServiciosRoutes,
   ...tarifasRoutes,
+  ...clientesRoutes,
+  ...conductoresRoutes,
   ...presupuestosRoutes,
   ...localizacionRoutes,
   ...paradasRoutes,

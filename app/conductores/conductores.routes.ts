@@ -1,0 +1,9 @@
+import type { Routes } from '@angular/router';
+import { page } from '@core/pages/routes';
+
+export const conductoresRoutes: Routes = [
+  page('conductores', () => import('./list/conductores-list.page'), [
+    'conductores-list',
+    () => import('./list/menu-conductores-list.component'),
+  ]),
+];

@@ -1,0 +1,65 @@
+import { inject, Injectable } from '@angular/core';
+import type { Flag } from '@core/auth/driver-state';
+import { AppEntityService } from '@core/entity/app-entity.service';
+import type { TrackingNotified } from '@core/realtime/channel-contract';
+import { WebsocketService } from '@core/realtime/websocket.service';
+import { merge, Subject } from 'rxjs';
+import { type ConductorRow, refreshDerived, type TrackingCurrent } from './conductor.model';
+import { conductoresSchema } from './conductores.schema';
+
+/** Everybody who works for a fleet; the loaded rows follow what drivers do. */
+@Injectable({ providedIn: 'root' })
+export class ConductoresService extends AppEntityService {
+  override readonly schema = conductoresSchema;
+  private readonly ws = inject(WebsocketService);
+  /** Rows that a live event has changed in place. */
+  readonly conductoresChangedSubject = new Subject<ConductorRow[]>();
+
+  constructor() {
+    super();
+    const { conductorConnectedSubject, conductorDisconnectedSubject } = this.ws;
+    this.subscriptions.push(
+      merge(conductorConnectedSubject, conductorDisconnectedSubject).subscribe((idUser) =>
+        this.change(
+          (row) => row.idUser === idUser,
+          (row) => (row.missingCoords = true),
+        ),
+      ),
+    );
+  }
+
+  /** Follows all drivers for as long as somebody looks at them. */
+  followTracking() {
+    return this.ws.tracking(null).subscribe((samples) => {
+      const known = new Map(samples.map((sample) => [sample.idProveedor, sample]));
+      this.change(
+        ({ idreg }) => known.has(Number(idreg)),
+        (row) => applyTracking(row, known.get(Number(row.idreg))!),
+      );
+    });
+  }
+
+  private change(isMeant: (row: ConductorRow) => boolean, alter: (row: ConductorRow) => void) {
+    const rows = this.queries
+      .filter(({ name }) => name.plural === 'conductores')
+      .flatMap((query) => (query.rows as unknown as ConductorRow[]).filter(isMeant));
+    for (const row of rows) {
+      alter(row);
+      refreshDerived(row);
+    }
+    if (rows.length) this.conductoresChangedSubject.next(rows);
+  }
+}
+
+/** What a driver's device has told of itself; what it doesn't speak of stays. */
+export function applyTracking(
+  row: ConductorRow,
+  { location, estado, background, dispositivo, occurredAt }: TrackingNotified,
+): void {
+  if (estado) Object.assign(row, estado);
+  if (background !== undefined) row.background = background as Flag;
+  if (location) row.missingCoords = false;
+  if (!location && !dispositivo) return;
+  const before = row.trackingCurrent as TrackingCurrent | null;
+  row.trackingCurrent = { ...before, ...location, ...dispositivo, ...(occurredAt && { occurredAt }) };
+}

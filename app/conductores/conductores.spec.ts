@@ -1,0 +1,70 @@
+import type { RequisitosAtributos } from '@app/atributos/atributo.model';
+import { meetsTrip } from './conductor-needs';
+import { type Conductor, estadoCode } from './conductor.model';
+import { applyTracking } from './conductores.service';
+import { conductoresClauses } from './search/conductores-clauses';
+
+const device = { vehiculo: { countDispositivos: 1 }, dispositivoConectado: 1 };
+
+it.each([
+  [{ fueraServicio: 1, disponible: 1 }, 'DA'],
+  [{ disponible: 1 }, 'AA'],
+  [{ disponible: 1, ...device, luzEncendida: 1 }, 'AA'],
+  [{ disponible: 1, ...device, luzEncendida: 0 }, 'CA'],
+  [{ disponible: 2, fueraTurno: 1 }, 'BB'],
+  [{ disponible: 3 }, 'CA'],
+  [{ disponible: 0, fueraTurno: 1 }, 'CB'],
+])('the state of %j is %s', (row, code) => {
+  expect(estadoCode(row as unknown as Conductor)).toBe(code);
+});
+
+describe('a trip', () => {
+  const driver = {
+    atributosConductor: { ingles: true },
+    requisitosCliente: { factura: false },
+    vehiculo: { requisitosCliente: { factura: true }, atributosVehiculo: { plazas: 7 } },
+  } as unknown as Conductor;
+
+  it.each([
+    [{}, true],
+    [{ Cliente: { factura: true } }, true],
+    [{ Cliente: { factura: true, datafono: true } }, false],
+    [{ Vehiculo: { plazas: 7 } }, true],
+    [{ Vehiculo: { plazas: 5 } }, false],
+    [{ Conductor: { ingles: true, aleman: false } }, true],
+  ])('that asks for %j gets this driver: %s', (requisitos, meets) => {
+    expect(meetsTrip(driver, requisitos as RequisitosAtributos)).toBe(meets);
+  });
+
+  it('with a vehicle to ask for gets nobody without one', () => {
+    const walker = { ...driver, vehiculo: null };
+    expect(meetsTrip(walker, { Vehiculo: { plazas: 4 } } as RequisitosAtributos)).toBe(false);
+  });
+});
+
+it('a device changes what it speaks of, and its lights outlive a missing position', () => {
+  const row = {
+    trackingCurrent: { lat: 1, lng: 2 },
+    missingCoords: 1,
+    disponible: 1,
+  } as unknown as Conductor;
+  applyTracking(row, { idProveedor: 1, dispositivo: { dispositivoConectado: true, luzEncendida: false } });
+  expect(row.trackingCurrent).toEqual({ lat: 1, lng: 2, dispositivoConectado: true, luzEncendida: false });
+  expect([row.missingCoords, row.disponible]).toEqual([1, 1]);
+});
+
+it('what clients need is searched at driver and vehicle', () => {
+  expect(
+    conductoresClauses({ requisitosCliente: { factura: true }, atributosVehiculo: { plazas: 7 } }),
+  ).toEqual({
+    AND: [
+      ['vehiculo.atributosVehiculo.plazas', '=', 7],
+      {
+        OR: [
+          ['requisitosCliente.factura', '=', true],
+          ['vehiculo.requisitosCliente.factura', '=', true],
+        ],
+      },
+    ],
+  });
+});

@@ -1,0 +1,201 @@
+import { Component, inject } from '@angular/core';
+import type { RequisitosAtributos } from '@app/atributos/atributo.model';
+import { AtributosService } from '@app/atributos/atributos.service';
+import { AtributosChipsComponent } from '@app/atributos/shared/atributos-chips.component';
+import { roleOrder, type Usuario } from '@app/usuarios/usuario.model';
+import { estadoDisponibilidadColor, estadoIcon, estadoLabel } from '@core/auth/driver-state';
+import { ENTIDAD_FISICA } from '@core/constants/companies';
+import {
+  ROLE_ADMIN,
+  ROLE_COLABORADOR,
+  ROLE_CONDUCTOR,
+  ROLE_OPERADOR,
+  ROLE_SUPERVISOR,
+} from '@core/constants/roles';
+import type { ApiSearchClause } from '@core/entity/clauses';
+import type { ListOrder } from '@core/entity/entity-schema';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import type { ListRequest } from '@core/pages/list/list-core';
+import { ListParts } from '@core/pages/list/list-parts';
+import type { GroupTitle } from '@core/pages/list/list-view';
+import type { RowGroup } from '@core/pages/list/row-groups';
+import { capitalize } from '@core/util/text';
+import { IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { eyeOffOutline, eyeOutline, personCircle } from 'ionicons/icons';
+import dayjs from 'dayjs';
+import { asksForSomething, CONDUCTOR_ATRIBUTOS, meetsTrip, VEHICULO_ATRIBUTOS } from '../conductor-needs';
+import type { ConductorRow } from '../conductor.model';
+import { ConductoresService } from '../conductores.service';
+import { type BusquedaConductores, conductoresClauses } from '../search/conductores-clauses';
+import { ConductoresSearchComponent } from '../search/conductores-search.component';
+
+addIcons({ eyeOffOutline, eyeOutline, personCircle });
+
+const NEW_ROLES = [
+  { role: ROLE_ADMIN, text: 'role.admin' },
+  { role: ROLE_CONDUCTOR, text: 'role.conductor' },
+  { role: ROLE_COLABORADOR, text: 'role.colaborador' },
+  { role: ROLE_SUPERVISOR, text: 'role.supervisor' },
+  { role: ROLE_OPERADOR, text: 'role.operador' },
+];
+
+/** A fleet's people and what they are doing now; also where a driver is chosen for a trip. */
+@Component({
+  selector: 'app-conductores-list',
+  imports: [...ListParts, AtributosChipsComponent, IonButton, LocalizePipe, TranslatePipe],
+  templateUrl: './conductores-list.page.html',
+})
+export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
+  override readonly service = inject(ConductoresService);
+  private readonly atributos = inject(AtributosService);
+  readonly bloques = CONDUCTOR_ATRIBUTOS;
+  readonly bloquesVehiculo = VEHICULO_ATRIBUTOS;
+
+  /** What a trip asks of its driver and vehicle. */
+  requisitos?: RequisitosAtributos;
+  /** Only those who meet it are offered. */
+  matchAtributos = true;
+  filterFueraServicio = false;
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.subscriptions.push(this.service.followTracking());
+    this.follow(this.service.conductoresChangedSubject, () => this.redrawSoon());
+    this.follow(this.atributos.cacheCleared, () => void this.resolveAtributosDefinitions(this.rows));
+  }
+
+  override async request(options?: ListRequest): Promise<ConductorRow[]> {
+    const rows = await super.request(options);
+    await this.resolveAtributosDefinitions(rows);
+    return rows;
+  }
+
+  async resolveAtributosDefinitions(rows: readonly ConductorRow[]): Promise<void> {
+    const flotas = [...new Set(rows.flatMap((row) => this.resolveIdFlota(row) ?? []))];
+    const kinds = [...this.bloques, ...this.bloquesVehiculo].map(({ entidad }) => entidad);
+    await Promise.all(
+      kinds.map((entidad) => this.atributos.requestAtributosJsonFieldsByFlotas(entidad, flotas)),
+    ).catch((error: unknown) => console.warn('ConductoresListPage: no attributes =>', error));
+  }
+
+  resolveIdFlota({ empresa }: Pick<ConductorRow, 'empresa'>): number | undefined {
+    return Number(empresa?.flota?.idreg ?? empresa?.idFlota ?? this.idFlota) || undefined;
+  }
+
+  // Choosing a driver for a trip
+
+  get hasRequisitos(): boolean {
+    return this.isPickRowMode && asksForSomething(this.requisitos);
+  }
+  /** Changes what the rows are filtered by. */
+  protected override displayState(): unknown {
+    return `${this.matchAtributos} ${this.filterFueraServicio}`;
+  }
+  isCandidate(row: ConductorRow): boolean {
+    if (!this.isPickRowMode) return true;
+    if (this.filterFueraServicio && row.fueraServicio) return false;
+    return this.matchingAtributos(row);
+  }
+  matchingAtributos(row: ConductorRow): boolean {
+    return !this.matchAtributos || meetsTrip(row, this.requisitos);
+  }
+  toggleMatchAtributos(): void {
+    this.matchAtributos = !this.matchAtributos;
+  }
+  /** The requirements as a row of chips. */
+  get requested(): object {
+    const { Cliente, Persona, Conductor, Vehiculo } = this.requisitos ?? {};
+    return {
+      requisitosCliente: Cliente,
+      requisitosPersona: Persona,
+      atributosConductor: Conductor,
+      atributosVehiculo: Vehiculo,
+    };
+  }
+
+  // What a row shows
+
+  kindIcon({ esConductor, user }: ConductorRow): string {
+    if (esConductor) return 'assets/icon/conductor.svg';
+    return `assets/icon/entidad-${user ? 'fisica' : 'juridica'}.svg`;
+  }
+  stateIcon(row: ConductorRow): string {
+    return row.esConductor ? estadoIcon(row) : 'settings-outline';
+  }
+  stateColor(row: ConductorRow): string | null {
+    return row.esConductor ? `var(--ion-color-${estadoDisponibilidadColor(row, row)})` : null;
+  }
+  stateLabel(row: ConductorRow): string {
+    return row.esConductor ? estadoLabel(row, row, (key) => this.translate.instant(key)) : '';
+  }
+  tone({ user }: ConductorRow): string | null {
+    return user?.banned ? 'var(--red)' : null;
+  }
+  standing(row: ConductorRow): string | null {
+    return this.tone(row) ?? (row.validated ? null : 'var(--orange)');
+  }
+  /** What says why a row was found, each thing once. */
+  reasons({ empresa, user }: ConductorRow): unknown[] {
+    const { razonSocial, codigo, nif, email, telefono, entidad } = empresa ?? {};
+    return [
+      ...[razonSocial, codigo, nif, entidad === ENTIDAD_FISICA && user?.email],
+      ...[email !== user?.email && email, telefono, user?.telefono !== telefono && user?.telefono],
+    ].filter((value) => value && this.filterProperty(String(value)));
+  }
+
+  // Groups and order
+
+  override get isDivided(): boolean {
+    return !this.isPickRowMode && super.isDivided;
+  }
+  override groupOrderValue(row: ConductorRow, page: this): unknown {
+    if (page.isPickRowMode) return row.estado;
+    if (page.isGroupedBy('role')) return roleOrder(row.user as Usuario);
+    return page.isGroupedBy('mesCreacion') ? String(row.created) : super.groupOrderValue(row, page);
+  }
+  override formatGroup(group: RowGroup<ConductorRow>): GroupTitle {
+    const text = String(group.key ?? '');
+    if (this.isGroupedBy('flota') && !text) return { value: this.translate.instant('flota.supersSinFlota') };
+    return { value: this.isGroupedBy('mesCreacion') ? capitalize(text) : text };
+  }
+  override resolveOrderByValue(order: ListOrder, row: ConductorRow, value: unknown, page: this): unknown {
+    if (!String(order.pipe).includes('mesCreacion'))
+      return super.resolveOrderByValue(order, row, value, page);
+    return row.created && dayjs(row.created).format('YYYYMMDDHHmmss');
+  }
+
+  // New people, and searching
+
+  override createNewRow(): void {
+    void this.chooseRole().then((idAbstractRole) => {
+      if (idAbstractRole === null) return this.service.loadingChanged.next(false);
+      const extras = { queryParams: { idFlota: this.idFlota, ...(idAbstractRole && { idAbstractRole }) } };
+      super.createNewRow({ extras });
+    });
+  }
+
+  /** Whoever may change a role later needs not choose one now: 0. Null when the sheet was closed. */
+  private async chooseRole(): Promise<number | null> {
+    if (this.service.user.hasPermission('users.transmuteRole')) return 0;
+    const buttons = NEW_ROLES.map(({ role, text }) => ({
+      icon: 'person-circle',
+      text: this.translate.instant(text) as string,
+      handler: () => role,
+    }));
+    return this.showActionSheet<number | null>(buttons, {
+      header: 'roles.selectRole',
+      cancelHandler: () => null,
+    });
+  }
+
+  override showAdvancedSearch(): void {
+    const componentProps = { idFlota: this.idFlota };
+    super.showAdvancedSearch({ component: ConductoresSearchComponent, componentProps });
+  }
+  override parseAdvancedSearch(answer: BusquedaConductores): ApiSearchClause | undefined {
+    return conductoresClauses(answer, this.buildSearchbarClauses(answer.words ?? ''));
+  }
+}
