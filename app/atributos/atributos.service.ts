@@ -17,7 +17,7 @@ import type {
   FlotaIds,
 } from './atributo.model';
 import { AtributosFlotaIndex } from './atributos-flota-index';
-import * as helpers from './atributos-helpers';
+import * as helpers from './reglas/atributos';
 import { AtributosJsonFieldsCache } from './atributos-json-fields-cache';
 
 type Definitions = JsonFieldDefinition[];

@@ -1,5 +1,5 @@
 import type { RequisitosAtributos } from '@app/atributos/atributo.model';
-import { isDefaultAtributos, matchAtributos } from '@app/atributos/atributos-helpers';
+import { isDefaultAtributos, matchAtributos } from '@app/atributos/reglas/atributos';
 import { bloqueAtributos } from '@app/atributos/bloque-atributos.model';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import type { Conductor } from './conductor.model';

@@ -1,1 +1,1 @@
-export { matchAtributos } from '../atributos-helpers';
+export { matchAtributos } from '../reglas/atributos';

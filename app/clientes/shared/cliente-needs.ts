@@ -1,5 +1,5 @@
 import type { RequisitosAtributos } from '@app/atributos/atributo.model';
-import { matchAtributos, mergeAtributos } from '@app/atributos/atributos-helpers';
+import { matchAtributos, mergeAtributos } from '@app/atributos/reglas/atributos';
 import { bloqueAtributos } from '@app/atributos/bloque-atributos.model';
 import type { TripCliente } from '@app/servicios/servicio.model';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';

@@ -7,7 +7,7 @@ import type {
   AtributoValue,
   BooleanOperator,
   IconoAtributo,
-} from './atributo.model';
+} from '../atributo.model';
 
 const isRecord = (value: unknown): value is AtributosRecord =>
   !!value && typeof value === 'object' && !Array.isArray(value);

@@ -8,7 +8,7 @@ import {
   matchAtributos,
   mergeAtributos,
   resolveJsonFieldType,
-} from './atributos-helpers';
+} from './atributos';
 
 describe('attribute values', () => {
   it.each([
