@@ -8,7 +8,7 @@ import { after, before, describe, it } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Desktop, findBrowser, openDesktop } from './main';
 import { ORIGIN } from './policy';
-import type { ChromiumShell } from './shell/chromium/chromium-shell';
+import { type ChromiumShell, firstPlace } from './shell/chromium/chromium-shell';
 
 const FRAME = `<iframe src="/inner.html"></iframe>`;
 
@@ -180,7 +180,17 @@ describe('The desktop window', { timeout: 120_000 }, () => {
   it('comes to the front on a second start, and remembers its place for the next one', async () => {
     const window = () => boundsOf(shell()['main'].id);
     const { windowId, bounds } = await window();
-    assert.deepEqual([bounds.width, bounds.height], [1000, 800]);
+    const room = await inPage<{ width: number; height: number }>(
+      '({ width: screen.availWidth, height: screen.availHeight })',
+    );
+    const { width, height } = firstPlace(room);
+    assert.deepEqual([bounds.width, bounds.height], [width, height]);
+    assert.deepEqual(firstPlace({ width: 1366, height: 728 }), {
+      width: 1000,
+      height: 728,
+      left: 183,
+      top: 0,
+    });
     const place = { left: 30, top: 20, width: 900, height: 640 };
     await shell()['pipe'].browser.call('Browser.setWindowBounds', { windowId, bounds: place });
 
@@ -192,6 +202,22 @@ describe('The desktop window', { timeout: 120_000 }, () => {
     await plugin('exitApp()').catch(() => undefined);
     desktop = await open();
     assert.deepEqual((await window()).bounds, { ...place, windowState: 'normal' });
+  });
+
+  it('leads its own cross through the question of the client, and stays when the user does', async () => {
+    await inPage(`{
+      globalThis.asked = 0;
+      addEventListener('beforeunload', (event) => event.preventDefault());
+      globalThis.mayLeave = async () => !(globalThis.asked += 1);
+    }`);
+    // As the cross of the window does: the page's wishes are heard.
+    await shell()
+      ['main'].page.call('Page.close')
+      .catch(() => undefined);
+    await until(() => inPage('globalThis.asked === 1'));
+    await shell()['main'].page.call('Page.reload');
+    await until(() => inPage('globalThis.asked === 2'));
+    assert.equal(await shell().mayLeave(), false);
   });
 
   it('goes on in its second window when the first one is closed', async () => {

@@ -80,7 +80,9 @@ function dataProtection(operation: 'Protect' | 'Unprotect', bytes: Buffer): Prom
 
 function run(command: string, args: string[], input = ''): Promise<string> {
   return new Promise((resolve, reject) => {
-    const child = spawn(command, args, { stdio: ['pipe', 'pipe', 'ignore'], timeout: 60_000 });
+    const child = spawn(command, args, { stdio: ['pipe', 'pipe', 'ignore'] });
+    // Not spawn's own time limit: for a program that isn't there it would keep this one running.
+    setTimeout(() => child.kill(), 60_000).unref();
     let output = '';
     child.stdout.on('data', (text: Buffer) => (output += text));
     child.on('error', reject);
