@@ -118,7 +118,7 @@ test('signing out without network leaves nothing of the user', async ({ page, co
   await expect(emailField(page)).toHaveValue('');
 });
 
-test('two people share one machine', async ({ page }) => {
+test('two people share one machine', async ({ page, backend }) => {
   await page.goto('/login');
   await page.getByText('Recordar mis credenciales').click();
   await signInHere(page, 'super');
@@ -132,6 +132,13 @@ test('two people share one machine', async ({ page }) => {
   await signOut(page);
   await expect(emailField(page)).toHaveValue('');
   await expect(page.locator('app-login input[type=password]')).toHaveValue('');
+
+  // The machine is known by the same sign both times, and nobody can read it off the browser's storage.
+  const signs = (await backend.requests('login')).map(
+    ({ body }) => (body as { device: { uuid: string } }).device.uuid,
+  );
+  expect(signs).toEqual([expect.stringMatching(/^[0-9a-f]{32}$/), signs[0]]);
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(signs[0]);
 });
 
 async function signInHere(page: Page, who: string) {

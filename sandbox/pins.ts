@@ -43,9 +43,10 @@ export function isPin(store: Store, idUser: number, kind: PinKind, typed: string
   return given.length === wanted.length && timingSafeEqual(given, wanted);
 }
 
-/** A used PIN is gone. */
-export function forgetPin(store: Store, idUser: number, kind: PinKind): void {
-  for (const row of store.table('userPins').by('idUser', idUser)) {
-    if (row['tipo'] === PIN_TYPES[kind]) store.table('userPins').remove(row.idreg);
-  }
+/** A used PIN is gone. Answers what it confirms: the number or address to which it was sent. */
+export function spendPin(store: Store, idUser: number, kind: PinKind): string | undefined {
+  const pins = store.table('userPins');
+  const sent = pins.by('idUser', idUser).find((row) => row['tipo'] === PIN_TYPES[kind]);
+  if (sent) pins.remove(sent.idreg);
+  return sent?.['target'] as string | undefined;
 }

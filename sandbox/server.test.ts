@@ -349,6 +349,12 @@ test('PINs confirm, and a wrong one refuses', async () => {
   assert.equal((await send('POST', 'api/sendPin', { validationType: 1 }, apiToken)).body.tipo, 1);
   assert.equal((await validate('654321')).body.api_code, 495);
   assert.equal((await validate('123456')).body, 1);
+  await send('POST', 'api/sendPin', { validationType: 1, telefono: '699000111' }, apiToken);
+  assert.equal((await validate('123456')).body, 1);
+  const [{ telefono }] = (await steer('GET', 'rows/users')).filter(
+    ({ email }: Json) => email === 'cliente@quendra.test',
+  );
+  assert.equal(telefono, '699000111');
   await send('POST', 'api/passwordRecoveryPIN', { email: 'cliente@quendra.test', pin: '' });
   assert.equal(
     (await send('POST', 'api/login', { email: 'cliente@quendra.test', pin: '123456' })).status,

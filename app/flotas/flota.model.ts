@@ -32,3 +32,6 @@ export function parseMapBounds(bounds: Flota['mapBounds']): MapBounds | null {
     return null;
   }
 }
+
+/** Where the device remembers the address of the own pictures of a client's fleet. */
+export const LOGO_KEY = 'logoFlota';

@@ -7,7 +7,7 @@ import { EntityQuery } from '@core/entity/entity-query';
 import type { PickRowOptions } from '@core/pages/picker/picker-options';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
 import { ReplaySubject, Subject } from 'rxjs';
-import { type Flota, parseMapBounds } from './flota.model';
+import { type Flota, LOGO_KEY, parseMapBounds } from './flota.model';
 import { flotasSchema } from './flotas.schema';
 
 export interface SelectFlotaOptions extends PickRowOptions {
@@ -16,8 +16,6 @@ export interface SelectFlotaOptions extends PickRowOptions {
   /** The screen that asks; its mark of a pending choice is taken away at the end. */
   host?: { preloading: unknown };
 }
-
-const LOGO_KEY = 'logoFlota';
 
 /** The fleets that the user may choose among, and the one that many screens follow. */
 @Injectable({ providedIn: 'root' })

@@ -15,6 +15,7 @@ import { showOverlay } from '@core/base/show-overlay';
 import { AppConfig } from '@core/config/app-config';
 import { CheckboxComponent } from '@core/controls/checkbox.component';
 import { AppPlugin } from '@core/plugins/app.plugin';
+import { CredentialStorePlugin } from '@core/plugins/credential-store.plugin';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
@@ -22,6 +23,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
+import { LOGO_KEY } from '../flotas/flota.model';
 import { invitation, referralCode } from './referral';
 
 const REFERRAL_DELAY = 1500;
@@ -75,6 +77,9 @@ export class LoginPage extends AbstractComponent {
   @ViewChild('email') private readonly emailField?: CredentialFieldComponent;
   @ViewChild('password') private readonly passwordField?: CredentialFieldComponent;
 
+  /** Address prefix of the pictures of the client's own fleet, which may have none for this place. */
+  fleetPictures = '';
+  readonly canRemember = inject(CredentialStorePlugin).isAvailable;
   signingIn = false;
   /** This version of the console will do. */
   isVersionChecked = false;
@@ -105,6 +110,10 @@ export class LoginPage extends AbstractComponent {
     super.ionViewWillEnter();
     void this.checkCredentials();
     void this.checkBiometric();
+    this.user.storage.get<string>(LOGO_KEY).then(
+      (prefix) => (this.fleetPictures = prefix ?? ''),
+      () => undefined,
+    );
   }
 
   override ionViewDidEnter(): void {

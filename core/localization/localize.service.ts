@@ -68,6 +68,7 @@ export class LocalizeService {
     this.translate.setFallbackLang(fallback.isoCode);
     this.translate.use(fallback.isoCode);
     dayjs.locale(fallback.isoCode);
+    document.documentElement.lang = fallback.isoCode;
   }
 
   /** From now on the console speaks the language of whoever is signed in, in the words the back-end knows. */
@@ -109,6 +110,7 @@ export class LocalizeService {
     this.missing = undefined;
     this.language = language;
     dayjs.locale(language.isoCode);
+    document.documentElement.lang = language.isoCode;
     this.translate.use(language.isoCode);
     this.discoverNumberSeparators();
     void this.requestLanguageTranslations(language.idreg, language.isoCode);

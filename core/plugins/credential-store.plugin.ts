@@ -19,6 +19,11 @@ export class CredentialStorePlugin {
   private readonly storage = inject(StoragePlugin);
   private vault?: Vault;
 
+  /** Over plain http a browser has no way to keep a secret. */
+  get isAvailable(): boolean {
+    return !!nativePlugin('CredentialVault') || !!globalThis.crypto?.subtle;
+  }
+
   async get<T>(key: string): Promise<T | undefined> {
     const text = await this.open().read(this.fullKey(key));
     if (text) return JSON.parse(text) as T;

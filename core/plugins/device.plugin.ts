@@ -1,5 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
+import { inTurn } from '@core/util/in-turn';
+import { CredentialStorePlugin } from './credential-store.plugin';
 import { BatteryInfo, deviceInformation, DeviceInformation } from './web/device-information';
 
 export type PlatformClass = 'phone' | 'desktop' | 'web';
@@ -28,11 +30,17 @@ export interface DeviceFlags {
 /** The desktop window signs its user agent with this name. */
 const DESKTOP_SHELL = /\bQuendraDesktop\//;
 
+const ID = 'device_id';
+/** Where earlier versions left it, readable to everybody. */
+const FORMER_ID = 'quendra.device.id';
+
 @Injectable({ providedIn: 'root' })
 export class DevicePlugin {
+  private readonly secrets = inject(CredentialStorePlugin);
   private readonly screenKit = inject(Platform);
   private record?: DeviceInfoRecord;
   private pending?: Promise<DeviceInfoRecord>;
+  private describing?: Promise<DeviceInfoRecord>;
 
   isReady = false;
   /** For callers that can't wait; empty until the device record is known. */
@@ -57,36 +65,42 @@ export class DevicePlugin {
     return (this.pending ??= this.read().finally(() => (this.pending = undefined)));
   }
 
+  /** The same without the identifier, for which protected storage may have to ask the user first. */
+  private described(): Promise<DeviceInfoRecord> {
+    if (this.record) return Promise.resolve(this.record);
+    return (this.describing ??= this.describe().finally(() => (this.describing = undefined)));
+  }
+
   get isDesktopShell(): boolean {
     return DESKTOP_SHELL.test(navigator.userAgent);
   }
 
   get platform(): Promise<string> {
-    return this.ready().then((info) => info.platform);
+    return this.described().then((info) => info.platform);
   }
   get operatingSystem(): Promise<string> {
-    return this.ready().then((info) => info.operatingSystem);
+    return this.described().then((info) => info.operatingSystem);
   }
   get osVersion(): Promise<string> {
-    return this.ready().then((info) => info.osVersion);
+    return this.described().then((info) => info.osVersion);
   }
   get isVirtual(): Promise<boolean> {
-    return this.ready().then((info) => info.isVirtual);
+    return this.described().then((info) => info.isVirtual);
   }
   get isRealPhone(): Promise<boolean> {
-    return this.ready().then((info) => flagsOf(info).isRealPhone);
+    return this.described().then((info) => flagsOf(info).isRealPhone);
   }
   get isIos(): Promise<boolean> {
-    return this.ready().then((info) => flagsOf(info).isIos);
+    return this.described().then((info) => flagsOf(info).isIos);
   }
   get isAndroid(): Promise<boolean> {
-    return this.ready().then((info) => flagsOf(info).isAndroid);
+    return this.described().then((info) => flagsOf(info).isAndroid);
   }
   get isWindows(): Promise<boolean> {
-    return this.ready().then((info) => flagsOf(info).isWindows);
+    return this.described().then((info) => flagsOf(info).isWindows);
   }
   get isMac(): Promise<boolean> {
-    return this.ready().then((info) => flagsOf(info).isMac);
+    return this.described().then((info) => flagsOf(info).isMac);
   }
 
   is(platform: string): Promise<boolean> {
@@ -94,7 +108,7 @@ export class DevicePlugin {
   }
 
   isReal(platform: string): Promise<boolean> {
-    return this.ready().then((info) => !info.isVirtual && info.platform === platform);
+    return this.described().then((info) => !info.isVirtual && info.platform === platform);
   }
 
   /** The column of the platform table that holds here; simulators count as a web page. */
@@ -119,18 +133,39 @@ export class DevicePlugin {
     return langCode;
   }
 
+  /**
+   * What the back-end knows this installation by, and trusts it for: whoever copies it needs no PIN. So it rests in
+   * protected storage, and where there is none it lasts as long as the window.
+   */
+  private async ownId(): Promise<string> {
+    const known = await this.secrets.get<string>(ID).catch(() => undefined);
+    if (known) return known;
+    const made = localStorage.getItem(FORMER_ID) ?? newId();
+    localStorage.removeItem(FORMER_ID);
+    await this.secrets.set(ID, made).catch(() => undefined);
+    return made;
+  }
+
   private async read(): Promise<DeviceInfoRecord> {
-    await this.screenKit.ready();
-    const device = deviceInformation();
-    const uuid = await device.getId();
-    const isoCode = await this.getIsoCode();
-    const langCode = await this.getLangCode();
-    const record = { ...(await device.getInfo()), uuid, isoCode, langCode };
+    const record = await this.described();
+    record.uuid = (await deviceInformation().getId?.()) ?? (await inTurn(ID, () => this.ownId()));
     this.isReady = true;
-    this.info = record;
     return record;
   }
+
+  private async describe(): Promise<DeviceInfoRecord> {
+    await this.screenKit.ready();
+    const isoCode = await this.getIsoCode();
+    const langCode = await this.getLangCode();
+    return (this.info = { ...(await deviceInformation().getInfo()), uuid: '', isoCode, langCode });
+  }
 }
+
+/** randomUUID() exists only under https; an office may serve its console without. */
+const newId = () =>
+  Array.from(crypto.getRandomValues(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, '0')).join(
+    '',
+  );
 
 function flagsOf(info: DeviceInfoRecord): Omit<DeviceFlags, 'isDesktopShell'> {
   const { platform, operatingSystem, isVirtual } = info;

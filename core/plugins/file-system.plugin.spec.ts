@@ -129,7 +129,7 @@ describe('FileSystemPlugin', () => {
     ['downloadFile', 'downloadFileError'],
   ] as const)('%s fails with a record also where the device gives no answer', async (operation, code) => {
     const error = new Error('mute');
-    standOn('android', { Device: { getId: () => Promise.reject(error) } });
+    standOn('android', { Device: { getInfo: () => Promise.reject(error) } });
     const failed = { status: false, message: `FileSystemPlugin.${code}`, error };
     await expect(open()[operation]({ fileName: 'a.pdf' })).rejects.toEqual(failed);
     leavePlatform();

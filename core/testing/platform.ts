@@ -6,6 +6,7 @@ type Plugins = Record<string, Record<string, unknown>>;
 export function standOn(platform: 'ios' | 'android' | 'desktop' | 'web', plugins: Plugins = {}): void {
   const host = { name: platform, plugins } as NativeHost;
   const isPhone = platform === 'ios' || platform === 'android';
+  if (isPhone) (plugins['Device'] ??= {})['getId'] ??= async () => platform;
   globalThis.phonePlatform = isPhone ? host : undefined;
   globalThis.desktopPlatform = platform === 'desktop' ? host : undefined;
   const agent = `Test ${platform === 'desktop' ? 'QuendraDesktop/1.0' : 'Browser/1.0'}`;

@@ -48,6 +48,11 @@ describe('outside texts', () => {
         '<p onclick="x()">a<script>x()</script></p><a href="javascript:x()">b</a><img src="x" onerror="x()">',
       ),
     ).toBe('<p>a</p><a>b</a><img src="x">');
+    // Neither the page around them nor what is typed into it is theirs.
+    const bold = '<style>body { display: none }</style><form action="//a.test"><input name="pin">c</form>';
+    expect(sanitizeHtml(`${bold}<b style="position: fixed; color: red">d</b>`)).toBe(
+      'c<b style="color: red;">d</b>',
+    );
   });
 });
 

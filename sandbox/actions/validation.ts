@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { action, apiError, openAction } from '../engine/action.ts';
-import { forgetPin, isPin, PIN_TYPES, sendPin, type PinKind } from '../pins.ts';
+import type { Values } from '../engine/entity.ts';
+import { isPin, PIN_TYPES, sendPin, spendPin, type PinKind } from '../pins.ts';
 
 interface PinRequest {
   validationType: 1 | 2;
@@ -35,9 +36,15 @@ export const validate = action<Confirmation>('POST validate', ({ store, user, se
   if (!typed.length || !typed.every(([kind, pin]) => isPin(store, user.idreg, kind, pin ?? ''))) {
     throw apiError(400, 495, 'API_ERR_INVALID_PIN');
   }
-  for (const [kind] of typed) forgetPin(store, user.idreg, kind);
   const confirmed = typed.reduce((bits, [kind]) => bits | PIN_TYPES[kind], 0);
-  store.table('users').change(user.idreg, { validated: Number(user['validated']) | confirmed });
+  const changes: Values = { validated: Number(user['validated']) | confirmed };
+  for (const [kind] of typed) {
+    const target = spendPin(store, user.idreg, kind);
+    // A new number or address is stored with its confirmation.
+    if (target && kind === 'phone') changes['telefono'] = target;
+    if (target && kind === 'email') changes['email'] = target;
+  }
+  store.table('users').change(user.idreg, changes);
   store.table('devices').change(session?.['idDevice'], { trusted: 1 });
   store.table('sessions').change(session?.idreg, { proved: 1 });
   return confirmed;

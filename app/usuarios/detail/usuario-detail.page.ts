@@ -269,6 +269,8 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
       validated = UserValidation.add(bit, this.row.validated);
       // The back-end has both by now.
       Object.assign(this.pristine!, { [field]: this.row[field], validated });
+      const own = this.user.instant;
+      if (own) await this.user.set(Object.assign(own, { [field]: this.row[field], validated }));
     }
     this.frm.patchValue({ validated });
     this.markAsDirty();

@@ -18,7 +18,8 @@ export interface BatteryInfo {
 }
 
 export interface DeviceInformationSide {
-  getId(): Promise<string>;
+  /** Phones have one of their own. */
+  getId?(): Promise<string>;
   getInfo(): Promise<DeviceInformation>;
   getLanguageCode(): Promise<string>;
   getLanguageTag(): Promise<string>;
@@ -30,18 +31,7 @@ export function deviceInformation(): DeviceInformationSide {
   return { ...browserSide, ...nativePlugin<DeviceInformationSide>('Device') };
 }
 
-const ID_KEY = 'quendra.device.id';
-
-const browserSide: DeviceInformationSide = {
-  async getId() {
-    const known = localStorage.getItem(ID_KEY);
-    if (known) return known;
-    // randomUUID() exists only under https; an office may serve its console without.
-    const bytes = crypto.getRandomValues(new Uint8Array(16));
-    const id = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
-    localStorage.setItem(ID_KEY, id);
-    return id;
-  },
+const browserSide: Omit<DeviceInformationSide, 'getId'> = {
   async getInfo() {
     return {
       platform: (globalThis.phonePlatform ?? globalThis.desktopPlatform)?.name ?? 'web',
