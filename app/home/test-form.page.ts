@@ -3,7 +3,7 @@ import { Component, inject, ViewEncapsulation } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { AppConfig } from '@core/config/app-config';
 import type { Choice } from '@core/controls/choice';
-import { FormControlsBarrel } from '@core/controls/form-controls';
+import { DatetimeEditComponent, FormControlsBarrel } from '@core/controls/form-controls';
 import { IonSelectDirective } from '@core/controls/ion-select.directive';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import { LocalizePipe } from '@core/localization/localize.pipe';
@@ -78,6 +78,7 @@ export class TestFormPage extends AbstractDetailComponent<TestRow> {
   private choices?: Choice[];
   locked = false;
   showsStates = false;
+  sheetAnswer?: string;
   search = '';
 
   get lenguas() {
@@ -101,6 +102,21 @@ export class TestFormPage extends AbstractDetailComponent<TestRow> {
 
   toggleLockForm(): void {
     this.locked = !this.locked;
+  }
+
+  async openSheet(): Promise<void> {
+    const initEdition = {
+      label: 'Llegada',
+      parseFormat: 'YYYY-MM-DD HH:mm',
+      presentation: 'date-time',
+      value: this.more.value.llegada,
+    };
+    const sheet = await this.modalCtrl.create({
+      component: DatetimeEditComponent,
+      componentProps: { initEdition },
+    });
+    await sheet.present();
+    this.sheetAnswer = (await sheet.onDidDismiss<string>()).data;
   }
 
   setIdLangNull(): void {

@@ -9,13 +9,13 @@ import {
   Input,
   Output,
 } from '@angular/core';
-import { ControlValueAccessor, ValidationErrors, Validator } from '@angular/forms';
+import { ControlValueAccessor, FormsModule, ValidationErrors, Validator } from '@angular/forms';
 import { AbstractComponent } from '@core/base/abstract-component';
-import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { ExpandedDirective } from '@core/widgets/expanded.directive';
-import { IonCheckbox, IonInput, IonItem, IonLabel } from '@ionic/angular';
+import { IonCheckbox, IonInput } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { HIDE_BINDING, refusesUnreadable, valueAccessor } from '../abstract-control';
+import { DatetimeComponent } from '../datetime/datetime.component';
 import { editedText, NumericSettings, readNumber } from '../numeric-text';
 import { focusedNative, selectOnEntry } from '../text-field';
 import {
@@ -29,8 +29,6 @@ import {
 } from './json-field';
 import { parseJsonFieldsValue, stringifyJsonFieldsValue } from './json-fields-value';
 
-// The browser's own number field drops a typed comma, and 4,5 would become 45.
-const INPUT_TYPES = { number: 'text', datetime: 'datetime-local', string: 'text', boolean: 'text' } as const;
 const NUMBER: NumericSettings = { format: 'decimal', digitsInfo: '1.0-10', symbol: '' };
 
 interface EditorField extends JsonFieldView {
@@ -44,12 +42,11 @@ interface EditorField extends JsonFieldView {
 @Component({
   selector: 'app-json-fields-editor',
   imports: [
-    ExpandButtonComponent,
+    DatetimeComponent,
     ExpandedDirective,
+    FormsModule,
     IonCheckbox,
     IonInput,
-    IonItem,
-    IonLabel,
     NgTemplateOutlet,
     TranslatePipe,
   ],
@@ -105,15 +102,18 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
   parseError?: unknown;
 
   protected readonly iconStyle = iconStyle;
-  protected readonly inputTypes = INPUT_TYPES;
   private sorted: JsonFieldDefinition[] = [];
   private open = true;
   private change: (value: unknown) => void = () => {};
   private touched: () => void = () => {};
   private readonly redraw = inject(ChangeDetectorRef);
 
+  /** What has to be mended stays in sight. */
+  private get hasUnreadable(): boolean {
+    return this.fields.some(({ unreadable }) => unreadable);
+  }
   get expanded(): boolean {
-    return !this.expandable || this.open;
+    return !this.expandable || this.open || this.hasUnreadable;
   }
   get allFieldsUnchecked(): boolean {
     return !this.fields.some(({ type, value }) => type === 'boolean' && value === true);
@@ -136,7 +136,7 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
     this.rebuildFields();
   }
   validate(): ValidationErrors | null {
-    return this.fields.some(({ unreadable }) => unreadable) ? { unreadable: true } : null;
+    return this.hasUnreadable ? { unreadable: true } : null;
   }
   registerOnChange(change: (value: unknown) => void): void {
     this.change = change;
@@ -156,6 +156,12 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
 
   booleanFieldChange(field: JsonFieldView, event: Event): void {
     this.updateField(field, !!(event.target as { checked?: boolean }).checked, event);
+  }
+
+  /** The browser's own date field would speak the browser's language, and take 3/4 for another day. */
+  dateFieldChange(field: JsonFieldView, value: unknown): void {
+    this.updateField(field, value, new Event('change'));
+    this.markAsTouched();
   }
 
   scalarFieldChange(field: EditorField, event: Event): void {
