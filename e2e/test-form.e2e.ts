@@ -119,6 +119,18 @@ test('dates and times are picked, stepped and given up', async ({ page }) => {
   await accept.click();
   await expectModel(page, 'llegada', '2026-03-14 10:37');
 
+  // No decades to scroll for a birth date.
+  await page.getByRole('button', { name: /^Llegada/ }).click();
+  for (const step of ['2026', '1975', 'agosto']) {
+    await page.getByRole('dialog').getByRole('button', { name: step, exact: true }).click();
+  }
+  await page
+    .getByRole('button', { name: /7 de agosto de 1975/ })
+    .first()
+    .click();
+  await accept.click();
+  await expectModel(page, 'llegada', '1975-08-07 10:37');
+
   await page.getByRole('button', { name: /^Hora/ }).first().click();
   await page.getByRole('button', { name: 'Una hora antes' }).click();
   await page.getByRole('button', { name: 'Cancelar' }).click();

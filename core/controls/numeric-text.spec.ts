@@ -56,6 +56,7 @@ describe('numeric text', () => {
     ['12.34.56', NaN],
     [',', NaN],
     ['-', NaN],
+    ['12345678901234567890', NaN],
   ])('reads %j as %d', (text, number) => {
     expect(readNumber(text, settings({ symbol: 'km' }), localize)).toBe(number);
   });

@@ -72,7 +72,8 @@ export function readNumber(
   if (point === undefined) return NaN;
   const plain = number.replace(/[.,]/g, (_mark, at) => (at === point ? '.' : ''));
   const value = round(Number(plain + exponent), decimalsOf(settings.digitsInfo));
-  return Number.isFinite(value) ? value : NaN;
+  // What is larger would be stored without its last digits.
+  return Math.abs(value) <= Number.MAX_SAFE_INTEGER ? value : NaN;
 }
 
 function withoutUnit(text: string, { format, symbol }: NumericSettings, localize: LocalizeService): string {
