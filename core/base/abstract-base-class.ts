@@ -67,6 +67,13 @@ export interface ActionSheetOptions<T = unknown> extends Omit<KitActionSheetOpti
 
 const CONFIRMED = 'confirm';
 
+/** A toast shows by its icon what kind of news it is. */
+const TOAST_ICONS: Record<string, string> = {
+  danger: 'alert-circle',
+  success: 'checkmark-circle',
+  warning: 'warning',
+};
+
 /** What every screen and service has at hand, and the one way in which all of them talk to the user. */
 @Injectable()
 export abstract class AbstractBaseClass {
@@ -152,7 +159,11 @@ export abstract class AbstractBaseClass {
 
   /** Settles when the toast has gone. */
   async showToast(options: ToastOptions = {}): Promise<void> {
-    const { interpolateMessage, icon = 'notifications', ...rest } = options;
+    const {
+      interpolateMessage,
+      icon = TOAST_ICONS[options.color ?? ''] ?? 'notifications',
+      ...rest
+    } = options;
     const toast = await this.toastCtrl.create({
       duration: 2000,
       position: 'top',
