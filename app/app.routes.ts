@@ -23,6 +23,7 @@ import { poblacionesRoutes } from './poblaciones/poblaciones.routes';
 import { presupuestosRoutes } from './presupuestos/presupuestos.routes';
 import { rolesRoutes } from './roles/roles.routes';
 import { serviciosRoutes } from './servicios/servicios.routes';
+import { detalleRoutes } from './servicios/detalle/detalle.routes';
 import { usuariosRoutes } from './usuarios/usuarios.routes';
 import { versionControlRoutes } from './version-control/version-control.routes';
 import { zonasRoutes } from './zonas/zonas.routes';
@@ -60,6 +61,7 @@ const pages: Routes = [
   ...paradasRoutes,
   ...settingsRoutes,
   ...serviciosRoutes,
+  ...detalleRoutes,
   ...usuariosRoutes,
   ...rolesRoutes,
   ...hubsRoutes,

@@ -56,6 +56,8 @@ export interface EnvironmentRecord {
   versionControl: { allowCheckVersion: boolean; appName: string };
   tracking: { allowIntervalRequest: boolean; allowDebug: boolean };
   voiceIp: { server?: string };
+  /** Site that tells how flights are; without it there is nothing to show. */
+  flightStatus?: string;
   /** Marks the accounts of developers: a whole address, or the ending of one. */
   developerEmail?: string;
   /** Where the desktop window asks for newer versions. */

@@ -79,7 +79,7 @@ export abstract class AbstractMenuComponent<Row extends EntityRow = EntityRow> e
   }
 
   /** The page that the menu belongs to; none for a menu that stands by itself. */
-  private readonly page = inject(SideMenu, { optional: true })?.page as Partial<RowPage<Row>> | undefined;
+  protected readonly page = inject(SideMenu, { optional: true })?.page as Partial<RowPage<Row>> | undefined;
 
   /** The page may have its row before its menu is there to hear of it. */
   private catchUp() {

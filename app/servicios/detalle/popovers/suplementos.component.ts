@@ -1,0 +1,82 @@
+import { Component, inject, Input } from '@angular/core';
+import type { FlotaAtributo } from '@app/atributos/atributo.model';
+import { AtributosService } from '@app/atributos/atributos.service';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { ATTR_ENTIDAD } from '@core/constants/attributes';
+import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
+import { JsonFieldsEditorComponent } from '@core/controls/json-fields/json-fields-editor.component';
+import { IonButton, IonTextarea } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Prestacion } from '../../servicio.model';
+import { PopoverCard } from './popover-card.component';
+
+type Supplemented = Prestacion & { recogidaObservaciones?: string | null };
+
+/** What else is asked of a vehicle, from what its fleet offers. */
+@Component({
+  selector: 'app-suplementos',
+  imports: [IonButton, IonTextarea, JsonFieldsEditorComponent, PopoverCard, TranslatePipe],
+  template: `
+    <popover-card title="servicios.suplementos">
+      <app-json-fields-editor
+        title="atributos.requisitosVehiculo"
+        [definitions]="requisitosVehiculoDefinitions"
+        [jsonValue]="prestacion.requisitosVehiculo"
+        [stringifyValue]="false"
+        (jsonValueChange)="prestacion.requisitosVehiculo = $event.values"
+      />
+      @if (enableObservaciones) {
+        <ion-textarea
+          autoGrow
+          [attr.aria-label]="'common.aqui_sus_observaciones' | translate"
+          [placeholder]="'common.aqui_sus_observaciones' | translate"
+          [value]="prestacion.recogidaObservaciones"
+          (ionInput)="prestacion.recogidaObservaciones = $event.detail.value"
+        />
+      }
+      <ion-button answer id="submitSuplementosButton" (click)="closePopover()">
+        {{ 'buttons.accept' | translate }}
+      </ion-button>
+      <ion-button answer id="cancelSuplementosButton" fill="clear" (click)="close()">
+        {{ 'buttons.cancel' | translate }}
+      </ion-button>
+    </popover-card>
+  `,
+})
+export class SuplementosComponent extends AbstractComponent {
+  @Input({ required: true }) prestacion!: Supplemented;
+  @Input() flota?: { idreg: number | string; flotasAtributos?: FlotaAtributo[] };
+  @Input() idFlota?: number | null;
+  @Input() entidad: ATTR_ENTIDAD = ATTR_ENTIDAD.Vehiculo;
+  @Input() enableObservaciones = false;
+  idFlotaAtributos?: number;
+  requisitosVehiculoDefinitions: readonly JsonFieldDefinition[] = [];
+  private readonly atributos = inject(AtributosService);
+
+  override ngAfterViewInit(): void {
+    super.ngAfterViewInit();
+    // Without its fields the vehicle keeps what is asked of it.
+    this.prepare().catch((error: unknown) => console.warn('SuplementosComponent =>', error));
+  }
+
+  private async prepare(): Promise<void> {
+    const { flota } = this;
+    this.idFlotaAtributos = Number(flota?.idreg ?? this.idFlota) || undefined;
+    if (!this.idFlotaAtributos) return;
+    const { Vehiculo } = ATTR_ENTIDAD;
+    await this.atributos.requestAtributosJsonFields(
+      Vehiculo,
+      this.idFlotaAtributos,
+      undefined,
+      flota?.flotasAtributos,
+    );
+    const definitions = this.atributos.getCachedAtributosJsonFields(Vehiculo, this.idFlotaAtributos) ?? [];
+    AtributosService.hydrateAtributosEntidad(this.prestacion, 'requisitos', Vehiculo, definitions);
+    this.requisitosVehiculoDefinitions = definitions;
+  }
+
+  closePopover(): Promise<void> {
+    const { requisitosVehiculo, recogidaObservaciones } = this.prestacion;
+    return this.close({ requisitosVehiculo, ...(this.enableObservaciones && { recogidaObservaciones }) });
+  }
+}

@@ -1,0 +1,141 @@
+import { Directive } from '@angular/core';
+import { FacturasService } from '@app/facturas/facturas.service';
+import { AppConfig } from '@core/config/app-config';
+import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
+import type { ActionHost } from '../acciones/run';
+import { runTripAction, runVehicleAction } from '../acciones/run';
+import { isFacturableAutomaticamente } from '../reglas/billing';
+import { flightPath } from '../reglas/display';
+import type { Prestacion, Servicio } from '../servicio.model';
+import { tripDialogs } from './dialogos';
+import { TripLive } from './trip-live';
+
+const PAYMENTS = ['servicios.payment.efectivo', 'servicios.payment.tpv'];
+const INVOICING = 'facturando';
+
+/** Third layer: what the buttons and lines of a trip do. */
+@Directive()
+export abstract class TripActing extends TripLive {
+  private readonly dialogs = tripDialogs(this);
+
+  private get host(): ActionHost {
+    return { servicios: this.service, dialogs: this.dialogs };
+  }
+  /** An action runs, or asks: `loading` is its name, with the vehicle's number where it is about one. */
+  get isBusy(): boolean {
+    return !!this.loading || this.service.busy.has(this.row.idreg);
+  }
+
+  serviceDoAction(name: string): Promise<Servicio | false> {
+    return this.run(name, () => runTripAction(this.host, name, this.row));
+  }
+
+  async prestacionDoAction(name: string, prestacion: Prestacion): Promise<Servicio | false> {
+    const marker = `${name}${prestacion.numVehiculo}`;
+    const answer = await this.run(marker, () => runVehicleAction(this.host, name, this.row, prestacion));
+    this.returnFocus(prestacion);
+    const isInvoiced =
+      PAYMENTS.includes(name) && isFacturableAutomaticamente(this.service.context(), this.row);
+    if (answer && isInvoiced) await this.facturarServicio();
+    return answer;
+  }
+
+  /** One at a time; what it answers, the record has taken up by itself. */
+  protected async run(marker: string, work: () => Promise<Servicio | undefined>): Promise<Servicio | false> {
+    if (this.loading) return false;
+    this.loading = marker;
+    try {
+      return (await work()) ?? false;
+    } catch (error) {
+      // A sheet that closes without a choice has nothing to tell.
+      if (error !== 'cancel') this.alertError({ error, emitError: false }).subscribe();
+      return false;
+    } finally {
+      this.loading = false;
+    }
+  }
+
+  /** The buttons have changed with the state: whoever works by keys goes on at the next step. */
+  private returnFocus({ idreg }: Prestacion): void {
+    this.later(100, () => {
+      if (document.activeElement && document.activeElement !== document.body) return;
+      const vehicle = this.elementRef.nativeElement.querySelector(`[data-vehicle="${idreg}"]`);
+      vehicle?.querySelector<HTMLElement>('.to-do, .trip-action')?.focus();
+    });
+  }
+
+  async facturarServicio(): Promise<void> {
+    if (!this.user.canFacturar) return;
+    await this.run(INVOICING, async () => {
+      const facturas = this.injector.get(FacturasService);
+      const answer = await facturas.facturarServicioAutomaticamente(this.row).catch(() => undefined);
+      if (!answer) return undefined;
+      const message = answer.sendMail ? 'facturas.enviadoEmailConFacturas' : 'facturas.serviciosFacturados';
+      void this.showAlert({ header: 'common.message', message });
+      await this.readAgain();
+      this.later(300, () => void this.scrollToBottom());
+      return undefined;
+    });
+  }
+
+  // What a vehicle's card changes
+
+  async toggleEstadoConductor(prestacion: Prestacion): Promise<void> {
+    const fueraTurno = prestacion.fueraTurno ? 0 : 1;
+    await this.prestacionDoAction('servicios.edit.estadoConductor', { ...prestacion, fueraTurno });
+  }
+
+  async observacionesConductorIonBlur(prestacion: Prestacion): Promise<void> {
+    await this.sendRemarks(this.remarks.pending([prestacion]));
+  }
+  /** Asked for by whoever leaves with remarks that didn't get through. */
+  override async saveChanges(): Promise<unknown> {
+    return this.sendRemarks(this.remarks.pending(this.row.prestaciones));
+  }
+  private async sendRemarks(written: readonly Prestacion[]): Promise<boolean> {
+    for (const one of written) {
+      // Beside whatever else runs: the back-end's own order keeps them apart.
+      const action = 'servicios.edit.observacionesConductor';
+      const answer = await runVehicleAction(this.host, action, this.row, one);
+      if (!answer) return false;
+      this.remarks.stored(one);
+    }
+    return true;
+  }
+
+  viewFlotasAsignadas({ idreg }: Prestacion): void {
+    void this.service.viewFlotasAsignadas(Number(idreg));
+  }
+
+  // The way
+
+  navegarRecogida(): void {
+    const { recogidaUbicacion } = this.row;
+    if (recogidaUbicacion) void this.service.navegarApp(recogidaUbicacion);
+  }
+
+  /** Leads to the destination; one that is still missing is asked for on the booking page. */
+  async resolveDestino(): Promise<void> {
+    const { destinoIdUbicacion, destinoUbicacion } = this.row;
+    if (destinoIdUbicacion) {
+      if (destinoUbicacion) await this.service.navegarApp(destinoUbicacion);
+      return;
+    }
+    const { actions } = this.view();
+    if (actions.includes('servicios.modificar') || actions.includes('servicios.edit.destino')) {
+      await this.serviceDoAction('servicios.modificar');
+    }
+  }
+
+  getInfoVuelo(end: 'recogida' | 'destino'): void {
+    const path = flightPath(this.row[`${end}TrackingNum`], this.row.recogida);
+    const { flightStatus } = AppConfig;
+    if (path && flightStatus) this.openWindow(flightStatus + path);
+    else void this.showAlert({ message: 'info_vuelo.no_hay_info_vuelo' });
+  }
+
+  openWindow(url: string): void {
+    const optionsWindow = { width: 1000, height: 800 };
+    void this.injector.get(InAppBrowserPlugin).openWindow({ url, optionsWindow });
+  }
+}

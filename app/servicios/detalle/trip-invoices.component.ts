@@ -1,0 +1,43 @@
+import { Component, Input } from '@angular/core';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { TripFactura } from '../servicio.model';
+
+/** The invoices on which the vehicles of a trip stand. */
+@Component({
+  selector: 'trip-invoices',
+  imports: [LocalizePipe, TranslatePipe],
+  template: `
+    <table>
+      <thead>
+        <tr>
+          <th scope="col">{{ 'facturas.numero' | translate }}</th>
+          <th scope="col">{{ 'facturas.emision' | translate }}</th>
+          <th scope="col">{{ 'facturas.vto' | translate }}</th>
+          <th scope="col">{{ 'factura.proveedor' | translate }}</th>
+          <th scope="col" class="amount">{{ 'generic.importe' | translate }}</th>
+        </tr>
+      </thead>
+      <tbody>
+        @for (factura of facturas; track factura.idreg) {
+          <tr>
+            <td>
+              <b class="marked">{{ factura['numero'] }}</b>
+            </td>
+            <td>{{ factura['emision'] | localize: 'shortDate' }}</td>
+            <td>{{ factura['vencimiento'] | localize: 'shortDate' }}</td>
+            <td>{{ nameOf(factura) }}</td>
+            <td class="amount">{{ factura['importeTotal'] | localize: 'currency' }}</td>
+          </tr>
+        }
+      </tbody>
+    </table>
+  `,
+})
+export class TripInvoices {
+  @Input({ required: true }) facturas!: readonly TripFactura[];
+
+  protected nameOf(factura: TripFactura): string {
+    return (factura['empresaEmisora'] as { razonSocial?: string } | null)?.razonSocial ?? '';
+  }
+}

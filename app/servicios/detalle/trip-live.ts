@@ -1,0 +1,187 @@
+import { Directive, EventEmitter, inject, Output } from '@angular/core';
+import * as tipo from '@core/constants/notifications';
+import { PENDIENTE_PASARELA } from '@core/constants/payments';
+import type { MenuActionEvent } from '@core/entity/app-entity.service';
+import type { LoadRowOptions } from '@core/pages/detail/detail-row';
+import { AppPlugin } from '@core/plugins/app.plugin';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import type { RowAction } from '@core/realtime/row-actions';
+import type { CachedNotification } from '@core/realtime/row-notifications';
+import { deepClone } from '@core/util/deep';
+import { isUserInvolved } from '../reglas/involvement';
+import type { Prestacion, Servicio } from '../servicio.model';
+import { TripRecord } from './trip-record';
+
+/** How long a change waits for another one that is being taken in. */
+const NEXT_TRY = 300;
+/** Time to read what a notification says before its page comes. */
+const READING = 750;
+
+/** Notifications of which the trip's own screen says nothing. */
+const SILENT = [tipo.ALERTA_TIPO_2, tipo.ALERTA_TIPO_3, tipo.ALERTA_TIPO_18, tipo.ALERTA_TIPO_28];
+
+type Reaction = (notification: CachedNotification, enteredAgain: boolean) => unknown;
+
+/** Second layer: what others do to the trip, without a reload and without taking anything from under the hands. */
+@Directive()
+export abstract class TripLive extends TripRecord {
+  /** What the side menu asks of the screen around an embedded trip. */
+  @Output() readonly menuAction = new EventEmitter<MenuActionEvent>();
+  /** The screen around an embedded trip has to close its panel. */
+  @Output() get preloadedRowClosed(): EventEmitter<unknown> {
+    return this.panelClosed;
+  }
+
+  private readonly app = inject(AppPlugin);
+  private wasInvolved = false;
+
+  override get push(): NotificationsService {
+    return this.injector.get(NotificationsService);
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(this.app.stateChangedSubject, ({ isActive }) => isActive && void this.readAgain());
+    if (this.callCenter) this.follow(this.service.preloadedRowSubject, () => void this.onPreloadedRow());
+  }
+
+  override ionViewDidEnter(): void {
+    super.ionViewDidEnter();
+    if (this.loaded) this.rowChanged();
+  }
+
+  // The trip in a panel of the console, whose list has read it
+
+  override getRow(options: LoadRowOptions = {}): Promise<Servicio> {
+    const waitsForList = this.callCenter && !this.service.preloadedRow;
+    return waitsForList ? Promise.resolve(this.row) : super.getRow(options);
+  }
+
+  async onPreloadedRow(): Promise<void> {
+    const { preloadedRow } = this.service;
+    if (!preloadedRow) return;
+    this.initialized = true;
+    try {
+      await super.getRow({ idreg: Number((preloadedRow as Servicio).idreg) });
+    } catch {
+      this.preloadedRowClosed.emit();
+    }
+  }
+
+  // Changes
+
+  /** The channel brings the whole trip: it is shown as it came. */
+  override async onWsRowAction(action: RowAction): Promise<void> {
+    const { entity, data } = action;
+    const found = [data].flat().find(({ idreg }) => idreg === this.row.idreg) as Servicio | undefined;
+    if (!found || entity !== this.model.schema.rowActionEntityName) return;
+    if (!found.prestaciones) return super.onWsRowAction(action);
+    if (this.refreshing) return void this.later(NEXT_TRY, () => void this.readAgain());
+    this.service.preloadedRow = deepClone(found);
+    await this.refreshRow(found.idreg);
+  }
+
+  protected override rowChanged(): void {
+    super.rowChanged();
+    const { row, service } = this;
+    if (!row.prestaciones) return;
+    service.checkLlegandoRemainingTime(row);
+    void this.checkPendientesPasarela();
+    const { isInvolved } = isUserInvolved(service.user, row);
+    // It has become somebody else's trip. Under another page this one goes when it is in front again.
+    if (this.wasInvolved && !isInvolved && this.isInFront) void this.goBack();
+    else this.wasInvolved ||= isInvolved;
+  }
+
+  /** A client's payment that was left half-way is no payment; one whose page is open is under way. */
+  async checkPendientesPasarela(): Promise<void> {
+    const { row, service } = this;
+    const isPending = row.prestaciones?.some(({ pagada }) => pagada === PENDIENTE_PASARELA);
+    if (!service.user.isCliente || !isPending || !this.isInFront || service.busy.has(row.idreg)) return;
+    if (service.activePagarServicioPage(Number(row.idreg))) return;
+    const undo = service.act('servicios.undoPendientesPasarela', row, { alertError: false });
+    await undo.catch((error: unknown) => console.warn('undoPendientesPasarela =>', error));
+  }
+
+  /** Time until an arriving taxi is there. */
+  countdown({ idreg }: Prestacion): string | undefined {
+    return this.service.llegandoIntervals[idreg as number]?.time;
+  }
+
+  // Notifications
+
+  /** What changed comes on the channel; here it is only told. */
+  override async notificationReceived(notification: CachedNotification): Promise<void> {
+    const { mandatoryPending } = this.push;
+    const isNext = !mandatoryPending || mandatoryPending.idreg === notification.idreg;
+    if (isNext && this.isInFront) await this.executeNotification(notification, false);
+  }
+
+  override async executeNotification(notification: CachedNotification, enteredAgain: boolean): Promise<void> {
+    const { attended, notification: event } = notification.notified;
+    if (!this.isAboutRow(notification) || attended || SILENT.includes(event.idNotificationType)) return;
+    const react = this.reactions[event.idNotificationType] ?? ((one) => this.toastNotification(one));
+    await react(notification, enteredAgain);
+  }
+
+  private readonly reactions: Readonly<Record<number, Reaction>> = {
+    [tipo.ALERTA_TIPO_6]: this.opens('ofertas', (id) => this.service.activeOfertasListPage(id)),
+    [tipo.ALERTA_SERVICIO_LLEGANDO]: this.opens('tracking', (id) =>
+      this.service.activeTrackingServicioPage(id),
+    ),
+    [tipo.ALERTA_TIPO_16]: this.opens('tracking', (id) => this.service.activeTrackingServicioPage(id)),
+    [tipo.ALERTA_TIPO_23]: this.opens('pagar', (id) => this.service.activePagarServicioPage(id)),
+    [tipo.ALERTA_TIPO_24]: this.unlessPaying((one) => this.tellPaidToDriver(one)),
+    [tipo.ALERTA_TIPO_29]: this.unlessPaying((one) => this.tellPaidToDriver(one)),
+    [tipo.ALERTA_TIPO_25]: this.unlessPaying((one) =>
+      this.showAlert({ header: 'pagarServicio.errorPago', message: String(dataOf(one)['errorFound'] ?? '') }),
+    ),
+    [tipo.ALERTA_TIPO_26]: this.unlessPaying(() =>
+      this.showToast({ header: 'pagarServicio.servicioPagado' }),
+    ),
+    [tipo.ALERTA_TIPO_27]: async (one) => {
+      this.later(500, () => void this.scrollToBottom());
+      await this.toastNotification(one);
+    },
+    [tipo.ALERTA_SERVICIO_EDITADO]: (one) => {
+      const field = this.translate.instant(String(dataOf(one)['field']));
+      const message = this.translate.instant('notification.editMessageField', { field });
+      return this.toastNotification(one, { message });
+    },
+  };
+
+  /** Once: whoever comes back from there has seen it. */
+  private opens(page: string, findOpen: (idServicio: number) => unknown): Reaction {
+    return (notification, enteredAgain) => {
+      const { row, push } = this;
+      if (enteredAgain || findOpen(Number(row.idreg))) return;
+      if (notification.notified.mandatory && !push.mandatoryPending) push.executeMandatory(notification);
+      this.later(READING, () => {
+        this.service.preloadedRow = page === 'pagar' ? null : deepClone(this.row);
+        void this.navigate(['/servicio', row.idreg, page]);
+      });
+    };
+  }
+
+  /** The payment's page tells its own outcome. */
+  private unlessPaying(tell: (notification: CachedNotification) => unknown): Reaction {
+    return async (notification) => {
+      if (this.service.activePagarServicioPage(Number(this.row.idreg))) return;
+      void tell(notification);
+      await this.push.markAsAttended(notification);
+    };
+  }
+
+  private tellPaidToDriver(notification: CachedNotification) {
+    const { pendiente, vehiculo } = dataOf(notification);
+    const more = pendiente ? 'RevisePendientes' : '';
+    return this.showAlert({
+      header: 'common.Atencion',
+      message: `pagarServicio.prestacionPagadaConductor${more}`,
+      interpolateMessage: { vehiculo },
+    });
+  }
+}
+
+const dataOf = ({ notified }: CachedNotification) =>
+  (notified.notification.data ?? {}) as Record<string, unknown>;

@@ -1,0 +1,93 @@
+import { computed, Directive, inject, signal } from '@angular/core';
+import { FormControl, FormGroup, Validators } from '@angular/forms';
+import { AtributosService } from '@app/atributos/atributos.service';
+import type { UserService } from '@core/auth/user.service';
+import { ATTR_ENTIDAD } from '@core/constants/attributes';
+import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
+import type { EntitySchema } from '@core/entity/entity-schema';
+import { AppDetailComponent } from '@core/pages/detail/app-detail.component';
+import { isStaff } from '../reglas/context';
+import { arrivalAfter } from '../reglas/times';
+import type { Servicio } from '../servicio.model';
+import { serviciosSchema } from '../servicios.schema';
+import { ServiciosService } from '../servicios.service';
+import { DriverRemarks } from './driver-remarks';
+
+/** Of a trip only its times are written in place: everything else changes by actions. */
+const schema: EntitySchema<Servicio> = {
+  ...serviciosSchema,
+  detail: {
+    ...serviciosSchema.detail,
+    frm: new FormGroup({
+      recogida: new FormControl<string | null>(null, Validators.required),
+      llegada: new FormControl<string | null>(null),
+    }),
+  },
+};
+
+/** Without a known way a trip is taken to last this long, in seconds. */
+const USUAL_RIDE = 3600;
+
+const REQUIRED = [ATTR_ENTIDAD.Cliente, ATTR_ENTIDAD.Persona, ATTR_ENTIDAD.Vehiculo, ATTR_ENTIDAD.Conductor];
+const NONE: readonly JsonFieldDefinition[] = [];
+
+/** First layer of a trip's screen: the trip, and what may be seen and done of it. */
+@Directive()
+export abstract class TripRecord extends AppDetailComponent<Servicio> {
+  override readonly service = inject(ServiciosService);
+  override readonly schema = schema;
+  readonly atributos = inject(AtributosService);
+  /** What is being written for the drivers. */
+  readonly remarks = new DriverRemarks();
+
+  /** The row changes in place: this counts its changes. */
+  private readonly version = signal(0);
+  readonly view = computed(() => {
+    this.version();
+    return this.service.view(this.row);
+  });
+
+  get user(): UserService {
+    return this.service.user;
+  }
+  /** Looks after other people's trips. */
+  get userAdministrador(): boolean {
+    return isStaff(this.user);
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(this.atributos.cacheCleared, () => this.resolveAtributosDefinitions());
+    this.resolveAtributosDefinitions();
+  }
+
+  /** The trip can be worked with before the words for its requirements are there. */
+  resolveAtributosDefinitions(): void {
+    this.atributos
+      .requestAtributosJsonFields(REQUIRED, undefined, 'union')
+      .catch((error: unknown) => console.warn(`${this.selector}: no attributes =>`, error));
+  }
+  definitions(entidad: ATTR_ENTIDAD): readonly JsonFieldDefinition[] {
+    return this.atributos.getCachedAtributosJsonFields(entidad, undefined, 'union') ?? NONE;
+  }
+
+  override opening(servicio: Servicio): Servicio {
+    const { recogida, route } = servicio;
+    servicio.llegada ||= arrivalAfter(recogida, route?.duration ?? USUAL_RIDE);
+    return servicio;
+  }
+
+  /** Whatever has changed the row takes the form up again afterwards. */
+  override subscribeFormValueChanges(): void {
+    super.subscribeFormValueChanges();
+    this.rowChanged();
+  }
+  protected rowChanged(): void {
+    this.version.update((count) => count + 1);
+  }
+
+  /** Times are sent as they are chosen: only remarks that didn't get through can be lost. */
+  override hasUnsavedChanges(): boolean {
+    return this.remarks.areOpen;
+  }
+}
