@@ -1,0 +1,156 @@
+import { Component, inject } from '@angular/core';
+import { failureText } from '@core/api/api-error';
+import { ALERTA_TIPO_21, ALERTA_TIPO_6, ALERTA_TIPO_8 } from '@core/constants/notifications';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { PageHeader } from '@core/pages/header/page-header.component';
+import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
+import { ListParts } from '@core/pages/list/list-parts';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import type { CachedNotification } from '@core/realtime/row-notifications';
+import {
+  IonButton,
+  IonContent,
+  IonFooter,
+  IonRadio,
+  IonRadioGroup,
+  IonSpinner,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { calendarOutline, checkmarkCircleOutline, send } from 'ionicons/icons';
+import { OfertasService } from '../ofertas.service';
+import type { Oferta, Servicio } from '../servicio.model';
+import { ServiciosService } from '../servicios.service';
+
+addIcons({ calendarOutline, checkmarkCircleOutline, send });
+
+/** Other dates for a booking that can't be served as asked: the staff proposes them, the client chooses. */
+@Component({
+  selector: 'app-ofertas-list',
+  imports: [
+    ...ListParts,
+    IonButton,
+    IonContent,
+    IonFooter,
+    IonRadio,
+    IonRadioGroup,
+    IonSpinner,
+    IonToolbar,
+    LocalizePipe,
+    PageHeader,
+    TranslatePipe,
+  ],
+  templateUrl: './ofertas-list.page.html',
+  styleUrl: './ofertas-list.page.css',
+})
+export class OfertasListPage extends AbstractListComponent<Oferta> {
+  override readonly service = inject(OfertasService);
+  private readonly servicios = inject(ServiciosService);
+  private readonly push = inject(NotificationsService);
+
+  servicio?: Servicio;
+  /** The client's choice: an offer, or to call the booking off. */
+  oferta?: number | 'cancelar';
+  perform: false | 'submit' | 'enviarOfertas' = false;
+  mandatoryCompleted = false;
+
+  protected get accepts(): boolean {
+    return this.service.user.hasPermission('servicios.aceptarOferta');
+  }
+  private get idServicio(): number {
+    return Number(this.route.snapshot.params['idServicio']);
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(this.push.notificationReceivedSubject, (one) => void this.notificationReceived(one));
+    this.readServicio().catch((error: unknown) => {
+      if (!this.destroyed) void this.showAlert({ message: failureText(error) });
+    });
+  }
+
+  override ngOnDestroy(): void {
+    if (!this.mandatoryCompleted) this.settleMandatory(false);
+    super.ngOnDestroy();
+  }
+
+  private async readServicio(): Promise<void> {
+    const preloaded = this.servicios.preloadedRow as Servicio | null | undefined;
+    this.servicios.preloadedRow = null;
+    const isHandedOver = preloaded?.idreg === this.idServicio;
+    this.servicio = isHandedOver ? preloaded : await this.servicios.getServicio(this.idServicio);
+  }
+
+  /** The offer's page begins with the trip's own time. */
+  override selectRow(row?: Oferta | 'new' | null, options?: SelectRowOptions): void {
+    this.servicios.preloadedRow = this.servicio && this.servicios.clone(this.servicio);
+    super.selectRow(row, options);
+  }
+
+  async onSubmit(): Promise<void> {
+    const { oferta, servicio } = this;
+    if (!oferta || !servicio || this.perform) return;
+    await this.do('submit', () =>
+      oferta === 'cancelar'
+        ? this.servicios.servicioDoAction('servicios.cancelar', servicio)
+        : this.servicios
+            .aceptarOferta(servicio, { idServicio: this.idServicio, idOferta: oferta })
+            .catch(async (error: unknown) => {
+              await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+              throw error;
+            }),
+    );
+  }
+
+  async enviarOfertas(): Promise<void> {
+    const { servicio } = this;
+    if (servicio && !this.perform) {
+      await this.do('enviarOfertas', () =>
+        this.servicios.servicioDoAction('servicios.enviarOfertas', servicio),
+      );
+    }
+  }
+
+  /** What was refused has been told: the page stays, to choose again. */
+  private async do(marker: 'submit' | 'enviarOfertas', work: () => Promise<unknown>): Promise<void> {
+    this.perform = marker;
+    try {
+      await work();
+    } catch {
+      return;
+    } finally {
+      this.perform = false;
+    }
+    if (marker === 'submit') this.completeMandatory();
+    await this.close();
+  }
+
+  completeMandatory(): void {
+    this.mandatoryCompleted = true;
+    this.settleMandatory(true);
+  }
+
+  /** Only what speaks of this trip's offers is this page's business. */
+  private settleMandatory(settled: boolean): void {
+    const pending = this.push.mandatoryPending;
+    const event = pending?.notified.notification;
+    const isOurs = event?.idNotificationType === ALERTA_TIPO_6 && idOf(pending!) === this.idServicio;
+    if (isOurs) this.push.mandatoryNotificationCompleted.next(settled);
+  }
+
+  async notificationReceived(notification: CachedNotification): Promise<void> {
+    if (idOf(notification) !== this.idServicio || !this.isInFront) return;
+    const { idNotificationType } = notification.notified.notification;
+    if (idNotificationType === ALERTA_TIPO_6) this.refreshOfertas();
+    if ([ALERTA_TIPO_8, ALERTA_TIPO_21].includes(idNotificationType)) await this.close();
+  }
+
+  refreshOfertas(): void {
+    this.oferta = undefined;
+    this.letRun(this.request({ now: true }));
+  }
+}
+
+const idOf = ({ notified }: CachedNotification) =>
+  Number((notified.notification.data as { idServicio?: unknown } | null)?.idServicio);

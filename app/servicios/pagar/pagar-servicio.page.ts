@@ -1,0 +1,368 @@
+import { Component, inject } from '@angular/core';
+import { FacturasService } from '@app/facturas/facturas.service';
+import { ApiService } from '@core/api/api.service';
+import { failureText } from '@core/api/api-error';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { AppConfig } from '@core/config/app-config';
+import * as tipo from '@core/constants/notifications';
+import { PAGO_PASARELA } from '@core/constants/payments';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { PageHeader } from '@core/pages/header/page-header.component';
+import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import type { CachedNotification } from '@core/realtime/row-notifications';
+import { readJson } from '@core/util/json';
+import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { checkmarkCircle, close, star } from 'ionicons/icons';
+import { firstValueFrom, type Subscription } from 'rxjs';
+import type { Servicio, TripEmpresa, TripFlota } from '../servicio.model';
+import { ServiciosService } from '../servicios.service';
+import {
+  amountDue,
+  type GatewayAccount,
+  gatewayAddress,
+  type GatewayCard,
+  gatewayCards,
+  isAllPaid,
+} from './pago';
+
+addIcons({ checkmarkCircle, close, star });
+
+interface PaymentCliente {
+  idreg: number;
+  descripcion: string;
+  favorito?: unknown;
+}
+
+/**
+ * Pays a finished trip in a gateway's own window. The window says nothing of the outcome: that comes as a notification,
+ * before or after the window has closed.
+ */
+@Component({
+  selector: 'app-pagar-servicio',
+  imports: [IonButton, IonContent, IonIcon, IonSpinner, LocalizePipe, PageHeader, TranslatePipe],
+  templateUrl: './pagar-servicio.page.html',
+  styleUrl: './pagar-servicio.page.css',
+})
+export class PagarServicioPage extends AbstractComponent {
+  readonly service = inject(ServiciosService);
+  private readonly push = inject(NotificationsService);
+  private readonly browser = inject(InAppBrowserPlugin);
+  private readonly api = inject(ApiService);
+
+  row?: Servicio;
+  empresa?: TripEmpresa;
+  flota?: TripFlota;
+  availableGateways: GatewayCard[] = [];
+  selectedGateway?: GatewayCard;
+  selectedPaymentCliente?: number;
+  propinaIndex?: number;
+  gatewayOpened = false;
+  pagado = false;
+  facturando = false;
+  loading: false | 'cargandoTarjetasCliente' | 'cancelarProcesoPago' = false;
+  /** Notifications may be faster than the trip. */
+  private reading?: Promise<boolean>;
+  private watching?: Subscription;
+
+  get propinas(): number[] {
+    return (readJson(this.flota?.flotasConfig?.['propinas']) as number[] | null | undefined) ?? [];
+  }
+  get importe(): number {
+    const tip = this.propinaIndex === undefined ? 0 : this.propinas[this.propinaIndex];
+    return this.row ? amountDue(this.row, tip) : 0;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(this.push.notificationReceivedSubject, (one) => void this.notificationReceived(one));
+    this.reading = this.getRow();
+    void this.leaveUnless(this.reading);
+  }
+
+  private async leaveUnless(canPay: Promise<boolean>): Promise<void> {
+    if (!(await canPay) && !this.destroyed) await this.close();
+  }
+
+  override ngOnDestroy(): void {
+    this.closeGateway();
+    if (!this.pagado) this.settleMandatory(false);
+    super.ngOnDestroy();
+  }
+
+  // The trip
+
+  async getRow(): Promise<boolean> {
+    const { service } = this;
+    const id = Number(this.route.snapshot.params['idServicio']);
+    const preloaded = service.preloadedRow as Servicio | null | undefined;
+    service.preloadedRow = null;
+    try {
+      return await this.setServicio(preloaded?.idreg === id ? preloaded : await service.getServicio(id));
+    } catch (error) {
+      if (!this.destroyed) void this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+      return false;
+    }
+  }
+
+  async setServicio(servicio: Servicio): Promise<boolean> {
+    this.row = servicio;
+    if (isAllPaid(servicio)) {
+      void this.showToast({ header: 'pagarServicio.servicioEstaPagado', duration: 4000 });
+      return false;
+    }
+    const { empresa, flota } = this.service.findEmpresaAndFlotaInequivocaPagoPorApp(servicio);
+    if (!empresa) return false;
+    Object.assign(this, { empresa, flota });
+    const own = empresa.gatewaysCredentials?.find(({ enabled }) => !!enabled);
+    if (!own && !flota?.flotasConfig?.canPagarPorApp) return false;
+    const account = own ?? (await this.platformAccount());
+    this.availableGateways = account
+      ? gatewayCards(account).filter(({ action }) => this.service.user.hasPermission(action))
+      : [];
+    return true;
+  }
+
+  /** The platform collects for fleets without an account. */
+  private async platformAccount(): Promise<GatewayAccount | undefined> {
+    const search = ['idEmpresa', '=', AppConfig.idEmpresa];
+    const accounts = this.api.post<GatewayAccount[]>('search/gatewaysCredentials', search);
+    return (await firstValueFrom(accounts, { defaultValue: [] }))[0];
+  }
+
+  // Paying
+
+  setPropina(index: number): void {
+    this.propinaIndex = this.propinaIndex === index ? undefined : index;
+  }
+
+  async initPago(card: GatewayCard): Promise<void> {
+    if (this.loading || !this.row) return;
+    this.closeGateway();
+    this.selectedGateway = card;
+    this.selectedPaymentCliente = await this.seleccionarMetodoAlmacenado(card);
+    if (this.destroyed || this.pagado) return;
+    const { user } = this.service;
+    this.openGateway(
+      gatewayAddress(ApiService.url, this.row, {
+        card,
+        propinaIndex: this.propinaIndex,
+        token: user.resolveToken(user.instant),
+        idPaymentCliente: this.selectedPaymentCliente,
+        idFlota: this.flota?.idreg,
+      }),
+    );
+  }
+
+  /** The key of a card that the client has kept; nothing for another one. */
+  async seleccionarMetodoAlmacenado(card: GatewayCard): Promise<number | undefined> {
+    this.loading = 'cargandoTarjetasCliente';
+    const cards = await this.storedCards(card);
+    this.loading = false;
+    if (!cards.length) return undefined;
+    return this.showActionSheet<number | undefined>(
+      [
+        ...cards.map(({ idreg, descripcion, favorito }) => ({
+          text: descripcion,
+          ...(favorito ? { icon: 'star' } : {}),
+          handler: () => idreg,
+        })),
+        { text: 'payments.otro', handler: () => undefined },
+      ],
+      { header: card.name, cancelHandler: () => undefined },
+    );
+  }
+
+  private async storedCards(card: GatewayCard): Promise<PaymentCliente[]> {
+    const search = {
+      AND: [
+        ['idCliente', '=', this.row!.idCliente],
+        ['idPayment', '=', PAGO_PASARELA],
+        ['idGatewayCredentials', '=', card.idGatewayCredentials],
+        ['paymentCardId', card.paymentCardId === null ? 'is' : '=', card.paymentCardId],
+        ['store', '=', 1],
+      ],
+    };
+    const url = 'search/paymentsClientes?orderBy=-favorito,descripcion';
+    try {
+      return await firstValueFrom(this.api.post<PaymentCliente[]>(url, search), { defaultValue: [] });
+    } catch {
+      await this.showAlert({ header: 'common.error', message: 'payments.errorRecuperandoTarjetas' });
+      return [];
+    }
+  }
+
+  openGateway(url: string): void {
+    this.gatewayOpened = true;
+    void this.browser.openWindow({ url, optionsWindow: { width: 1000, height: 800 } });
+    this.watching = this.browser.onStatusUpdate().subscribe(({ status, url: address = '' }) => {
+      if (status === 'close') this.gatewayOpened = false;
+      else if (/pagorealizado|pagoerroneo/.test(address)) this.closeGateway();
+    });
+  }
+
+  closeGateway(): void {
+    this.watching?.unsubscribe();
+    if (!this.gatewayOpened) return;
+    this.gatewayOpened = false;
+    void this.browser.close();
+  }
+
+  async cancelarProcesoPago(): Promise<void> {
+    if (this.loading) return;
+    this.loading = 'cancelarProcesoPago';
+    try {
+      await this.service.act('servicios.undoPendientesPasarela', this.row!);
+      await this.close();
+    } catch {
+      // It has been told; the way back is open again.
+      this.closeGateway();
+    } finally {
+      this.loading = false;
+    }
+  }
+
+  // The outcome
+
+  async notificationReceived(notification: CachedNotification): Promise<void> {
+    await this.reading;
+    const data = dataOf(notification);
+    if (this.destroyed || !this.isInFront || Number(data['idServicio']) !== this.row?.idreg) return;
+    const { vehiculo, pendiente } = data;
+    switch (notification.notified.notification.idNotificationType) {
+      case tipo.ALERTA_TIPO_23:
+        return this.push.executeMandatory(notification, false);
+      case tipo.ALERTA_TIPO_24:
+        return this.interrupt(notification, () => this.push.alertNotification(notification));
+      case tipo.ALERTA_TIPO_25:
+        this.closeGateway();
+        void this.showAlert({
+          header: 'pagarServicio.errorPago',
+          message: String(data['errorFound'] ?? 'common.unexpectedError'),
+        });
+        await this.push.markAsAttended(notification);
+        return;
+      case tipo.ALERTA_TIPO_26:
+        return this.finishPago(notification);
+      case tipo.ALERTA_TIPO_27:
+        await this.push.markAsAttended(notification);
+        return this.close();
+      case tipo.ALERTA_TIPO_29: {
+        const message = `pagarServicio.prestacionPagadaConductor${pendiente ? 'RevisePendientes' : ''}`;
+        return this.interrupt(notification, () =>
+          this.showAlert({ header: 'common.Atencion', message, interpolateMessage: { vehiculo } }),
+        );
+      }
+      case tipo.ALERTA_SERVICIO_EDITADO: {
+        const field = this.translate.instant(String(data['field']));
+        return this.interrupt(notification, () =>
+          this.showAlert({
+            header: 'common.Atencion',
+            message: 'notification.editMessageField',
+            interpolateMessage: { field },
+          }),
+        );
+      }
+    }
+  }
+
+  /** What was to be paid has changed: the reason stays to be read over the page below. */
+  private interrupt(notification: CachedNotification, tell: () => unknown): Promise<void> {
+    this.closeGateway();
+    void tell();
+    return this.completeMandatory(notification);
+  }
+
+  async finishPago(notification: CachedNotification): Promise<void> {
+    this.closeGateway();
+    this.pagado = true;
+    await Promise.all([this.facturarServicio(), this.resolveStoreIdentificador(notification)]);
+    await this.completeMandatory(notification);
+  }
+
+  /** Some companies want each trip's invoice at once. The payment stands whatever comes of it. */
+  async facturarServicio(): Promise<void> {
+    if (!this.service.user.canFacturar || !billsAtOnce(this.row)) return;
+    this.facturando = true;
+    try {
+      const servicio = await this.service.getServicio(Number(this.row!.idreg));
+      if (!billsAtOnce(servicio)) return;
+      await this.injector.get(FacturasService).facturarServicioAutomaticamente(servicio);
+      void this.showToast({ message: 'facturas.servicioFacturadoAutomaticamente' });
+    } catch (error) {
+      console.warn('PagarServicioPage.facturarServicio() =>', error);
+    } finally {
+      this.facturando = false;
+    }
+  }
+
+  /** The gateway has given the card a number: the client says whether it is kept. */
+  async resolveStoreIdentificador(notification: CachedNotification): Promise<void> {
+    const header = 'pagarServicio.servicioPagado';
+    const { idPaymentCliente, brand } = dataOf(notification);
+    if (!this.selectedGateway?.storeIdentifier || this.selectedPaymentCliente || !idPaymentCliente) {
+      void this.showToast({ header });
+      return;
+    }
+    const keeps = await this.showAlert({ header, message: 'pagarServicio.almacenarMethodo', YesNo: true });
+    const descripcion = keeps ? await this.storeIdentificador(brand) : undefined;
+    const url = `paymentsClientes?id=${Number(idPaymentCliente)}`;
+    try {
+      if (!descripcion) return void (await firstValueFrom(this.api.delete(url), { defaultValue: null }));
+      await firstValueFrom(this.api.put(url, { store: true, descripcion }));
+      const { user } = this.service;
+      const stored = await user.get();
+      const count = Number((stored as { paymentsClientesCount?: number } | null)?.paymentsClientesCount ?? 0);
+      if (stored) await user.set({ ...stored, paymentsClientesCount: count + 1 } as typeof stored);
+    } catch (error) {
+      await this.showAlert({ header: 'common.error', message: failureText(error) });
+    }
+  }
+
+  private async storeIdentificador(brand: unknown): Promise<string | undefined> {
+    const { cardBrands = [] } = (this.service.paymentsSettings ?? {}) as {
+      cardBrands?: { idreg: number; name: string }[];
+    };
+    const name = cardBrands.find(({ idreg }) => idreg === Number(brand))?.name ?? '';
+    const value = this.translate.instant('pagarServicio.card', { brand: name }) as string;
+    let typed: string | undefined;
+    await this.showAlert({
+      header: 'info_vuelo.Mensage',
+      message: 'pagarServicio.textoDescripcion',
+      inputs: [{ name: 'descripcion', value: value.trim(), attributes: { maxlength: 50 } }],
+      buttons: [
+        { text: 'buttons.cancel', role: 'cancel' },
+        {
+          text: 'buttons.accept',
+          handler: ({ descripcion }: { descripcion: string }) => void (typed = descripcion.trim()),
+        },
+      ],
+    });
+    return typed || undefined;
+  }
+
+  async completeMandatory(notification: CachedNotification): Promise<void> {
+    this.settleMandatory(!!dataOf(notification)['pendiente']);
+    this.pagado = true;
+    await this.push.markAsAttended(notification);
+    if (!this.destroyed) await this.close();
+  }
+
+  /** Only what asks for this trip's payment is this page's business. */
+  private settleMandatory(settled: boolean): void {
+    const { mandatoryPending } = this.push;
+    if (mandatoryPending && Number(dataOf(mandatoryPending)['idServicio']) === this.row?.idreg) {
+      this.push.mandatoryNotificationCompleted.next(settled);
+    }
+  }
+}
+
+const dataOf = ({ notified }: CachedNotification) =>
+  (notified.notification.data ?? {}) as Record<string, unknown>;
+
+function billsAtOnce(servicio: Servicio | undefined): boolean {
+  const { facturarAutomaticamente, periodoFacturacion } = servicio?.cliente?.empresa ?? {};
+  return !!facturarAutomaticamente && !periodoFacturacion;
+}

@@ -1,0 +1,98 @@
+import {
+  GATEWAY_ADDONS,
+  GATEWAY_BIZUM,
+  GATEWAY_PAYPAL,
+  GATEWAY_REDSYS,
+  GATEWAY_STRIPE,
+  gatewayCardColor,
+  gatewayCardIcon,
+  gateways,
+  NO_PAGADA,
+  PAGADA,
+  paymentCards,
+} from '@core/constants/payments';
+import { readJson } from '@core/util/json';
+import { hasAmount } from '../reglas/payments';
+import type { GatewayCredentials, Prestacion, Servicio } from '../servicio.model';
+
+/** One way to pay: an account of a gateway, with a brand of card where the account tells them apart. */
+export interface GatewayCard {
+  idGatewayCredentials: number;
+  idEmpresa?: number;
+  gatewayId: number;
+  paymentCardId: number | null;
+  /** The gateway hands back a number by which the card can be charged again. */
+  storeIdentifier: boolean;
+  name: string;
+  card: string;
+  /** Permission to use it, and the path of the gateway's page. */
+  action: string;
+  icon: string;
+  color?: string;
+}
+
+export type GatewayAccount = GatewayCredentials & { cardsIds?: unknown; storeIdentifier?: unknown };
+
+const ACTIONS = new Map([
+  [GATEWAY_REDSYS, 'redsys'],
+  [GATEWAY_ADDONS, 'addons'],
+  [GATEWAY_PAYPAL, 'paypal'],
+  [GATEWAY_BIZUM, 'bizum'],
+  [GATEWAY_STRIPE, 'stripe'],
+]);
+
+export function gatewayCards(account: GatewayAccount): GatewayCard[] {
+  const { idreg, idEmpresa, gatewayId, storeIdentifier } = account;
+  const brands = readJson(account.cardsIds) as (number | null)[] | null | undefined;
+  return (brands?.length ? brands : [null]).map((paymentCardId) => ({
+    ...{ idGatewayCredentials: idreg, idEmpresa, gatewayId, paymentCardId },
+    storeIdentifier: !!storeIdentifier,
+    name: gateways.find(({ value }) => value === gatewayId)?.display ?? '',
+    card: paymentCards.find(({ value }) => value === paymentCardId)?.display ?? '',
+    action: `servicios.payment.${ACTIONS.get(gatewayId) ?? ''}`,
+    icon: gatewayCardIcon(gatewayId, paymentCardId),
+    color: gatewayCardColor(gatewayId, paymentCardId),
+  }));
+}
+
+const isOwed = (one: Prestacion) => !one.cargoPasajero && hasAmount(one);
+
+/** What is still to be paid, with a tip as a fraction of it. */
+export function amountDue({ prestaciones = [] }: Servicio, tip = 0): number {
+  const open = prestaciones.filter((one) => isOwed(one) && (one.pagada ?? NO_PAGADA) === NO_PAGADA);
+  const sum = open.reduce((total, one) => total + Number(one.importe) - Number(one.descuento ?? 0), 0);
+  return sum + sum * tip;
+}
+
+export const isAllPaid = ({ prestaciones = [] }: Servicio): boolean =>
+  prestaciones.every(({ pagada, cargoPasajero }) => pagada === PAGADA || !!cargoPasajero);
+
+export interface PaymentRequest {
+  card: GatewayCard;
+  /** Place of the chosen tip among those offered. */
+  propinaIndex?: number;
+  token: string;
+  idPaymentCliente?: number;
+  idFlota?: number;
+}
+
+/**
+ * The address of the gateway's page. It carries the session: it is opened, and neither shown nor kept. The back-end
+ * reads the parameters in this order.
+ */
+export function gatewayAddress(api: string, servicio: Servicio, request: PaymentRequest): string {
+  const { card, propinaIndex, token, idPaymentCliente, idFlota } = request;
+  const owed = (servicio.prestaciones ?? []).filter((one) => isOwed(one) && one.pagada !== PAGADA);
+  const parameters = [
+    ['id', servicio.idreg],
+    ['prop', propinaIndex === undefined ? 0 : propinaIndex + 1],
+    ['token', token],
+    ['idpc', idPaymentCliente ?? ''],
+    ['idgc', card.idGatewayCredentials],
+    ['idci', card.paymentCardId],
+    ['idprs', owed.map(({ idreg }) => idreg).join(';')],
+    ['idft', idFlota ?? 0],
+  ];
+  const query = parameters.map(([name, value]) => `${name}=${encodeURIComponent(String(value))}`);
+  return `${api}/${card.action}?${query.join('&').replaceAll('%3B', ';')}`;
+}

@@ -1,0 +1,74 @@
+import type { ServerResponse } from 'node:http';
+import type { Values } from '../engine/entity.ts';
+import type { Sandbox } from '../sandbox.ts';
+import { tellAbout } from '../trips/people.ts';
+import { settleTrip } from '../trips/saving.ts';
+import { pathOf, readQuery } from './messages.ts';
+
+const PAGE = '/api/servicios.payment.';
+const [OPEN, PAID, HELD] = [0, 1, 2];
+const GATEWAY = 9;
+/** Seconds after which a slow gateway answers. */
+const LATE = 20;
+
+/** The page of a payment gateway: pays, refuses, answers late, or is closed without a word. */
+export function answerGateway(sandbox: Sandbox, url: string, response: ServerResponse): boolean {
+  if (!url.startsWith(PAGE)) return false;
+  const { outcome, ...query } = readQuery(url);
+  const { store, clock } = sandbox;
+  const [session] = store.table('sessions').by('token', query['token']);
+  const trip = session && store.table('servicios').get(query['id']);
+  if (!trip) return show(response, 404, 'No se ha encontrado el pago.');
+  const by = store.table('users').get(session['idUser']) ?? null;
+  const owed = (query['idprs'] ?? '').split(';').flatMap((id) => store.table('prestaciones').get(id) ?? []);
+
+  const settle = (values: Values) => {
+    for (const { idreg } of owed) store.table('prestaciones').change(idreg, values);
+    settleTrip(store, trip.idreg, null);
+  };
+  const tell = (type: number, data: Values) =>
+    tellAbout(store, trip, type, by ? [by.idreg] : [], { data, needToSolve: 1 });
+  const pay = () => {
+    settle({
+      pagada: PAID,
+      idPayment: GATEWAY,
+      idGatewayCredentials: Number(query['idgc']),
+      paymentCardId: Number(query['idci']) || null,
+    });
+    tell(26, { pendiente: true, brand: Number(query['idci']) || null });
+  };
+
+  if (outcome === 'pay') pay();
+  else if (outcome === 'late') clock.after(LATE, pay);
+  else if (outcome === 'refuse') {
+    settle({ pagada: OPEN });
+    tell(25, { errorFound: 'La tarjeta ha sido rechazada.' });
+  } else {
+    settle({ pagada: HELD });
+    const link = (name: string, text: string) =>
+      `<a href="${escape(`${pathOf(url)}?${new URLSearchParams({ ...query, outcome: name })}`)}">${text}</a>`;
+    return show(
+      response,
+      200,
+      `${link('pay', 'Pagar')} ${link('refuse', 'Rechazar')} ${link('late', 'Responder tarde')}`,
+    );
+  }
+  response.writeHead(302, {
+    Location: `/pasarela/${outcome === 'refuse' ? 'pagoerroneo' : 'pagorealizado'}`,
+  });
+  response.end();
+  return true;
+}
+
+const escape = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
+
+function show(response: ServerResponse, status: number, content: string): true {
+  response.writeHead(status, {
+    'Content-Type': 'text/html; charset=utf-8',
+    'Referrer-Policy': 'no-referrer',
+  });
+  response.end(
+    `<!doctype html><meta charset="utf-8"><title>Pasarela de pago</title><h1>Pasarela de pago</h1>${content}`,
+  );
+  return true;
+}
