@@ -78,10 +78,12 @@ test('a vehicle is driven and paid for, and a second console follows it while it
     .toBe('Espera en llegadas');
 
   await press(page, 1, 'Iniciar');
-  await answer(page, 'Sí');
+  await page.locator('#AlertButtonYes').click();
+  await expect(vehicle(page, 1)).toContainText('En curso');
   await press(page, 1, 'Finalizar');
+  await expect(vehicle(page, 1)).toContainText('Realizado');
   await press(page, 1, 'Efectivo');
-  await answer(page, 'Sí');
+  await page.locator('#AlertButtonYes').click();
   await expect(vehicle(page, 1).getByRole('img', { name: 'Servicio pagado' })).toBeVisible();
   expect((await vehiclesOf(backend, id)).map(({ estado, pagada }) => [estado, pagada])).toEqual([
     [8, 1],
@@ -99,7 +101,12 @@ test('a refusal is told in the words of the server, and a late cancellation has 
   await signIn(page, 'flota');
   await goTo(page, `/servicio/${id}`);
   const path = '/api/servicios.esperando';
-  await backend.answer({ method: 'PUT', path, status: 409, body: { message: 'El taxi no está aquí.' } });
+  await backend.answer({
+    method: 'PUT',
+    path,
+    status: 409,
+    body: { api_code: 409, message: 'El taxi no está aquí.' },
+  });
   await press(page, 2, 'Esperando');
   await expect(page.locator('ion-alert')).toContainText('El taxi no está aquí.');
   await answer(page, 'Aceptar');

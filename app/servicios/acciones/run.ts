@@ -1,5 +1,5 @@
 import { HttpErrorResponse } from '@angular/common/http';
-import { NoAnswerError } from '@core/api/api-error';
+import { apiErrorCode, NoAnswerError } from '@core/api/api-error';
 import { toAsync } from '@core/util/streams';
 import type { Prestacion, Servicio } from '../servicio.model';
 import type { ServiciosService } from '../servicios.service';
@@ -59,7 +59,8 @@ async function go<Run extends TripRun>(
     return answer;
   } catch (error) {
     // The user has read what the back-end had against it.
-    if (error instanceof HttpErrorResponse || error instanceof NoAnswerError) return undefined;
+    const isTold = !!apiErrorCode(error) || error instanceof HttpErrorResponse;
+    if (isTold || error instanceof NoAnswerError) return undefined;
     throw error;
   }
 }
