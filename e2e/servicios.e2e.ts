@@ -1,0 +1,95 @@
+import type { Page } from '@playwright/test';
+import { type Backend, expect, goTo, signIn, test } from './harness';
+
+interface Vehicle {
+  estado: number;
+  idServicio: number;
+  idProveedor: number | null;
+}
+
+const list = (page: Page) => page.locator('app-servicios-list');
+const rows = (page: Page) => list(page).locator('.list-row');
+const tool = (page: Page, name: string) => list(page).getByRole('button', { name, exact: true });
+const shown = async (page: Page) => Number(await list(page).locator('results-line b').first().textContent());
+const entry = (page: Page, name: string) =>
+  list(page).locator('side-menu aside').getByText(name, { exact: true }).click();
+const lastSearch = async (backend: Backend) => (await backend.requests('search/pasajeros')).at(-1)?.body;
+
+async function openList(page: Page, who = 'super'): Promise<void> {
+  await signIn(page, who);
+  await goTo(page, '/servicios');
+  await expect(rows(page).first()).toBeVisible();
+}
+
+test('an operator watches the trips of today, finds others and takes them along', async ({
+  page,
+  backend,
+}) => {
+  await openList(page);
+  await expect(list(page).locator('.list-today')).toHaveCount(1);
+  expect(await lastSearch(backend)).toEqual({ AND: [['DATE(servicio.recogida)', '>=', expect.any(String)]] });
+
+  // People go on asking for taxis, and nobody has to look for them.
+  const before = await shown(page);
+  await backend.live(3600);
+  await expect.poll(() => shown(page)).toBeGreaterThan(before);
+  expect(await backend.requests('search/pasajeros')).toHaveLength(1);
+
+  // The kinds that show are a matter of this screen, until the server is asked.
+  const all = await shown(page);
+  await tool(page, 'Reserva').click();
+  await expect.poll(() => shown(page)).toBeLessThan(all);
+  await tool(page, 'Solicitud').click();
+  await expect(tool(page, 'Solicitud')).toHaveAttribute('aria-pressed', 'true');
+
+  await entry(page, 'Realizado');
+  await expect(list(page).locator('results-line')).toContainText('realizado');
+  const requests = { OR: [['servicio.tipo', '=', 2]] };
+  expect(await lastSearch(backend)).toEqual({ AND: [['servicio.estado', '=', 8], requests] });
+  await list(page).locator('results-line button').click();
+  await expect(list(page).locator('results-line')).not.toContainText('realizado');
+
+  await entry(page, 'Búsqueda avanzada');
+  const search = page.locator('app-servicios-search');
+  await search.getByText('Estados del servicio').click();
+  await search.getByText('En curso', { exact: true }).click();
+  await search.locator('#searchButton').click();
+  await expect(list(page).locator('results-line')).toContainText('usando búsqueda avanzada');
+  expect(await lastSearch(backend)).toEqual({ AND: [{ OR: [['servicio.estado', '=', 7]] }, requests] });
+
+  await entry(page, 'Exportar a Excel');
+  const arrives = page.waitForEvent('download');
+  await search.locator('#searchButton').click();
+  expect((await arrives).suggestedFilename()).toMatch(/\.xlsx$/);
+});
+
+test('a search that fails can be asked again, and the trips of today are never lost to it', async ({
+  page,
+  backend,
+}) => {
+  await openList(page);
+  const today = await shown(page);
+  await backend.answer({ method: 'POST', path: '/api/search/pasajeros', status: 500, body: {}, times: 1 });
+  await entry(page, 'Realizado');
+  await page.getByRole('button', { name: 'Reintentar' }).click();
+  await expect(list(page).locator('results-line')).toContainText('pág. 1');
+  await list(page).locator('results-line button').click();
+  await expect.poll(() => shown(page)).toBe(today);
+
+  // Without any trips there is nothing to watch: back to where one came from.
+  await goTo(page, '/home');
+  await backend.answer({ method: 'POST', path: '/api/search/pasajeros', status: 500, body: {}, times: 1 });
+  await page.locator('#listadoServicios').click();
+  await page.locator('ion-alert button').click();
+  await expect(page).toHaveURL(/home$/);
+});
+
+test('a trip is followed on the map until its driver is there', async ({ page, backend }) => {
+  const vehicles = await backend.rows<Vehicle>('prestaciones');
+  const coming = vehicles.find(({ estado, idProveedor }) => idProveedor && (estado === 4 || estado === 5))!;
+  await signIn(page);
+  await goTo(page, `/servicio/${coming.idServicio}/tracking`);
+  const tracking = page.locator('app-servicio-tracking');
+  await expect(tracking.locator('#followConductorButton')).toBeEnabled();
+  await expect(tracking.getByRole('status')).toHaveCount(0);
+});
