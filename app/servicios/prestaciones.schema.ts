@@ -37,7 +37,6 @@ export const prestacionesSchema: EntitySchema<PrestacionRow> = {
     orderBy: 'servicio(-recogida),-servicio.tipo,-servicio.idreg',
     groupBy: 'diaRecogida',
     menuId: 'servicios-list',
-    scrollToTop: { allowFabButton: false },
     map: (row: PrestacionRow, host: object) => withListFields(row, userOf(host)),
     filter: {
       pipe: [

@@ -102,6 +102,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
       this.answered = true;
       service.loadingChanged.next(false);
     }
+    this.countPending();
     void this.aspectos.loadAtributos(cache.rows);
   }
 
@@ -129,25 +130,29 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
     this.updateListSchema();
     this.isBehind = true;
     this.rowsChanged();
-    this.later(SCROLL_DELAY, () => this.scrollToLineOfNow());
+    this.later(SCROLL_DELAY, () => this.scrollToLineOfNow(0));
   }
 
   /** What the results line says of the user's own switch, before what is searched. */
   abstract ownInfo(info?: string): string;
-  abstract scrollToLineOfNow(): void;
+  abstract scrollToLineOfNow(duration?: number): void;
 
   override rowsChanged(): void {
     if (this.isBehind) {
       this.isBehind = false;
-      const { cache, service } = this;
       if (this.usingCache && this.query!.model === this.model) {
-        this.replaceRows(cache.rows.filter(cachedRowFilter(this.idCliente)));
+        this.replaceRows(this.cache.rows.filter(cachedRowFilter(this.idCliente)));
       }
-      this.pendientes = pendingTrips(cache.rows, service.user);
-      showBadges(service.user, this.pendientes);
+      this.countPending();
     }
     if (!this.embeded) this.closestDay = findClosestDay(this.rows, new Date());
     super.rowsChanged();
+  }
+
+  private countPending() {
+    const { user } = this.service;
+    this.pendientes = pendingTrips(this.cache.rows, user);
+    showBadges(user, this.pendientes);
   }
 
   /** In place: what is being read stays where it is. */

@@ -137,9 +137,9 @@ export class ServiciosListPage extends ListaViva {
     return this.isGroupByRecogida && isLineOfNow(row, rows[index - 1], this.service.context().now);
   }
 
-  scrollToLineOfNow(): void {
-    if (!this.isGroupByRecogida || this.stage?.scrollTo('between', 0)) return;
-    if (this.closestDay) this.stage?.scrollTo({ group: this.closestDay }, 0);
+  scrollToLineOfNow(duration = 1000): void {
+    if (!this.isGroupByRecogida || this.stage?.scrollTo('between', 0, duration)) return;
+    if (this.closestDay) this.stage?.scrollTo({ group: this.closestDay }, 0, duration);
   }
 
   protected override displayState(): unknown {
