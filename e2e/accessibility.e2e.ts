@@ -4,7 +4,16 @@ import type { AxeResults } from 'axe-core';
 import { expect, signIn, test } from './harness';
 
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
-const SCREENS = ['/administracion', '/config', '/usuarios', '/usuario/5', '/areas', '/area/1', '/legal'];
+const SCREENS = [
+  '/administracion',
+  '/config',
+  '/usuarios',
+  '/usuario/5',
+  '/areas',
+  '/area/1',
+  '/servicios',
+  '/legal',
+];
 
 test('a common accessibility checker finds nothing on any screen', async ({ page }) => {
   test.setTimeout(240_000);
