@@ -9,7 +9,10 @@ interface Vehicle {
 
 const list = (page: Page) => page.locator('app-servicios-list');
 const rows = (page: Page) => list(page).locator('.list-row');
-const tool = (page: Page, name: string) => list(page).getByRole('button', { name: new RegExp(`^${name}`) });
+const tool = (page: Page, name: string) =>
+  list(page)
+    .locator('.list-tools')
+    .getByRole('button', { name: new RegExp(`^${name}`) });
 const shown = async (page: Page) => Number(await list(page).locator('results-line b').first().textContent());
 const entry = (page: Page, name: string) =>
   list(page).locator('side-menu aside').getByText(name, { exact: true }).click();

@@ -26,7 +26,8 @@ type TownName = keyof typeof TOWNS;
   imports: [...FormControlsBarrel, ReactiveFormsModule, SearchFrame, TranslatePipe],
   styles: `
     .search-choices {
-      columns: 2;
+      display: grid;
+      grid-template-columns: repeat(2, minmax(0, 1fr));
       padding-inline-start: var(--space-5);
     }
   `,
