@@ -5,7 +5,7 @@ import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/
 import { showOverlay } from '@core/base/show-overlay';
 import { NEW } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
-import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
+import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -74,6 +74,15 @@ abstract class BloqueoHalf extends AbstractDetailComponent<BloqueoDiario> {
   removePeriodo(periodo: PeriodoBloqueo): void {
     this.row.periodos = withoutPeriod(this.row.periodos ?? [], periodo);
     this.markAsDirty();
+  }
+
+  /** A back-end that answers only the key leaves new periods without theirs: another save would store them twice. */
+  override async saveRow(
+    row?: BloqueoDiario | null,
+    options?: SaveRowOptions,
+  ): Promise<BloqueoDiario | number | undefined> {
+    const answer = await super.saveRow(row, options);
+    return typeof answer === 'number' ? this.getRow() : answer;
   }
 
   override saving(row: BloqueoDiario): BloqueoDiario {

@@ -3,6 +3,7 @@ import { numberInAddress } from '@app/flotas/shared/fleet-in-address';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
 import { LocalizePipe } from '@core/localization/localize.pipe';
+import { MenuController } from '@ionic/angular';
 import type { PrecioTarifa } from './tarifa.model';
 import { endText } from './tarifa-rules';
 import { preciosTarifaSchema } from './tarifas.schema';
@@ -28,10 +29,19 @@ export class PreciosTarifasListPage extends AbstractListComponent<PrecioTarifa> 
   idEmpresa = numberInAddress(this, 'idEmpresa');
   readonly endText = endText;
 
+  private readonly menus = inject(MenuController);
+
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
+    // A company's prices are a part of its record, which is where they lead back to.
+    if (this.idEmpresa) void this.menus.enable(false, 'main');
     // One save may have written several prices.
     if (this.initialized) this.retry();
+  }
+
+  override ionViewWillLeave(): void {
+    super.ionViewWillLeave();
+    if (this.idEmpresa) void this.menus.enable(true, 'main');
   }
 
   override selectRow(row?: PrecioTarifa | 'new' | null, options: SelectRowOptions = {}): void {
