@@ -194,3 +194,56 @@ test('whichever library the configuration names is asked for properly, and again
   expect(asked).toContain('Marker');
   expect(asked.filter((name) => !names.has(name))).toEqual([]);
 });
+
+test('what is drawn on a map can be corrected with the pointer', async ({ page, baseURL }) => {
+  await page.goto(`${baseURL}/assets/environment.json`);
+  await page.setContent('<div id="ground" style="position: fixed; inset: 0"></div>');
+  await page.addScriptTag({ url: `${baseURL}/maps/library.js` });
+  // A square around the middle of 1280 by 800; a marker inside it; a window at the very edge.
+  await page.addScriptTag({
+    content: `
+      const { maps } = google;
+      const map = new maps.Map(document.getElementById('ground'), { center: { lat: 41.85, lng: 3.12 }, zoom: 14 });
+      const heard = new Set();
+      const at = (x, y) => {
+        const middle = map.getProjection().fromLatLngToPoint(map.getCenter());
+        const scale = 2 ** map.getZoom();
+        return map.getProjection().fromPointToLatLng(
+          new maps.Point(middle.x + (x - 640) / scale, middle.y + (y - 400) / scale));
+      };
+      maps.event.addListenerOnce(map, 'tilesloaded', () => {
+        const square = [at(440, 200), at(840, 200), at(840, 600), at(440, 600)];
+        const zone = new maps.Polygon({ map, paths: square, editable: true });
+        for (const name of ['set_at', 'insert_at'])
+          zone.getPath().addListener(name, (index) => heard.add(name + ' ' + index));
+        zone.addListener('click', ({ vertex, edge }) => heard.add('click ' + vertex + ' ' + edge));
+        const marker = new maps.Marker({ map, position: at(640, 400), draggable: true });
+        marker.addListener('dragend', () => heard.add('dragend'));
+        Object.assign(globalThis, { map, heard, zone, marker, at });
+      });`,
+  });
+  await page.waitForFunction('globalThis.zone');
+  const drag = async (x: number, y: number, toX: number, toY: number) => {
+    await page.mouse.move(x, y);
+    await page.mouse.down();
+    await page.mouse.move((x + toX) / 2, (y + toY) / 2, { steps: 3 });
+    await page.mouse.move(toX, toY, { steps: 3 });
+    await page.mouse.up();
+  };
+  const isInside = (x: number, y: number) =>
+    page.evaluate(`google.maps.geometry.poly.containsLocation(at(${x}, ${y}), zone)`);
+
+  expect([await isInside(460, 220), await isInside(880, 400)]).toEqual([true, false]);
+  await drag(440, 200, 540, 300);
+  await drag(840, 400, 940, 400);
+  await drag(640, 390, 700, 450);
+  await page.mouse.click(840, 600);
+  const heard = ['set_at 0', 'insert_at 2', 'set_at 2', 'dragend', 'click 3 undefined'];
+  expect(await page.evaluate('[...heard]')).toEqual(heard);
+  expect([await isInside(460, 220), await isInside(880, 400)]).toEqual([false, true]);
+
+  await page.evaluate(
+    `new google.maps.InfoWindow({ content: 'Taxi 12', position: at(1275, 5) }).open({ map })`,
+  );
+  await expect(page.getByText('Taxi 12')).toBeInViewport({ ratio: 1 });
+});

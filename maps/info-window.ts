@@ -5,6 +5,9 @@ import { toLatLng } from './values';
 
 type Options = google.maps.InfoWindowOptions;
 
+/** Pixels between a window and the map's edge. */
+const EDGE = 12;
+
 const part = (name: string) =>
   Object.assign(document.createElement('div'), { className: `gm-style-iw-${name}` });
 
@@ -72,6 +75,14 @@ export class InfoWindow extends withProperties<Omit<google.maps.InfoWindow, 'ope
         : []),
     ];
     place();
+    if (!this.get('disableAutoPan')) {
+      const [shown, room] = [frame.getBoundingClientRect(), map.getDiv().getBoundingClientRect()];
+      const over = (from: number, to: number, start: number, end: number) =>
+        Math.min(0, from - EDGE - start) || Math.max(0, to + EDGE - end);
+      const x = over(shown.left, shown.right, room.left, room.right);
+      const y = over(shown.top, shown.bottom, room.top, room.bottom);
+      if (x || y) map.panBy(x, y);
+    }
     if (given && 'shouldFocus' in given && given.shouldFocus) frame.focus();
     event.trigger(this, 'domready');
   }

@@ -88,7 +88,13 @@ export class Pointer extends Interaction {
       this.tell(this.map, 'mousedown', at, domEvent);
       return true;
     }
+    const ring =
+      met.item instanceof Marker || met.vertex === undefined ? undefined : met.item.pathAt(met.path!);
+    const point = ring?.getAt(met.vertex!);
     this.tell(met.item, 'mousedown', at, domEvent, partOf(met));
+    // Whoever heard of it may have taken other points away.
+    const vertex = point ? ring!.getArray().indexOf(point) : -1;
+    if (vertex >= 0) met.vertex = vertex;
     const isHandle = met.vertex !== undefined || met.edge !== undefined;
     if (domEvent.button || !(isHandle || met.item.getDraggable())) return true;
     const here = literal(this.map.latLngAt(at));

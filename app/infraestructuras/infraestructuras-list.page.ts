@@ -9,11 +9,18 @@ import { InfraestructurasService } from './infraestructuras.service';
   selector: 'app-infraestructuras-list',
   imports: [...ListParts],
   template: `
-    <list-frame [list]="this" help="infraestructuras" [showAdd]="false">
+    <list-frame
+      [list]="this"
+      help="infraestructuras"
+      [showAdd]="false"
+      tracks="'icon name town' / 18px minmax(0, 1fr) 4rem"
+    >
       <ng-template [listRow]="this" let-punto>
-        <i start rowIcon="location"></i>
-        <h3 [colorized]="filter">{{ punto.ubicacion?.descripcion }}</h3>
-        <span end class="note" [colorized]="filter">{{ punto.ubicacion?.poblacion?.aliasLocality }}</span>
+        <i track="icon" rowIcon="location"></i>
+        <h3 track="name" [colorized]="filter">{{ punto.ubicacion?.descripcion }}</h3>
+        <span track="town" class="note" [colorized]="filter">{{
+          punto.ubicacion?.poblacion?.aliasLocality
+        }}</span>
       </ng-template>
     </list-frame>
   `,
