@@ -77,7 +77,7 @@ const NUMBERED = [' nº: ', ' núm.: ', ' no.: ', ' nº ', ' núm. ', ' no. ', '
 export function readHistory(row: HistoryNotification, translate: TranslateService): HistoryNotification {
   const data = (readJson(row.data) ?? {}) as Record<string, unknown>;
   const { localize, description } = row.notificationType ?? {};
-  const text = translate.instant(`notification.${description}`, data) as string;
+  const text = translate.instant(`notification.${description}`, { vehiculo: '', ...data }) as string;
   return Object.assign(row, {
     data,
     header: { key: [localize?.path, localize?.key].join('.'), interpolateParams: data },

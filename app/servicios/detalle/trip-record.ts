@@ -77,6 +77,12 @@ export abstract class TripRecord extends AppDetailComponent<Servicio> {
     return servicio;
   }
 
+  /** The side menu may have come while the form was settling. */
+  override setPristineRow(row?: Servicio | null): void {
+    super.setPristineRow(row);
+    if (row) this.announceRow();
+  }
+
   /** Whatever has changed the row takes the form up again afterwards. */
   override subscribeFormValueChanges(): void {
     super.subscribeFormValueChanges();

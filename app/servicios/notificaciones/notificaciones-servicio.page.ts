@@ -26,6 +26,8 @@ export class NotificacionesServicioPage extends AbstractListComponent<HistoryNot
   override readonly service = inject(ServiciosService);
   override readonly schema = notificationsSchema;
   private readonly maps = inject(MapsService);
+  /** An entry is all there is to read. */
+  override canDetail = false;
   idServicio?: number;
   private trip?: Servicio;
 
