@@ -5,13 +5,12 @@ import { goTo, signIn } from '../e2e/harness';
 import { startSandbox } from '../sandbox/server';
 import { buildClient } from '../scripts/prepare.mjs';
 import { report } from './measure';
+import { longestWait } from './longest-wait';
 
 /** Other consoles change a thousand users a second, while this one shows 5,000 of them and somebody types in it. */
 const ROWS = 5_000;
 const SECONDS = 10;
 const PER_SECOND = 1_000;
-/** Microseconds of work that delay nobody. */
-const NOTHING = 2_000;
 
 buildClient();
 const { url, sandbox, close } = await startSandbox({
@@ -36,14 +35,14 @@ await page.route('**/api/users?*', (route) =>
   }),
 );
 await goTo(page, '/usuarios');
-await page.waitForFunction((count) => document.querySelectorAll('.list-row').length >= count, ROWS);
+await page.locator('results-line', { hasText: String(ROWS) }).waitFor({ timeout: 120_000 });
 await page.evaluate(() => new Promise((rested) => requestIdleCallback(rested)));
 
 const expected = new Map(users.all().map(({ idreg, apellidos }) => [idreg, String(apellidos)]));
 await page.locator('app-usuarios-list ion-searchbar input').focus();
 await browser.startTracing(page, { categories: ['toplevel'] });
 await Promise.all([changeRows(), type()]);
-const worst = longestWait(JSON.parse((await browser.stopTracing()).toString()) as Trace);
+const worst = longestWait(await browser.stopTracing());
 report({
   name: `A key pressed among ${PER_SECOND} row changes a second in ${ROWS} rows, at the worst moment`,
   yardstick: 'the longest that a person takes for at once',
@@ -95,45 +94,29 @@ async function type(): Promise<void> {
 
 /** What the list shows in the end, beside what it should. */
 async function compare(): Promise<{ lost: number; doubled: number }> {
-  const shown = await page
-    .locator('app-usuarios-list .list-row')
-    .evaluateAll((rows) =>
-      rows.map(({ id, textContent }) => [Number(id.split('_')[1]), textContent] as const),
-    );
+  const { shown, doubled } = await page.evaluate(readRows);
   const texts = new Map(shown);
   const lost = [...expected].filter(([idreg, apellidos]) => !texts.get(idreg)?.includes(apellidos)).length;
   const gone = [...texts.keys()].filter((idreg) => !expected.has(idreg)).length;
-  return { lost: lost + gone, doubled: shown.length - texts.size };
+  return { lost: lost + gone, doubled };
 }
 
-interface Trace {
-  traceEvents: {
-    ts: number;
-    name: string;
-    pid: number;
-    tid: number;
-    ph: string;
-    tdur?: number;
-    args: { name?: string };
-  }[];
-}
-
-/**
- * The longest that a key has to wait, in milliseconds of processor time, which a busy machine doesn't stretch: for
- * the work that is under way, and for that of the next frame.
- */
-function longestWait({ traceEvents }: Trace): number {
-  const main = traceEvents.filter(({ ph, args }) => ph === 'M' && args.name === 'CrRendererMain');
-  const tasks = traceEvents
-    .filter(
-      ({ name, pid, tid, tdur = 0 }) =>
-        name === 'ThreadControllerImpl::RunTask' &&
-        tdur > NOTHING &&
-        main.some((thread) => thread.pid === pid && thread.tid === tid),
-    )
-    .sort((a, b) => a.ts - b.ts)
-    .map(({ tdur = 0 }) => tdur / 1_000);
-  return Math.max(...tasks.map((time, index) => time + (tasks[index + 1] ?? 0)));
+/** Runs in the page: only the rows near the screen are drawn, so it goes past all of them. */
+async function readRows(): Promise<{ shown: [number, string][]; doubled: number }> {
+  const content = document.querySelector<HTMLIonContentElement>('app-usuarios-list .page-content')!;
+  const area = await content.getScrollElement();
+  const shown = new Map<number, string>();
+  let doubled = 0;
+  for (let top = 0; top < area.scrollHeight; top += area.clientHeight / 2) {
+    area.scrollTop = top;
+    await new Promise(requestAnimationFrame);
+    await new Promise(requestAnimationFrame);
+    const rows = [...document.querySelectorAll('app-usuarios-list .list-row')];
+    const ids = rows.map(({ id }) => Number(id.split('_')[1]));
+    doubled = Math.max(doubled, ids.length - new Set(ids).size);
+    rows.forEach(({ textContent }, place) => shown.set(ids[place], textContent ?? ''));
+  }
+  return { shown: [...shown], doubled };
 }
 
 function count(name: string, found: number): void {

@@ -1,5 +1,6 @@
 import { buildPage } from './build';
 import { openBench, openPeople, openTrips, openWidgets } from './lists/browser';
+import { longestWait } from './longest-wait';
 import { median, report } from './measure';
 
 buildPage();
@@ -143,16 +144,18 @@ const heap = async () => {
 };
 await page.evaluate(() => window.figures.rush(2, 300));
 const before = await heap();
-const { keys, moved } = await page.evaluate(() => window.figures.rush(10, 300));
-const after = await heap();
+const browser = page.context().browser()!;
+await browser.startTracing(page, { categories: ['toplevel'] });
+const moved = await page.evaluate(() => window.figures.rush(10, 300));
 report({
-  name: 'A key pressed during 300 live changes a second, until it shows',
+  name: 'A key pressed among 300 live changes a second in 5,000 trips, at the worst moment',
   yardstick: 'the twentieth of a second',
   atMost: 1,
-  worked: [...keys].sort((a, b) => a - b)[Math.floor(keys.length * 0.95)],
+  worked: longestWait(await browser.stopTracing()),
   compared: 50,
 });
 count('Pixels that the row under the pointer moved meanwhile', Math.round(moved), 0);
+const after = await heap();
 report({
   name: 'Megabytes in use after 3,000 live changes',
   yardstick: 'before',

@@ -38,21 +38,28 @@ async function openConsole(): Promise<Page> {
 }
 
 /** From the tap to the painted rows, and how much of it was the back-end's. */
-async function openList(page: Page): Promise<{ shown: number; answered: number }> {
+async function openList(
+  page: Page,
+  [path, entity] = ['usuarios', 'users'],
+): Promise<{ shown: number; answered: number }> {
   await page.waitForURL('**/home');
-  const times = await page.evaluate(async () => {
-    performance.clearResourceTimings();
-    const start = performance.now();
-    history.pushState(null, '', '/usuarios');
-    dispatchEvent(new PopStateEvent('popstate'));
-    while (!document.querySelector('app-usuarios-list .list-row')) await new Promise(requestAnimationFrame);
-    await new Promise(requestAnimationFrame);
-    const shown = performance.now() - start;
-    const asked = performance.getEntriesByType('resource').find(({ name }) => name.includes('/api/users?'));
-    return { shown, answered: asked!.duration };
-  });
+  const times = await page.evaluate(
+    async ([path, entity]) => {
+      performance.clearResourceTimings();
+      const start = performance.now();
+      history.pushState(null, '', `/${path}`);
+      dispatchEvent(new PopStateEvent('popstate'));
+      while (!document.querySelector(`app-${path}-list .list-row`)) await new Promise(requestAnimationFrame);
+      await new Promise(requestAnimationFrame);
+      const shown = performance.now() - start;
+      const requests = performance.getEntriesByType('resource');
+      const asked = requests.find(({ name }) => name.includes(`/api/${entity}?`));
+      return { shown, answered: asked!.duration };
+    },
+    [path, entity],
+  );
   await page.goBack();
-  await page.waitForSelector('app-usuarios-list', { state: 'detached' });
+  await page.waitForSelector(`app-${path}-list`, { state: 'detached' });
   await page.waitForTimeout(300);
   return times;
 }
@@ -73,17 +80,39 @@ report({
   compared: median(visits.map(({ answered }) => answered)),
 });
 
-interface Settings {
-  idreg: number;
-  key: string;
-  value: { search: { filter: { itemsPerPage: number } } };
+const areas = Array.from({ length: 1000 }, (_, i) => ({
+  idreg: 1001 + i,
+  nombre: `Comarca ${i + 1}`,
+  precioCerrado: 0,
+}));
+await backend.putRows('areas', areas);
+const reopened: number[] = [];
+for (let round = -3; round < ROUNDS; round++) {
+  const { shown, answered } = await openList(page, ['areas', 'areas']);
+  if (round >= 0) reopened.push(shown - answered);
 }
-const settings = (await backend.rows<Settings>('blobs')).find(({ key }) => key === 'usuariosListSettings')!;
-settings.value.search.filter.itemsPerPage = ACCOUNTS;
-await backend.putRows('blobs', settings);
+report({
+  name: '1,000 areas opened again, beside the answer of the back-end',
+  yardstick: 'a tenth of a second',
+  atMost: 1,
+  // The best, which a busy machine stretches least.
+  worked: Math.min(...reopened),
+  compared: 100,
+});
+
 const full = await openConsole();
+// All of them on the first page.
+await full.route('**/api/users?*', (route) =>
+  route.continue({
+    url: route
+      .request()
+      .url()
+      .replace(/limit=\d+/, `limit=${ACCOUNTS}`),
+  }),
+);
 await goTo(full, '/usuarios');
-await full.waitForFunction((count) => document.querySelectorAll('.list-row').length >= count, ACCOUNTS);
+const shown = full.locator('results-line', { hasText: String(ACCOUNTS) });
+await shown.waitFor({ timeout: 120_000 });
 const session = await full.context().newCDPSession(full);
 // The time that the page itself computes, however busy the machine is.
 await session.send('Performance.enable', { timeDomain: 'threadTicks' });

@@ -1,6 +1,7 @@
 import { chromium, type Page } from '@playwright/test';
 import { existsSync, readFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
+import { environmentOf } from '../../sandbox/http/files';
 import { findBrowser } from '../../desktop/browser';
 import type { Figures } from './figures';
 import { people } from './people';
@@ -9,6 +10,7 @@ import type { WidgetsPage } from './widgets.page';
 
 const DIST = join(import.meta.dirname, '../../dist/bench');
 const ORIGIN = 'https://bench.quendra.test';
+const BACKEND = 'https://api.quendra.test';
 const TYPES: Record<string, string> = {
   '.js': 'text/javascript',
   '.css': 'text/css',
@@ -33,8 +35,9 @@ export async function openBench(): Promise<{ page: Page; close: () => Promise<vo
   });
   const page = await browser.newPage({ viewport: { width: 1000, height: 800 } });
   page.on('pageerror', (error) => console.error(error));
-  await page.route('**/*', (route) => {
+  await page.route('**/*', async (route) => {
     const { origin, pathname, searchParams } = new URL(route.request().url());
+    if (pathname === '/assets/environment.json') return route.fulfill({ json: await environmentOf(BACKEND) });
     if (origin === ORIGIN) {
       const file = join(DIST, pathname);
       const found = extname(pathname) && existsSync(file) ? file : join(DIST, 'index.html');

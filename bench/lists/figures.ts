@@ -92,6 +92,7 @@ export class Figures {
 
   /** How many rows the page touches when another console changes one of them. */
   async liveChange(): Promise<number> {
+    await atRest();
     const touched = new Set<Element>();
     const observer = new MutationObserver((changes) => {
       for (const { target } of changes) {
@@ -119,49 +120,37 @@ export class Figures {
   }
 
   /**
-   * What other consoles do on a busy night, for some seconds: trips change, come and go, while somebody types and
-   * points at a row. Answers the milliseconds that the keys had to wait, and how far the row has moved.
+   * What other consoles do on a busy night, for some seconds: trips change, come and go while somebody points at a
+   * row. Answers how far it has moved.
    */
-  async rush(seconds: number, perSecond: number): Promise<{ keys: number[]; moved: number }> {
+  async rush(seconds: number, perSecond: number): Promise<number> {
     const { page } = this;
     const area = await page.content!.getScrollElement();
     area.scrollTop = 3000;
-    await nextFrame();
-    await nextFrame();
-    const shown = [...document.querySelectorAll<HTMLElement>('.list-row')].filter((row) => {
-      const { top } = row.getBoundingClientRect();
-      return top > 300 && top < 600;
-    });
-    const aimed = shown[4];
-    const before = aimed.getBoundingClientRect();
-    aimed.parentElement!.dispatchEvent(
-      new PointerEvent('pointermove', { bubbles: true, pointerType: 'mouse', clientY: before.top + 5 }),
-    );
-    const keep = Number(aimed.id.split('_')[1]);
-    const keys: number[] = [];
-    let moved = 0;
-    let next = 1;
+    await atRest();
+    const aimed = [...document.querySelectorAll('.list-row')].find(
+      (row) => row.getBoundingClientRect().top > 400,
+    )!;
+    const { x, y } = aimed.getBoundingClientRect();
+    const pointer = { bubbles: true, pointerType: 'mouse', clientX: x + 5, clientY: y + 5 };
+    aimed.dispatchEvent(new PointerEvent('pointermove', pointer));
+    const kept = Number(aimed.id.split('_')[1]);
     const tell = (data: object) => page.onWsRowAction({ action: 'update', entity: 'viajes', data } as never);
     const start = performance.now();
-    for (let turn = 0; performance.now() - start < seconds * 1000; turn++) {
-      const due = Math.floor(((performance.now() - start) / 1000) * perSecond);
-      for (; next <= due; next++) {
-        const row = page.rows[(next * 7919) % page.rows.length] as unknown as Trip;
-        if (next % 10 === 0) tell({ ...row, idreg: 100_000 + next });
-        else if (next % 10 === 5 && row.idreg !== keep) tell({ idreg: -row.idreg });
-        else tell({ ...row, estado: next % 9 });
-      }
-      if (turn % 10 === 0) {
-        const pressed = performance.now();
-        await new Promise<void>((resolve) => setTimeout(resolve));
-        this.app.tick();
-        await nextFrame();
-        keys.push(performance.now() - pressed);
+    let moved = 0;
+    for (let change = 1; change < seconds * perSecond;) {
+      const due = ((performance.now() - start) / 1000) * perSecond;
+      for (; change <= due; change++) {
+        const row = page.rows[(change * 7919) % page.rows.length] as unknown as Trip;
+        if (row.idreg === kept) continue;
+        if (change % 10 === 0) tell({ ...row, idreg: 100_000 + change });
+        else if (change % 10 === 5) tell({ idreg: -row.idreg });
+        else tell({ ...row, estado: change % 9 });
       }
       await nextFrame();
-      moved = Math.max(moved, Math.abs(aimed.getBoundingClientRect().top - before.top));
+      moved = Math.max(moved, Math.abs(aimed.getBoundingClientRect().top - y));
     }
-    return { keys, moved };
+    return moved;
   }
 
   /** List, record, and back to the start. */
@@ -258,6 +247,10 @@ const nextFrame = () =>
       port2.postMessage(null);
     }),
   );
+
+/** After what can wait has been drawn too. */
+const atRest = () =>
+  new Promise<void>((resolve) => setTimeout(() => requestIdleCallback(() => setTimeout(resolve, 300)), 300));
 
 async function until(condition: () => unknown): Promise<void> {
   while (!condition()) await new Promise((resolve) => setTimeout(resolve, 10));

@@ -3,6 +3,7 @@ import { UntypedFormControl, UntypedFormGroup, Validators } from '@angular/forms
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideRouter } from '@angular/router';
 import { appConfig } from '@app/app.config';
+import { AuthService } from '@core/auth/auth.service';
 import { loadEnvironment } from '@core/config/app-config';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntitySchema } from '@core/entity/entity-schema';
@@ -188,5 +189,8 @@ const routes = provideRouter([
 let figures: Figures;
 loadEnvironment()
   .then(() => bootstrapApplication(BenchApp, mergeApplicationConfig(appConfig, { providers: [routes] })))
-  .then((app: ApplicationRef) => Object.assign(window, { figures: (figures = new Figures(app)) }))
+  .then((app: ApplicationRef) => {
+    app.injector.get(AuthService).admission.next(true);
+    Object.assign(window, { figures: (figures = new Figures(app)) });
+  })
   .catch((error) => console.error(error));

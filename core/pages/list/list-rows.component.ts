@@ -25,6 +25,7 @@ import type { ListStage, ScrollTarget } from './list-stage';
 import type { ShownRows } from './list-view';
 import { dragRow } from './row-drag';
 import { glide } from './glide';
+import type { RowGroup } from './row-groups';
 import { Item, MARGIN, RowViews } from './row-views';
 import { scrollerOf, Steady } from './steady';
 
@@ -132,7 +133,7 @@ export class RowContent implements OnInit {
       <div
         tabindex="-1"
         [id]="list.itemId(row)"
-        [className]="cssOf(row)"
+        [className]="cssOf(row, context.group)"
         [attr.role]="list.multiSelect ? 'checkbox' : 'button'"
         [attr.aria-checked]="list.multiSelect ? list.isChecked(row) : null"
       >
@@ -358,10 +359,11 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     this.active = undefined;
   }
 
-  cssOf(row: EntityRow): string {
+  cssOf(row: EntityRow, group: RowGroup<EntityRow>): string {
     const { list } = this;
     const tone = list.rowTone(row);
-    const css = tone ? `list-row tone-${tone}` : 'list-row';
+    const kind = list.canReorder(group) ? 'list-row movable' : 'list-row';
+    const css = tone ? `${kind} tone-${tone}` : kind;
     if (list.preloading && list.preloading === list.keyOf(row)) return `${css} opening`;
     if (list.isSelected(row)) return `${css} selected`;
     return list.opened && list.opened === list.keyOf(row) ? `${css} opened` : css;
@@ -401,7 +403,10 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     event.preventDefault();
     const rows = group.rows.map((one) => this.views.reach(one)!);
     const from = group.rows.indexOf(row);
+    const { classList } = this.rows.nativeElement;
+    classList.add('list-dragging');
     const to = await dragRow(event, { handle, rows, from, scroller: this.views.scroller });
+    classList.remove('list-dragging');
     if (to !== undefined && to !== from) this.list.reorder(group, from, to);
   }
 

@@ -51,6 +51,8 @@ interface Block {
   from: number;
   /** Nothing while the rows are not in the document. */
   drawn?: Drawn[];
+  /** Of an empty one. */
+  height?: string;
   /** Checked with every event. */
   isNear: boolean;
   isOutdated: boolean;
@@ -343,7 +345,7 @@ export class RowViews {
     const kept = new Set(block.drawn);
     for (const drawn of before) if (drawn.block === block && !kept.has(drawn)) this.rest(drawn);
     place(block.element, children);
-    block.element.style.height = '';
+    if (block.height) block.element.style.height = block.height = '';
     for (const { view } of block.drawn) view.detectChanges();
   }
 
@@ -376,13 +378,14 @@ export class RowViews {
     block.drawn = undefined;
     block.isNear = block.isOutdated = false;
     block.element.replaceChildren();
-    if (height) block.element.style.height = `${height}px`;
+    if (height) block.element.style.height = block.height = `${height}px`;
     else this.size(block);
   }
 
   /** Rows that are not drawn take as much room as the others. */
-  private size({ element, rows }: Block) {
-    element.style.height = `calc(${rows.length} * ${this.rowHeight})`;
+  private size(block: Block) {
+    const height = `calc(${block.rows.length} * ${this.rowHeight})`;
+    if (height !== block.height) block.element.style.height = block.height = height;
   }
 
   private rest(drawn: Drawn) {
