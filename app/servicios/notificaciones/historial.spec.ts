@@ -23,7 +23,8 @@ describe('the history of a trip', () => {
   ])('tells clients of %s or not', (_case, row, shown) => expect(isForClient(row)).toBe(shown));
 
   it('names what was looked at, and finds where it happened', () => {
-    expect(auditText({ 0: [4], 20: 1, 99: 2 })).toBe('{"candidatas":[4],"aceptadas":1,"99":2}');
+    const named = JSON.parse(auditText({ 0: [4], 20: 1, 99: 2 })) as object;
+    expect(named).toEqual({ candidatas: [4], aceptadas: 1, 99: 2 });
     expect([positionOf('41.5,2.1'), positionOf({}), positionOf('x')]).toEqual([
       { lat: 41.5, lng: 2.1 },
       undefined,
