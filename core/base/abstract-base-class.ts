@@ -23,7 +23,7 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { defer, type Observable } from 'rxjs';
 import { NoAnswerError } from '../api/api-error';
-import { AlertQueue } from './alert-queue';
+import { AlertQueue, type QueuedAlert } from './alert-queue';
 import { formatOnly, overlayText } from './overlay-text';
 import { ACTION_SHEETS, ALERTS, LOADERS, MODALS, type Overlays, POPOVERS, TOASTS } from './overlays';
 import { SESSION_ENDED } from './session-scope';
@@ -35,6 +35,8 @@ export interface AlertOptions extends Omit<KitAlertOptions, 'message'> {
   YesNo?: boolean;
   NoButtonId?: string;
   YesButtonId?: string;
+  /** Asked when its turn has come: what is settled by then is not said. */
+  isWanted?: () => boolean;
 }
 
 export interface ToastOptions extends Omit<KitToastOptions, 'message'> {
@@ -137,7 +139,7 @@ export abstract class AbstractBaseClass {
   async showAlert(options: AlertOptions): Promise<boolean> {
     const { interpolateMessage, YesNo, NoButtonId, YesButtonId, buttons, ...rest } = options;
     const question = !!YesNo && !buttons?.length;
-    const alert: KitAlertOptions = {
+    const alert: QueuedAlert = {
       ...rest,
       header: this.text(rest.header),
       subHeader: this.text(rest.subHeader),

@@ -3,6 +3,11 @@ import type { AlertButton, AlertOptions } from '@ionic/angular';
 import { ALERTS } from './overlays';
 import { SESSION_ENDED, SessionScope } from './session-scope';
 
+export interface QueuedAlert extends AlertOptions {
+  /** Asked when its turn has come: what is settled by then is not said. */
+  isWanted?: () => boolean;
+}
+
 export interface AlertAnswer {
   role?: string;
   data?: unknown;
@@ -22,11 +27,14 @@ export class AlertQueue {
   private readonly notices = new Map<string, Promise<AlertAnswer>>();
 
   /** Answers when the alert closes; fails when it cannot be created. */
-  show(options: AlertOptions): Promise<AlertAnswer> {
+  show({ isWanted, ...options }: QueuedAlert): Promise<AlertAnswer> {
     const notice = noticeKey(options);
     const shown = notice && this.notices.get(notice);
     if (shown) return shown;
-    const answer = this.enqueue({ ...options, buttons: options.buttons?.map((b) => this.watch(b)) });
+    const answer = this.enqueue(
+      { ...options, buttons: options.buttons?.map((b) => this.watch(b)) },
+      isWanted,
+    );
     if (notice) {
       const forget = () => this.notices.delete(notice);
       this.notices.set(notice, answer);
@@ -35,10 +43,10 @@ export class AlertQueue {
     return answer;
   }
 
-  private async enqueue(options: AlertOptions): Promise<AlertAnswer> {
+  private async enqueue(options: AlertOptions, isWanted = () => true): Promise<AlertAnswer> {
     const isOver = this.scope.watch();
     if (this.answering) return (await this.present(options)).answered;
-    const presented = this.last.then(() => (isOver() ? UNSAID : this.present(options)));
+    const presented = this.last.then(() => (isOver() || !isWanted() ? UNSAID : this.present(options)));
     this.last = presented.then(
       ({ gone }) => gone,
       () => undefined,
@@ -77,7 +85,7 @@ export class AlertQueue {
   }
 }
 
-/** What waited for its turn when the session ended. */
+/** What nobody needs to hear any more when its turn comes. */
 const unanswered = Promise.resolve({ role: SESSION_ENDED });
 const UNSAID = { answered: unanswered, gone: unanswered };
 

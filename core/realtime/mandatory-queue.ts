@@ -23,8 +23,9 @@ export abstract class MandatoryQueue extends NotificationPresenter {
     this.mandatoryNotificationCompleted.subscribe((settled) => void this.completeMandatory(settled));
   }
 
-  /** Starts the newest one that waits, unless one is under way. */
+  /** Starts the newest one that waits, unless one is under way. Its screen doesn't open under somebody's hands. */
   executeQueue(): void {
+    if (this.typing.isActive) return void this.typing.pause().then(() => this.executeQueue());
     while (!this.mandatoryPending) {
       const next = this.cache.rows.find(isWaiting);
       if (!next) return;
@@ -43,6 +44,14 @@ export abstract class MandatoryQueue extends NotificationPresenter {
   executeMandatory(notification: CachedNotification, showAlert = true): void {
     this.mandatoryPending = notification;
     if (showAlert) void this.alertNotification(notification);
+  }
+
+  /** Dealt with on another console, it holds up nobody here. */
+  override updateUnattendedCount(): void {
+    super.updateUnattendedCount();
+    if (!this.mandatoryPending?.notified.attended) return;
+    this.mandatoryPending = null;
+    this.executeQueueSoon();
   }
 
   /** Its screen couldn't be opened, or is gone without a word: the next one has its turn. */

@@ -70,8 +70,11 @@ export class NotificationOwner {
     if (!rule.mandatory?.includes(notification.notified.notification.idNotificationType)) {
       return push.showQueueNotification(notification, rule.options);
     }
+    const isPending = () => push.mandatoryPending === notification;
     push.executeMandatory(notification, false);
-    await this.open(notification);
+    await push.typing.pause();
+    // Meanwhile somebody may have dealt with it on another console.
+    if (isPending()) await this.open(notification);
   }
 
   async executeNotification(notification: CachedNotification): Promise<void> {

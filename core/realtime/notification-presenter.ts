@@ -3,6 +3,7 @@ import { NEED_TO_SOLVE_NO, NEED_TO_SOLVE_REQUIRED } from '@core/constants/notifi
 import { AppConfig } from '@core/config/app-config';
 import type { ToastOptions } from '@ionic/angular';
 import { Subject } from 'rxjs';
+import { Typing } from '../base/typing';
 import { formatOnly, overlayText } from '../base/overlay-text';
 import { OrvalenDesktopShell } from '../plugins/desktop-shell';
 import { DevicePlugin } from '../plugins/device.plugin';
@@ -22,6 +23,13 @@ const DEFAULT_SOUND = 'notification1.mp3';
 const TOAST_DURATION = 4;
 const LOADER_PATIENCE = 5_000;
 const TAPPED = 'tapped';
+const QUESTION = 'notifications-question';
+
+/** Something on the screen that speaks of notifications. */
+interface Said {
+  isSettled: () => boolean;
+  close: () => Promise<unknown>;
+}
 
 /** Second layer: how a notification reaches the person. */
 @Injectable()
@@ -33,9 +41,11 @@ export abstract class NotificationPresenter extends NotificationCache {
   /** The question whether to attend to several is open. */
   alertActive = false;
 
+  /** What takes the keyboard waits until nobody needs it. */
+  readonly typing = inject(Typing);
   protected readonly device = inject(DevicePlugin);
   private readonly audio = inject(NativeAudioPlugin);
-  private readonly toasts = new Set<HTMLIonToastElement>();
+  private readonly said = new Set<Said>();
   private isSounding = false;
   /** Shown since a toast was tapped, until its screen opens. */
   private loader?: HTMLIonLoadingElement;
@@ -60,16 +70,39 @@ export abstract class NotificationPresenter extends NotificationCache {
     if (needToSolve) void this.playSound();
     if (this.alertActive || this.router.url.includes('notificaciones')) return;
     this.alertActive = true;
-    const yes = await this.showAlert({
-      header: 'notifications.deseaAtenderlas',
-      message: 'notifications.deseaAtenderlasMessage',
-      interpolateMessage: { count },
-      YesNo: true,
-      YesButtonId: 'NotificationAttendButtonYes',
-      NoButtonId: 'NotificationAttendButtonNo',
-    });
+    const isWanted = () => this.unattendedCount > 0;
+    await this.typing.pause();
+    const yes = await this.whileSaid(
+      { isSettled: () => !isWanted(), close: () => this.alertCtrl.dismiss(undefined, 'cancel', QUESTION) },
+      isWanted() &&
+        this.showAlert({
+          id: QUESTION,
+          header: 'notifications.deseaAtenderlas',
+          message: 'notifications.deseaAtenderlasMessage',
+          interpolateMessage: { count: this.unattendedCount },
+          YesNo: true,
+          YesButtonId: 'NotificationAttendButtonYes',
+          NoButtonId: 'NotificationAttendButtonNo',
+          isWanted,
+        }),
+    );
     this.alertActive = false;
     if (yes && this.user.isAuthenticated) await this.navigateToNotificationsList();
+  }
+
+  /** Settled anywhere is settled everywhere: what speaks of it here goes. */
+  override updateUnattendedCount(): void {
+    super.updateUnattendedCount();
+    for (const { isSettled, close } of this.said) if (isSettled()) void close().catch(() => false);
+  }
+
+  private async whileSaid<T>(said: Said, answer: T | Promise<T>): Promise<T> {
+    this.said.add(said);
+    try {
+      return await answer;
+    } finally {
+      this.said.delete(said);
+    }
   }
 
   /** Answers whether the user tapped the toast. */
@@ -96,13 +129,12 @@ export abstract class NotificationPresenter extends NotificationCache {
       ],
       ...this.toastOptions[event.idNotificationType],
     });
-    this.toasts.add(toast);
     toast.addEventListener('click', () => void toast.dismiss(undefined, TAPPED));
     if (showYesNo) void this.playSound();
     if (this.device.isDesktopShell) void this.raiseDesktopNotice(notification, alert, message);
     await toast.present();
-    const { role } = await toast.onDidDismiss();
-    this.toasts.delete(toast);
+    const isSettled = () => !!notification.notified.attended;
+    const { role } = await this.whileSaid({ isSettled, close: () => toast.dismiss() }, toast.onDidDismiss());
     if (role !== TAPPED) return false;
     if (this.isSounding) void this.audio.stop();
     if (showLoader) this.loader = await this.showLoader();
@@ -127,11 +159,18 @@ export abstract class NotificationPresenter extends NotificationCache {
   }
 
   /** Says what happened, with one button. Answers true when it is pressed. */
-  alertNotification({ notified }: CachedNotification): Promise<boolean> {
-    return this.showAlert({
-      header: notified.alert,
-      buttons: [{ id: 'AlertNotificationButtonAceptar', text: 'buttons.accept' }],
-    });
+  alertNotification({ idreg, notified }: CachedNotification): Promise<boolean> {
+    const id = `notification-${idreg}`;
+    const isSettled = () => !!notified.attended;
+    return this.whileSaid(
+      { isSettled, close: () => this.alertCtrl.dismiss(undefined, 'cancel', id) },
+      this.showAlert({
+        id,
+        header: notified.alert,
+        buttons: [{ id: 'AlertNotificationButtonAceptar', text: 'buttons.accept' }],
+        isWanted: () => !isSettled(),
+      }),
+    );
   }
 
   /** A loader that closes by itself, should nobody do it. */
@@ -146,7 +185,7 @@ export abstract class NotificationPresenter extends NotificationCache {
   }
 
   override clearCache(): Promise<true> {
-    for (const toast of this.toasts) void toast.dismiss();
+    for (const { close } of this.said) void close().catch(() => false);
     return super.clearCache();
   }
 

@@ -255,6 +255,32 @@ describe('NotificationsService', () => {
     expect([open.mock.calls.length, push.mandatoryPending?.idreg, toasts().length]).toEqual([1, 1, 0]);
   });
 
+  it('is done with what another console has dealt with: toast, question and mandatory one', async () => {
+    const { open } = quotes({ mandatory: [33], types: [32, 33] });
+    await arrive(notice(1));
+    await arrive(notice(2));
+    await arrive(notice(3, { mandatory: true }, 33));
+    expect([toasts().length, alerts().length, push.mandatoryPending?.idreg]).toEqual([1, 1, 3]);
+    const attended = '2026-05-01 11:00:00';
+    await arrive(notice(1, { attended }), notice(3, { mandatory: true, attended }, 33));
+    expect([toasts().length, alerts().length, push.mandatoryPending]).toEqual([0, 1, null]);
+    await arrive(notice(2, { attended }));
+    expect([alerts().length, open.mock.calls.length]).toEqual([0, 1]);
+  });
+
+  it('takes the keyboard from nobody who types', async () => {
+    const { open } = quotes({ mandatory: [33], types: [32, 33] });
+    const field = document.body.appendChild(document.createElement('input'));
+    field.focus();
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }));
+    await arrive(notice(1), notice(2), notice(3, { mandatory: true }, 33));
+    expect([alerts().length, open.mock.calls.length]).toEqual([0, 0]);
+    field.blur();
+    await pass(500);
+    expect([alerts().length, open.mock.calls.length]).toEqual([1, 1]);
+    field.remove();
+  });
+
   it('lists silent ones only, and leaves some to the page that announces them', async () => {
     quotes({ silent: true });
     const drivers = quotes({

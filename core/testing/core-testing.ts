@@ -33,7 +33,9 @@ export class ShownOverlay {
     (resolve) => (this.close = resolve),
   );
 
-  constructor(readonly options: { header?: string; message?: string; buttons?: (Button | string)[] }) {}
+  constructor(
+    readonly options: { id?: string; header?: string; message?: string; buttons?: (Button | string)[] },
+  ) {}
 
   present = () => Promise.resolve();
   addEventListener = () => undefined;
@@ -69,6 +71,9 @@ export class OverlayStage {
     this.shown.push(overlay);
     return overlay;
   };
+
+  dismiss = async (data?: unknown, role?: string, id?: string): Promise<boolean> =>
+    !!(await this.open.find(({ options }) => options.id === id)?.dismiss(data, role));
 
   get open(): ShownOverlay[] {
     return this.shown.filter(({ closed }) => !closed);
