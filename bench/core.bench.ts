@@ -1,4 +1,5 @@
 import { ApiEntity } from '../core/entity/api-entity';
+import { RowStore } from '../core/entity/row-store';
 import { deepAssign } from '../core/util/deep-merge-engine';
 import { evalExpr } from '../core/util/expression';
 import { measure } from './measure';
@@ -38,6 +39,30 @@ measure({
   prepare: () => ({ loaded: rows('old'), fresh: rows('new') }),
   work: ({ loaded, fresh }) => deepAssign(loaded, fresh),
   compare: ({ loaded, fresh }) => mergeByMap(loaded, fresh),
+});
+
+const FRAMES = 60;
+const frames = Array.from({ length: FRAMES }, (_, frame) =>
+  Array.from({ length: 17 }, (_, i) => row((frame * 17 + i) * 5, 'live')),
+);
+
+measure({
+  name: 'A second of 1,000 row changes, frame by frame, in the key store of 5,000 rows',
+  yardstick: 'a bare Map',
+  atMost: 10,
+  prepare: () => {
+    const store = new RowStore<Row>(({ idreg }) => idreg);
+    store.take(rows('old'));
+    return { store, map: new Map(rows('old').map((one) => [one.idreg, one])) };
+  },
+  work: ({ store }) => {
+    for (const changed of frames) store.take(changed);
+    store.remove([1, 2]);
+  },
+  compare: ({ map }) => {
+    for (const changed of frames) for (const one of changed) map.set(one.idreg, one);
+    for (const idreg of [1, 2]) map.delete(idreg);
+  },
 });
 
 const order = (table: string) => `-favorito,${table}?.nombre,servicio(-recogida),empresa?.flota.nombre`;

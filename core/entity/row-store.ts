@@ -6,16 +6,23 @@ let moment = 0;
 /** The order of events in this console: what is asked or heard later has a greater one. */
 export const nextMoment = (): number => ++moment;
 
+interface Slot {
+  key: unknown;
+  /** In the list; negative when the row isn't there. */
+  place: number;
+  /** The moment of the newest news. */
+  at: number;
+}
+
 /**
  * Rows by their key, in order of arrival. Each knows the moment of its newest news, so that an answer never beats
  * what was asked or heard after it, also when the row has gone meanwhile.
  */
 export class RowStore<Row extends object> {
   private list: Row[] = [];
-  private places = new Map<unknown, number>();
-  /** How long the list was when its places were written down: its owners may change it themselves. */
-  private counted = 0;
-  private news = new Map<unknown, number>();
+  /** By place, as the list was when they were last counted: its owners may change it themselves. */
+  private order: (Slot | undefined)[] = [];
+  private readonly slots = new Map<unknown, Slot>();
 
   constructor(private readonly keyOf: (row: Row) => unknown) {}
 
@@ -24,43 +31,38 @@ export class RowStore<Row extends object> {
   }
   set rows(rows: Row[]) {
     this.list = rows;
-    this.counted = -1;
+    this.count();
   }
 
   clear(): void {
+    this.slots.clear();
     this.rows = [];
-    this.news.clear();
   }
 
   /** The place of the row with the key, given as a number or as text. */
   indexOf(given: unknown): number {
     const key = asKey(given);
-    if (!isKey(key)) return -1;
-    let place = this.places.get(key);
-    const isRight = place === undefined || asKey(this.keyOf(this.list[place] ?? {})) === key;
-    if (this.counted !== this.list.length || !isRight) {
-      this.count();
-      place = this.places.get(key);
-    }
-    return place ?? -1;
+    return isKey(key) ? this.placeOf(key) : -1;
   }
 
-  get(key: unknown): Row | undefined {
-    return this.list[this.indexOf(key)];
+  private placeOf(key: unknown): number {
+    let place = this.slots.get(key)?.place ?? -1;
+    const isRight = place < 0 || asKey(this.keyOf(this.list[place])) === key;
+    if (this.order.length !== this.list.length || !isRight) {
+      this.count();
+      place = this.slots.get(key)?.place ?? -1;
+    }
+    return place;
   }
 
   /** Rows with news since that moment, and the keys of those that have gone. */
   newsSince(at: number): { rows: Row[]; gone: unknown[] } {
-    const keys = [...this.news].filter(([, moment]) => moment > at).map(([key]) => key);
+    this.count();
+    const news = [...this.slots.values()].filter((slot) => slot.at > at);
     return {
-      rows: keys.map((key) => this.get(key)).filter((row) => row !== undefined),
-      gone: keys.filter((key) => this.indexOf(key) < 0),
+      rows: news.filter(({ place }) => place >= 0).map(({ place }) => this.list[place]),
+      gone: news.filter(({ place }) => place < 0).map(({ key }) => key),
     };
-  }
-
-  /** Whether something newer than that moment is known of the row. */
-  isNewer(key: unknown, at: number): boolean {
-    return (this.news.get(asKey(key)) ?? 0) > at;
   }
 
   /** Replaces known rows where they stand and appends the others. Answers those that took the place of another. */
@@ -68,47 +70,73 @@ export class RowStore<Row extends object> {
     const replaced: [Row, Row][] = [];
     for (const row of rows) {
       const key = asKey(this.keyOf(row));
-      if (isKey(key)) {
-        if (this.isNewer(key, at)) continue;
-        this.news.set(key, at);
+      if (!isKey(key)) {
+        this.list.push(row);
+        this.order.push(undefined);
+        continue;
       }
-      const place = this.indexOf(key);
+      const place = this.placeOf(key);
+      const slot = this.slotOf(key);
+      if (slot.at > at) continue;
+      slot.at = at;
       if (place >= 0) {
         replaced.push([this.list[place], row]);
         this.list[place] = row;
-        continue;
+      } else {
+        slot.place = this.list.push(row) - 1;
+        this.order.push(slot);
       }
-      const last = this.list.push(row) - 1;
-      if (isKey(key)) this.places.set(key, last);
-      this.counted = this.list.length;
     }
     return replaced;
   }
 
   /** Takes rows out, and doesn't let an older answer bring them back. Answers those that were here. */
   remove(keys: Iterable<unknown>, at = nextMoment()): Row[] {
-    const gone = new Set<Row>();
+    const gone: Row[] = [];
+    let first = this.list.length;
     for (const given of keys) {
       const key = asKey(given);
-      if (this.isNewer(key, at)) continue;
-      this.news.set(key, at);
-      const row = this.get(key);
-      if (row) gone.add(row);
+      const place = this.placeOf(key);
+      const slot = this.slotOf(key);
+      if (slot.at > at) continue;
+      slot.at = at;
+      if (place < 0) continue;
+      gone.push(this.list[place]);
+      first = Math.min(first, place);
+      slot.place = -1;
     }
-    if (!gone.size) return [];
-    let kept = 0;
-    for (const row of this.list) if (!gone.has(row)) this.list[kept++] = row;
-    this.list.length = kept;
-    this.count();
-    return [...gone];
+    if (gone.length) this.closeUp(first);
+    return gone;
+  }
+
+  /** The rows behind those that have gone move up. */
+  private closeUp(first: number) {
+    const { list, order } = this;
+    let kept = first;
+    for (let place = first; place < list.length; place++) {
+      const slot = order[place];
+      if (slot && slot.place < 0) continue;
+      if (slot) slot.place = kept;
+      list[kept] = list[place];
+      order[kept++] = slot;
+    }
+    list.length = order.length = kept;
+  }
+
+  private slotOf(key: unknown): Slot {
+    let slot = this.slots.get(key);
+    if (!slot) this.slots.set(key, (slot = { key, place: -1, at: 0 }));
+    return slot;
   }
 
   private count() {
-    this.places = new Map();
-    this.list.forEach((row, place) => {
+    for (const slot of this.slots.values()) slot.place = -1;
+    this.order = this.list.map((row, place) => {
       const key = asKey(this.keyOf(row));
-      if (isKey(key)) this.places.set(key, place);
+      if (!isKey(key)) return undefined;
+      const slot = this.slotOf(key);
+      slot.place = place;
+      return slot;
     });
-    this.counted = this.list.length;
   }
 }
