@@ -118,9 +118,13 @@ export const test = base.extend<{ backend: Backend; otherConsoles: void }, { san
     },
     { auto: true },
   ],
-  backend: async ({ sandboxUrl }, use) => {
-    const backend = new Backend(sandboxUrl);
-    await backend.reset();
-    await use(backend);
-  },
+  // Also for those that never speak to it: what the test before them has scripted would be theirs.
+  backend: [
+    async ({ sandboxUrl }, use) => {
+      const backend = new Backend(sandboxUrl);
+      await backend.reset();
+      await use(backend);
+    },
+    { auto: true },
+  ],
 });

@@ -162,6 +162,18 @@ test('a forgotten password is replaced by a PIN, however the last message is clo
   await expect(page.getByRole('alertdialog')).toContainText('PIN valido');
   await page.keyboard.press('Escape');
   await expect(page.locator('#logout')).toHaveAttribute('title', 'operador@quendra.test');
+
+  // It leads to where a new one is set.
+  const renewal = page.locator('app-password');
+  await renewal.getByLabel('Contraseña', { exact: true }).fill('Nueva1234');
+  await renewal.getByLabel('Repetir contraseña').fill('Nueva1234');
+  await renewal.getByRole('button', { name: 'Aceptar' }).click();
+  await expect(page.locator('ion-toast')).toContainText('Su contraseña ha cambiado');
+  await signOut(page);
+  await emailField(page).fill('operador@quendra.test');
+  await page.locator('app-login input[type=password]').fill('Nueva1234');
+  await page.keyboard.press('Enter');
+  await page.waitForURL('**/home');
 });
 
 test('an invitation is followed once, and nobody is taken back to it', async ({ page }) => {

@@ -16,6 +16,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { clipboardOutline } from 'ionicons/icons';
 import { firstValueFrom, type Observable } from 'rxjs';
+import { hasPage } from '../shell/entry.model';
+import { UsuariosService } from '../usuarios/usuarios.service';
+
+const SETTINGS = '/security-settings';
 
 /** For those who forgot their password: a PIN by e-mail, and with it into the console and its security settings. */
 @Component({
@@ -98,6 +102,7 @@ export class RecoveryComponent extends AbstractComponent {
   private readonly api = inject(ApiService);
   private readonly auth = inject(AuthService);
   private readonly user = inject(UserService);
+  private readonly usuarios = inject(UsuariosService);
 
   readonly frm = new FormGroup({
     email: new FormControl('', {
@@ -174,8 +179,8 @@ export class RecoveryComponent extends AbstractComponent {
     await this.showAlert({ message: 'recovery.contrasenyaModificada' });
     await firstValueFrom(this.auth.doLogin(user, 'login'));
     if (!(await this.user.validate('login'))) return;
-    if (this.router.config.some(({ path }) => path === 'security-settings')) {
-      await this.navigate(['security-settings']);
-    }
+    // The old password is lost: the way leads to where a new one is set.
+    if (hasPage(this.router.config, SETTINGS)) await this.navigate([SETTINGS]);
+    else await this.usuarios.renewOwnPassword();
   }
 }

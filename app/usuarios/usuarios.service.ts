@@ -1,9 +1,9 @@
 import { Injectable } from '@angular/core';
-import { NoAnswerError } from '@core/api/api-error';
+import { apiErrorMessage, NoAnswerError } from '@core/api/api-error';
 import { showOverlay } from '@core/base/show-overlay';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntityRow } from '@core/entity/entity-schema';
-import { catchError, map, type Observable, throwIfEmpty } from 'rxjs';
+import { catchError, firstValueFrom, map, type Observable, throwIfEmpty } from 'rxjs';
 import {
   clienteIcon,
   clienteText,
@@ -29,6 +29,30 @@ export class UsuariosService extends AppEntityService {
       return this.modalCtrl.create({ component: PasswordPage });
     });
     return password || false;
+  }
+
+  /** Lets the signed-in user set a new password; it reaches the back-end with their security settings. */
+  async renewOwnPassword(): Promise<void> {
+    const idUser = this.user.idreg;
+    const password = await this.changePassword();
+    if (!password) return;
+    const own = {
+      AND: [
+        ['idDevice', 'is', null],
+        ['idUser', '=', idUser],
+      ],
+    };
+    try {
+      const [{ idreg }] = await firstValueFrom(
+        this.api.post<EntityRow[]>('search/deviceSecurity?orderBy=idDevice', own),
+      );
+      await firstValueFrom(this.api.put(`deviceSecurity?id=${idreg}`, { idreg, password }));
+    } catch (error) {
+      const message = apiErrorMessage(error) ?? 'common.cambiosNoGuardados';
+      await this.showAlert({ header: 'common.error', message });
+      return this.renewOwnPassword();
+    }
+    await this.showToast({ message: 'recovery.passwordChanged' });
   }
 
   /** The driver or staff record of a user. */

@@ -1,4 +1,5 @@
-import { entity, type Values } from '../engine/entity.ts';
+import { entity, type EntityDeclaration, type Values } from '../engine/entity.ts';
+import { hashPassword } from '../engine/password.ts';
 
 export const devices = entity({
   plural: 'devices',
@@ -23,8 +24,14 @@ export const devices = entity({
  * One default row for each user (no `idDevice`), added at the first sign-in, and one more for a device that
  * has its own.
  */
-const settings = (plural: string, singular: string, columns: Values) =>
+const settings = (
+  plural: string,
+  singular: string,
+  columns: Values,
+  hooks: Pick<EntityDeclaration, 'saving'> = {},
+) =>
   entity({
+    ...hooks,
     plural,
     singular,
     writers: 'everybody',
@@ -32,15 +39,28 @@ const settings = (plural: string, singular: string, columns: Values) =>
     visible: (user) => (row) => row['idUser'] === user.idreg,
   });
 
-export const deviceSecurity = settings('deviceSecurity', 'deviceSecurity', {
-  allowStoreCredentials: 0,
-  allowBiometricValidation: 0,
-  enableTwoFactorAuthentication: 0,
-  sendEmailOnNewDevice: 0,
-  sendPushOnNewDevice: 0,
-  sendEmailOnChangeIp: 0,
-  sendPushOnChangeIp: 0,
-});
+export const deviceSecurity = settings(
+  'deviceSecurity',
+  'deviceSecurity',
+  {
+    allowStoreCredentials: 0,
+    allowBiometricValidation: 0,
+    enableTwoFactorAuthentication: 0,
+    sendEmailOnNewDevice: 0,
+    sendPushOnNewDevice: 0,
+    sendEmailOnChangeIp: 0,
+    sendPushOnChangeIp: 0,
+  },
+  {
+    // Everybody sets their own password here, which is the user's and no setting.
+    saving: ({ password, ...values }, before, { store, user }) => {
+      if (user && typeof password === 'string' && password) {
+        store.table('users').change(user.idreg, { password: hashPassword(password) });
+      }
+      return values;
+    },
+  },
+);
 
 export const deviceNotifications = settings('deviceNotifications', 'deviceNotification', {
   recibirCorreoReservaConfirmada: 0,
