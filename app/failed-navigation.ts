@@ -1,6 +1,7 @@
 import { ErrorHandler, inject, Injectable, Injector } from '@angular/core';
 import { type NavigationError, RedirectCommand } from '@angular/router';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
+import { showStartFailure } from './start-failure';
 
 const NO_SUCH_PAGE = 4002;
 
@@ -13,7 +14,7 @@ const isUnreachable = (error: unknown): boolean =>
 export class FailedNavigation extends AbstractBaseClass {
   answer({ error }: NavigationError): RedirectCommand | undefined {
     if ((error as { code?: number } | undefined)?.code !== NO_SUCH_PAGE) {
-      this.tell(error);
+      void this.tell(error).then((told) => told || this.router.navigated || showStartFailure());
       return undefined;
     }
     // An address without a page leaves the screen as it is. Where there is none yet, the way leads home.
@@ -21,8 +22,9 @@ export class FailedNavigation extends AbstractBaseClass {
     return new RedirectCommand(this.router.parseUrl('/home'), { replaceUrl: true });
   }
 
-  tell(error: unknown): void {
-    void this.showAlert({
+  /** False when not even that could be shown. */
+  tell(error: unknown): Promise<boolean> {
+    return this.showAlert({
       header: 'common.error',
       message: isUnreachable(error) ? 'api.noAnswer' : 'common.unexpectedError',
     });
@@ -36,6 +38,6 @@ export class UncaughtErrors extends ErrorHandler {
 
   override handleError(error: unknown): void {
     super.handleError(error);
-    if (isUnreachable(error)) this.injector.get(FailedNavigation).tell(error);
+    if (isUnreachable(error)) void this.injector.get(FailedNavigation).tell(error);
   }
 }

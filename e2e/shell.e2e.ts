@@ -146,6 +146,15 @@ test('an address without a page leads home, and a page whose code does not come 
   await expect(page.locator('app-administracion')).toBeVisible();
 });
 
+test('a console whose own code does not come says so in plain words', async ({ page }) => {
+  for (const code of ['**/framework-*.js', '**/sign-in-*.js']) {
+    await page.route(code, (route) => route.abort());
+    await page.goto('/');
+    await expect(page.getByText('La consola no ha podido arrancar')).toBeVisible();
+    await page.unroute(code);
+  }
+});
+
 test('a window whose code does not come says so, and opens once it does', async ({ page }) => {
   const code = codeOf('app-recovery');
   await page.route(code, (route) => route.abort());

@@ -149,7 +149,9 @@ export class LoginPage extends AbstractComponent {
       await this.user.validate('login');
     } catch (error) {
       void this.keyboard.hide();
-      await this.showAlert({ header: apiErrorMessage(error) ?? 'common.unexpectedError' });
+      const words = apiErrorMessage(error) ?? 'common.unexpectedError';
+      // The code of alerts may be what didn't come.
+      if (!(await this.showAlert({ header: words }))) this.auth.farewell = words;
     } finally {
       this.signingIn = false;
     }

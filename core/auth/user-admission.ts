@@ -64,7 +64,11 @@ export abstract class UserAdmission extends UserIdentity {
       return this.turnAway(error);
     }
     this.auth.letIn();
-    await this.goIn(reason);
+    try {
+      await this.goIn(reason);
+    } catch (error) {
+      return this.turnAway(error);
+    }
     if (promptEmail && !this.isAdminOrSuper && !UserValidation.email(this.user?.validated)) {
       const now = await this.showAlert({
         header: 'user.validation',

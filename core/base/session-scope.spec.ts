@@ -39,8 +39,9 @@ describe('SessionScope', () => {
     );
     scope.end();
     const complaint = makeOverlay();
-    await (await scope.open(async () => complaint.overlay)).present();
+    const complaining = scope.open(() => settle().then(() => complaint.overlay));
     await settle();
+    await (await complaining).present();
     arrive();
     await ((await opening) as typeof late.overlay).present();
     expect([await late.answer, await complaint.answer]).toEqual(['session-ended', 'session-ended']);

@@ -46,10 +46,10 @@ export class SessionScope {
     for (const overlay of document.querySelectorAll<Overlay>(OVERLAYS)) close(overlay);
   }
 
-  /** Tells, whenever it is asked, whether the session of now has ended. */
+  /** Tells, whenever it is asked, whether the session of now has ended. What begins while one ends belongs to it. */
   watch(): () => boolean {
-    const { number } = this;
-    return () => this.isEnding || number !== this.number;
+    const number = this.isEnding ? this.number - 1 : this.number;
+    return () => number !== this.number;
   }
 
   /** An overlay that takes its time to come belongs to the session in which it was asked for. */
