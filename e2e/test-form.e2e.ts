@@ -95,6 +95,9 @@ test('choices, switches and attributes work from the keyboard alone', async ({ p
 
   await page.getByRole('checkbox', { name: 'Mascotas' }).focus();
   await keyboard.press('Space');
+  await page.getByLabel('Plazas').fill('7 u 8');
+  await keyboard.press('Tab');
+  await expect(page.getByLabel('Plazas')).toHaveAccessibleDescription(/No es un número/);
   await page.getByLabel('Plazas').fill('7');
   await expectModel(page, 'mascota', true);
   await expectModel(page, 'plazas', 7);

@@ -56,7 +56,7 @@ export const refusesUnreadable = (control: () => Type<Validator>): Provider => (
 export const HIDE_BINDING: Provider = { provide: NgControl, useValue: null };
 
 /** The screen kit takes a field for invalid by these classes; the first two are the framework's own. */
-const INVALID = ['ng-invalid', 'ng-touched', 'ion-invalid', 'ion-touched'];
+export const INVALID = ['ng-invalid', 'ng-touched', 'ion-invalid', 'ion-touched'];
 
 /**
  * The contract of every form control: binds one field to one form control of the page's form by name and

@@ -14,7 +14,7 @@ import { AbstractComponent } from '@core/base/abstract-component';
 import { ExpandedDirective } from '@core/widgets/expanded.directive';
 import { IonCheckbox, IonInput } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { HIDE_BINDING, refusesUnreadable, valueAccessor } from '../abstract-control';
+import { HIDE_BINDING, INVALID, refusesUnreadable, valueAccessor } from '../abstract-control';
 import { DatetimeComponent } from '../datetime/datetime.component';
 import { editedText, NumericSettings, readNumber } from '../numeric-text';
 import { focusedNative, selectOnEntry } from '../text-field';
@@ -102,18 +102,18 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
   parseError?: unknown;
 
   protected readonly iconStyle = iconStyle;
+  protected readonly invalid = INVALID.join(' ');
   private sorted: JsonFieldDefinition[] = [];
   private open = true;
   private change: (value: unknown) => void = () => {};
   private touched: () => void = () => {};
   private readonly redraw = inject(ChangeDetectorRef);
 
-  /** What has to be mended stays in sight. */
   private get hasUnreadable(): boolean {
     return this.fields.some(({ unreadable }) => unreadable);
   }
   get expanded(): boolean {
-    return !this.expandable || this.open || this.hasUnreadable;
+    return !this.expandable || this.open;
   }
   get allFieldsUnchecked(): boolean {
     return !this.fields.some(({ type, value }) => type === 'boolean' && value === true);
@@ -150,7 +150,8 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
   }
 
   toggleExpanded(): void {
-    if (this.expandable) this.open = !this.open;
+    // What has to be mended stays in sight.
+    if (this.expandable && !this.hasUnreadable) this.open = !this.open;
     this.redraw.markForCheck();
   }
 
