@@ -12,12 +12,15 @@ import type { ChromiumShell } from './shell/chromium/chromium-shell';
 
 const root = join(import.meta.dirname, '..');
 
+/** How the tables begin a route; those inside another one are reached through it. */
+const ROUTE = /^ {2}(?:\{ path: |\{\n {4}path: |(?:page|recordPage)\(\s*)'([^']+)'/gm;
+
 /** Every address of the route tables, each parameter being the first record. */
 function addresses(): string[] {
   const tables = readdirSync(join(root, 'app'), { recursive: true, encoding: 'utf8' });
   return tables
     .filter((file) => file.endsWith('.routes.ts') && file !== 'app.routes.ts')
-    .flatMap((file) => [...readFileSync(join(root, 'app', file), 'utf8').matchAll(/\bpath: '([^']+)'/g)])
+    .flatMap((file) => [...readFileSync(join(root, 'app', file), 'utf8').matchAll(ROUTE)])
     .map(([, path]) => `/${path.replace(/:\w+/g, '1')}`)
     .map((path) => (path === '/permissions' ? `${path}?idRole=17` : path));
 }
