@@ -60,6 +60,8 @@ async function readTexts(picture: string): Promise<SeenText[]> {
     const { data } = canvas.getImageData(x, y, Math.max(width, 1), Math.max(height, 1));
     const seen = new Map<string, number>();
     for (let at = 0; at < data.length; at += 4) {
+      // Below the window's edge there is no picture.
+      if (!data[at + 3]) continue;
       const colour = data.slice(at, at + 3).join();
       seen.set(colour, (seen.get(colour) ?? 0) + 1);
     }
@@ -122,7 +124,8 @@ async function readTexts(picture: string): Promise<SeenText[]> {
     const large = size >= 24 || (size >= 18.6 && Number(style.fontWeight) >= 700);
     const cut = line.some((one) => {
       const box = one.getBoundingClientRect();
-      const clips = getComputedStyle(one).overflowX !== 'visible' && box.width > 2;
+      // What can be moved into sight isn't cut.
+      const clips = /hidden|clip/.test(getComputedStyle(one).overflowX) && box.width > 2;
       return clips && (rect.right > box.right + 1 || rect.left < box.left - 1);
     });
     const own = pseudo ? opacity * Number(style.opacity) : opacity;
