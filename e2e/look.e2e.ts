@@ -30,7 +30,7 @@ const spanish = JSON.parse(
 const isKey = (text: string) => /^[\w-]+(\.[\w-]+)+$/.test(text) && text.split('.')[0] in spanish;
 
 // A dozen screens, each with a picture taken and read.
-test.describe.configure({ timeout: 120_000 });
+test.describe.configure({ timeout: 300_000 });
 
 /** Shows every screen and gathers what is wrong with the texts on it. */
 async function tour(

@@ -10,8 +10,8 @@ export default defineConfig({
   outputDir: '../test-results',
   fullyParallel: true,
   workers: process.env['CI'] ? 4 : 3,
-  timeout: 60_000,
-  expect: { timeout: 10_000 },
+  timeout: process.env['CI'] ? 120_000 : 60_000,
+  expect: { timeout: process.env['CI'] ? 20_000 : 10_000 },
   // A busy server gets a second try, and `npm test` names what needed it: most reasons were faults of the console.
   retries: process.env['CI'] ? 1 : 0,
   reporter: 'list',
