@@ -122,10 +122,13 @@ async function readTexts(picture: string): Promise<SeenText[]> {
     const opacity = line.reduce((share, one) => share * Number(getComputedStyle(one).opacity), 1);
     const size = parseFloat(style.fontSize);
     const large = size >= 24 || (size >= 18.6 && Number(style.fontWeight) >= 700);
-    const cut = line.some((one) => {
+    // What can be moved into sight isn't cut.
+    const scroller = line.findIndex(
+      (one) => /auto|scroll/.test(getComputedStyle(one).overflowX) && one.scrollWidth > one.clientWidth,
+    );
+    const cut = line.slice(0, scroller < 0 ? undefined : scroller).some((one) => {
       const box = one.getBoundingClientRect();
-      // What can be moved into sight isn't cut.
-      const clips = /hidden|clip/.test(getComputedStyle(one).overflowX) && box.width > 2;
+      const clips = getComputedStyle(one).overflowX !== 'visible' && box.width > 2;
       return clips && (rect.right > box.right + 1 || rect.left < box.left - 1);
     });
     const own = pseudo ? opacity * Number(style.opacity) : opacity;
