@@ -2,7 +2,7 @@ import type { ApiSearchClause } from '@core/entity/clauses';
 import { SERVICIO_EN_CAMINO, SERVICIO_EN_CURSO } from '@core/constants/trips';
 import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import { NEW } from '@core/entity/entity-schema';
-import dayjs from 'dayjs';
+import { dayClauses, isDate } from '@core/pages/search/date-range';
 import type { DetallePresupuesto, Presupuesto } from './presupuesto.model';
 
 /** Hundredths, halves upward. */
@@ -71,8 +71,6 @@ export interface BusquedaPresupuestos {
   words?: string | null;
 }
 
-const isDate = (text?: string | null): text is string => !!text && dayjs(text).isValid();
-
 /** Every part that is switched on says something. */
 export const isUsable = (search: BusquedaPresupuestos): boolean =>
   (['emision', 'vencimiento'] as const).every(
@@ -86,10 +84,7 @@ export function presupuestosClauses(
 ): ApiSearchClause | undefined {
   const clauses: ApiSearchClause[] = [];
   for (const part of ['emision', 'vencimiento'] as const) {
-    const [from, to] = [search[`${part}Desde`], search[`${part}Hasta`]];
-    const day = (date: string) => dayjs(date).format('YYYY-MM-DD');
-    if (search[part] && isDate(from)) clauses.push([`DATE(${part})`, '>=', day(from)]);
-    if (search[part] && isDate(to)) clauses.push([`DATE(${part})`, '<=', day(to)]);
+    if (search[part]) clauses.push(...dayClauses(part, search[`${part}Desde`], search[`${part}Hasta`]));
   }
   const chosen = (search.estados ?? []).filter(({ selected }) => selected);
   if (search.estado && chosen.length) clauses.push({ OR: chosen.map(({ value }) => ['estado', '=', value]) });

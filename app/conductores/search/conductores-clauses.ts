@@ -1,6 +1,6 @@
 import type { AtributosRecord } from '@app/atributos/atributo.model';
 import type { ApiSearchClause, ClauseValue } from '@core/entity/clauses';
-import dayjs from 'dayjs';
+import { dayClauses } from '@core/pages/search/date-range';
 
 /** What the advanced search answers. */
 export interface BusquedaConductores {
@@ -14,8 +14,6 @@ export interface BusquedaConductores {
   words?: string | null;
 }
 
-export const isDate = (text?: string | null): text is string => !!text && dayjs(text).isValid();
-
 /** Where each kind of attribute may stand: what clients need, driver or vehicle can offer. */
 const PLACES = {
   atributosConductor: ['atributosConductor'],
@@ -28,11 +26,8 @@ export function conductoresClauses(
   answer: BusquedaConductores,
   words?: ApiSearchClause | null,
 ): ApiSearchClause | undefined {
-  const clauses: ApiSearchClause[] = [];
   const { creacion, creacionDesde, creacionHasta } = answer;
-  const day = (date: string) => dayjs(date).format('YYYY-MM-DD');
-  if (creacion && isDate(creacionDesde)) clauses.push(['DATE(created)', '>=', day(creacionDesde)]);
-  if (creacion && isDate(creacionHasta)) clauses.push(['DATE(created)', '<=', day(creacionHasta)]);
+  const clauses = creacion ? dayClauses('created', creacionDesde, creacionHasta) : [];
   for (const [name, places] of Object.entries(PLACES)) {
     for (const [key, value] of Object.entries(answer[name as keyof typeof PLACES] ?? {})) {
       const each = places.map((place): ApiSearchClause => [`${place}.${key}`, '=', value as ClauseValue]);

@@ -8,7 +8,7 @@ import { SearchFrame } from '@core/pages/search/search-frame.component';
 import { CONDUCTOR_ATRIBUTOS, VEHICULO_ATRIBUTOS } from '../conductor-needs';
 import type { ConductorRow } from '../conductor.model';
 import { conductoresSchema } from '../conductores.schema';
-import { isDate } from './conductores-clauses';
+import { isDate } from '@core/pages/search/date-range';
 
 /** Finds people by when they came, by what they and their vehicles offer, and by words. */
 @Component({

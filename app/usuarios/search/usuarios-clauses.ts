@@ -1,6 +1,6 @@
 import { ROLE_CLIENTE } from '@core/constants/roles';
 import type { ApiSearchClause, ClauseValue } from '@core/entity/clauses';
-import dayjs from 'dayjs';
+import { dayClauses } from '@core/pages/search/date-range';
 import type { AtributosRecord } from '../../atributos/atributo.model';
 import { ATRIBUTOS_CLIENTE } from '../usuario.model';
 
@@ -15,14 +15,15 @@ export interface BusquedaUsuarios {
   words?: string | null;
 }
 
-export const isDate = (text?: string | null): text is string => !!text && dayjs(text).isValid();
-
 /** Accounts that meet everything that was filled in; `words` are the clauses of the free words. */
 export function usuariosClauses(
   answer: BusquedaUsuarios,
   words?: ApiSearchClause | null,
 ): ApiSearchClause | undefined {
-  const clauses = [...attributeClauses(answer), ...dateClauses(answer)];
+  const clauses = [
+    ...attributeClauses(answer),
+    ...(answer.creacion ? dayClauses('created', answer.creacionDesde, answer.creacionHasta) : []),
+  ];
   if (words) clauses.push(...('AND' in words ? (words.AND as ApiSearchClause[]) : [words]));
   return clauses.length ? { AND: clauses } : undefined;
 }
@@ -37,12 +38,4 @@ function attributeClauses(answer: BusquedaUsuarios): ApiSearchClause[] {
   );
   // Only clients have any.
   return clauses.length ? [['idAbstractRole', '=', ROLE_CLIENTE], ...clauses] : [];
-}
-
-function dateClauses({ creacion, creacionDesde, creacionHasta }: BusquedaUsuarios): ApiSearchClause[] {
-  const day = (date: string) => dayjs(date).format('YYYY-MM-DD');
-  const clauses: ApiSearchClause[] = [];
-  if (creacion && isDate(creacionDesde)) clauses.push(['DATE(created)', '>=', day(creacionDesde)]);
-  if (creacion && isDate(creacionHasta)) clauses.push(['DATE(created)', '<=', day(creacionHasta)]);
-  return clauses;
 }

@@ -7,7 +7,7 @@ import { AtributosService } from '../../atributos/atributos.service';
 import { AtributosForm } from '../../atributos/shared/atributos-form';
 import { ATRIBUTOS_CLIENTE, type Usuario } from '../usuario.model';
 import { usuariosSchema } from '../usuarios.schema';
-import { isDate } from './usuarios-clauses';
+import { isDate } from '@core/pages/search/date-range';
 
 /** Finds accounts on the server by their creation, by what clients are and need, and by words. */
 @Component({
