@@ -25,6 +25,7 @@ import { rolesRoutes } from './roles/roles.routes';
 import { serviciosRoutes } from './servicios/servicios.routes';
 import { detalleRoutes } from './servicios/detalle/detalle.routes';
 import { usuariosRoutes } from './usuarios/usuarios.routes';
+import { vehiculosRoutes } from './vehiculos/vehiculos.routes';
 import { versionControlRoutes } from './version-control/version-control.routes';
 import { zonasRoutes } from './zonas/zonas.routes';
 
@@ -56,6 +57,7 @@ const pages: Routes = [
   ...tarifasRoutes,
   ...clientesRoutes,
   ...conductoresRoutes,
+  ...vehiculosRoutes,
   ...presupuestosRoutes,
   ...localizacionRoutes,
   ...paradasRoutes,

@@ -16,6 +16,7 @@ import type {
   FlotaAtributo,
   FlotaIds,
 } from './atributo.model';
+import type { BloqueAtributos } from './bloque-atributos.model';
 import { AtributosFlotaIndex } from './atributos-flota-index';
 import * as helpers from './reglas/atributos';
 import { AtributosJsonFieldsCache } from './atributos-json-fields-cache';
@@ -199,6 +200,17 @@ export class AtributosService extends AppEntityService {
   ): Promise<void> {
     const keys = [undefined, ...flotaIds(flotas)];
     await Promise.all(keys.map((idFlota) => this.requestAtributosJsonFields(entidad, idFlota)));
+  }
+
+  /** The same for all that the rows show as chips; a list without them is still a list. */
+  async requestForChips(
+    bloques: readonly BloqueAtributos[],
+    flotas: readonly (number | undefined)[],
+  ): Promise<void> {
+    const ids = [...new Set(flotas)].filter((id) => id !== undefined);
+    await Promise.all(
+      bloques.map(({ entidad }) => this.requestAtributosJsonFieldsByFlotas(entidad, ids)),
+    ).catch((error: unknown) => console.warn('AtributosService: a list has no attributes =>', error));
   }
 
   private async definitions(

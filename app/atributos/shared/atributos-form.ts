@@ -11,6 +11,8 @@ type Definitions = readonly JsonFieldDefinition[];
  */
 export class AtributosForm {
   private definitions = new Map<BloqueAtributos, Definitions>();
+  /** Those of the blocks that have fields. */
+  shown: readonly BloqueAtributos[] = [];
 
   constructor(
     private readonly service: AtributosService,
@@ -25,6 +27,7 @@ export class AtributosForm {
       definitions.set(bloque, this.service.getCachedAtributosJsonFields(bloque.entidad, idFlota) ?? []);
     }
     this.definitions = definitions;
+    this.shown = this.bloques.filter((bloque) => this.of(bloque).length);
   }
 
   of(bloque: BloqueAtributos): Definitions {

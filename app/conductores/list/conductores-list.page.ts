@@ -78,11 +78,8 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   }
 
   async resolveAtributosDefinitions(rows: readonly ConductorRow[]): Promise<void> {
-    const flotas = [...new Set(rows.flatMap((row) => this.resolveIdFlota(row) ?? []))];
-    const kinds = [...this.bloques, ...this.bloquesVehiculo].map(({ entidad }) => entidad);
-    await Promise.all(
-      kinds.map((entidad) => this.atributos.requestAtributosJsonFieldsByFlotas(entidad, flotas)),
-    ).catch((error: unknown) => console.warn('ConductoresListPage: no attributes =>', error));
+    const flotas = rows.map((row) => this.resolveIdFlota(row));
+    await this.atributos.requestForChips([...this.bloques, ...this.bloquesVehiculo], flotas);
   }
 
   resolveIdFlota({ empresa }: Pick<ConductorRow, 'empresa'>): number | undefined {

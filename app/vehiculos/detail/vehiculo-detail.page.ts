@@ -1,0 +1,119 @@
+import { Component, inject } from '@angular/core';
+import { Validators } from '@angular/forms';
+import { AtributosService } from '@app/atributos/atributos.service';
+import { AtributosForm } from '@app/atributos/shared/atributos-form';
+import { fleetInAddress } from '@app/flotas/shared/fleet-in-address';
+import { AppConfig } from '@core/config/app-config';
+import { TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR } from '@core/constants/companies';
+import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
+import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { addIcons } from 'ionicons';
+import { business, mapOutline } from 'ionicons/icons';
+import { flotaOf, VEHICULO_BLOQUES, type Vehiculo } from '../vehiculo.model';
+import { VehiculosService } from '../vehiculos.service';
+
+addIcons({ business, mapOutline });
+
+/** Who may own a vehicle. */
+const OWNERS = {
+  AND: [
+    ['deleted', 'is', null],
+    {
+      OR: [
+        ['tipo', '=', TIPO_EMPRESA_PROVEEDOR],
+        ['tipo', '=', TIPO_AUTONOMO],
+      ],
+    },
+  ],
+};
+
+/** A vehicle: whose it is, how it is recognised, and what it offers under the attributes of its company's fleet. */
+@Component({
+  selector: 'app-vehiculo-detail',
+  imports: [...RecordParts],
+  templateUrl: './vehiculo-detail.page.html',
+})
+export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
+  override readonly service = inject(VehiculosService);
+  readonly atributos = new AtributosForm(inject(AtributosService), VEHICULO_BLOQUES);
+  private readonly keyboard = inject(KeyboardPlugin);
+  /** Whose attributes count while the vehicle has no company. */
+  private readonly idFlota = fleetInAddress(this);
+
+  protected override readonly menuActions = {
+    goToVehiculosDispositivos: ({ idreg }: Vehiculo) =>
+      this.navigate(['/dispositivos'], { queryParams: { idVehiculo: idreg } }),
+  };
+
+  override get menuId(): string {
+    return 'vehiculo-detail';
+  }
+  override get headerName(): string {
+    const { descripcion = '', matricula = '' } = this.pristine ?? {};
+    return [matricula, descripcion].filter(Boolean).join(' · ');
+  }
+  /** Of several fleets a vehicle has to say where it belongs. */
+  get showsArea(): boolean {
+    const { user } = this.service;
+    return AppConfig.multiFlota && (user.isAdminOrSuper || user.isSupervisor);
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const validators = AppConfig.multiFlota ? Validators.required : null;
+    for (const name of ['idArea', 'idEmpresa']) {
+      this.frm.controls[name].setValidators(validators);
+      this.frm.controls[name].updateValueAndValidity({ emitEvent: false });
+    }
+    this.follow(this.injector.get(AtributosService).cacheCleared, () => {
+      this.resolveAtributos(this.row).catch((error: unknown) =>
+        console.warn('VehiculoDetailPage: the attributes stay as they were =>', error),
+      );
+    });
+    void this.keyboard.setAccessoryBarVisible({ isVisible: true });
+  }
+
+  override ngOnDestroy(): void {
+    void this.keyboard.setAccessoryBarVisible({ isVisible: false });
+    super.ngOnDestroy();
+  }
+
+  // Attributes
+
+  override async mapping(row: Vehiculo): Promise<Vehiculo> {
+    const definitions = this.resolveAtributos(row);
+    // A record that has just been stored isn't refused for them: those of before still hold.
+    await (this.isSaving ? definitions.catch(() => undefined) : definitions);
+    this.atributos.hydrate(row);
+    return row;
+  }
+
+  override saving(row: Vehiculo): Vehiculo {
+    this.atributos.dropEmpty(row);
+    return row;
+  }
+
+  /** The fleet of the company that was just chosen comes without the list of what it uses. */
+  private async resolveAtributos(row: Vehiculo, chosen?: number): Promise<void> {
+    const own = flotaOf(row);
+    const known = !chosen || chosen === own ? row.empresa?.flota?.flotasAtributos : undefined;
+    const idFlota = chosen ?? own ?? this.idFlota;
+    await this.atributos.resolve(idFlota, known);
+  }
+
+  // Pickers
+
+  async selectEmpresa({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {
+    const empresa = (await pickFrom({ route: 'proveedores', filter: OWNERS })) as Vehiculo['empresa'];
+    if (!empresa) return;
+    const { row, frm } = this;
+    await this.resolveAtributos(row, flotaOf({ empresa }));
+    this.atributos.hydrate(row);
+    for (const { name, idName } of VEHICULO_BLOQUES) {
+      const values = row as unknown as Record<string, unknown>;
+      frm.patchValue({ [name]: values[name] ?? null, [idName]: values[idName] ?? null });
+    }
+  }
+}
