@@ -19,6 +19,7 @@ import { loginRoutes } from './login/login.routes';
 import { mapasRoutes } from './mapas/mapas.routes';
 import { miPerfilRoutes } from './mi-perfil/mi-perfil.routes';
 import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
+import { personasRoutes } from './personas/personas.routes';
 import { poblacionesRoutes } from './poblaciones/poblaciones.routes';
 import { presupuestosRoutes } from './presupuestos/presupuestos.routes';
 import { rolesRoutes } from './roles/roles.routes';
@@ -52,6 +53,7 @@ const pages: Routes = [
   ...infraestructurasRoutes,
   ...launchNavigatorRoutes,
   ...miPerfilRoutes,
+  ...personasRoutes,
   ...zonasRoutes,
   ...bloqueoServiciosRoutes,
   ...tarifasRoutes,

@@ -1,5 +1,6 @@
 import { person } from '../data/people.ts';
-import { entity } from '../engine/entity.ts';
+import { entity, type Row } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
 
 /** Who travels on behalf of a client. */
@@ -28,18 +29,13 @@ export const personas = entity({
   ],
   visible: (user, store) => {
     if (user['idAbstractRole'] !== 6) return null;
-    const own = new Set(
-      store
-        .table('clientes')
-        .by('idUser', user.idreg)
-        .map((link) => link.idreg),
-    );
-    return (row) => own.has(Number(row['idCliente']));
+    const own = ownClients(store, user);
+    return (row) => own.has(row['idCliente']);
   },
   rows: (seed) => {
     const { random, rows } = seed;
     const clients = rows('clientes');
-    return Array.from({ length: Math.round(clients.length * 0.8) }, (_, index) => ({
+    const companions = Array.from({ length: Math.round(clients.length * 0.8) }, (_, index) => ({
       ...person(random, 5000 + index),
       // The sample client has companions.
       idCliente: index < 3 ? 1 : random.pick(clients).idreg,
@@ -47,5 +43,22 @@ export const personas = entity({
       observaciones: random.chance(0.1) ? 'Espera en la puerta principal' : null,
       ...(random.chance(0.08) && { idAtributosPersona: attributeValues(seed, 'Persona', 0.5) }),
     }));
+    const fleets = rows('flotas').length;
+    // People who call and travel for nobody, each known to one fleet.
+    const callers = Array.from({ length: Math.round(clients.length * 0.3) }, (_, index) => ({
+      ...person(random, 50_000 + index),
+      idFlota: 1 + (index % fleets),
+      ...(random.chance(0.1) && { idRequisitosVehiculo: attributeValues(seed, 'Vehiculo', 0.2, { plazas: null }) }),
+    }));
+    return [...companions, ...callers];
   },
 });
+
+/** The clients that somebody is: in person, and for each company. */
+export const ownClients = (store: Store, user: Row) =>
+  new Set<unknown>(
+    store
+      .table('clientes')
+      .by('idUser', user.idreg)
+      .map((link) => link.idreg),
+  );

@@ -42,13 +42,19 @@ export class AtributosForm {
     }
   }
 
-  /** Takes blocks without fields out of what is sent. */
+  /** Takes out of what is sent the blocks without fields, and requirements of 0: no vehicle has 0 seats. */
   dropEmpty(saved: object): void {
     const values = saved as Record<string, unknown>;
     for (const bloque of this.bloques) {
-      if (this.of(bloque).length) continue;
-      delete values[bloque.name];
-      values[bloque.idName] = null;
+      if (!this.of(bloque).length) {
+        delete values[bloque.name];
+        values[bloque.idName] = null;
+      } else if (bloque.relation === 'requisitos' && values[bloque.name]) {
+        const required = Object.entries(values[bloque.name] as object);
+        values[bloque.name] = Object.fromEntries(
+          required.map(([key, value]) => [key, value === 0 ? null : value]),
+        );
+      }
     }
   }
 }

@@ -59,7 +59,7 @@ export class MiDireccionDetailPage extends AbstractDetailComponent<MiDireccion> 
     const added: MiDireccion = { ...row, tipo: DIRECCION_GUARDADA };
     if (idCliente) return { ...added, idCliente: Number(idCliente) };
     if (idPersona) return { ...added, idPersona: Number(idPersona) };
-    const cliente = await this.service.selectUserCliente().catch(() => undefined);
+    const cliente = await this.service.selectUserCliente();
     if (!cliente) {
       await this.close();
       // There is no row to show any more, and nobody to tell.

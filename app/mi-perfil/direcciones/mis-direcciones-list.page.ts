@@ -1,10 +1,8 @@
 import { Component, inject } from '@angular/core';
-import { clienteIcon, clienteText, type UsuarioCliente } from '@app/usuarios/usuario.model';
-import type { EntityRow } from '@core/entity/entity-schema';
+import { ClienteBanner } from '@app/clientes/shared/cliente-banner.component';
+import type { TripCliente } from '@app/servicios/servicio.model';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
-import { IonToolbar } from '@ionic/angular';
-import { hasPage } from '../../shell/entry.model';
 import { MiPerfilService } from '../mi-perfil.service';
 import { isDomicilio, type MiDireccion, textsOf } from './direccion.model';
 import { direccionesSchema } from './direcciones.schema';
@@ -13,14 +11,12 @@ import type { AddressOwners } from './owners';
 /** The addresses that a client or a passenger keeps; as a picker, the way to one of them. */
 @Component({
   selector: 'app-mis-direcciones-list',
-  imports: [...ListParts, IonToolbar],
+  imports: [...ListParts, ClienteBanner],
   template: `
     <list-frame [list]="this" help="mis-direcciones">
       @if (cliente; as cliente) {
         <ng-template listSlot="toolbar">
-          <ion-toolbar>
-            <p class="client"><i [rowIcon]="icon(cliente)"></i> {{ name(cliente) }}</p>
-          </ion-toolbar>
+          <cliente-banner [cliente]="cliente" />
         </ng-template>
       }
       <ng-template [listRow]="this" let-direccion>
@@ -42,20 +38,12 @@ import type { AddressOwners } from './owners';
       </ng-template>
     </list-frame>
   `,
-  styles: `
-    .client {
-      margin: 0;
-      padding: var(--space-2) var(--space-4);
-    }
-  `,
 })
 export class MisDireccionesListPage extends AbstractListComponent<MiDireccion> {
   override readonly service = inject(MiPerfilService);
   override readonly schema = direccionesSchema;
   readonly isDomicilio = isDomicilio;
   readonly textsOf = textsOf;
-  readonly icon = clienteIcon;
-  readonly name = clienteText;
 
   idCliente?: number;
   idPersona?: number;
@@ -64,7 +52,7 @@ export class MisDireccionesListPage extends AbstractListComponent<MiDireccion> {
   /** The user's own list: nobody needs to be told whose addresses these are. */
   miPerfil = false;
   /** For whom a client of several companies keeps these. */
-  cliente?: UsuarioCliente;
+  cliente?: TripCliente;
 
   override ngOnInit(): void {
     if (this.isRouted && !this.isOverlay) this.readRoute();
@@ -72,8 +60,6 @@ export class MisDireccionesListPage extends AbstractListComponent<MiDireccion> {
     if (this.isPickRowMode && user.isCliente && !this.hasOwnTitle) {
       this.list.headerTitle = this.translate.instant('generic.direccion');
     }
-    const knowsWhose = this.idCliente || this.idPersona || user.isCliente;
-    if (!knowsWhose && !hasPage(this.router.config, 'clientes')) this.canCreate = false;
     super.ngOnInit();
   }
 
@@ -88,7 +74,7 @@ export class MisDireccionesListPage extends AbstractListComponent<MiDireccion> {
       this.list.headerTitle = this.translate.instant('mis-direcciones.direcciones_del_cliente');
     }
     if (!user.isCliente || !user.multiEmpresa) return;
-    this.cliente = this.service.clientes.find(({ idreg }) => idreg === this.idCliente);
+    this.cliente = user.clientes.find(({ idreg }) => idreg === this.idCliente) as TripCliente;
   }
 
   /** A picker's title may be the asker's. */
@@ -122,7 +108,7 @@ export class MisDireccionesListPage extends AbstractListComponent<MiDireccion> {
   }
 
   private async chooseCliente(): Promise<{ idCliente: number } | undefined> {
-    const cliente = await this.service.selectUserCliente().catch((): EntityRow | undefined => undefined);
+    const cliente = await this.service.selectUserCliente();
     return cliente && { idCliente: Number(cliente.idreg) };
   }
 }

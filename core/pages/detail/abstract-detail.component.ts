@@ -107,6 +107,14 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     pickRowAnswers.next({ model, row, timestamp: this.pickRowTimestamp });
   }
 
+  /** The picker gets a row that exists already, in place of the new one. */
+  protected async answerWith(row: Row): Promise<void> {
+    this.frm.markAsPristine();
+    this.setPristineRow(null);
+    this.answerPicker(this.model, row);
+    await this.goBack(row);
+  }
+
   /** Asked for by whoever wants to leave with unsaved changes. */
   async saveChanges(): Promise<unknown> {
     // A save that is on its way may already be the one that is wanted.

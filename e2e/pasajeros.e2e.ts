@@ -1,0 +1,62 @@
+import { expect, goTo, signIn, test } from './harness';
+
+interface Persona {
+  idreg: number;
+  idCliente: number | null;
+  nombre: string;
+  telefono: string;
+}
+
+test('a client adds a passenger, whose number must be new', async ({ page, backend }) => {
+  const [known] = (await backend.rows<Persona>('personas')).filter(({ idCliente }) => idCliente === 1);
+  await signIn(page, 'cliente');
+  await goTo(page, '/mi-perfil/personas?idCliente=1');
+  await expect(page.getByText(known.telefono)).toBeVisible();
+  await page.locator('#createNewRowButton').click();
+  const record = page.locator('app-persona-detail');
+  await record.getByLabel('Nombre').fill('Júlia');
+  await record.getByLabel('Apellidos').fill('Sala Prat');
+  const telefono = record.getByLabel('Teléfono');
+  await telefono.fill(`+34 ${known.telefono}`);
+  const save = record.getByRole('button', { name: 'Guardar' });
+  await expect(page.locator('ion-alert')).toContainText(known.nombre);
+  await page.locator('#AlertButtonAceptar').click();
+  await telefono.blur();
+  await expect(record.getByText('Teléfono repetido')).toBeVisible();
+  await expect(save).toBeDisabled();
+
+  // The answer about the first number comes after that about the second, and says nothing any more.
+  await backend.answer({ method: 'GET', path: 'findPasajeroCliente', body: known, delay: 1500, times: 1 });
+  await telefono.fill('+34 699-000.11');
+  await page.waitForTimeout(900);
+  await telefono.pressSequentially('1');
+  await telefono.blur();
+  await expect(save).toBeEnabled();
+  await page.waitForTimeout(1000);
+  await save.click();
+  await expect(page.locator('app-personas-list').getByText('Júlia Sala Prat')).toBeVisible();
+  await expect(page.locator('ion-alert')).toHaveCount(0);
+  const saved = (await backend.rows<Persona>('personas')).find(({ telefono }) => telefono === '699000111');
+  expect(saved).toMatchObject({ idCliente: 1, nombre: 'Júlia' });
+});
+
+test('whoever makes a passenger for a trip may take the one who has the number', async ({
+  page,
+  backend,
+}) => {
+  const people = await backend.rows<Persona>('personas');
+  const known = people.find(({ idCliente }) => idCliente === 1)!;
+  await signIn(page, 'super');
+  await goTo(page, '/administracion/personas');
+  await goTo(
+    page,
+    '/mi-perfil/persona/new?idCliente=1&pickRowNotify=true&pickRowTimestamp=1&usaTarifas=true',
+  );
+  const record = page.locator('app-persona-detail');
+  await expect(record.getByRole('switch')).not.toBeChecked();
+  await record.getByLabel('Teléfono').fill(known.telefono);
+  await expect(page.locator('ion-alert')).toContainText('¿Desea seleccionarlo?');
+  await page.locator('#AlertButtonYes').click();
+  await expect(record).toHaveCount(0);
+  expect(await backend.rows('personas')).toHaveLength(people.length);
+});
