@@ -25,6 +25,7 @@ import { presupuestosRoutes } from './presupuestos/presupuestos.routes';
 import { rolesRoutes } from './roles/roles.routes';
 import { serviciosRoutes } from './servicios/servicios.routes';
 import { detalleRoutes } from './servicios/detalle/detalle.routes';
+import { situacionFlotaRoutes } from './situacion-flota/situacion-flota.routes';
 import { usuariosRoutes } from './usuarios/usuarios.routes';
 import { vehiculosRoutes } from './vehiculos/vehiculos.routes';
 import { versionControlRoutes } from './version-control/version-control.routes';
@@ -66,6 +67,7 @@ const pages: Routes = [
   ...settingsRoutes,
   ...serviciosRoutes,
   ...detalleRoutes,
+  ...situacionFlotaRoutes,
   ...usuariosRoutes,
   ...rolesRoutes,
   ...hubsRoutes,

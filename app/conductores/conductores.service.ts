@@ -58,8 +58,13 @@ export function applyTracking(
 ): void {
   if (estado) Object.assign(row, estado);
   if (background !== undefined) row.background = background as Flag;
-  if (location) row.missingCoords = false;
-  if (!location && !dispositivo) return;
-  const before = row.trackingCurrent as TrackingCurrent | null;
-  row.trackingCurrent = { ...before, ...location, ...dispositivo, ...(occurredAt && { occurredAt }) };
+  if (dispositivo) Object.assign(row, dispositivo);
+  const before = row.trackingCurrent as TrackingCurrent | null | undefined;
+  if (location) {
+    row.missingCoords = false;
+    const at = occurredAt ?? new Date().toISOString();
+    row.trackingCurrent = { ...before, ...location, ...dispositivo, occurredAt: at };
+  } else if (before && dispositivo) {
+    row.trackingCurrent = { ...before, ...dispositivo };
+  }
 }

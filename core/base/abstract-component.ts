@@ -69,6 +69,8 @@ export abstract class AbstractComponent
   @Input({ transform: booleanAttribute }) callCenter = false;
   /** The header has the colours that stand out. */
   @Input({ transform: booleanAttribute }) contrastarTitulos = false;
+  /** False where the screen around the page has said already what it is. */
+  @Input({ transform: booleanAttribute }) mostrarTitulos = true;
   /** Width of the window from which the side menu stands beside the page. */
   readonly menuBesideFrom: number = 1600;
   /** There is no main menu beside the page, however wide the window. */

@@ -22,6 +22,7 @@ export interface PresentPage extends ActiveComponent {
   readonly popover?: HTMLIonPopoverElement;
   readonly embeded: boolean;
   readonly callCenter: boolean;
+  readonly mostrarTitulos?: boolean;
   readonly menuId?: string;
   readonly menuBesideFrom: number;
   readonly panelClosed: { readonly observed: boolean; emit(answer: unknown): void };
@@ -69,7 +70,7 @@ export class Presence {
 
   /** Some pages are embedded with all that belongs to them, others only with what they show. */
   get hasHeader(): boolean {
-    return !this.page.embeded;
+    return !this.page.embeded && this.page.mostrarTitulos !== false;
   }
 
   /** The page's side menu, where it has a place. */

@@ -26,15 +26,22 @@ export class PerFrame<Event> {
   }
 }
 
-/** The events of each frame, of those about one thing only the newest. */
+/** The events of each frame, those about one thing as one: the newest, unless `merge` says otherwise. */
 export function perFrame<Event>(
   events: Observable<Event>,
   keyOf: (event: Event) => unknown,
+  merge = (_before: Event, event: Event) => event,
 ): Observable<Event[]> {
   return new Observable((subscriber) => {
-    const frame = new PerFrame<Event>((all) =>
-      subscriber.next([...new Map(all.map((event) => [keyOf(event), event])).values()]),
-    );
+    const frame = new PerFrame<Event>((all) => {
+      const known = new Map<unknown, Event>();
+      for (const event of all) {
+        const key = keyOf(event);
+        const before = known.get(key);
+        known.set(key, before ? merge(before, event) : event);
+      }
+      subscriber.next([...known.values()]);
+    });
     subscriber.add(events.subscribe((event) => frame.take(event)));
     subscriber.add(() => frame.forget());
   });

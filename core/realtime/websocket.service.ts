@@ -180,14 +180,14 @@ export class WebsocketService extends AbstractWebsocketService {
 
   /**
    * Where and how a driver is, or with null the whole visible fleet: first what is known, then the changes of each
-   * frame together, the newest of each driver. Outside the zone, like `trackingNotifiedSubject`.
+   * frame together, one sample for each driver. Outside the zone, like `trackingNotifiedSubject`.
    */
   tracking(key: number | null): Observable<TrackingNotified[]> {
     return new Observable((subscriber) => {
       const samples = this.trackingNotifiedSubject.pipe(
         filter(({ idProveedor }) => key === null || idProveedor === key),
       );
-      subscriber.add(perFrame(samples, ({ idProveedor }) => idProveedor).subscribe(subscriber));
+      subscriber.add(perFrame(samples, ({ idProveedor }) => idProveedor, mergeSamples).subscribe(subscriber));
       subscriber.add(this.subscribeTracking(key, (known) => subscriber.next(known)));
     });
   }
@@ -341,3 +341,6 @@ export class WebsocketService extends AbstractWebsocketService {
     this.zone.run(() => callback(answer));
   }
 }
+
+/** A sample tells what it knows: a state and the position right after it come one by one. */
+const mergeSamples = (before: TrackingNotified, sample: TrackingNotified) => ({ ...before, ...sample });

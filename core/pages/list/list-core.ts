@@ -351,10 +351,13 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   abstract saveListSettings(): Promise<void>;
   abstract combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined;
 
+  /** So have a picker and a list inside another screen: nobody else may empty or change their rows. */
+  protected get hasOwnRows(): boolean {
+    return this.isPicker || this.presence.shown === 'embedded';
+  }
+
   private openQuery(): EntityQuery<Row> {
-    // A picker has rows of its own, and so has a list inside another screen: nobody else may empty or change them.
-    if (this.isPicker || this.presence.shown === 'embedded')
-      return new EntityQuery(this.model, this.queryKey);
+    if (this.hasOwnRows) return new EntityQuery(this.model, this.queryKey);
     const query = this.service.registerQuery(this.model, this.queryKey);
     const takesTheScreen = !this.isOverlay && this.route.snapshot.component === this.constructor;
     joinQuery(query, this, { isKept: !this.list.clearQueryOnDestroy, takesTheScreen });

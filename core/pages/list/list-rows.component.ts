@@ -315,6 +315,10 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     return true;
   }
 
+  redraw(rows: readonly EntityRow[]): void {
+    for (const row of rows) this.views.redraw(row);
+  }
+
   focus(row: EntityRow): boolean {
     if (!this.scrollTo({ row })) return false;
     this.views.elementOf(row)!.focus({ preventScroll: true });

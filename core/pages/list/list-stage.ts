@@ -10,6 +10,8 @@ export interface ListStage {
    * only as far as needed; at once, or in so many milliseconds. Answers whether it shows at all.
    */
   scrollTo(target: ScrollTarget, at?: number, duration?: number): boolean;
+  /** Draws rows again that were changed in place and stay where they are, without a check of the whole page. */
+  redraw(rows: readonly EntityRow[]): void;
   /** Puts the focus on a row, in sight. */
   focus(row: EntityRow): boolean;
 }

@@ -192,6 +192,12 @@ export class RowViews {
     this.between?.detectChanges();
   }
 
+  /** Redraws one row, if it is near the screen: the others are checked when they come there. */
+  redraw(row: EntityRow): void {
+    const drawn = this.shown.get(keyOf(row));
+    if (drawn?.block?.isNear) drawn.view.detectChanges();
+  }
+
   /** What the element, or one around it, was drawn from. */
   itemAt(target: EventTarget | null): Item | undefined {
     for (let node = target as Node | null; node && node !== this.host; node = node.parentNode) {

@@ -1,0 +1,258 @@
+import { Component, inject, ViewEncapsulation } from '@angular/core';
+import { AtributosService } from '@app/atributos/atributos.service';
+import { bloqueAtributos } from '@app/atributos/bloque-atributos.model';
+import { AtributosChipsComponent } from '@app/atributos/shared/atributos-chips.component';
+import { FlotasService } from '@app/flotas/flotas.service';
+import { hasPage } from '@app/shell/entry.model';
+import { roleOrder, type Usuario } from '@app/usuarios/usuario.model';
+import { ATTR_ENTIDAD } from '@core/constants/attributes';
+import { estadoLabel } from '@core/auth/driver-state';
+import type { ListOrder } from '@core/entity/entity-schema';
+import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import { ListParts } from '@core/pages/list/list-parts';
+import type { GroupTitle } from '@core/pages/list/list-view';
+import type { RowGroup } from '@core/pages/list/row-groups';
+import { compare } from '@core/util/compare';
+import { TranslatePipe } from '@ngx-translate/core';
+import { FleetConnection } from '../fleet-connection.component';
+import {
+  type EntradaZona,
+  isAlarmed,
+  minutesLabel,
+  type SituacionFlotaRow,
+  standMinutes,
+  zoneMinutes,
+  zoneName,
+} from '../situacion-flota.model';
+import { SituacionFlotaService } from '../situacion-flota.service';
+
+/** Minutes go on by themselves this often. */
+const CLOCK = 30_000;
+
+/** Rows without a value come last, whichever way the list is ordered. */
+const LAST_WITHOUT_VALUE = new Set([
+  ...['zonaActual.zona.descripcion', 'zonaActual.horaEntrada'],
+  ...['paradaActual.zona.descripcion', 'paradaActual.horaEntrada'],
+]);
+
+/** The fleet as a departures board: who is free, where, and for how long. */
+@Component({
+  selector: 'app-situacion-flota-list',
+  imports: [...ListParts, AtributosChipsComponent, FleetConnection, TranslatePipe],
+  encapsulation: ViewEncapsulation.None,
+  styleUrl: '../situacion-flota.css',
+  templateUrl: './situacion-flota-list.page.html',
+  host: { '[class.by-zone]': "isGroupedBy('zona')" },
+})
+export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlotaRow> {
+  override readonly service = inject(SituacionFlotaService);
+  private readonly atributos = inject(AtributosService);
+  private readonly flotas = inject(FlotasService);
+  override readonly menuBesideFrom = Infinity;
+  override canDetail = false;
+  override canCreate = false;
+  readonly bloques = [
+    bloqueAtributos('requisitos', ATTR_ENTIDAD.Cliente),
+    bloqueAtributos('requisitos', ATTR_ENTIDAD.Persona),
+    bloqueAtributos('capacidades', ATTR_ENTIDAD.Conductor),
+  ];
+  readonly bloquesVehiculo = [bloqueAtributos('capacidades', ATTR_ENTIDAD.Vehiculo)];
+  readonly isAlarmed = isAlarmed;
+  readonly zoneName = zoneName;
+
+  filterFueraServicio = true;
+  now = Date.now();
+  /** Under the map, or under another page, nothing needs to be drawn. */
+  private isShown = false;
+  /** What each row showed last, and what had decided on its place. */
+  private readonly seenRows = new WeakMap<SituacionFlotaRow, readonly [look: string, place: string]>();
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const { service } = this;
+    this.follow(service.loadingChanged, () => this.takeState());
+    this.follow(service.situacionFlotaInitializedSubject, () => {
+      this.rowsChanged();
+      void this.resolveAtributosDefinitions(this.rows);
+    });
+    this.follow(service.situacionFlotaChangedSubject, (rows) => this.showChanges(rows));
+    this.follow(service.locateOnListSubject, (row) => void this.locate(row));
+    this.follow(this.atributos.cacheCleared, () => void this.resolveAtributosDefinitions(this.rows));
+    this.takeState();
+    void this.resolveAtributosDefinitions(this.rows);
+    this.keepTime();
+  }
+
+  /** The fleet is read by whoever shows it; here stands what has come of it. */
+  private takeState() {
+    this.loading = this.service.loading;
+    this.answered ||= !this.loading && (!!this.rows.length || !!this.service.failure);
+  }
+
+  private keepTime() {
+    this.later(CLOCK, () => {
+      this.now = Date.now();
+      this.keepTime();
+    });
+  }
+
+  override ionViewDidEnter(): void {
+    super.ionViewDidEnter();
+    this.isShown = true;
+    this.now = Date.now();
+    this.rowsChanged();
+  }
+  override ionViewWillLeave(): void {
+    super.ionViewWillLeave();
+    this.isShown = false;
+  }
+
+  /** A position changes nothing here; a state redraws its row; only what has another place arranges the list. */
+  private showChanges(rows: readonly SituacionFlotaRow[]) {
+    if (!this.isShown) return;
+    const redrawn: SituacionFlotaRow[] = [];
+    let moves = false;
+    for (const row of rows) {
+      const { zonaActual, paradaActual, estado, icon, iconColor } = row;
+      const place = [estado, zonaActual?.idZona, zonaActual?.horaEntrada, paradaActual?.horaEntrada].join();
+      const look = [icon, iconColor, row.dispositivoConectado, row.luzEncendida, isAlarmed(row)].join();
+      const before = this.seenRows.get(row);
+      this.seenRows.set(row, [look, place]);
+      if (before?.[1] !== place) moves = true;
+      else if (before[0] !== look) redrawn.push(row);
+    }
+    if (redrawn.length) this.stage?.redraw(redrawn);
+    if (moves) this.redrawSoon();
+  }
+
+  // Which rows, in what order
+
+  protected override get hasOwnRows(): boolean {
+    return false;
+  }
+  protected override displayState(): unknown {
+    return `${this.filterFueraServicio} ${this.idFlota}`;
+  }
+  isWanted({ fueraServicio, empresa }: SituacionFlotaRow): boolean {
+    if (this.filterFueraServicio && fueraServicio) return false;
+    return !this.idFlota || Number(empresa?.idFlota) === Number(this.idFlota);
+  }
+  toggleFueraServicio(): void {
+    this.filterFueraServicio = !this.filterFueraServicio;
+    void this.scrollToTop();
+  }
+
+  override resolveOrderByValue(order: ListOrder, row: SituacionFlotaRow, value: unknown): unknown {
+    if (value !== undefined && value !== null && value !== '') return value;
+    const field = String(order.pipe).replace(/[?]/g, '');
+    if (!LAST_WITHOUT_VALUE.has(field.replace(/^-/, ''))) return null;
+    return field.startsWith('-') ? '' : '\uffff';
+  }
+
+  override groupOrderValue(row: SituacionFlotaRow, page: this): unknown {
+    if (page.isGroupedBy('role')) return roleOrder(row.user as Usuario);
+    return page.isGroupedBy('zona') ? row.zonaAgrupacio : super.groupOrderValue(row, page);
+  }
+
+  /** Items have no titles to order them by: who is in service comes first, then by alias. */
+  override groups(groups: RowGroup<SituacionFlotaRow>[]): RowGroup<SituacionFlotaRow>[] {
+    if (this.isListItemsView) {
+      for (const { rows } of groups) {
+        rows.sort(
+          (a, b) =>
+            Number(!!a.fueraServicio) - Number(!!b.fueraServicio) || compare(a.alias ?? '', b.alias ?? ''),
+        );
+      }
+    }
+    return groups;
+  }
+
+  override formatGroup({ key }: RowGroup<SituacionFlotaRow>): GroupTitle {
+    if (!key && this.isGroupedBy('flota')) return { value: this.translate.instant('flota.supersSinFlota') };
+    return { value: String(key ?? '') };
+  }
+
+  get showFlotaColumn(): boolean {
+    const { flotaPredeterminada, allFlotas } = this.flotas;
+    return !flotaPredeterminada && allFlotas.length > 1 && !this.isGroupedBy('flota');
+  }
+  /** Fixed, so that nothing moves where a value is missing. */
+  get columns(): string {
+    const zone = this.isGroupedBy('zona') ? ['', ''] : ['zone ', '130px '];
+    const fleet = this.showFlotaColumn ? [' fleet', ' 120px'] : ['', ''];
+    const stand = zone[0] || fleet[0] ? '140px 64px' : '176px 68px';
+    return `'state name alias lights ${zone[0]}inZone stand atStand${fleet[0]}' / 20px minmax(0, 1fr) 92px 44px ${zone[1]}72px ${stand}${fleet[1]}`;
+  }
+  /** Width of the list from which names have room in two columns. */
+  get pairedFrom(): number {
+    return this.showFlotaColumn && !this.isGroupedBy('zona') ? 2000 : 1540;
+  }
+  get firstColumnLabel(): string {
+    const group = this.settings?.group?.current;
+    const driver = this.translate.instant('role.conductor') as string;
+    return group ? `${this.translate.instant(`generic.${group}`)} / ${driver}` : driver;
+  }
+
+  // What a row shows
+
+  stateLabel(row: SituacionFlotaRow): string {
+    return estadoLabel(row, row, (key) => this.translate.instant(key) as string);
+  }
+  colorOf({ iconColor }: SituacionFlotaRow): string {
+    return `var(--ion-color-${iconColor})`;
+  }
+  hasDispositivos({ vehiculo }: SituacionFlotaRow): boolean {
+    return !!vehiculo?.countDispositivos;
+  }
+  zonaMinutsLabel(entry?: EntradaZona): string {
+    return entry ? minutesLabel(zoneMinutes(entry, this.now)) : '';
+  }
+  paradaMinutsLabel(entry?: EntradaZona): string {
+    return entry ? minutesLabel(standMinutes(entry, this.now)) : '';
+  }
+
+  async resolveAtributosDefinitions(rows: readonly SituacionFlotaRow[]): Promise<void> {
+    const flotas = [...new Set(rows.flatMap((row) => this.resolveIdFlota(row) ?? []))];
+    const kinds = [...this.bloques, ...this.bloquesVehiculo].map(({ entidad }) => entidad);
+    await Promise.all(
+      kinds.map((entidad) => this.atributos.requestAtributosJsonFieldsByFlotas(entidad, flotas)),
+    ).catch((error: unknown) => console.warn('SituacionFlotaListPage: no attributes =>', error));
+  }
+  resolveIdFlota({ empresa }: SituacionFlotaRow): number | undefined {
+    return Number(empresa?.flota?.idreg ?? empresa?.idFlota ?? this.idFlota) || undefined;
+  }
+
+  // Where the list leads
+
+  override selectRow(row?: SituacionFlotaRow | 'new' | null): void {
+    if (row && row !== 'new') void this.locate(row);
+  }
+
+  async locate(row: SituacionFlotaRow): Promise<void> {
+    this.opened = row.idreg;
+    this.service.toLocate = row;
+    if (!this.callCenter) await this.showMap();
+    this.service.locateOnMapSubject.next(row);
+  }
+  showMap(): Promise<boolean> {
+    return this.navigate(['/situacion-flota/map'], { replaceUrl: true });
+  }
+
+  get canEditConductor(): boolean {
+    const { user } = this.service;
+    const mayLook = user.isAdminOrSuper || user.isCallCenter;
+    return (
+      mayLook && user.hasPermission('app.gestion.conductor') && hasPage(this.router.config, 'conductor/1')
+    );
+  }
+  async goProveedor(row: SituacionFlotaRow): Promise<void> {
+    if (!this.canEditConductor) return;
+    this.opened = row.idreg;
+    this.preloading = Number(row.idreg);
+    try {
+      await this.navigate(['/conductor', row.idreg]);
+    } finally {
+      this.preloading = false;
+    }
+  }
+}

@@ -1,0 +1,123 @@
+import { ChangeDetectorRef, Component, ElementRef, EventEmitter, inject, Input, Output } from '@angular/core';
+import { RowIcon } from '@core/widgets/row-icon.directive';
+import { isAlarmed, positionOf, type SituacionFlotaRow } from '../situacion-flota.model';
+
+/** Pixels between the window and the edge of the map. */
+const EDGE = 12;
+/** Time to move the pointer from the vehicle to its window. */
+const PATIENCE = 150;
+
+/**
+ * Who a vehicle's driver is. It follows the vehicle and the map outside the framework's checks; at the edge of the map
+ * the window moves inwards, not the map.
+ */
+@Component({
+  selector: 'driver-window',
+  imports: [RowIcon],
+  host: { '[hidden]': '!row' },
+  template: `
+    @if (row) {
+      <button
+        type="button"
+        [class.alarmed]="isAlarmed(row)"
+        (click)="choose()"
+        (pointerenter)="stay()"
+        (pointerleave)="leave()"
+      >
+        @if (isAlarmed(row)) {
+          <i class="alarm" label="Botó vermell premut" rowIcon="warning"></i>
+        }
+        <span>{{ row.user?.nombre_apellidos }}</span>
+        @if (row.alias) {
+          <b>{{ row.alias }}</b>
+        }
+        @if (row.vehiculo?.countDispositivos) {
+          <i rowIcon="assets/icon/light.svg" [class.on]="row.luzEncendida"></i>
+          <i rowIcon="bluetooth" [class.on]="row.dispositivoConectado"></i>
+        }
+      </button>
+      <div class="tip"></div>
+    }
+  `,
+})
+export class DriverWindow {
+  @Input() map?: google.maps.Map;
+  /** The window was clicked, which closes it. */
+  @Output() readonly chosen = new EventEmitter<SituacionFlotaRow>();
+  /** Another driver's window is open, or none. */
+  @Output() readonly rowChange = new EventEmitter<SituacionFlotaRow | undefined>();
+
+  row?: SituacionFlotaRow;
+  readonly isAlarmed = isAlarmed;
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly changes = inject(ChangeDetectorRef);
+  private leaving?: ReturnType<typeof setTimeout>;
+
+  open(row: SituacionFlotaRow): void {
+    this.stay();
+    if (row !== this.row) {
+      this.row = row;
+      this.rowChange.emit(row);
+    }
+    this.draw();
+  }
+
+  /** The driver has moved or does something else; one who is out of service is there no more. */
+  follow(row: SituacionFlotaRow): void {
+    if (row.fueraServicio && !this.row?.fueraServicio) return this.close();
+    this.row = row;
+    this.draw();
+  }
+
+  close(): void {
+    this.stay();
+    if (!this.row) return;
+    this.row = undefined;
+    this.rowChange.emit(undefined);
+    this.draw();
+  }
+
+  stay(): void {
+    clearTimeout(this.leaving);
+  }
+  leave(): void {
+    this.stay();
+    this.leaving = setTimeout(() => this.close(), PATIENCE);
+  }
+
+  choose(): void {
+    const { row } = this;
+    this.close();
+    if (row) this.chosen.emit(row);
+  }
+
+  draw(): void {
+    this.element.hidden = !this.row;
+    this.changes.detectChanges();
+    this.place();
+  }
+
+  /** Puts it where the vehicle is on the screen. */
+  place(): void {
+    const { row, map, element } = this;
+    const position = row && positionOf(row);
+    const bounds = map?.getBounds();
+    const projection = map?.getProjection();
+    const box = element.querySelector('button');
+    if (!position || !bounds || !projection || !box) return;
+    const [at, sw, ne] = [position, bounds.getSouthWest(), bounds.getNorthEast()].map((point) =>
+      projection.fromLatLngToPoint(point)!,
+    );
+    const { clientWidth: width } = map!.getDiv();
+    const scale = width / (ne.x - sw.x);
+    const x = Math.round((at.x - sw.x) * scale);
+    const y = Math.round((at.y - ne.y) * scale);
+    element.style.transform = `translate(${x}px, ${y}px)`;
+    box.style.maxWidth = `${width - 2 * EDGE}px`;
+    const half = box.offsetWidth / 2;
+    const inside = Math.min(Math.max(x - half, EDGE), width - EDGE - 2 * half);
+    box.style.left = `${inside - x}px`;
+    // There is no room above it at the upper edge.
+    element.classList.toggle('below', y < box.offsetHeight + 34 + EDGE);
+  }
+}

@@ -1,0 +1,341 @@
+import { Component, inject, Input, ViewChild, ViewEncapsulation } from '@angular/core';
+import { parseMapBounds } from '@app/flotas/flota.model';
+import { FlotasService } from '@app/flotas/flotas.service';
+import { FlotasSelectorComponent } from '@app/flotas/shared/flotas-selector.component';
+import { MapToolbarService, type ZoneCategory } from '@app/mapas/map-toolbar.service';
+import { MapsService } from '@app/mapas/maps.service';
+import { type AnyBounds, boundsAroundPosition, toBoundsLiteral } from '@app/mapas/shared/lat-lng';
+import { MapComponent } from '@app/mapas/shared/map.component';
+import { mutedLabels } from '@app/mapas/shared/map-styles';
+import { MapToolbarComponent } from '@app/mapas/shared/map-toolbar.component';
+import type { Zona } from '@app/zonas/zona.model';
+import { ZonasService } from '@app/zonas/zonas.service';
+import {
+  buildZoneOverlay,
+  filterVisibleZoneOverlays,
+  hasVisibleZoneCategory,
+  type ZoneOverlay,
+} from '@app/zonas/shared/zone-overlays';
+import { ZoneLayer } from '@app/zonas/shared/zone-layer';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { PageHeader } from '@core/pages/header/page-header.component';
+import { RowIcon } from '@core/widgets/row-icon.directive';
+import { IonProgressBar } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { FleetConnection } from '../fleet-connection.component';
+import { positionOf, type SituacionFlotaRow } from '../situacion-flota.model';
+import { SituacionFlotaService } from '../situacion-flota.service';
+import { DriverWindow } from './driver-window.component';
+import { VehicleIcons } from './vehicle-icons';
+import { VehicleLayer } from './vehicle-layer';
+
+/** How far beyond the screen zones are drawn, and from which zoom on their names are. */
+const [EXPANSION, LABELS_FROM] = [0.35, 12];
+/** Metres to every side of a driver who is looked for. */
+const AROUND = 150;
+
+/** Where everybody is. */
+@Component({
+  selector: 'app-situacion-flota-map',
+  imports: [
+    DriverWindow,
+    FleetConnection,
+    FlotasSelectorComponent,
+    IonProgressBar,
+    MapComponent,
+    MapToolbarComponent,
+    PageHeader,
+    RowIcon,
+    TranslatePipe,
+  ],
+  encapsulation: ViewEncapsulation.None,
+  styleUrl: '../situacion-flota.css',
+  host: { '(keydown.escape)': 'driverWindow.close()' },
+  template: `
+    <page-header [page]="this" title="Mapa">
+      @if (!callCenter) {
+        @if (flotas.allFlotas.length > 1) {
+          <div class="fleets"><app-flotas-selector (flotaChange)="fitBounds()" /></div>
+        }
+        <fleet-connection />
+      }
+    </page-header>
+    <div class="ground">
+      @if (service.loading || loadingZones) {
+        <ion-progress-bar type="indeterminate" [attr.aria-label]="'common.loading' | translate" />
+      }
+      <app-map hasToolbar (ready)="start()">
+        <app-map-toolbar
+          [fitDisabled]="!isFilteredByFlota"
+          [map]="started"
+          [zoneVisibility]="ui.viewZonas"
+          [zoneLabelsVisible]="ui.zoneLabels"
+          (fitRequested)="fitBounds()"
+          (mapThemeApplied)="refreshMapThemeDependants()"
+          (zoneCategoryToggled)="toggleViewZonas($event)"
+          (zoneLabelsToggled)="toggleZoneLabels()"
+        />
+        <driver-window
+          [map]="started?.googleMap"
+          (chosen)="callCenter && service.locateOnListSubject.next($event)"
+          (rowChange)="vehicles?.mark($event)"
+        />
+      </app-map>
+      @if (!callCenter) {
+        <button
+          type="button"
+          id="showListButton"
+          class="to-view"
+          [attr.aria-label]="'generic.conductores' | translate"
+          [title]="'generic.conductores' | translate"
+          (click)="showList()"
+        >
+          <i rowIcon="list"></i>
+        </button>
+      }
+    </div>
+  `,
+})
+export class SituacionFlotaMapPage extends AbstractComponent {
+  @ViewChild(MapComponent, { static: true }) map!: MapComponent;
+  @ViewChild(DriverWindow, { static: true }) driverWindow!: DriverWindow;
+
+  readonly service = inject(SituacionFlotaService);
+  readonly flotas = inject(FlotasService);
+  private readonly maps = inject(MapsService);
+  private readonly toolbar = inject(MapToolbarService);
+  private readonly zonas = inject(ZonasService);
+
+  /** The map, once things can be put on it. */
+  started?: MapComponent;
+  loadingZones = false;
+  ui = {
+    viewZonas: { infrastructures: false, stands: false, business: false },
+    zoneLabels: false,
+    zoneFillOpacity: this.toolbar.preferences.zoneFillOpacity,
+  };
+  vehicles?: VehicleLayer;
+
+  private readonly icons = new VehicleIcons();
+  private zoneLayer?: ZoneLayer;
+  private overlays: readonly ZoneOverlay[] = [];
+  private readonly zoneRequests = new Map<string, Promise<Zona[]>>();
+  /** An answer to a question of an earlier one is too late. */
+  private zoneGeneration = 0;
+  private fleet?: number;
+  private wantedBounds?: AnyBounds;
+
+  /** Whose zones are drawn; without a fleet, all that the user may see. */
+  @Input() set idFlota(idFlota: number | null | undefined) {
+    const fleet = Number(idFlota) > 0 ? Number(idFlota) : undefined;
+    if (fleet === this.fleet) return;
+    this.fleet = fleet;
+    this.forgetZones();
+  }
+  @Input() set bounds(bounds: AnyBounds) {
+    this.wantedBounds = bounds;
+    this.applyBounds();
+  }
+
+  get isFilteredByFlota(): boolean {
+    return !!this.flotas.flotaPredeterminada;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const { service } = this;
+    this.follow(service.situacionFlotaInitializedSubject, () => void this.refreshMarkers());
+    this.follow(service.situacionFlotaChangedSubject, (rows) => this.updateMarkers(rows));
+    this.follow(service.locateOnMapSubject, () => this.locateWanted());
+    this.follow(this.zonas.cacheCleared, () => {
+      this.zoneRequests.clear();
+      this.forgetZones();
+    });
+    this.follow(this.toolbar.preferencesChanged, ({ zoneFillOpacity }) => {
+      if (zoneFillOpacity === this.ui.zoneFillOpacity) return;
+      this.ui.zoneFillOpacity = zoneFillOpacity;
+      this.refreshMapThemeDependants();
+    });
+    this.follow(this.theme.changed, () => this.refreshMapThemeDependants());
+  }
+
+  /** Everything on the map lives outside the zone: a vehicle that moves is no reason to check a page. */
+  start(): void {
+    const { map, driverWindow } = this;
+    const googleMap = map.googleMap!;
+    this.started = map;
+    if (!this.wantedBounds) this.fitBounds(true);
+    this.applyBounds();
+    this.zone.runOutsideAngular(() => {
+      this.zoneLayer = new ZoneLayer(googleMap);
+      const listener = {
+        enter: (row: SituacionFlotaRow) => driverWindow.open(row),
+        leave: () => driverWindow.leave(),
+        click: (row: SituacionFlotaRow) => driverWindow.open(row),
+      };
+      this.vehicles = new VehicleLayer(googleMap, this.icons, listener, this.mode, ringColors());
+      googleMap.addListener('bounds_changed', () => driverWindow.place());
+      googleMap.addListener('click', () => driverWindow.close());
+      googleMap.addListener('idle', () => this.refreshVisibleZones());
+      void this.refreshMarkers();
+    });
+    this.applyZoneBaseMapStyles();
+    // The window has been told of the map with the next check.
+    this.later(0, () => this.locateWanted());
+  }
+
+  private get mode() {
+    return this.maps.effectiveMapThemeMode;
+  }
+
+  // What it shows
+
+  /** To the default fleet; at the beginning, those who belong to one fleet find themselves there. */
+  fitBounds(begins = false): void {
+    const { flotaPredeterminada } = this.flotas;
+    const { user, isCallCenter } = this.service.user;
+    const own = begins && !isCallCenter ? user?.proveedor?.empresa?.flota : undefined;
+    const bounds = parseMapBounds((flotaPredeterminada ?? own)?.mapBounds as string | undefined);
+    if (bounds) this.bounds = bounds;
+  }
+
+  private applyBounds() {
+    const bounds = toBoundsLiteral(this.wantedBounds);
+    if (bounds.south !== undefined) this.started?.fitBounds(bounds as google.maps.LatLngBoundsLiteral);
+  }
+
+  // Vehicles
+
+  async refreshMarkers(): Promise<void> {
+    // All appear together, and nobody without a picture.
+    if (!this.vehicles || !(await this.icons.load()) || this.destroyed) return;
+    this.vehicles.show(this.service.rows);
+    this.followOpen(this.service.rows);
+  }
+
+  updateMarkers(rows: readonly SituacionFlotaRow[]): void {
+    if (!this.vehicles || !this.icons.isLoaded) return;
+    this.vehicles.update(rows);
+    this.followOpen(rows);
+  }
+
+  /** The open window goes with its driver. */
+  private followOpen(rows: readonly SituacionFlotaRow[]) {
+    const { driverWindow } = this;
+    const open = driverWindow.row && rows.find(({ idreg }) => idreg === driverWindow.row!.idreg);
+    if (open) driverWindow.follow(open);
+  }
+
+  private locateWanted() {
+    const { service, started } = this;
+    const row = service.toLocate;
+    if (!row || !started) return;
+    service.toLocate = undefined;
+    this.locate(row);
+  }
+
+  locate(row: SituacionFlotaRow): void {
+    const position = positionOf(row);
+    if (!position) {
+      void this.showAlert({ header: 'common.error', message: 'situacion-flota.errorSinCoordenadas' });
+      return;
+    }
+    this.bounds = boundsAroundPosition(position, AROUND);
+    this.driverWindow.open(row);
+  }
+
+  // Zones
+
+  private get hasVisibleZoneCategory(): boolean {
+    return hasVisibleZoneCategory(this.ui.viewZonas);
+  }
+
+  private forgetZones() {
+    this.zoneGeneration++;
+    this.loadingZones = false;
+    this.overlays = [];
+    this.refreshVisibleZones();
+    if (this.hasVisibleZoneCategory) void this.loadZones();
+  }
+
+  async loadZones(): Promise<void> {
+    const generation = ++this.zoneGeneration;
+    const key = this.fleet ? `fleet-${this.fleet}` : 'authorized';
+    const request = this.zoneRequests.get(key) ?? this.zonas.getFleetMapContext(this.fleet);
+    this.zoneRequests.set(key, request);
+    this.loadingZones = true;
+    try {
+      const zonas = await request;
+      if (generation !== this.zoneGeneration || this.destroyed) return;
+      this.overlays = this.build(zonas);
+      this.refreshVisibleZones();
+    } catch (error) {
+      // The next one who wants to see zones asks again.
+      this.zoneRequests.delete(key);
+      console.warn('SituacionFlotaMapPage: no zones =>', error);
+    } finally {
+      if (generation === this.zoneGeneration) this.loadingZones = false;
+    }
+  }
+
+  private build(zonas: readonly Zona[]): ZoneOverlay[] {
+    const options = { themeMode: this.mode, fillOpacity: this.ui.zoneFillOpacity };
+    return zonas.flatMap((zona) => buildZoneOverlay(zona, options) ?? []);
+  }
+
+  refreshVisibleZones(): void {
+    const { started, zoneLayer, overlays, ui } = this;
+    const googleMap = started?.googleMap;
+    if (!googleMap || !zoneLayer) return;
+    const [bounds, zoom] = [googleMap.getBounds(), googleMap.getZoom()];
+    const { viewZonas, zoneLabels } = ui;
+    const visible = filterVisibleZoneOverlays(
+      ...([overlays, viewZonas, bounds, zoom, EXPANSION, zoneLabels, LABELS_FROM] as const),
+    );
+    this.zone.runOutsideAngular(() => zoneLayer.show(visible.overlays, visible.showLabels));
+  }
+
+  toggleViewZonas(category: ZoneCategory): void {
+    const { viewZonas } = this.ui;
+    this.ui.viewZonas = { ...viewZonas, [category]: !viewZonas[category] };
+    if (category === 'business') this.applyZoneBaseMapStyles();
+    if (this.hasVisibleZoneCategory && !this.overlays.length) void this.loadZones();
+    else this.refreshVisibleZones();
+  }
+  toggleZoneLabels(): void {
+    this.ui.zoneLabels = !this.ui.zoneLabels;
+    this.refreshVisibleZones();
+  }
+
+  /** Where the fleet's own zones have names, those of the ground step back. */
+  private applyZoneBaseMapStyles() {
+    const { started, mode, ui } = this;
+    if (started)
+      this.maps.setAdditionalMapStyles(started, ui.viewZonas.business ? mutedLabels(mode) : [], mode);
+  }
+
+  refreshMapThemeDependants(): void {
+    this.overlays = this.build(this.overlays.map(({ row }) => row));
+    this.applyZoneBaseMapStyles();
+    this.refreshVisibleZones();
+    const { vehicles } = this;
+    if (!vehicles) return;
+    // The page's own colours change a moment after the theme.
+    this.later(0, () => {
+      this.icons.forget();
+      Object.assign(vehicles, { mode: this.mode, colors: ringColors() });
+      this.zone.runOutsideAngular(() => vehicles.redraw());
+    });
+  }
+
+  showList(): Promise<boolean> {
+    return this.navigate(['/situacion-flota/list'], { replaceUrl: true });
+  }
+}
+
+/** A canvas knows no variables. */
+function ringColors() {
+  const style = getComputedStyle(document.documentElement);
+  const rgb = (name: string) => `rgb(${style.getPropertyValue(`--ion-color-${name}-rgb`).trim()})`;
+  return { alarm: rgb('danger'), open: rgb('tertiary') };
+}
