@@ -12,6 +12,7 @@ import { contactarRoutes } from './contactar/contactar.routes';
 import { flotasRoutes } from './flotas/flotas.routes';
 import { homeRoutes } from './home/home.routes';
 import { hubsRoutes } from './hubs/hubs.routes';
+import { infoVuelosRoutes } from './info-vuelos/info-vuelos.routes';
 import { infraestructurasRoutes } from './infraestructuras/infraestructuras.routes';
 import { launchNavigatorRoutes } from './launch-navigator/launch-navigator.routes';
 import { legalRoutes } from './legal/legal.routes';
@@ -26,6 +27,7 @@ import { rolesRoutes } from './roles/roles.routes';
 import { serviciosRoutes } from './servicios/servicios.routes';
 import { detalleRoutes } from './servicios/detalle/detalle.routes';
 import { situacionFlotaRoutes } from './situacion-flota/situacion-flota.routes';
+import { solicitudesRapidasRoutes } from './solicitudes-rapidas/solicitudes-rapidas.routes';
 import { usuariosRoutes } from './usuarios/usuarios.routes';
 import { vehiculosRoutes } from './vehiculos/vehiculos.routes';
 import { versionControlRoutes } from './version-control/version-control.routes';
@@ -51,6 +53,7 @@ const pages: Routes = [
   ...flotasRoutes,
   ...areasRoutes,
   ...mapasRoutes,
+  ...infoVuelosRoutes,
   ...infraestructurasRoutes,
   ...launchNavigatorRoutes,
   ...miPerfilRoutes,
@@ -68,6 +71,7 @@ const pages: Routes = [
   ...serviciosRoutes,
   ...detalleRoutes,
   ...situacionFlotaRoutes,
+  ...solicitudesRapidasRoutes,
   ...usuariosRoutes,
   ...rolesRoutes,
   ...hubsRoutes,

@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { answerFile } from './http/files.ts';
+import { answerFlights } from './http/flights.ts';
 import { answerGateway } from './http/gateway.ts';
 import { answerMaps } from './http/maps.ts';
 import { sendJson } from './http/messages.ts';
@@ -65,7 +66,8 @@ async function answer(
   response: ServerResponse,
 ): Promise<void> {
   const url = request.url ?? '/';
-  if (request.method === 'GET' && answerGateway(sandbox, url, response)) return;
+  if (request.method === 'GET' && (answerGateway(sandbox, url, response) || answerFlights(url, response)))
+    return;
   if (url.startsWith('/api/')) {
     allowOtherOrigins(request, response);
     if (request.method === 'OPTIONS') response.writeHead(204).end();

@@ -73,7 +73,7 @@ const PERMISSIONS: Record<string, string> = {
   'servicios.presupuestar': STAFF,
   'servicios.reservar': '234568',
   'servicios.solicitud': '234568',
-  'servicios.solicitudesRapidas': '234!',
+  'servicios.solicitudesRapidas': '2346!',
   'servicios.solicitudesSinDestino': '234568',
   'servicios.taxiYa': '234568',
   'servicios.calle': '57',

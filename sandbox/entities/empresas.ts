@@ -203,6 +203,7 @@ export const clientes = entity({
           // The sample client belongs to the first fleet, like the sample administrator.
           idReferido: user.idreg < 9 ? 1 : random.chance(0.7) ? random.int(1, codes) : null,
           created: user['created'],
+          ...(user['email'] === 'secretaria@quendra.test' && { idReferido: 1 }),
         };
       });
     return [

@@ -97,7 +97,11 @@ export const roles = entity({
     },
     { name: 'Cliente particular', idParent: 6 },
     { name: 'Cliente de empresa', idParent: 6 },
-    { name: 'Secretaría de empresa', idParent: 18 },
+    {
+      name: 'Secretaría de empresa',
+      idParent: 18,
+      permissions: withPermissions(['servicios.solicitudesRapidas']),
+    },
     { name: 'Titular de licencia', idParent: 7 },
     {
       name: 'Conductor asalariado',

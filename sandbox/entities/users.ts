@@ -27,7 +27,7 @@ const ABSTRACT = [0, 1, 2, 3, 4, 5, 6, 7, 8, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6, 6, 7,
 export const CLIENT = 6;
 
 const DRIVER = 7;
-const [PRIVATE, EMPLOYEE] = [17, 21];
+const [PRIVATE, SECRETARY, EMPLOYEE] = [17, 19, 21];
 
 function* sampleUsers({ random, count, drivers, at }: Seed): Iterable<Values> {
   const password = hashPassword('Clave123');
@@ -228,9 +228,20 @@ export const users = entity({
     const people = [...sampleUsers(seed)];
     const clients = people.filter((user) => user['idAbstractRole'] === CLIENT);
     for (const client of clients) Object.assign(client, clientNeeds(seed));
-    // Whoever tries out a client's account can send for a taxi at once.
-    if (!clients[0]['idDireccion'])
-      Object.assign(clients[0], livesAt(seed, seed.rows('ubicaciones').at(-1)!));
+    // Whoever tries out a client's account can send for a taxi at once, and so can the company's secretary.
+    const secretary = clients.find((user) => user['idRole'] === SECRETARY);
+    const tried = {
+      email: 'secretaria@quendra.test',
+      validated: 3,
+      permanentTrusted: 1,
+      banned: null,
+      deleted: null,
+    };
+    if (secretary) Object.assign(secretary, tried);
+    for (const client of [clients[0], secretary]) {
+      if (client && !client['idDireccion'])
+        Object.assign(client, livesAt(seed, seed.rows('ubicaciones').at(-1)!));
+    }
     return people;
   },
   userSettings: {

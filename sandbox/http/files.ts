@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
 import { contentPolicy } from '../../desktop/policy.ts';
+import { FLIGHT_SITE } from './flights.ts';
 import { pathOf, sendJson } from './messages.ts';
 import { OPERATION_KEY } from './operations.ts';
 
@@ -91,6 +92,7 @@ export async function environmentOf(origin: string, appDir?: string): Promise<De
     ws: { url: origin, urlLocal: origin, path: '/ws/socket.io', local: false },
     google: { maps: { ...maps, ...(!maps.key && { url: `${origin}/maps/library.js` }) } },
     requests: { operationKey: OPERATION_KEY },
+    flightStatus: record['flightStatus'] || `${origin}${FLIGHT_SITE}`,
     developerEmail: 'dev@quendra.test',
   };
 }

@@ -10,7 +10,10 @@ type Changes = Promise<Partial<Prestacion> | undefined>;
 export interface TripDialogs {
   importe(prestacion: Prestacion, options: { idCliente?: RowId | null; precioMinimo?: number }): Changes;
   formaPago(prestacion: Prestacion): Changes;
-  suplementos(prestacion: Prestacion, options: { idFlota?: number | null }): Changes;
+  suplementos(
+    prestacion: Prestacion,
+    options: { idFlota?: number | null; enableObservaciones?: boolean },
+  ): Promise<(Partial<Prestacion> & { recogidaObservaciones?: string | null }) | undefined>;
   valorar(prestacion: Prestacion): Changes;
   /** How much of the amount stands when a vehicle is annulled late. */
   anular(prestacion: Prestacion): Changes;

@@ -1,13 +1,12 @@
 import { Directive } from '@angular/core';
 import { FacturasService } from '@app/facturas/facturas.service';
-import { AppConfig } from '@core/config/app-config';
+import { InfoVuelosService } from '@app/info-vuelos/info-vuelos.service';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
 import type { ActionHost } from '../acciones/run';
 import { runTripAction, runVehicleAction } from '../acciones/run';
 import { isFacturableAutomaticamente } from '../reglas/billing';
-import { flightPath } from '../reglas/display';
 import type { Prestacion, Servicio } from '../servicio.model';
-import { tripDialogs } from './dialogos';
+import { tripDialogs } from '../shared/trip-dialogs';
 import { TripLive } from './trip-live';
 
 const PAYMENTS = ['servicios.payment.efectivo', 'servicios.payment.tpv'];
@@ -128,10 +127,8 @@ export abstract class TripActing extends TripLive {
   }
 
   getInfoVuelo(end: 'recogida' | 'destino'): void {
-    const path = flightPath(this.row[`${end}TrackingNum`], this.row.recogida);
-    const { flightStatus } = AppConfig;
-    if (path && flightStatus) this.openWindow(flightStatus + path);
-    else void this.showAlert({ message: 'info_vuelo.no_hay_info_vuelo' });
+    const { recogida } = this.row;
+    void this.injector.get(InfoVuelosService).openFlight(end, this.row[`${end}TrackingNum`], recogida);
   }
 
   openWindow(url: string): void {

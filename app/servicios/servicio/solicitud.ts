@@ -12,6 +12,8 @@ import type { AtributosValues, Prestacion, Servicio, TripCliente, Ubicacion } fr
 /** An address of the client, or one that was picked. */
 export interface SolicitudDireccion {
   idreg?: number | null;
+  /** Of an address that was picked; its own key says the same. */
+  idDireccion?: number | null;
   idUbicacion?: number | 'new' | null;
   ubicacion?: Ubicacion | null;
   direccion?: string | null;
@@ -42,7 +44,7 @@ const fresh = (values?: AtributosValues): AtributosValues => ({ ...values, idreg
 
 const addressFields = (end: 'recogida' | 'destino', address?: SolicitudDireccion) => ({
   [`${end}IdUbicacion`]: address?.idUbicacion ?? null,
-  [`${end}IdDireccion`]: address?.idreg ?? null,
+  [`${end}IdDireccion`]: address?.idDireccion ?? address?.idreg ?? null,
   [`${end}Ubicacion`]: address?.ubicacion ?? null,
   [`${end}Direccion`]: address?.direccion || address?.ubicacion?.direccion || null,
   [`${end}Descripcion`]: address?.descripcion || address?.ubicacion?.descripcion || null,

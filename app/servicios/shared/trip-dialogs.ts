@@ -23,24 +23,26 @@ export function tripDialogs(host: Host): TripDialogs {
       show<Partial<Prestacion>>(name, load, { ...options, prestacion: host.clone(prestacion) });
   return {
     importe: ofVehicle('importe', async () => {
-      return (await import('./popovers/importe-prestacion.component')).ImportePrestacionComponent;
+      return (await import('../detalle/popovers/importe-prestacion.component')).ImportePrestacionComponent;
     }),
     formaPago: ofVehicle('forma-pago', async () => {
-      return (await import('./popovers/forma-pago-prestacion.component')).FormaPagoPrestacionComponent;
+      return (await import('../detalle/popovers/forma-pago-prestacion.component'))
+        .FormaPagoPrestacionComponent;
     }),
     suplementos: ofVehicle('suplementos', async () => {
-      return (await import('./popovers/suplementos.component')).SuplementosComponent;
+      return (await import('../detalle/popovers/suplementos.component')).SuplementosComponent;
     }),
     valorar: ofVehicle('valorar', async () => {
-      return (await import('./popovers/valorar-prestacion.component')).ValorarPrestacionComponent;
+      return (await import('../detalle/popovers/valorar-prestacion.component')).ValorarPrestacionComponent;
     }),
     anular: ofVehicle('anular', async () => {
-      return (await import('./popovers/anular-prestacion.component')).AnularPrestacionComponent;
+      return (await import('../detalle/popovers/anular-prestacion.component')).AnularPrestacionComponent;
     }),
     cancelar: (total) =>
       show<number>(
         'cancelar',
-        async () => (await import('./popovers/cancelar-servicio.component')).CancelarServicioComponent,
+        async () =>
+          (await import('../detalle/popovers/cancelar-servicio.component')).CancelarServicioComponent,
         { total },
       ),
   };

@@ -1,0 +1,212 @@
+import { Component, inject } from '@angular/core';
+import type { ZonaUbicacion } from '@app/infraestructuras/infraestructura.model';
+import { PUNTO_LLEGADA } from '@app/infraestructuras/infraestructura.model';
+import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
+import { prestacionesSchema } from '@app/servicios/prestaciones.schema';
+import type { Prestacion, PrestacionRow, Servicio, TripCliente } from '@app/servicios/servicio.model';
+import { ServiciosService } from '@app/servicios/servicios.service';
+import { tripDialogs } from '@app/servicios/shared/trip-dialogs';
+import { ServiciosListPage, tripRows } from '@app/servicios/shared/trips-list';
+import { AbstractComponent } from '@core/base/abstract-component';
+import {
+  UBICACION_AEROPUERTO,
+  UBICACION_MI_DIRECCION,
+  UBICACION_PUERTO,
+  UBICACION_TREN,
+} from '@core/constants/places';
+import { SERVICIO_EN_CURSO, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
+import { PageHeader } from '@core/pages/header/page-header.component';
+import { RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
+import { RowIcon } from '@core/widgets/row-icon.directive';
+import { IonContent, IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { firstValueFrom } from 'rxjs';
+import { cancellable, mergeTrips } from './solicitudes';
+
+type Destino = Record<string, unknown>;
+
+const INFRAESTRUCTURAS = [
+  { code: UBICACION_AEROPUERTO, id: 'UBICACION_AEROPUERTO', text: 'aeropuertos', icon: 'airplane' },
+  { code: UBICACION_PUERTO, id: 'UBICACION_PUERTO', text: 'puertos', icon: 'boat' },
+  { code: UBICACION_TREN, id: 'UBICACION_TREN', text: 'trenes', icon: 'train' },
+];
+
+/** A taxi with one or two touches, for clients who know from where; and what has become of those asked for. */
+@Component({
+  selector: 'app-solicitudes-rapidas',
+  imports: [IonContent, IonSpinner, PageHeader, RowIcon, ServiciosListPage, TranslatePipe],
+  templateUrl: './solicitudes-rapidas.page.html',
+  styleUrl: './solicitudes-rapidas.page.css',
+})
+export class SolicitudesRapidasPage extends AbstractComponent {
+  readonly service = inject(ServiciosService);
+  private readonly ws = inject(RowActionChannel);
+  private readonly dialogs = tripDialogs(this);
+  readonly query = this.service.registerQuery(prestacionesSchema, 'solicitudes');
+  readonly infraestructuras = INFRAESTRUCTURAS;
+
+  loading = false;
+  /** The action under way; the buttons wait for it. */
+  preloading: false | 'solicitarSinDestino' | 'solicitarConDestino' | 'cancelar' = false;
+  rows: PrestacionRow[] = [];
+  /** Those that can still be called off. */
+  solicitudes: PrestacionRow[] = [];
+
+  private get cliente(): TripCliente | undefined {
+    return this.service.user.clientes[0] as TripCliente | undefined;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(rowActionsOf(this.ws, 'servicios'), ({ data }) =>
+      this.refreshTrips([data].flat() as unknown as Servicio[]),
+    );
+    void this.request();
+  }
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    void this.theme.checkStatusBar(this);
+  }
+
+  // Asking for a taxi
+
+  async solicitarSinDestino(): Promise<void> {
+    const chosen = await this.editSuplementos();
+    if (chosen) await this.during('solicitarSinDestino', () => this.solicitar(chosen));
+  }
+
+  /** The destination is chosen on the booking page. */
+  solicitarConDestino(): Promise<void> {
+    return this.during('solicitarConDestino', () =>
+      this.service.reservar(TIPO_SERVICIO_SOLICITUD, {
+        idCliente: Number(this.cliente?.idreg) || null,
+        recogidaEnDireccionUsuario: true,
+        forcePasajeroAnonimo: true,
+        forceCargoPasajero: true,
+      }),
+    );
+  }
+
+  async mostrarMisDirecciones(): Promise<void> {
+    const whose = { idCliente: this.cliente?.idreg, idDireccionUser: this.service.user.user?.idDireccion };
+    const picked = await this.service.pickRow<MiDireccion>({
+      route: 'mi-perfil/mis-direcciones',
+      canCreate: false,
+      initialize: whose,
+      queryParamsForDetail: whose,
+    });
+    if (!picked) return;
+    const {
+      idreg,
+      idCliente: _client,
+      idEmpresa: _company,
+      tipo: _kind,
+      favorito: _favourite,
+      ...rest
+    } = picked;
+    await this.solicitarA({ ...rest, idDireccion: idreg }, UBICACION_MI_DIRECCION);
+  }
+
+  async mostrarInfraestructuras(code: number): Promise<void> {
+    const { text } = INFRAESTRUCTURAS.find((one) => one.code === code)!;
+    const picked = await this.service.pickRow<ZonaUbicacion>({
+      route: 'infraestructuras',
+      title: `infraestructuras.${text}`,
+      requestOnInit: true,
+      filter: {
+        AND: [
+          ['tipo', '=', PUNTO_LLEGADA],
+          ['zona.tipo', '=', code],
+        ],
+      },
+    });
+    if (!picked) return;
+    const { idreg: _key, idZona: _idZona, tipo: _kind, zona: _zona, ubicacion, ...rest } = picked;
+    const { descripcion, direccion } = ubicacion ?? {};
+    await this.solicitarA({ idDireccion: null, descripcion, direccion, ...rest, ubicacion }, code);
+  }
+
+  private async solicitarA(destino: Destino, destinoSeleccion: number): Promise<void> {
+    const chosen = await this.editSuplementos();
+    if (chosen) await this.solicitar({ ...chosen, destino, destinoSeleccion });
+  }
+
+  private solicitar(options: object): Promise<void> {
+    return this.service.solicitar(this.cliente ?? ({} as TripCliente), {
+      ...options,
+      forcePasajeroAnonimo: true,
+      forceCargoPasajero: true,
+    });
+  }
+
+  /** What else is asked of the vehicle; false when the user thinks better of it. */
+  async editSuplementos() {
+    const { user } = this.service;
+    const nothing = { recogidaObservaciones: '' } as unknown as Prestacion;
+    const idFlota = Number(user.resolveFlotaReferida(user.clientes.slice(0, 1))?.idreg) || null;
+    return (await this.dialogs.suplementos(nothing, { idFlota, enableObservaciones: true })) ?? false;
+  }
+
+  /** Calls off the newest request, and no other. */
+  async cancelar(): Promise<void> {
+    const last = this.solicitudes.at(-1);
+    if (!last) return;
+    const { servicio, ...prestacion } = this.clone(last);
+    await this.during('cancelar', async () => {
+      const trip = { ...servicio, prestaciones: [prestacion] } as Servicio;
+      // A refusal has been told.
+      const cancelled = await this.service
+        .servicioDoAction('servicios.cancelar', trip)
+        .catch(() => undefined);
+      if (cancelled) this.show(this.rows.filter(({ idreg }) => idreg !== last.idreg));
+    });
+  }
+
+  private async during(action: Exclude<typeof this.preloading, false>, work: () => Promise<void>) {
+    if (this.preloading) return;
+    this.preloading = action;
+    try {
+      await work();
+    } finally {
+      this.preloading = false;
+    }
+  }
+
+  // What was asked for
+
+  async request(): Promise<void> {
+    this.query.clear();
+    this.loading = true;
+    try {
+      const rows = this.service.getRows(this.query, {
+        host: this,
+        search: {
+          AND: [
+            ['servicio.tipo', '=', TIPO_SERVICIO_SOLICITUD],
+            ['servicio.estado', '<', SERVICIO_EN_CURSO],
+          ],
+        },
+        orderBy: 'servicio.idreg',
+        paginate: false,
+        showLoader: false,
+      });
+      this.show(await firstValueFrom(rows));
+    } catch (error) {
+      this.alertError({ error, emitError: false }).subscribe();
+    } finally {
+      this.loading = false;
+    }
+  }
+
+  private refreshTrips(trips: Servicio[]): void {
+    const { user } = this.service;
+    this.show(mergeTrips(this.rows, trips, (trip) => tripRows(trip, user)));
+    for (const trip of trips) this.service.checkLlegandoRemainingTime(trip);
+  }
+
+  private show(rows: PrestacionRow[]): void {
+    this.rows = rows;
+    this.solicitudes = cancellable(rows);
+  }
+}

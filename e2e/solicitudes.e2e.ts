@@ -1,0 +1,57 @@
+import { expect, goTo, signIn, test } from './harness';
+
+test('a taxi with two touches, and the last one called off alone', async ({ page, backend }) => {
+  await signIn(page, 'secretaria');
+  // Whoever works with quick requests begins there.
+  await page.waitForURL('**/solicitudesRapidas');
+  const screen = page.locator('app-solicitudes-rapidas');
+  const rows = screen.locator('.list-row');
+  const badge = screen.locator('#cancelarButton b');
+  await expect(screen.locator('#taxiYaButton')).toBeEnabled();
+  const before = await rows.count();
+
+  await screen.locator('#taxiYaButton').click();
+  await page.locator('app-suplementos textarea').fill('En la puerta de atrás');
+  await page.locator('#submitSuplementosButton').click();
+  await expect(rows).toHaveCount(before + 1);
+  await screen.locator('#UBICACION_AEROPUERTO').click();
+  await page.locator('app-infraestructuras-list .list-row').first().click();
+  await page.locator('#submitSuplementosButton').click();
+  await expect(rows).toHaveCount(before + 2);
+
+  const [withoutPlace, toAirport] = (await backend.requests('servicio'))
+    .filter(({ method }) => method === 'POST')
+    .map(({ body }) => body as Record<string, unknown>);
+  expect(withoutPlace).toMatchObject({
+    tipo: 2,
+    recogidaSeleccion: 2,
+    recogidaObservaciones: expect.stringContaining('En la puerta de atrás'),
+    prestaciones: [{ cargoPasajero: true, tipoPasajero: 1 }],
+  });
+  expect(toAirport).toMatchObject({ tipo: 2, destinoSeleccion: 3, destinoIdUbicacion: expect.any(Number) });
+
+  const numbers = await rows.locator('.row-number').allInnerTexts();
+  const count = Number(await badge.innerText());
+  // A refusal is told and takes nothing away.
+  const body = { http_code: 409, api_code: 409, message: 'El taxi ya está en la puerta.' };
+  await backend.answer({ method: 'PUT', path: 'servicios.cancelar', status: 409, body, times: 1 });
+  await screen.locator('#cancelarButton').click();
+  await expect(page.locator('ion-alert')).toContainText(body.message);
+  await page.locator('ion-alert button').click();
+  await expect(badge).toHaveText(String(count));
+
+  await screen.locator('#cancelarButton').click();
+  await expect(badge).toHaveText(String(count - 1));
+  const newest = String(Math.max(...numbers.map(Number)));
+  expect(await rows.locator('.row-number').allInnerTexts()).toEqual(numbers.filter((one) => one !== newest));
+});
+
+test('a flight is shown with what is expected now; an unknown one says so', async ({ page }) => {
+  await signIn(page);
+  await goTo(page, '/info-vuelos/recogida/ZV2418/2027-01-02');
+  const flight = page.locator('app-info-vuelos article');
+  await expect(flight).toContainText('ZV2418');
+  await expect(flight.locator('section').last()).toContainText('GRO');
+  await goTo(page, '/info-vuelos/recogida/ZV2400/2027-01-02');
+  await expect(page.locator('ion-alert')).toContainText('No hay Información para este número de vuelo');
+});
