@@ -9,6 +9,7 @@ import { tarifasRoutes } from './configuracion/tarifas/tarifas.routes';
 import { clientesRoutes } from './clientes/clientes.routes';
 import { conductoresRoutes } from './conductores/conductores.routes';
 import { contactarRoutes } from './contactar/contactar.routes';
+import { empresasRoutes } from './empresas/empresas.routes';
 import { flotasRoutes } from './flotas/flotas.routes';
 import { homeRoutes } from './home/home.routes';
 import { hubsRoutes } from './hubs/hubs.routes';
@@ -23,6 +24,7 @@ import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
 import { personasRoutes } from './personas/personas.routes';
 import { poblacionesRoutes } from './poblaciones/poblaciones.routes';
 import { presupuestosRoutes } from './presupuestos/presupuestos.routes';
+import { referidosRoutes } from './referidos/referidos.routes';
 import { rolesRoutes } from './roles/roles.routes';
 import { serviciosRoutes } from './servicios/servicios.routes';
 import { detalleRoutes } from './servicios/detalle/detalle.routes';
@@ -64,6 +66,7 @@ const pages: Routes = [
   ...clientesRoutes,
   ...conductoresRoutes,
   ...vehiculosRoutes,
+  ...empresasRoutes,
   ...presupuestosRoutes,
   ...localizacionRoutes,
   ...paradasRoutes,
@@ -74,6 +77,7 @@ const pages: Routes = [
   ...solicitudesRapidasRoutes,
   ...usuariosRoutes,
   ...rolesRoutes,
+  ...referidosRoutes,
   ...hubsRoutes,
 ];
 

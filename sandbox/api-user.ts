@@ -7,8 +7,8 @@ const REFERRAL =
   'referidosFlotas{idReferido}(idreg,idFlota,idReferido),[flota{idFlota}(idreg,nombre,singular,idEmpresa,logo)]';
 const CLIENTS = `user{idUser}(nombre,apellidos),empresa{idEmpresa},[atributosCliente{idAtributosCliente}],referido{idReferido},[${REFERRAL}]`;
 const FLEET =
-  'flota{idFlota},[flotasConfig->config{idFlotaConfig},flotasAtributos{idFlota}(idreg,idAtributo),referidosFlotas{idFlota}]';
-const SUPPLIER = `empresa{idEmpresa},[${FLEET}],vehiculo{idVehiculo},[vehiculoDispositivo->dispositivos{idVehiculo},atributosVehiculo{idAtributosVehiculo}],atributosConductor{idAtributosConductor},turnos{idProveedor},flotasOperadas{idProveedor},[flota{idFlota},[referidosFlotas{idFlota}]]`;
+  'flota{idFlota},[flotasConfig->config{idFlotaConfig},flotasAtributos{idFlota}(idreg,idAtributo),referidosFlotas{idFlota},[referido{idReferido}(idreg,codigoReferido)]]';
+const SUPPLIER = `empresa{idEmpresa},[${FLEET}],vehiculo{idVehiculo},[vehiculoDispositivo->dispositivos{idVehiculo},atributosVehiculo{idAtributosVehiculo}],atributosConductor{idAtributosConductor},turnos{idProveedor},flotasOperadas{idProveedor},[flota{idFlota},[referidosFlotas{idFlota},[referido{idReferido}(idreg,codigoReferido)]]]`;
 
 /** The signed-in user as the console keeps it: the account and all that its screens ask of it. */
 export function apiUser(call: Call<unknown>, idUser: number, idDevice: number, token: string): Values {

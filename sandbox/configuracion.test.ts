@@ -39,7 +39,7 @@ function plan() {
   const to = all('ubicaciones').find((one) => one.idPoblacion && one.idPoblacion !== from.idPoblacion);
   const terms = new Set(all('atributosCliente').flatMap((one) => (one.usaTarifas ? [one.idreg] : [])));
   const company = all('empresas').find((one) => one.idFlota === 1 && terms.has(one.idAtributosCliente));
-  const client = all('clientes').find((one) => one.idEmpresa === company?.idreg && !one.idReferido);
+  const client = all('clientes').find((one) => one.idEmpresa === company?.idreg);
   return { from, to, company, client };
 }
 

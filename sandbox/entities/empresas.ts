@@ -1,5 +1,6 @@
 import { phone } from '../data/people.ts';
-import { entity, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { apiError, type Call } from '../engine/action.ts';
+import { entity, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
 import type { Random } from '../engine/random.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
@@ -9,18 +10,22 @@ import { notify } from '../notify.ts';
 import { managersOf, usersOfFleet } from './users.ts';
 
 const [CLIENT, SELF_EMPLOYED, SUPPLIER] = [1, 3, 4];
+const [NATURAL, LEGAL] = [1, 2];
+const [TRANSFER, DIRECT_DEBIT, BILL] = [2, 3, 6];
+const [WEEKLY, MONTHLY] = [1, 3];
 
-const TRADES = [
-  'Hotel',
-  'Clínica',
-  'Transportes',
-  'Talleres',
-  'Viajes',
-  'Construcciones',
-  'Asesoría',
-  'Bodegas',
-  'Residencia',
-  'Escuela',
+/** What a company does says how it travels: hotels send their guests, clinics their patients. */
+const TRADES: readonly { name: string; commission?: number; needs?: Values; subscribes: number }[] = [
+  { name: 'Hotel', commission: 0.05, subscribes: 0.2 },
+  { name: 'Clínica', needs: { adaptado: true }, subscribes: 0.9 },
+  { name: 'Transportes', subscribes: 0.5 },
+  { name: 'Talleres', subscribes: 0.3 },
+  { name: 'Viajes', commission: 0.1, needs: { maleteroGrande: true }, subscribes: 0.4 },
+  { name: 'Construcciones', subscribes: 0.5 },
+  { name: 'Asesoría', subscribes: 0.4 },
+  { name: 'Bodegas', subscribes: 0.2 },
+  { name: 'Residencia', needs: { adaptado: true }, subscribes: 0.9 },
+  { name: 'Escuela', subscribes: 0.7 },
 ];
 const NAMES = [
   'Montseny',
@@ -35,6 +40,11 @@ const NAMES = [
   'Les Corts',
   'Miramar',
   'Canigó',
+];
+const NOTES = [
+  'Confirmar siempre con recepción.',
+  'Los vales van firmados por el pasajero.',
+  'Facturar por centro de coste.',
 ];
 
 function taxNumber(random: Random, letter: string): string {
@@ -81,22 +91,101 @@ function* sampleCompanies(seed: Seed): Iterable<Values> {
       periodoFacturacion: 3,
     };
   }
-  for (let index = 0; index < Math.max(12, Math.round(count / 10)); index++) {
-    const isSubscriber = random.chance(0.35);
+  for (let index = 0; index < Math.max(40, Math.round(count / 100)); index++) {
+    yield clientCompany(seed, index);
+  }
+  // Some private clients are billed under their own name.
+  const people = rows('users').filter((user) => user['idRole'] === 17 && user.idreg > 8);
+  for (const user of people.filter((_user, index) => index % 10 === 0)) {
     yield {
       ...common(seed, random.int(1, FLEETS.length)),
       tipo: CLIENT,
-      entidad: 2,
-      codigo: `C${String(index + 1).padStart(4, '0')}`,
-      nif: taxNumber(random, random.pick(['A', 'B', 'G'])),
-      razonSocial: `${random.pick(TRADES)} ${random.pick(NAMES)}, ${random.pick(['S.L.', 'S.A.', 'S.C.P.'])}`,
-      email: `administracion${index + 1}@empresa.test`,
-      pagoDemorado: Number(isSubscriber),
-      periodoFacturacion: isSubscriber ? random.int(1, 3) : null,
-      comisionVariable: random.chance(0.1) ? 0.05 : null,
-      idAtributosCliente: attributeValues(seed, 'Cliente', 0.1, { usaTarifas: isSubscriber }),
+      entidad: NATURAL,
+      nif: taxNumber(random, ''),
+      razonSocial: `${user['nombre']} ${user['apellidos']}`,
+      telefono: user['telefono'],
+      email: user['email'],
+      facturarAutomaticamente: 1,
+      enviarEmailAutomaticamente: 1,
+      periodoFacturacion: 0,
+      idPagoDemorado: TRANSFER,
+      idAtributosCliente: attributeValues(seed, 'Cliente', 0),
+      created: user['created'],
     };
   }
+}
+
+/** Each name once: the trades in turn, and beyond them with a number. */
+function clientCompany(seed: Seed, index: number): Values {
+  const { random } = seed;
+  const { name, commission, needs, subscribes } = TRADES[index % TRADES.length];
+  const round = Math.floor(index / TRADES.length);
+  const place = NAMES[(index + round) % NAMES.length];
+  const again = Math.floor(index / (TRADES.length * NAMES.length));
+  const title = `${name} ${place}${again ? ` ${again + 1}` : ''}`;
+  const isSubscriber = random.chance(subscribes);
+  const idPagoDemorado = isSubscriber ? random.pick([TRANSFER, DIRECT_DEBIT, DIRECT_DEBIT, BILL]) : null;
+  const paysByAccount = idPagoDemorado === DIRECT_DEBIT || idPagoDemorado === BILL;
+  const domain = title
+    .normalize('NFD')
+    .replace(/[^a-z\d]/gi, '')
+    .toLowerCase();
+  return {
+    ...common(seed, 1 + (index % FLEETS.length)),
+    tipo: CLIENT,
+    entidad: LEGAL,
+    codigo: `C${String(index + 1).padStart(4, '0')}`,
+    nif: taxNumber(random, random.pick(['A', 'B'])),
+    razonSocial: `${title}, ${random.pick(['S.L.', 'S.L.', 'S.A.', 'S.C.P.'])}`,
+    telefono: `972${String(random.int(300_000, 399_999))}`,
+    email: `administracion@${domain}.test`,
+    ...(isSubscriber && {
+      pagoDemorado: 1,
+      idPagoDemorado,
+      anticiparPagoDemorado: Number(random.chance(0.4)),
+      periodoFacturacion: random.pick([WEEKLY, MONTHLY, MONTHLY, MONTHLY]),
+      diaPago: random.pick([0, 5, 15]),
+      diasGiro: idPagoDemorado === BILL ? random.pick([30, 60, 90]) : 0,
+      enviarEmailAutomaticamente: 1,
+      trazabilidad: random.chance(0.4) ? 'Centro de coste#Nº de pedido' : null,
+    }),
+    ...(commission && {
+      comisionVariable: commission,
+      idCobroComisiones: TRANSFER,
+      facturarComisiones: 1,
+    }),
+    cuentaBancaria:
+      paysByAccount || commission ? `ES91210004184502${random.int(10_000_000, 99_999_999)}` : null,
+    observaciones: random.chance(0.2) ? random.pick(NOTES) : null,
+    idAtributosCliente: attributeValues(seed, 'Cliente', 0.1, { usaTarifas: isSubscriber }),
+    ...(needs && { idRequisitosVehiculo: attributeValues(seed, 'Vehiculo', 0, { plazas: null, ...needs }) }),
+  };
+}
+
+/** Set by the staff alone; clients send their whole record all the same. */
+const TERMS = [
+  ...['tipo', 'codigo', 'tipoIva', 'descuento', 'comisionFija', 'comisionVariable', 'facturarComisiones'],
+  ...['idCobroComisiones', 'pagoDemorado', 'anticiparPagoDemorado', 'diaPago', 'diasGiro', 'observaciones'],
+];
+
+/** Clients look after the companies that they administer, and found their own. */
+function keepTerms(values: Values, before: Row | undefined, { store, user }: Call): Values {
+  if (user?.['idAbstractRole'] !== 6) return values;
+  if (
+    before &&
+    !linksOf(store, user).some((link) => link['idEmpresa'] === before.idreg && link['esAdminEmpresa'])
+  )
+    throw apiError(400, 483, "No tiene permisos para actualizar filas de la entidad 'empresas'.");
+  const kept = TERMS.map((name) => [name, before?.[name]]);
+  return { ...values, ...(before && Object.fromEntries(kept)), tipo: CLIENT };
+}
+
+/** A new client company is tied to whoever founds it, or whom the staff found it for; else it stands alone. */
+function tieToFounder(row: Row, { store, user, query, body }: Call): void {
+  const idUser = user?.['idAbstractRole'] === 6 ? user.idreg : Number(query['idUser']) || null;
+  const own = store.table('clientes').by('idUser', idUser);
+  const idReferido = body?.['idReferido'] ?? own.find((link) => link['idReferido'])?.['idReferido'] ?? null;
+  store.table('clientes').add({ idUser, idEmpresa: row.idreg, esAdminEmpresa: 1, idReferido });
 }
 
 export const empresas = entity({
@@ -149,14 +238,18 @@ export const empresas = entity({
     'atributosConductor->requisitosConductor{idRequisitosConductor}',
   ],
   softDelete: true,
+  writers: (user) => isStaff(user) || user['idAbstractRole'] === 6,
+  saving: keepTerms,
   rooms: (row) => ['empresas', row['tipo'] === CLIENT ? 'empresasCliente' : 'empresasProveedor'],
   visible: (user, store) => {
     if (user['idAbstractRole'] !== 6) return null;
     const own = companiesOf(store, user);
     return (row) => own.has(row.idreg);
   },
-  saved: (row, before, { store }) => {
+  saved: (row, before, call) => {
+    const { store } = call;
     if (before || row['tipo'] !== CLIENT) return;
+    tieToFounder(row, call);
     const data = { idEmpresa: row.idreg, empresa: row['razonSocial'] };
     notify(store, { type: 44, data, to: managersOf(store, row['idFlota']) });
   },
@@ -191,36 +284,55 @@ export const clientes = entity({
   },
   rows: ({ random, rows }) => {
     const companies = rows('empresas').filter((row) => row['tipo'] === CLIENT);
+    const legal = companies.filter((row) => row['entidad'] === LEGAL);
+    const founders = new Map(
+      companies.filter((row) => row['entidad'] === NATURAL).map((row) => [row['email'], row]),
+    );
     const codes = rows('referidos').length;
-    const people = rows('users')
-      .filter((user) => user['idAbstractRole'] === 6)
-      .map((user) => {
-        const company = user['idRole'] === 17 ? null : random.pick(companies);
-        return {
-          idUser: user.idreg,
-          idEmpresa: company?.idreg ?? null,
-          esAdminEmpresa: Number(company !== null && user['idRole'] === 19),
-          // The sample client belongs to the first fleet, like the sample administrator.
-          idReferido: user.idreg < 9 ? 1 : random.chance(0.7) ? random.int(1, codes) : null,
-          created: user['created'],
-          ...(user['email'] === 'secretaria@quendra.test' && { idReferido: 1 }),
-        };
-      });
+    const users = rows('users').filter((user) => user['idAbstractRole'] === 6);
+    // Every company that has people has one who looks after it.
+    const staffed = legal.slice(0, 16);
+    let employees = 0;
+    const people = users.map((user) => {
+      const role = user['idRole'];
+      const created = user['created'];
+      if (role === 17) {
+        // The sample client belongs to the first fleet, like the sample administrator.
+        const idReferido = user.idreg < 9 ? 1 : random.chance(0.7) ? random.int(1, codes) : null;
+        return { idUser: user.idreg, idReferido, created };
+      }
+      // The secretary whose account is there to be tried out looks after a hotel of the first fleet.
+      const isTried = user['email'] === 'secretaria@quendra.test';
+      const company = isTried ? legal[0] : staffed[employees % staffed.length];
+      const isFirst = employees++ < staffed.length;
+      return {
+        ...{ idUser: user.idreg, idEmpresa: company.idreg, created },
+        ...{ esAdminEmpresa: Number(isFirst || role === 19), idReferido: company['idFlota'] },
+      };
+    });
+    const own = users.flatMap((user) => {
+      const company = founders.get(user['email']);
+      return company ? [{ company, idUser: user.idreg }] : [];
+    });
     return [
       ...people,
-      ...companies.map((company) => ({ idEmpresa: company.idreg, created: company['created'] })),
+      ...[...legal.map((company) => ({ company, idUser: null })), ...own].map(({ company, idUser }) => ({
+        ...{ idUser, idEmpresa: company.idreg, esAdminEmpresa: 1 },
+        ...{ idReferido: company['idFlota'], created: company['created'] },
+      })),
     ];
   },
 });
 
 /** Clients see themselves and their companies. */
-const companiesOf = (store: Store, user: Row) =>
-  new Set(
-    store
-      .table('clientes')
-      .by('idUser', user.idreg)
-      .map((link) => link['idEmpresa']),
-  );
+export const companiesOf = (store: Store, user: Row) =>
+  new Set(linksOf(store, user).map((link) => link['idEmpresa']));
+
+export const linksOf = (store: Store, user: Row): readonly Row[] =>
+  store
+    .table('clientes')
+    .by('idUser', user.idreg)
+    .filter((link) => !link['deleted']);
 
 /** The fleets that the client's referral code leads to. */
 const fleetsOf = (client: Row, store: Store) =>

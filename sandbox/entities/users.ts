@@ -28,6 +28,8 @@ export const CLIENT = 6;
 
 const DRIVER = 7;
 const [PRIVATE, SECRETARY, EMPLOYEE] = [17, 19, 21];
+/** However few rows are asked for, a dispatch room knows its callers. */
+const PRIVATE_PEOPLE = 400;
 
 function* sampleUsers({ random, count, drivers, at }: Seed): Iterable<Values> {
   const password = hashPassword('Clave123');
@@ -48,18 +50,13 @@ function* sampleUsers({ random, count, drivers, at }: Seed): Iterable<Values> {
       lastLogin: at(-1, 480 + index * 7),
     };
   }
-  // One of the accounts above drives as well.
-  let left = drivers - 1;
-  const total = Math.max(count, ACCOUNTS.length + left);
-  for (let index = ACCOUNTS.length; index < total; index++) {
-    const picked = random.pick(MIX);
-    const drives = left > 0 && (ABSTRACT[picked] === DRIVER || total - index <= left);
-    if (drives) left--;
-    const idRole = drives === (ABSTRACT[picked] === DRIVER) ? picked : drives ? EMPLOYEE : PRIVATE;
+  let privates = 1;
+  const account = (idRole: number, index: number): Values => {
+    if (idRole === PRIVATE) privates++;
     const isClient = ABSTRACT[idRole] === CLIENT;
     const age = random.int(0, 900);
     const isBanned = random.chance(0.03);
-    yield {
+    return {
       ...common,
       ...person(random, index, isClient ? undefined : 'quendra.test'),
       telefono2: random.chance(0.2) ? `97${random.int(2_000_000, 2_999_999)}` : '',
@@ -76,7 +73,18 @@ function* sampleUsers({ random, count, drivers, at }: Seed): Iterable<Values> {
       created: at(-age, random.int(420, 1300)),
       lastLogin: random.chance(0.85) ? at(-random.int(0, Math.min(age, 60)), random.int(360, 1380)) : null,
     };
+  };
+  // One of the accounts above drives as well.
+  let left = drivers - 1;
+  const total = Math.max(count, ACCOUNTS.length + left);
+  for (let index = ACCOUNTS.length; index < total; index++) {
+    const picked = random.pick(MIX);
+    const drives = left > 0 && (ABSTRACT[picked] === DRIVER || total - index <= left);
+    if (drives) left--;
+    const idRole = drives === (ABSTRACT[picked] === DRIVER) ? picked : drives ? EMPLOYEE : PRIVATE;
+    yield account(idRole, index);
   }
+  for (let index = total; privates < PRIVATE_PEOPLE; index++) yield account(PRIVATE, index);
 }
 
 /** Some clients need a special vehicle or driver, and some have told where they live. */

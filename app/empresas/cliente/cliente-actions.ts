@@ -1,0 +1,82 @@
+import { clienteIconAndText } from '@app/clientes/shared/select-user-cliente';
+import { FlotasService } from '@app/flotas/flotas.service';
+import type { TripCliente } from '@app/servicios/servicio.model';
+import { ENTIDAD_FISICA } from '@core/constants/companies';
+import type { MaybeAsync } from '@core/util/streams';
+import type { EmpresaCliente } from '../empresa.model';
+import type { EmpresaClienteDetailPage } from './empresa-cliente-detail.page';
+
+/** What the side menu may ask of a client company on screen, by the names of its entries. */
+export function clienteActions(page: EmpresaClienteDetailPage): Record<string, () => MaybeAsync<unknown>> {
+  const links = (): EmpresaCliente[] => page.row.clientes ?? [];
+  /** The company without what hangs on it, which every one of its links speaks for. */
+  const company = () => {
+    const { clientes: _links, ...empresa } = page.service.clone(page.row);
+    return empresa;
+  };
+  const goTo = (route: string, queryParams: Record<string, unknown>) =>
+    page.navigate([route], { queryParams });
+
+  /** The only link, or the one that the user chooses by the person's name. */
+  const selectLink = async (header: string): Promise<TripCliente | undefined> => {
+    const empresa = company();
+    const candidates = links().map((link) => ({ ...link, empresa }) as TripCliente);
+    if (candidates.length < 2) return candidates[0];
+    return page.showActionSheet<TripCliente | undefined>(
+      candidates.map((link) => ({
+        ...clienteIconAndText(link, { clientesFromEmpresa: true }),
+        handler: () => link,
+      })),
+      { header, cancelHandler: () => undefined },
+    );
+  };
+
+  return {
+    goToPasajeros: async () => {
+      const own = links().find(({ idUser }) => !idUser);
+      const clientes = (own ? [own] : links()).map((link) => {
+        const { user } = link;
+        const empresa = company();
+        // Where the company has no link of its own, its people are told apart by their names.
+        if (user)
+          Object.assign(empresa, {
+            razonSocial: `${user.nombre} ${user.apellidos}`,
+            entidad: ENTIDAD_FISICA,
+          });
+        return { ...link, empresa } as TripCliente;
+      });
+      if (!clientes.length) return;
+      const cliente = await page.service.selectUserCliente({ canCreate: false, clientes });
+      if (!cliente) return;
+      page.service.clienteSelected = cliente;
+      await goTo('/mi-perfil/personas', { idCliente: cliente.idreg ?? 'null' });
+    },
+    goToTarifas: async () => {
+      const { user } = page;
+      let { idFlota } = user;
+      if (user.isSuper) {
+        const fleets = links().flatMap(({ referido }) => referido?.referidosFlotas ?? []);
+        const host = { preloading: false as unknown };
+        idFlota =
+          fleets.length === 1
+            ? fleets[0].idFlota
+            : Number((await page.injector.get(FlotasService).selectFlota({ host }))?.idreg) || null;
+        if (!idFlota) return;
+      }
+      await goTo('/precios-tarifas', { idFlota, idEmpresa: page.row.idreg });
+    },
+    goToComisionesCliente: () => goTo('/comisiones', { idEmpresa: page.row.idreg }),
+    goToDireccionesCliente: async () => {
+      const link = await selectLink('generic.clientes');
+      if (link) await goTo('/mi-perfil/mis-direcciones', { idCliente: link.idreg });
+    },
+    navigateServiciosCliente: () => goTo('/servicios', { idCliente: links()[0].idreg }),
+    navigateFacturasCliente: () =>
+      goTo('/facturas-pago', { idCliente: links()[0].idreg, idEmpresa: page.row.idreg }),
+    navigatePresupuestosCliente: async () => {
+      const link = await selectLink('clientes.select_cliente');
+      if (link) await goTo('/presupuestos', { idCliente: link.idreg });
+    },
+    desvincularCodigoReferido: () => page.desvincularCodigoReferido(),
+  };
+}

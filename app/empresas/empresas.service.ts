@@ -1,0 +1,158 @@
+import { inject, Injectable } from '@angular/core';
+import { selectUserCliente, type SelectUserClienteOptions } from '@app/clientes/shared/select-user-cliente';
+import type { TripCliente } from '@app/servicios/servicio.model';
+import { failureText, NoAnswerError } from '@core/api/api-error';
+import { AppConfig } from '@core/config/app-config';
+import {
+  ENTIDAD_FISICA,
+  TIPO_AUTONOMO,
+  TIPO_CLIENTE,
+  TIPO_EMPRESA_PROVEEDOR,
+} from '@core/constants/companies';
+import { ALERTA_TIPO_44 } from '@core/constants/notifications';
+import { AppEntityService } from '@core/entity/app-entity.service';
+import { type ApiSearchClause, combineClauses } from '@core/entity/clauses';
+import { openRecord } from '@core/entity/open-record';
+import type { PickRowOptions } from '@core/pages/picker/picker-options';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import { WebsocketService } from '@core/realtime/websocket.service';
+import { firstValueFrom, throwIfEmpty } from 'rxjs';
+import type { Empresa, EmpresaCliente } from './empresa.model';
+import { empresasClienteSchema, empresasProveedorSchema } from './empresas.schema';
+
+const LIVE: ApiSearchClause = ['deleted', 'is', null];
+
+/** Companies of every kind: who chooses one, what is done with its people, and the platform's own. */
+@Injectable({ providedIn: 'root' })
+export class EmpresasService extends AppEntityService {
+  override readonly schema = empresasClienteSchema;
+  private readonly ws = inject(WebsocketService);
+  private ownCompany?: Empresa;
+  /** For whom the passengers' list opens. */
+  clienteSelected?: TripCliente;
+
+  readonly notificaciones = inject(NotificationsService).own({
+    types: [ALERTA_TIPO_44],
+    open: ({ idEmpresa }) => this.navegarEmpresa(Number(idEmpresa)),
+    attend: true,
+  });
+
+  constructor() {
+    super();
+    this.subscriptions.push(
+      this.ws.empresaAppChanged.subscribe((empresa) => (this.ownCompany = empresa as unknown as Empresa)),
+    );
+  }
+
+  /** The company that runs the platform. */
+  get empresaApp(): Promise<Empresa> {
+    this.ownCompany ??= this.ws.empresaApp as Empresa | undefined;
+    return this.ownCompany ? Promise.resolve(this.ownCompany) : this.requestEmpresaApp();
+  }
+
+  private async requestEmpresaApp(): Promise<Empresa> {
+    const query = this.registerQuery(empresasProveedorSchema);
+    const read = await firstValueFrom(this.getRow(query, AppConfig.idEmpresa));
+    // What the channel has told meanwhile is newer.
+    return (this.ownCompany ??= read);
+  }
+
+  // Choosing
+
+  /** Clients choose among their own companies, everybody else in the list. */
+  async selectEmpresaCliente({ filter, ...picker }: PickRowOptions = {}): Promise<Empresa | undefined> {
+    const { user } = this;
+    if (!user.isCliente) {
+      const own: ApiSearchClause = { AND: [LIVE, ['tipo', '=', TIPO_CLIENTE]] };
+      return this.pickEmpresa({ ...picker, title: 'generic.clientes', filter: combine(filter, own) });
+    }
+    const companies = user.empresas as unknown as Empresa[];
+    if (companies.length === 1) return companies[0];
+    return this.showActionSheet<Empresa | undefined>(
+      companies.map((empresa) => ({
+        icon: empresa.entidad === ENTIDAD_FISICA ? 'person' : 'business',
+        text: empresa.razonSocial,
+        handler: () => empresa,
+      })),
+      { header: 'clientes.select_cliente', cancelHandler: () => undefined },
+    );
+  }
+
+  /** Drivers have one; administrators choose among those of their fleet. */
+  async selectEmpresaProveedor({
+    filter,
+    title = 'proveedores.proveedores',
+    ...picker
+  }: PickRowOptions = {}): Promise<Empresa | undefined> {
+    const { user } = this;
+    if (user.isConductor) return (user.proveedor?.empresa as unknown as Empresa) ?? undefined;
+    const kinds: ApiSearchClause = {
+      OR: [
+        ['tipo', '=', TIPO_AUTONOMO],
+        ['tipo', '=', TIPO_EMPRESA_PROVEEDOR],
+      ],
+    };
+    const ofFleet: ApiSearchClause[] = user.isAdmin ? [['idFlota', '=', user.idFlota ?? null]] : [];
+    const own: ApiSearchClause = { AND: [LIVE, kinds, ...ofFleet] };
+    return this.pickEmpresa({ ...picker, title, filter: combine(filter, own) });
+  }
+
+  private async pickEmpresa(options: PickRowOptions): Promise<Empresa | undefined> {
+    try {
+      return await this.pickRow<Empresa>({ route: 'empresas-selector', canCreate: false, ...options });
+    } catch (error) {
+      this.alertError({ error, emitError: false }).subscribe();
+      return undefined;
+    }
+  }
+
+  /** For whom something is done: a person, a company, or a person for a company. */
+  selectUserCliente(options: SelectUserClienteOptions = {}): Promise<TripCliente | undefined> {
+    return selectUserCliente(this, options);
+  }
+
+  // A company's people; what the back-end refuses has been told when these fail
+
+  desvincularCodigoReferido(idEmpresa: number): Promise<unknown> {
+    return this.put(`empresas.desvincularCodigoReferido?id=${idEmpresa}`, { idreg: idEmpresa });
+  }
+  toggleAdminEmpresa({ idreg, esAdminEmpresa }: EmpresaCliente): Promise<unknown> {
+    return this.put(`clientes/${idreg}`, { idreg, esAdminEmpresa: !esAdminEmpresa });
+  }
+  vincularUsuario(email: string, idEmpresa: number): Promise<unknown> {
+    return this.act('empresas.vincularUsuario', null, { body: { email, idEmpresa }, showLoader: true });
+  }
+  desvincularUsuario(idUser: number, idEmpresa: number): Promise<unknown> {
+    return this.act('empresas.desvincularUsuario', null, { body: { idUser, idEmpresa }, showLoader: true });
+  }
+  delegarUsuario(email: string): Promise<unknown> {
+    return this.act('empresas.delegarUsuario', null, { body: { email }, showLoader: true });
+  }
+
+  /** The answer says no more than that it is done. */
+  private async put(url: string, body: object): Promise<unknown> {
+    const answer = this.api.put(url, body, { showLoader: true });
+    try {
+      return await firstValueFrom(answer.pipe(throwIfEmpty(() => new NoAnswerError())));
+    } catch (error) {
+      await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+      throw error;
+    }
+  }
+
+  /** Opens the company's page; one that is open already reads it again. */
+  async navegarEmpresa(idEmpresa: number, { showLoader = false, refresh = true } = {}): Promise<unknown> {
+    const page = { path: `/cliente/${idEmpresa}`, selector: 'app-empresa-cliente-detail' };
+    const isOpen = !!this.activeComponents.find(page.selector, idEmpresa);
+    const shown = await openRecord(this, {
+      schema: empresasClienteSchema,
+      id: idEmpresa,
+      showLoader,
+      ...page,
+    });
+    if (isOpen && refresh) this.refreshDetail.next(idEmpresa);
+    return shown;
+  }
+}
+
+const combine = (given: unknown, own: ApiSearchClause) => combineClauses(given as ApiSearchClause, own);

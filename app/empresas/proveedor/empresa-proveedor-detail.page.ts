@@ -1,0 +1,139 @@
+import { Component } from '@angular/core';
+import { FlotasService } from '@app/flotas/flotas.service';
+import { hasPage } from '@app/shell/entry.model';
+import { CredentialFieldComponent } from '@core/auth/fields/credential-field.component';
+import { AppConfig } from '@core/config/app-config';
+import { TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR, tipoEntidad, tiposEmpresa } from '@core/constants/companies';
+import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
+import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
+import { type LoadRowOptions } from '@core/pages/detail/detail-row';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import { deepMerge } from '@core/util/deep';
+import { IonIcon, IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import {
+  call,
+  codeWorkingOutline,
+  idCard,
+  location,
+  mail,
+  pencil,
+  person,
+  phonePortrait,
+} from 'ionicons/icons';
+import { type EmpresaProveedor, usersOf } from '../empresa.model';
+import { empresasProveedorSchema } from '../empresas.schema';
+import {
+  numFacturaExample,
+  proveedorConsequences,
+  type ProveedorForm,
+  proveedorRules,
+  type ProveedorRules,
+  REPARTO_COMISION_EQUITATIVO,
+  REPARTO_COMISION_ESPECIFICO,
+  REPARTO_COMISION_EXCLUIDO,
+  toProveedor,
+  toProveedorForm,
+} from '../reglas/proveedor';
+import { EmpresaDetailComponent } from '../shared/empresa-detail.component';
+
+addIcons({ call, codeWorkingOutline, idCard, location, mail, pencil, person, phonePortrait });
+
+const choices = (options: typeof tipoEntidad) =>
+  options.map(({ value, display }) => ({ value, text: display }));
+
+/** A company that drives or works for the platform, and the terms on which it does. */
+@Component({
+  selector: 'app-empresa-proveedor-detail',
+  imports: [...RecordParts, CredentialFieldComponent, IonIcon, IonSpinner, TranslatePipe],
+  templateUrl: './empresa-proveedor-detail.page.html',
+})
+export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<ProveedorForm, ProveedorRules> {
+  override readonly schema = empresasProveedorSchema;
+  readonly tipos = choices(tiposEmpresa).filter(({ value }) =>
+    [TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR].includes(Number(value)),
+  );
+  readonly tiposEntidad = choices(tipoEntidad);
+  readonly tiposReparto = [
+    { value: REPARTO_COMISION_EXCLUIDO, text: 'comisiones.tipoRepartoComision.excluido' },
+    { value: REPARTO_COMISION_EQUITATIVO, text: 'comisiones.tipoRepartoComision.equitativo' },
+    { value: REPARTO_COMISION_ESPECIFICO, text: 'comisiones.tipoRepartoComision.especifico' },
+  ];
+  readonly periodos = ['semanal', 'quincenal', 'mensual'].map((name, index) => ({
+    value: index + 1,
+    text: `generic.${name}`,
+  }));
+  openingUser?: unknown;
+
+  get isProveedor(): boolean {
+    return this.row.tipo === TIPO_EMPRESA_PROVEEDOR;
+  }
+  get numFactura(): string {
+    return numFacturaExample(this.row, new Date().getFullYear());
+  }
+  get users() {
+    return usersOf(this.row.proveedores);
+  }
+
+  protected override rulesOf(row: ProveedorForm): ProveedorRules {
+    const { user } = this;
+    return proveedorRules(row, {
+      isStaff: user.isAdminOrSuper || user.isSupervisor,
+      choosesFleet: user.isSuper || user.isSupervisor,
+      editsAppFees: user.isDeveloper || user.hasPermission('empresas.editarCuotasApp'),
+      canFacturar: user.canFacturar,
+      idEmpresaApp: AppConfig.idEmpresa,
+    });
+  }
+  protected override following = proveedorConsequences;
+
+  override mapping = toProveedorForm;
+  override saving = toProveedor;
+
+  /** A new supplier belongs to the fleet of the list behind it. */
+  override async resolveRow(options?: LoadRowOptions): Promise<ProveedorForm> {
+    const row = await super.resolveRow(options);
+    const flota = this.injector.get(FlotasService).flotaPredeterminada;
+    if (row.idreg !== 'new' || !flota) return row;
+    const { idreg, nombre } = flota;
+    return {
+      ...row,
+      idFlota: Number(idreg),
+      flota: { idreg, nombre: String(nombre), idEmpresa: null, singular: false },
+    };
+  }
+
+  selectFlota({ pickFrom }: SelectForeignSelectedEvent): void {
+    void pickFrom({ route: 'flotas' });
+  }
+
+  override async saveRow(
+    row?: ProveedorForm | null,
+    options?: SaveRowOptions,
+  ): Promise<ProveedorForm | number | undefined> {
+    const saved = await super.saveRow(row, options);
+    const own = this.user.instant as { proveedor?: { empresa?: object } } | undefined;
+    if (saved !== undefined && own?.proveedor?.empresa && this.user.idEmpresa === this.row.idreg) {
+      const { proveedores: _people, tipoRepartoComision: _kind, ...terms } = this.row;
+      own.proveedor.empresa = deepMerge(own.proveedor.empresa, terms);
+      await this.user.set(this.user.instant!);
+    }
+    return saved;
+  }
+
+  canOpen(link: EmpresaProveedor): boolean {
+    return hasPage(this.router.config, this.recordOf(link));
+  }
+  private recordOf({ idreg, idUser, esConductor }: EmpresaProveedor): string {
+    return esConductor ? `/conductor/${idreg}` : `/usuario/${idUser}`;
+  }
+  async openUser(link: EmpresaProveedor): Promise<void> {
+    this.openingUser = link.idreg;
+    try {
+      await this.navigate([this.recordOf(link)]);
+    } finally {
+      this.openingUser = undefined;
+    }
+  }
+}
