@@ -1,3 +1,4 @@
+import type { ReglasOwner } from '@app/zonas/zona-regla.model';
 import type { EntityRow } from '@core/entity/entity-schema';
 
 /** The box on which a fleet's maps open, in degrees. */
@@ -9,7 +10,7 @@ export interface MapBounds {
 }
 
 /** The unit that owns drivers, vehicles, zones, tariffs and trips. */
-export interface Flota extends EntityRow {
+export interface Flota extends ReglasOwner {
   nombre: string;
   idEmpresa?: number | null;
   /** The fleet of one self-employed driver, who has no company. */
@@ -21,6 +22,10 @@ export interface Flota extends EntityRow {
   mapBounds?: MapBounds | string | null;
   logo?: string;
   idFlotaConfig?: number;
+  /** The company that owns the fleet. */
+  empresa?: { razonSocial?: string; entidad?: number } | null;
+  areasFlotas?: (EntityRow & { idArea: number; area?: { nombre: string } })[];
+  referidosFlotas?: (EntityRow & { idReferido: number; referido?: { codigoReferido: string } })[];
 }
 
 /** Reads a fleet's box; text that is no JSON counts as none. */

@@ -1,4 +1,7 @@
 import type { Routes } from '@angular/router';
-import { page } from '@core/pages/routes';
+import { page, recordPage } from '@core/pages/routes';
 
-export const flotasRoutes: Routes = [page('flotas', () => import('./list/flotas-list.page'))];
+export const flotasRoutes: Routes = [
+  page('flotas', () => import('./list/flotas-list.page')),
+  recordPage('flota/:id', () => import('./detail/flota-detail.page')),
+];

@@ -1,5 +1,6 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import type { EntitySchema } from '@core/entity/entity-schema';
+import type { LinkSet } from '@core/pages/detail/links';
 import type { Flota } from './flota.model';
 
 interface FlotasHost {
@@ -57,3 +58,32 @@ export const flotasSchema: EntitySchema<Flota> = {
     ],
   },
 };
+
+const header = 'generic.vincularFlota.desvincularHeader';
+
+export const flotaLinks = {
+  referidos: {
+    list: 'referidosFlotas',
+    owner: 'idFlota',
+    key: 'idReferido',
+    joined: 'referido',
+    canReturn: true,
+    route: 'referidos',
+    title: 'referidos.listTitle',
+    icon: 'qr-code-outline',
+    shows: 'codigoReferido',
+    question: { header, message: 'referidos.vincularFlota.desvincularQuestion' },
+  },
+  areas: {
+    list: 'areasFlotas',
+    owner: 'idFlota',
+    key: 'idArea',
+    joined: 'area',
+    canReturn: true,
+    route: 'areas',
+    title: 'areas.listTitle',
+    icon: 'map-outline',
+    shows: 'nombre',
+    question: { header, message: 'areas.vincularFlota.desvincularQuestion' },
+  },
+} satisfies Record<string, LinkSet<Flota>>;

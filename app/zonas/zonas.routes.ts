@@ -1,8 +1,7 @@
 import type { Routes } from '@angular/router';
+import { page, recordPage } from '@core/pages/routes';
 
 export const zonasRoutes: Routes = [
-  {
-    path: 'zonas-selector',
-    loadComponent: () => import('./list/zonas-selector.page').then((m) => m.ZonasSelectorPage),
-  },
+  page('zonas-selector', () => import('./list/zonas-selector.page')),
+  recordPage('zona-regla/:id', () => import('./reglas/zona-regla-detail.page')),
 ];

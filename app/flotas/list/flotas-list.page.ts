@@ -1,7 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
-import { hasPage } from '../../shell/entry.model';
 import type { Flota } from '../flota.model';
 import { FlotasService } from '../flotas.service';
 
@@ -32,7 +31,6 @@ export class FlotasListPage extends AbstractListComponent<Flota> {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.canDetail &&= hasPage(this.router.config, '/flota/1');
-    this.canCreate &&= this.canDetail && this.service.user.isSuper;
+    this.canCreate &&= this.service.user.isSuper;
   }
 }

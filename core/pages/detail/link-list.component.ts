@@ -87,10 +87,11 @@ export class LinkList {
     const links = (record.row[of.list] ??= []) as Link[];
     const row = await record.service.pickRow<EntityRow>({
       route: of.route,
-      filter: notLinked(links, of.key),
+      filter: notLinked(of.canReturn ? shownLinks(links) : links, of.key),
     });
     if (!row) return;
-    links.push({ idreg: NEW, [of.key]: Number(row.idreg), [of.joined]: row });
+    const owner = of.owner && { [of.owner]: record.row.idreg };
+    links.push({ idreg: NEW, ...owner, [of.key]: Number(row.idreg), [of.joined]: row });
     record.markAsDirty();
   }
 

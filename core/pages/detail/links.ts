@@ -9,6 +9,10 @@ export interface LinkSet<Row = EntityRow> {
   list: keyof Row & string;
   /** The member of a link that names the linked row. */
   key: string;
+  /** The member of a link that names the record itself, where the back-end wants to read it in new ones. */
+  owner?: string;
+  /** What was removed can be picked again before the record is saved. */
+  canReturn?: boolean;
   /** The member of a link that holds the linked row, joined to be shown and never sent. */
   joined: string;
   /** The list page where rows are picked. */

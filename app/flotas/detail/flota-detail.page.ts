@@ -1,0 +1,95 @@
+import { UpperCasePipe } from '@angular/common';
+import { Component, inject } from '@angular/core';
+import { ZonasReglasOwner } from '@app/zonas/shared/zonas-reglas-owner';
+import { ZonasReglas } from '@app/zonas/shared/zonas-reglas.component';
+import { ENTIDAD_FISICA, TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR } from '@core/constants/companies';
+import type { LoadRowOptions } from '@core/pages/detail/detail-row';
+import { linksToSave, shownLinks } from '@core/pages/detail/links';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import { addIcons } from 'ionicons';
+import { mapOutline, qrCodeOutline } from 'ionicons/icons';
+import type { Flota } from '../flota.model';
+import { flotaLinks } from '../flotas.schema';
+import { FlotasService } from '../flotas.service';
+import { flotaView } from './flota-rules';
+
+addIcons({ mapOutline, qrCodeOutline });
+
+const OWNERS = {
+  AND: [
+    ['deleted', 'is', null],
+    {
+      OR: [
+        ['tipo', '=', TIPO_AUTONOMO],
+        ['tipo', '=', TIPO_EMPRESA_PROVEEDOR],
+      ],
+    },
+  ],
+};
+
+/** A fleet: whose it is, what it pays, where it works and which trips it takes. */
+@Component({
+  selector: 'app-flota-detail',
+  imports: [...RecordParts, UpperCasePipe, ZonasReglas],
+  templateUrl: './flota-detail.page.html',
+})
+export class FlotaDetailPage extends ZonasReglasOwner<Flota> {
+  override readonly service = inject(FlotasService);
+  override readonly links = flotaLinks;
+  override readonly reglaOwner = 'idFlota';
+  readonly owners = OWNERS;
+
+  get view() {
+    const { isNew, row, pristine } = this;
+    const { isSuper, isAdmin } = this.service.user;
+    return flotaView({
+      ...{ isNew, isSuper, isAdmin, singular: !!row.singular },
+      ...{ hasEmpresa: !!row.idEmpresa, hadEmpresa: !!pristine?.idEmpresa },
+    });
+  }
+  get canLink(): boolean {
+    const { isSuper, isSupervisor } = this.service.user;
+    return isSuper || isSupervisor;
+  }
+  get empresaIcon(): string {
+    const isPerson = this.row.empresa?.entidad === ENTIDAD_FISICA;
+    return `assets/icon/entidad-${isPerson ? 'fisica' : 'juridica'}.svg`;
+  }
+  /** A fleet works somewhere. */
+  get hasAreas(): boolean {
+    return shownLinks(this.row.areasFlotas).length > 0;
+  }
+
+  /** The default fleet, which others hand over too, is no whole record. */
+  override requestRow(options?: LoadRowOptions): Promise<Flota> {
+    const handed = this.service.preloadedRow as Flota | null;
+    if (handed && !handed.areasFlotas) this.service.preloadedRow = null;
+    return super.requestRow(options);
+  }
+
+  override mapping(row: Flota): Flota {
+    const { areasFlotas, referidosFlotas, zonasReglas } = row;
+    const list = <T>(value?: T[] | null) => (Array.isArray(value) ? value : []);
+    return {
+      ...row,
+      areasFlotas: list(areasFlotas),
+      referidosFlotas: list(referidosFlotas),
+      zonasReglas: list(zonasReglas),
+    };
+  }
+
+  override canSaveChanges(): boolean {
+    return this.hasAreas && super.canSaveChanges();
+  }
+
+  override saving(row: Flota): Flota {
+    const idEmpresa = row.singular ? null : row.idEmpresa;
+    return {
+      ...row,
+      ...linksToSave(this.row, Object.values(this.links)),
+      zonasReglas: this.zonasReglasToSave(),
+      idEmpresa,
+      singular: idEmpresa ? false : row.singular,
+    };
+  }
+}
