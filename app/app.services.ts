@@ -10,6 +10,7 @@ import { NotificationsService } from '@core/realtime/notifications.service';
 import { startRealtime } from '@core/realtime/start-realtime';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { ThemeService } from '@core/themes/theme.service';
+import { ConductoresService } from './conductores/conductores.service';
 import { EmpresasService } from './empresas/empresas.service';
 import { FlotasService } from './flotas/flotas.service';
 import { KeyboardShortcutsService } from './keyboard-shortcuts/keyboard-shortcuts.service';
@@ -51,6 +52,7 @@ const services: Type<unknown>[] = [
   ServiciosService,
   PresupuestosService,
   EmpresasService,
+  ConductoresService,
 ];
 
 export function startServices(injector: Injector): void {

@@ -24,7 +24,9 @@ const rows = (page: Page) => list(page).locator('.list-row');
 /** The one in front: while it comes in, the page below still shows. */
 const record = (page: Page) => page.locator('app-usuario-detail:not(.ion-page-hidden)').last();
 const field = (page: Page, name: string) =>
-  record(page).locator(`[formcontrolname=${name}] input, credential-field[name=${name}] input`);
+  record(page).locator(
+    `[formcontrolname=${name}] :is(input, textarea), credential-field[name=${name}] input`,
+  );
 const save = (page: Page) => record(page).locator('#saveRowButton');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 

@@ -1,8 +1,9 @@
-import type { AtributosRecord } from '@app/atributos/atributo.model';
-import type { Usuario } from '@app/usuarios/usuario.model';
+import type { AtributosRecord, FlotaAtributo } from '@app/atributos/atributo.model';
+import type { CuentaForm } from '@app/usuarios/shared/cuenta-rules';
 import { type EstadoConductor, type EstadoDispositivo, type Flag } from '@core/auth/driver-state';
 import { CONDUCTOR_DISPONIBLE, CONDUCTOR_PENDIENTE } from '@core/constants/drivers';
 import type { EntityRow, NEW } from '@core/entity/entity-schema';
+import type { Link } from '@core/pages/detail/links';
 import { readJson } from '@core/util/json';
 
 /** A driver's last position, and what the taxi's device said there. */
@@ -26,13 +27,16 @@ export interface Conductor extends EntityRow, EstadoConductor, Partial<EstadoDis
   missingCoords?: Flag;
   background?: Flag;
   trackingCurrent?: TrackingCurrent | string | null;
-  user?: (Partial<Usuario> & { nombre_apellidos?: string }) | null;
+  user?: (Partial<CuentaForm> & { nombre_apellidos?: string; areasUsers?: Link[] }) | null;
+  /** The fleets that somebody of the call center works for. */
+  flotasOperadas?: Link[];
   empresa?: Record<string, unknown> & {
+    tipo?: number;
     entidad?: number;
     razonSocial?: string | null;
     codigo?: string | null;
     idFlota?: number | null;
-    flota?: { idreg?: number; nombre?: string } | null;
+    flota?: { idreg?: number; nombre?: string; flotasAtributos?: FlotaAtributo[] } | null;
   };
   vehiculo?: {
     descripcion?: string;

@@ -1,8 +1,10 @@
-import { FormControl, FormGroup } from '@angular/forms';
+import { FormControl, FormGroup, Validators } from '@angular/forms';
+import { cuentaControls } from '@app/usuarios/shared/cuenta-rules';
 import { fullNameForBackend } from '@app/usuarios/usuarios.schema';
-import type { EntitySchema } from '@core/entity/entity-schema';
+import { type EntitySchema, NEW } from '@core/entity/entity-schema';
+import type { LinkSet } from '@core/pages/detail/links';
 import dayjs from 'dayjs';
-import { type ConductorRow, refreshDerived } from './conductor.model';
+import { type Conductor, type ConductorRow, refreshDerived } from './conductor.model';
 
 const today = dayjs().format('YYYY-MM-DD');
 
@@ -10,6 +12,14 @@ const REQUISITOS = [
   'atributosCliente->requisitosCliente{idRequisitosCliente}',
   'atributosPersona->requisitosPersona{idRequisitosPersona}',
 ];
+
+const { required } = Validators;
+
+/** The places of a zone rule, which its summary names. */
+const LUGARES = ['Recogida', 'Destino'].flatMap((end) => [
+  `poblacion->poblacion${end}{zonasReglas.idPoblacion${end}=poblacion.idreg}`,
+  `zona->zona${end}{zonasReglas.idZona${end}=zona.idreg}(-polygon)`,
+]);
 
 function withListFields(row: ConductorRow): ConductorRow {
   row.mesCreacion = row.created ? dayjs(row.created).format('MMMM YYYY') : null;
@@ -20,6 +30,49 @@ function withListFields(row: ConductorRow): ConductorRow {
 export const conductoresSchema: EntitySchema<ConductorRow> = {
   name: { singular: 'conductor', plural: 'conductores' },
   backend: { singular: 'proveedor', plural: 'proveedores' },
+  // Told only to records that are open: the list follows what drivers do, not every word in their records.
+  rowActionEntityName: 'proveedores',
+  detail: {
+    relations: [
+      'user{idUser}(-password,pin,created,updated,deleted)',
+      [
+        'role{user.idRole}',
+        'userPins->pins(tipo,expiration)',
+        'areasUsers(idreg,idUser,idArea)',
+        ['areas(nombre)'],
+      ],
+      'empresa{idEmpresa}(-created,updated,deleted)',
+      ['flota{empresa.idFlota}(nombre)', ['flotasAtributos{idFlota}(idreg,idAtributo)']],
+      'vehiculo{idVehiculo}(descripcion,matricula)',
+      ['atributosVehiculo{idAtributosVehiculo}', ...REQUISITOS],
+      'atributosConductor{idAtributosConductor}',
+      ...REQUISITOS,
+      'flotasOperadas{idProveedor}(idreg,idFlota,idProveedor)',
+      ['flotas{flotasOperadas.idFlota}(nombre)'],
+      'zonasReglas{idProveedor}',
+      LUGARES,
+    ],
+    frm: new FormGroup({
+      idreg: new FormControl(),
+      idUser: new FormControl<number | typeof NEW>(NEW),
+      idEmpresa: new FormControl<number | null>(null),
+      idVehiculo: new FormControl<number | null>(null),
+      esConductor: new FormControl(true),
+      vehiculoPropio: new FormControl(true),
+      alias: new FormControl('', required),
+      fueraServicio: new FormControl(true, required),
+      fueraTurno: new FormControl(true, required),
+      disponible: new FormControl(0, required),
+      validated: new FormControl(false),
+      idAtributosConductor: new FormControl(),
+      idRequisitosCliente: new FormControl(),
+      idRequisitosPersona: new FormControl(),
+      atributosConductor: new FormControl(),
+      requisitosCliente: new FormControl(),
+      requisitosPersona: new FormControl(),
+      user: new FormGroup(cuentaControls()),
+    }),
+  },
   list: {
     headerTitle: 'generic.conductores',
     params: ({ idFlota }: { idFlota?: number | null }) => `idFlota=${idFlota || ''}`,
@@ -61,4 +114,29 @@ export const conductoresSchema: EntitySchema<ConductorRow> = {
       }),
     },
   },
+};
+
+export const conductorLinks = {
+  flotas: {
+    list: 'flotasOperadas',
+    key: 'idFlota',
+    joined: 'flota',
+    route: 'flotas',
+    title: 'flotas.listTitle',
+    icon: 'assets/icon/flota.svg',
+    shows: 'nombre',
+    question: { header: 'proveedor.vincularFlota.desvincularQuestion', message: '' },
+  },
+} satisfies Record<string, LinkSet<Conductor>>;
+
+/** The areas that a super user looks after hang on the account. */
+export const areasDeUsuario: LinkSet<NonNullable<Conductor['user']>> = {
+  list: 'areasUsers',
+  key: 'idArea',
+  joined: 'area',
+  route: 'areas',
+  title: 'areas.listTitle',
+  icon: 'map-outline',
+  shows: 'nombre',
+  question: { header: 'areas.vincularArea.desvincularQuestion', message: '' },
 };

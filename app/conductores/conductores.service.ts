@@ -1,7 +1,11 @@
 import { inject, Injectable } from '@angular/core';
 import type { Flag } from '@core/auth/driver-state';
+import { failureText } from '@core/api/api-error';
+import { ALERTA_TIPO_47, ALERTA_TIPO_48 } from '@core/constants/notifications';
 import { AppEntityService } from '@core/entity/app-entity.service';
+import { openRecord } from '@core/entity/open-record';
 import type { TrackingNotified } from '@core/realtime/channel-contract';
+import { NotificationsService } from '@core/realtime/notifications.service';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { merge, Subject } from 'rxjs';
 import { type ConductorRow, refreshDerived, type TrackingCurrent } from './conductor.model';
@@ -14,6 +18,19 @@ export class ConductoresService extends AppEntityService {
   private readonly ws = inject(WebsocketService);
   /** Rows that a live event has changed in place. */
   readonly conductoresChangedSubject = new Subject<ConductorRow[]>();
+
+  /** Somebody new, or somebody changed on another console. */
+  readonly notificaciones = inject(NotificationsService).own({
+    types: [ALERTA_TIPO_47, ALERTA_TIPO_48],
+    dataId: 'idProveedor',
+    received: ({ idProveedor }, { notified: { notification } }) => {
+      const isNew = notification.idNotificationType === ALERTA_TIPO_47;
+      const row = { idreg: Number(idProveedor) };
+      (isNew ? this.created : this.modified).next({ entity: conductoresSchema, row, isWhole: false });
+    },
+    open: ({ idProveedor }) => this.openConductor(Number(idProveedor)),
+    attend: true,
+  });
 
   constructor() {
     super();
@@ -37,6 +54,18 @@ export class ConductoresService extends AppEntityService {
         (row) => applyTracking(row, known.get(Number(row.idreg))!),
       );
     });
+  }
+
+  /** Reads somebody's record and shows it; false when it can't be read, which has been told by then. */
+  async openConductor(id: number): Promise<boolean> {
+    const page = { path: `/conductor/${id}`, selector: 'app-conductor-detail' };
+    try {
+      await openRecord(this, { schema: conductoresSchema, id, ...page });
+      return true;
+    } catch (error) {
+      await this.showAlert({ message: failureText(error) });
+      return false;
+    }
   }
 
   private change(isMeant: (row: ConductorRow) => boolean, alter: (row: ConductorRow) => void) {

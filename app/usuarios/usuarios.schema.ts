@@ -1,15 +1,10 @@
-import { FormControl, FormGroup, type ValidatorFn, Validators } from '@angular/forms';
-import { credentialRules } from '@core/auth/fields/credential-rules';
-import { AppConfig } from '@core/config/app-config';
+import { FormControl, FormGroup } from '@angular/forms';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { memoByText } from '@core/util/memo';
-import { matchValidator } from '@core/util/validators';
 import dayjs from 'dayjs';
+import { cuentaControls } from './shared/cuenta-rules';
 import type { Usuario, UsuarioRow } from './usuario.model';
 
-const { required } = Validators;
-const { email, phone, password } = credentialRules;
-const text = (...validators: ValidatorFn[]) => new FormControl('', validators);
 const today = dayjs().format('YYYY-MM-DD');
 
 const ATRIBUTOS = [
@@ -46,31 +41,16 @@ export const usuariosSchema: EntitySchema<Usuario> = {
       ...ATRIBUTOS,
     ],
     frm: new FormGroup({
-      idreg: new FormControl(),
-      idRole: new FormControl(null, required),
-      idAbstractRole: new FormControl(null, required),
-      idLang: new FormControl(AppConfig.language?.default.idreg),
-      nombre: text(required),
-      apellidos: text(required),
-      telefono: text(required, phone),
-      telefono2: text(phone),
-      email: text(required, email),
+      ...cuentaControls(),
       nacimiento: new FormControl(),
       idDireccion: new FormControl(),
-      validated: new FormControl(0),
       codigoReferido: new FormControl(''),
-      passwords: new FormGroup({ password: text(password), confirm: text(password) }, matchValidator),
-      isBanned: new FormControl(),
-      banned: new FormControl(),
-      bannedReason: new FormControl(),
       idAtributosPersona: new FormControl(),
       idRequisitosVehiculo: new FormControl(),
       idRequisitosConductor: new FormControl(),
       atributosPersona: new FormControl(),
       requisitosVehiculo: new FormControl(),
       requisitosConductor: new FormControl(),
-      permanentSession: new FormControl(false),
-      permanentTrusted: new FormControl(false),
     }),
   },
   list: {

@@ -1,17 +1,10 @@
 import { Component, inject } from '@angular/core';
-import { Validators } from '@angular/forms';
-import { apiErrorMessage } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
-import { CredentialFieldComponent } from '@core/auth/fields/credential-field.component';
-import { credentialRules } from '@core/auth/fields/credential-rules';
-import { NewPasswordComponent } from '@core/auth/fields/new-password.component';
-import { ValidationBadgeComponent } from '@core/auth/fields/validation-badge.component';
-import { UserValidation, VALIDATION_EMAIL, VALIDATION_PHONE } from '@core/auth/user-validation';
+import { UserValidation } from '@core/auth/user-validation';
 import type { UserService } from '@core/auth/user.service';
 import { openPage } from '@core/base/open-page';
 import { AppConfig } from '@core/config/app-config';
 import { ROLE_CLIENTE } from '@core/constants/roles';
-import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import { TextRowComponent } from '@core/controls/text-row.component';
 import { NEW } from '@core/entity/entity-schema';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
@@ -19,29 +12,18 @@ import { RecordParts } from '@core/pages/detail/record-parts';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepMerge } from '@core/util/deep';
-import { IonButton, IonIcon, IonSelectOption } from '@ionic/angular';
+import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
-import {
-  ban,
-  calendar,
-  call,
-  location,
-  lockOpen,
-  mail,
-  people,
-  person,
-  personCircle,
-  phonePortrait,
-  shieldCheckmarkOutline,
-  trashBin,
-} from 'ionicons/icons';
+import { calendar, location, trashBin } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
 import { AtributosService } from '../../atributos/atributos.service';
 import type { BloqueAtributos } from '../../atributos/bloque-atributos.model';
 import { AtributosForm } from '../../atributos/shared/atributos-form';
 import { hasPage } from '../../shell/entry.model';
-import type { RoleRow } from '../../roles/role.model';
+import { Cuenta } from '../shared/cuenta';
+import { CuentaFields } from '../shared/cuenta-fields.component';
+import { answersOf, CUENTA, type CuentaView } from '../shared/cuenta-rules';
 import {
   ATRIBUTOS_CLIENTE,
   type Direccion,
@@ -61,16 +43,9 @@ import {
   toForm,
   toSave,
   type UsuarioForm,
-  validatedAfter,
 } from './usuario-rules';
 
-addIcons({
-  ...{ ban, calendar, call, location, lockOpen, mail, people, person, personCircle },
-  ...{ phonePortrait, shieldCheckmarkOutline, trashBin },
-});
-
-type Confirmable = 'telefono' | 'email';
-const CONFIRMED_BY = { telefono: VALIDATION_PHONE, email: VALIDATION_EMAIL } as const;
+addIcons({ calendar, location, trashBin });
 
 /** An address that is saved for later, and where somebody lives. */
 const HOME_ADDRESS = 10;
@@ -80,16 +55,13 @@ const HOME_ADDRESS = 10;
   selector: 'app-usuario-detail',
   imports: [
     ...RecordParts,
-    CredentialFieldComponent,
+    CuentaFields,
     IonButton,
     IonIcon,
-    IonSelectOption,
-    NewPasswordComponent,
     TextRowComponent,
     TranslatePipe,
     UsuarioEmpresasComponent,
     UsuarioReferidoComponent,
-    ValidationBadgeComponent,
   ],
   templateUrl: './usuario-detail.page.html',
 })
@@ -97,20 +69,17 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
   override readonly service = inject(UsuariosService);
   /** What a client's account may say of the person. */
   readonly atributos = new AtributosForm(inject(AtributosService), ATRIBUTOS_CLIENTE);
-  private readonly auth = inject(AuthService);
+  readonly cuenta = new Cuenta(this, {
+    defaultRole: ROLE_CLIENTE,
+    canConfirm: () => this.miPerfil,
+    sendElement: true,
+    confirmed: (stored) => this.rememberConfirmed(stored),
+  });
   private readonly keyboard = inject(KeyboardPlugin);
-
   protected override readonly menuActions = usuarioActions(this);
-  /** What the form held before the last change. */
-  private before?: UsuarioForm;
-  /** A PIN is being asked for. */
-  private isConfirming = false;
 
   get user(): UserService {
     return this.service.user;
-  }
-  get idiomas() {
-    return AppConfig.language.available;
   }
 
   override ngOnInit(): void {
@@ -137,6 +106,15 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
   }
   get isLocked(): boolean {
     return this.loaded && isLocked(this.row, this.user, this.miPerfil);
+  }
+  get cuentaView(): CuentaView {
+    const { isLocked, isNew, miPerfil: isOwn, user } = this;
+    return answersOf(CUENTA, {
+      ...{ isLocked, isNew, isOwn, isDeveloper: user.isDeveloper },
+      setsPasswords: user.hasPermission('users.allowChangePassword'),
+      bans: user.hasPermission('users.canBan'),
+      changesRole: user.hasPermission('users.changeRole'),
+    });
   }
   override get headerTitle(): string {
     return this.miPerfil ? super.headerTitle : this.translate.instant('usuario.ficha-usuario');
@@ -167,33 +145,11 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
 
   override setRow(row?: UsuarioForm | null): void {
     super.setRow(row);
-    this.updateValidators();
-  }
-
-  updateValidators(): void {
-    const { passwords, banned, bannedReason } = this.frm.controls;
-    const { required } = Validators;
-    const isBanned = !!this.frm.value.isBanned;
-    for (const control of [passwords.get('password')!, passwords.get('confirm')!]) {
-      control.setValidators(this.isNew ? [required, credentialRules.password] : credentialRules.password);
-      control.updateValueAndValidity({ emitEvent: false });
-    }
-    for (const control of [banned, bannedReason]) {
-      control.setValidators(isBanned ? required : null);
-      control.updateValueAndValidity({ emitEvent: false });
-    }
+    this.cuenta.updateValidators();
   }
 
   override formChanged(value: UsuarioForm): void {
-    const { pristine } = this;
-    const before = this.before ?? pristine;
-    this.before = { ...value };
-    if (!!value.isBanned !== !!before?.isBanned) this.updateValidators();
-    // Until the form has settled there is nothing to hold it against.
-    const isKnown = before && pristine && !this.isNew;
-    const validated = isKnown ? validatedAfter(before, value, pristine) : value.validated;
-    if (validated !== value.validated) this.frm.patchValue({ validated });
-    else super.formChanged(value);
+    if (!this.cuenta.follow()) super.formChanged(value);
   }
 
   // Attributes of clients
@@ -223,58 +179,6 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
   }
 
   // Fields
-
-  async selectRole({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {
-    const role = (await pickFrom({
-      route: 'roles',
-      filter: this.user.getRoleFilter(this.row, { defaultIdAbstractRole: ROLE_CLIENTE }),
-      initialize: { userRestricted: true },
-    })) as RoleRow | undefined;
-    const idAbstractRole = role?.abstractRole?.idreg;
-    if (idAbstractRole) this.frm.patchValue({ idAbstractRole });
-  }
-
-  async changePassword(): Promise<void> {
-    const password = await this.service.changePassword();
-    if (!password) return;
-    this.frm.patchValue({ passwords: { password, confirm: password } });
-    this.markAsDirty();
-  }
-
-  isValidated(field: Confirmable): boolean {
-    return UserValidation.is(CONFIRMED_BY[field], this.row.validated);
-  }
-  /** Owners confirm by PIN what is theirs; super users say that it is so. */
-  canValidate(field: Confirmable): boolean {
-    return this.user.isSuper || (this.miPerfil && !this.isValidated(field));
-  }
-
-  async validate(field: Confirmable): Promise<void> {
-    if (!this.canValidate(field) || this.isConfirming) return;
-    const bit = CONFIRMED_BY[field];
-    let validated = UserValidation.toggle(bit, this.row.validated);
-    if (!this.user.isSuper) {
-      const { telefono, email, pins } = this.row;
-      this.isConfirming = true;
-      try {
-        const required = [bit];
-        const answer = await this.auth.showValidation({ required, telefono, email, pins, sendElement: true });
-        if (!answer.status) return;
-      } catch (error) {
-        await this.showAlert({ message: apiErrorMessage(error) ?? 'common.unexpectedError' });
-        return;
-      } finally {
-        this.isConfirming = false;
-      }
-      validated = UserValidation.add(bit, this.row.validated);
-      // The back-end has both by now.
-      Object.assign(this.pristine!, { [field]: this.row[field], validated });
-      const own = this.user.instant;
-      if (own) await this.user.set(Object.assign(own, { [field]: this.row[field], validated }));
-    }
-    this.frm.patchValue({ validated });
-    this.markAsDirty();
-  }
 
   get direccionText(): string {
     return this.row.direccion?.ubicacion?.direccion ?? '';
@@ -368,6 +272,11 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     return saved;
   }
 
+  private async rememberConfirmed(stored: Partial<UsuarioForm>) {
+    const own = this.user.instant;
+    if (own) await this.user.set(Object.assign(own, stored));
+  }
+
   /** The console greets its user by the new name, in the new language. */
   private async rememberOwnRecord() {
     const own = toSave(this.frm.value as UsuarioForm, { row: this.row, loaded: this.pristine });
@@ -388,7 +297,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     const deleted = await super.deleteRow(options);
     if (!deleted || isNew) return deleted;
     this.injector.get(WebsocketService).socket?.emit('deleteVoiceIpUserExtension', idreg);
-    if (miPerfil) await this.auth.logout();
+    if (miPerfil) await this.injector.get(AuthService).logout();
     return true;
   }
 }

@@ -1,13 +1,6 @@
+import { validatedAfter } from '../shared/cuenta-rules';
 import type { Usuario, UsuarioCliente } from '../usuario.model';
-import {
-  companyLinks,
-  isLocked,
-  missingValidation,
-  toForm,
-  toSave,
-  type UsuarioForm,
-  validatedAfter,
-} from './usuario-rules';
+import { companyLinks, isLocked, missingValidation, toForm, toSave, type UsuarioForm } from './usuario-rules';
 
 const user = (members: Partial<UsuarioForm> = {}): UsuarioForm => ({
   ...{ idreg: 7, idRole: 17, idAbstractRole: 6, nombre: 'Ana', apellidos: 'Prat', email: 'ana@flota.test' },

@@ -1,14 +1,12 @@
-import { UserValidation, VALIDATION_EMAIL, VALIDATION_PHONE } from '@core/auth/user-validation';
+import { UserValidation } from '@core/auth/user-validation';
 import type { UserService } from '@core/auth/user.service';
 import { NEW } from '@core/entity/entity-schema';
-import { normalizePhoneNumber } from '@core/util/phone';
 import dayjs from 'dayjs';
+import { type CuentaForm, cuentaToSave } from '../shared/cuenta-rules';
 import type { Usuario, UsuarioCliente } from '../usuario.model';
 
 /** The record as its page holds it. */
-export interface UsuarioForm extends Usuario {
-  isBanned?: boolean | number | null;
-  passwords?: { password?: string | null; confirm?: string | null };
+export interface UsuarioForm extends CuentaForm {
   codigoReferido?: string | null;
 }
 
@@ -30,15 +28,8 @@ export function toSave(
   form: UsuarioForm,
   { row, loaded }: SavingContext,
 ): Partial<Usuario> & { password?: string } {
-  const { passwords, isBanned, codigoReferido, ...columns } = form;
-  const saved: Partial<UsuarioForm> & { password?: string } = {
-    ...columns,
-    banned: isBanned ? form.banned : null,
-    bannedReason: isBanned ? form.bannedReason : null,
-    telefono: normalizePhoneNumber(form.telefono) || (null as unknown as string),
-    telefono2: normalizePhoneNumber(form.telefono2) || null,
-  };
-  if (passwords?.password) saved.password = passwords.password;
+  const { codigoReferido, ...account } = form;
+  const saved: Partial<UsuarioForm> & { password?: string } = cuentaToSave(account);
   if (codigoReferido?.trim() && codigoReferido !== loaded?.codigoReferido) {
     saved.codigoReferido = codigoReferido.trim();
   }
@@ -76,25 +67,6 @@ type Viewer = Pick<UserService, 'isAdmin' | 'isConductor' | 'isReferido'>;
 export function isLocked({ clientes, idreg }: Usuario, viewer: Viewer, isOwn: boolean): boolean {
   if (isOwn || idreg === NEW || !(viewer.isAdmin || viewer.isConductor)) return false;
   return !clientes?.some(({ idReferido }) => viewer.isReferido(idReferido));
-}
-
-const CONFIRMED = [
-  ['telefono', VALIDATION_PHONE],
-  ['email', VALIDATION_EMAIL],
-] as const;
-
-/** A changed phone number or address is no longer confirmed; typed back to what was stored, it is again. */
-export function validatedAfter(before: Usuario, now: Usuario, loaded: Usuario): number {
-  let mask = now.validated;
-  for (const [field, bit] of CONFIRMED) {
-    if (now[field] === before[field]) continue;
-    mask = UserValidation.set(
-      bit,
-      now[field] === loaded[field] && UserValidation.is(bit, loaded.validated),
-      mask,
-    );
-  }
-  return mask;
 }
 
 /** What people must confirm before they save their own record: the key of its text, or nothing. */

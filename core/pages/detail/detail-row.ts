@@ -1,4 +1,5 @@
 import { Directive } from '@angular/core';
+import { FormGroup } from '@angular/forms';
 import { apiErrorMessage, isNotFound, NoAnswerError, RowGoneError } from '@core/api/api-error';
 import type { EntityRowEvent } from '@core/entity/abstract-model.service';
 import type { AppEntityService } from '@core/entity/app-entity.service';
@@ -309,7 +310,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     if (this.pristine) this.markFilledIn(this.frm, this.formRow(this.pristine));
     this.patchFormGroup(this.frm, this.formRow(row), options);
     this.frm.updateValueAndValidity();
-    const unsaved = preserveChanges ? this.takeOutChanges(row) : {};
+    const restore = preserveChanges ? this.takeOutChanges(row) : [];
     deepAssign(this.row, row, {
       arrayMerge,
       ...(arrayCombine && { arrayCombine }),
@@ -317,7 +318,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     });
     // What counts as unsaved from now on is measured against the row as the server has it.
     const stored = this.pristine && pristineCopy(this.row);
-    Object.assign(this.row, unsaved);
+    for (const putBack of restore) putBack();
     deepAssign(this.row, this.formValue());
     if (stored) {
       this.pristine = stored;
@@ -325,18 +326,29 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     }
   }
 
-  /** Members that no control holds and the user has changed, such as lists of linked rows; out of the merge's way. */
-  private takeOutChanges(newest: Row): Partial<Row> {
+  /**
+   * Members that no control holds and the user has changed, such as lists of linked rows; out of the merge's way.
+   * Answers what puts them back.
+   */
+  private takeOutChanges(newest: Row): (() => void)[] {
     const { row, pristine, frm } = this;
-    const unsaved: Partial<Row> = {};
-    if (!pristine || (frm.pristine && !this.isSaving)) return unsaved;
-    for (const name of Object.keys(row) as (keyof Row)[]) {
-      if (name in frm.controls || !differsFromPristine({ of: pristine[name] }, { of: row[name] })) continue;
-      unsaved[name] = rebase(row[name], pristine[name], newest[name]);
-      delete row[name];
-    }
-    return unsaved;
+    return !pristine || (frm.pristine && !this.isSaving) ? [] : takeOut(row, pristine, newest, frm);
   }
+}
+
+function takeOut(row: object, pristine: object, newest: object, form: FormGroup): (() => void)[] {
+  const [mine, base, now] = [row, pristine, newest] as Record<string, unknown>[];
+  return Object.keys(mine).flatMap((name) => {
+    const control = form.controls[name];
+    const members = [mine[name], base[name], now[name]] as const;
+    // A group holds only some of its record.
+    if (control instanceof FormGroup && members.every((member) => member && typeof member === 'object'))
+      return takeOut(...(members as [object, object, object]), control);
+    if (control || !differsFromPristine({ of: members[1] }, { of: members[0] })) return [];
+    const value = rebase(...members);
+    delete mine[name];
+    return [() => (mine[name] = value)];
+  });
 }
 
 const isDeleted = (row: object) => !!(row as { deleted?: unknown }).deleted;

@@ -84,6 +84,8 @@ export class RecordFrame implements DoCheck, OnDestroy {
   @Input() help?: string;
   /** The fields are read-only, and there is nothing to save or delete. */
   @Input({ transform: booleanAttribute }) locked = false;
+  /** Read-only but for single fields: there is something to save. */
+  @Input({ transform: booleanAttribute }) partlyLocked = false;
   @Input({ transform: booleanAttribute }) showSave = true;
   @Input({ transform: booleanAttribute }) showDelete = true;
   /** The page has buttons of its own, even where there is nothing to save or delete. */

@@ -1,0 +1,286 @@
+import { Component, inject } from '@angular/core';
+import { Validators } from '@angular/forms';
+import { AtributosService } from '@app/atributos/atributos.service';
+import type { BloqueAtributos } from '@app/atributos/bloque-atributos.model';
+import { AtributosForm } from '@app/atributos/shared/atributos-form';
+import { fleetInAddress, numberInAddress } from '@app/flotas/shared/fleet-in-address';
+import { Cuenta } from '@app/usuarios/shared/cuenta';
+import { CuentaFields } from '@app/usuarios/shared/cuenta-fields.component';
+import type { EstadoConductor } from '@core/auth/driver-state';
+import { ENTIDAD_FISICA, TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR } from '@core/constants/companies';
+import { ROLE_ADMIN, ROLE_CONDUCTOR, ROLE_SUPER } from '@core/constants/roles';
+import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
+import { TextRowComponent } from '@core/controls/text-row.component';
+import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
+import type { LinkedRecord } from '@core/pages/detail/link-list.component';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import { rowActionsOf } from '@core/realtime/row-actions';
+import { WebsocketService } from '@core/realtime/websocket.service';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { carSport, mapOutline } from 'ionicons/icons';
+import dayjs from 'dayjs';
+import { CONDUCTOR_ATRIBUTOS, VEHICULO_ATRIBUTOS } from '../conductor-needs';
+import type { Conductor } from '../conductor.model';
+import { areasDeUsuario, conductorLinks } from '../conductores.schema';
+import { ConductoresService } from '../conductores.service';
+import {
+  conductorToSave,
+  type ConductorView,
+  conductorView,
+  drivesAs,
+  isSelfEmployed,
+  vehiculoText,
+} from './conductor-rules';
+import { EstadoRowComponent } from './estado-row.component';
+
+addIcons({ carSport, mapOutline });
+
+const BAN_HOURS = 8;
+const [CLIENTE, PERSONA, CONDUCTOR] = CONDUCTOR_ATRIBUTOS;
+const { required } = Validators;
+
+/** Everybody who works for a fleet or the platform: the account, what the person does, and whom for. */
+@Component({
+  selector: 'app-conductor-detail',
+  imports: [...RecordParts, CuentaFields, EstadoRowComponent, TextRowComponent, TranslatePipe],
+  templateUrl: './conductor-detail.page.html',
+})
+export class ConductorDetailPage extends AbstractDetailComponent<Conductor> {
+  override readonly service = inject(ConductoresService);
+  override readonly links = conductorLinks;
+  readonly areas = areasDeUsuario;
+  readonly cuenta = new Cuenta(this, {
+    at: 'user',
+    defaultRole: ROLE_CONDUCTOR,
+    banUntil: () => dayjs().add(BAN_HOURS, 'hours').format('YYYY-MM-DD HH:mm'),
+    roleChosen: (role) => this.frm.patchValue({ esConductor: drivesAs(role, !!this.row.esConductor) }),
+  });
+  /** The areas are the account's. */
+  readonly account = this.accountRecord();
+
+  /** In the order in which they are asked for. */
+  readonly bloques = [CONDUCTOR, CLIENTE, PERSONA];
+  readonly bloquesVehiculo = [...VEHICULO_ATRIBUTOS, CLIENTE, PERSONA];
+  readonly atributos = new AtributosForm(inject(AtributosService), this.bloques);
+  readonly atributosVehiculo = new AtributosForm(inject(AtributosService), VEHICULO_ATRIBUTOS);
+
+  readonly isLocked = !!this.route.snapshot.queryParams['isLocked'];
+  view: ConductorView = this.viewNow();
+  /** Whether the person drove before the last change. */
+  private drove = false;
+
+  protected override readonly menuActions = {
+    goToPermissions: () =>
+      this.navigate(['/permissions'], {
+        queryParams: { idUser: this.row.user?.idreg, userName: this.userName },
+      }),
+    goToTurnos: () =>
+      this.navigate(['/turnos'], {
+        queryParams: {
+          idProveedor: this.row.idreg,
+          userName: this.userName,
+          idFlota: this.row.empresa?.idFlota,
+        },
+      }),
+  };
+
+  override get menuId(): string {
+    return 'conductor-detail';
+  }
+  private get user() {
+    return this.service.user;
+  }
+  private get userName(): string {
+    return `${this.row.user?.nombre} ${this.row.user?.apellidos}`;
+  }
+  override get headerTitle(): string {
+    const role = this.row.user?.idAbstractRole;
+    return role === ROLE_ADMIN || role === ROLE_SUPER
+      ? this.translate.instant('conductor.administrador')
+      : super.headerTitle;
+  }
+  override get headerName(): string {
+    const { nombre, apellidos } = this.pristine?.user ?? {};
+    return [nombre, apellidos].filter(Boolean).join(' ');
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const { cacheCleared } = this.injector.get(AtributosService);
+    this.follow(cacheCleared, () => void this.resolveAtributos(this.row));
+    this.follow(rowActionsOf(this.ws, 'proveedores'), (action) => void this.onWsRowAction(action));
+  }
+
+  private accountRecord(): LinkedRecord<Conductor> {
+    const page = this as AbstractDetailComponent<Conductor>;
+    return {
+      get row() {
+        return page.row.user as unknown as Conductor;
+      },
+      service: this.service,
+      markAsDirty: () => this.markAsDirty(),
+      showAlert: (options) => this.showAlert(options),
+    };
+  }
+
+  // Loading
+
+  /** Somebody new starts with the first role of their kind. */
+  override async adding(row: Conductor): Promise<Conductor> {
+    const idAbstractRole = numberInAddress(this, 'idAbstractRole') ?? ROLE_CONDUCTOR;
+    const roles = await this.user.getRoles(idAbstractRole).catch(() => []);
+    const role = roles.find(({ abstract }) => !abstract);
+    return { ...row, user: { ...row.user, idAbstractRole, idRole: role?.idreg ?? null, role } };
+  }
+
+  override async mapping(row: Conductor): Promise<Conductor> {
+    const { user } = row;
+    const mapped: Conductor = {
+      ...row,
+      flotasOperadas: row.flotasOperadas ?? [],
+      user: {
+        ...user,
+        areasUsers: user?.areasUsers ?? [],
+        isBanned: !!user?.banned,
+        passwords: { password: null, confirm: null },
+      },
+    };
+    await this.resolveAtributos(mapped);
+    this.atributos.hydrate(mapped);
+    if (mapped.vehiculo) this.atributosVehiculo.hydrate(mapped.vehiculo);
+    return mapped;
+  }
+
+  /** Under the company's fleet, or the one of the list that the record was opened from. */
+  private async resolveAtributos({ empresa }: Conductor): Promise<void> {
+    const flota = Number(empresa?.flota?.idreg ?? empresa?.idFlota) || fleetInAddress(this);
+    if (!flota) return;
+    const activations = empresa?.flota?.flotasAtributos;
+    try {
+      await this.atributos.resolve(flota, activations);
+      await this.atributosVehiculo.resolve(flota, activations);
+    } catch (error) {
+      // A record that has just been stored isn't refused for them: those of before still hold.
+      if (!this.loaded) throw error;
+      console.warn('ConductorDetailPage: the attributes stay as they were =>', error);
+    }
+  }
+
+  override setRow(row?: Conductor | null): void {
+    super.setRow(row);
+    this.drove = !!this.row.esConductor;
+    this.refresh();
+  }
+
+  // Changes
+
+  override formChanged(value: Conductor): void {
+    if (this.cuenta.follow()) return;
+    const hasStopped = this.drove && !value.esConductor;
+    this.drove = !!value.esConductor;
+    if (hasStopped && this.row.idVehiculo) {
+      this.row.vehiculo = null;
+      this.frm.patchValue({ idVehiculo: null });
+    } else super.formChanged(value);
+  }
+
+  override checkForChanges(): void {
+    this.refresh();
+    super.checkForChanges();
+  }
+
+  private viewNow(): ConductorView {
+    const { isLocked, isNew, row, user } = this;
+    return conductorView({
+      ...{ isLocked, isNew, isDeveloper: user.isDeveloper },
+      ...{ isSuper: user.isSuper, isSuperGlobal: user.isSuperGlobal, isSupervisor: user.isSupervisor },
+      setsPasswords: user.hasPermission('proveedores.allowChangePassword'),
+      bans: user.hasPermission('users.canBan'),
+      changesRole: user.hasPermission('users.changeRole'),
+      role: row.user?.idAbstractRole,
+      drives: !!row.esConductor,
+      isSelfEmployed: isSelfEmployed(row),
+    });
+  }
+
+  /** What is shown and what must be filled in follow from who the person is. */
+  private refresh() {
+    this.view = this.viewNow();
+    this.cuenta.updateValidators();
+    const { alias, idEmpresa } = this.frm.controls;
+    for (const [control, isNeeded] of [
+      [alias, !!this.row.esConductor],
+      [idEmpresa, this.view.company],
+    ] as const) {
+      if (control.hasValidator(required) === isNeeded) continue;
+      control.setValidators(isNeeded ? required : null);
+      control.updateValueAndValidity({ emitEvent: false });
+    }
+  }
+
+  // Fields
+
+  get vehiculo(): string {
+    return vehiculoText(this.row);
+  }
+  definitionsOf(bloque: BloqueAtributos) {
+    const own = this.atributosVehiculo.of(bloque);
+    return own.length ? own : this.atributos.of(bloque);
+  }
+  valuesOf(vehiculo: object, { name }: BloqueAtributos): unknown {
+    return (vehiculo as Record<string, unknown>)[name];
+  }
+  get empresaIcon(): string {
+    return `entidad-${this.row.empresa?.entidad === ENTIDAD_FISICA ? 'fisica' : 'juridica'}.svg`;
+  }
+
+  selectVehiculo({ pickFrom }: SelectForeignSelectedEvent): void {
+    void pickFrom({ route: 'vehiculos' });
+  }
+
+  selectEmpresa({ pickFrom }: SelectForeignSelectedEvent): void {
+    const suppliers = [TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR].map((tipo) => ['tipo', '=', tipo]);
+    void pickFrom({ route: 'proveedores', filter: { AND: [['deleted', 'is', null], { OR: suppliers }] } });
+  }
+
+  async selectEstado(event: Event): Promise<void> {
+    const { fueraServicio, fueraTurno, disponible } = this.row;
+    this.loading = 'selectEstadoConductor';
+    const current: EstadoConductor = { fueraServicio, fueraTurno, disponible };
+    const chosen = await this.user.selectEstadoConductor(event, current).catch(() => null);
+    this.loading = false;
+    if (!chosen) return;
+    this.frm.patchValue(chosen);
+    this.markAsDirty();
+  }
+
+  // Saving and deleting
+
+  override saving(form: Conductor): Conductor {
+    const saved = conductorToSave(form, this.row);
+    this.atributos.dropEmpty(saved);
+    return saved;
+  }
+
+  override async saveRow(
+    row?: Conductor | null,
+    options?: SaveRowOptions,
+  ): Promise<Conductor | number | undefined> {
+    const saved = await super.saveRow(row, options);
+    if (saved && typeof saved === 'object' && saved.idreg === this.user.proveedor?.idreg) {
+      const { user: _user, ...own } = this.clone(saved);
+      await this.user.updateProveedor(own as Parameters<typeof this.user.updateProveedor>[0]);
+    }
+    return saved;
+  }
+
+  override async deleteRow(options?: Parameters<AbstractDetailComponent['deleteRow']>[0]): Promise<boolean> {
+    const { isNew } = this;
+    const { idUser } = this.row;
+    const deleted = await super.deleteRow(options);
+    if (deleted && !isNew)
+      this.injector.get(WebsocketService).socket?.emit('deleteVoiceIpUserExtension', Number(idUser));
+    return deleted;
+  }
+}

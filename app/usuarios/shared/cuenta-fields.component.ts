@@ -1,0 +1,75 @@
+import { booleanAttribute, Component, inject, Input } from '@angular/core';
+import { ControlContainer } from '@angular/forms';
+import { CredentialFieldComponent } from '@core/auth/fields/credential-field.component';
+import { NewPasswordComponent } from '@core/auth/fields/new-password.component';
+import { ValidationBadgeComponent } from '@core/auth/fields/validation-badge.component';
+import { AppConfig } from '@core/config/app-config';
+import { TextRowComponent } from '@core/controls/text-row.component';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import { IonButton, IonSelectOption } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import {
+  ban,
+  call,
+  lockOpen,
+  mail,
+  people,
+  person,
+  personCircle,
+  phonePortrait,
+  shieldCheckmarkOutline,
+} from 'ionicons/icons';
+import type { Cuenta } from './cuenta';
+import type { CuentaView } from './cuenta-rules';
+
+addIcons({ ban, call, lockOpen, mail, people, person, personCircle, phonePortrait, shieldCheckmarkOutline });
+
+/**
+ * The fields of an account. What stands inside comes after the e-mail address; what is marked `access`, after the
+ * password.
+ */
+@Component({
+  selector: 'cuenta-fields',
+  imports: [
+    ...RecordParts,
+    CredentialFieldComponent,
+    IonButton,
+    IonSelectOption,
+    NewPasswordComponent,
+    TextRowComponent,
+    TranslatePipe,
+    ValidationBadgeComponent,
+  ],
+  viewProviders: [
+    { provide: ControlContainer, useFactory: () => inject(ControlContainer, { skipSelf: true }) },
+  ],
+  templateUrl: './cuenta-fields.component.html',
+})
+export class CuentaFields {
+  @Input({ required: true }) cuenta!: Cuenta;
+  @Input({ required: true }) view!: CuentaView;
+  @Input({ transform: booleanAttribute }) showRole = true;
+  /** A ban ends at a moment, not with a day. */
+  @Input({ transform: booleanAttribute }) banToTheMinute = false;
+
+  readonly contacts = [
+    {
+      name: 'telefono',
+      kind: 'phone',
+      icon: 'phone-portrait',
+      label: 'generic.telefono',
+      confirmed: 'telefono',
+    },
+    { name: 'telefono2', kind: 'phone', icon: 'call', label: 'generic.telefonoAlternativo', confirmed: null },
+    { name: 'email', kind: 'email', icon: 'mail', label: 'common.email', confirmed: 'email' },
+  ] as const;
+  readonly permanent = [
+    { name: 'permanentSession', label: 'Sessió permanent' },
+    { name: 'permanentTrusted', label: 'Dispositius confiables permanentment' },
+  ];
+
+  get idiomas() {
+    return AppConfig.language.available;
+  }
+}

@@ -1,0 +1,159 @@
+import { type FormGroup, Validators } from '@angular/forms';
+import { apiErrorMessage } from '@core/api/api-error';
+import { AuthService } from '@core/auth/auth.service';
+import { credentialRules } from '@core/auth/fields/credential-rules';
+import { UserValidation } from '@core/auth/user-validation';
+import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
+import type { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
+import type { RoleRow } from '../../roles/role.model';
+import { UsuariosService } from '../usuarios.service';
+import { type Confirmable, CONFIRMED_BY, type CuentaForm, validatedAfter } from './cuenta-rules';
+
+/** What an account asks of the record page around it. */
+type CuentaPage = Pick<
+  AbstractDetailComponent,
+  'frm' | 'injector' | 'isNew' | 'loaded' | 'markAsDirty' | 'pristine' | 'row' | 'service' | 'showAlert'
+>;
+
+export interface CuentaOptions {
+  /** The member of the record that holds the account, where it isn't the record itself. */
+  at?: 'user';
+  /** Abstract role of an account that has none yet. */
+  defaultRole: number;
+  /** Whoever looks may confirm by PIN what isn't confirmed. Super users say that it is so. */
+  canConfirm?: () => boolean;
+  /** The PIN goes to what stands in the form, which may not be stored yet. */
+  sendElement?: boolean;
+  /** The end that a ban proposes when it is switched on. */
+  banUntil?: () => string;
+  roleChosen?: (idAbstractRole: number) => void;
+  /** The back-end has the number or address by now, and that it is confirmed. */
+  confirmed?: (stored: Partial<CuentaForm>) => unknown;
+}
+
+/** The account in a record: role, password, ban, and what is confirmed of it. */
+export class Cuenta {
+  /** What the form held before the last change. */
+  private before?: CuentaForm;
+  /** A PIN is being asked for. */
+  private isConfirming = false;
+
+  constructor(
+    private readonly page: CuentaPage,
+    private readonly options: CuentaOptions,
+  ) {}
+
+  get frm(): FormGroup {
+    const { frm } = this.page;
+    return this.options.at ? (frm.controls[this.options.at] as FormGroup) : frm;
+  }
+  get row(): CuentaForm {
+    return this.in(this.page.row) ?? ({} as CuentaForm);
+  }
+  get isNew(): boolean {
+    return this.page.isNew;
+  }
+  private get pristine(): CuentaForm | undefined {
+    return this.in(this.page.pristine);
+  }
+  private in(record: object | undefined): CuentaForm | undefined {
+    const { at } = this.options;
+    return (at ? (record as { user?: CuentaForm } | undefined)?.[at] : record) as CuentaForm | undefined;
+  }
+  private get user() {
+    return this.page.service.user;
+  }
+
+  updateValidators(): void {
+    const { passwords, banned, bannedReason } = this.frm.controls;
+    const { required } = Validators;
+    const isBanned = !!this.frm.value.isBanned;
+    for (const control of [passwords.get('password')!, passwords.get('confirm')!]) {
+      control.setValidators(this.isNew ? [required, credentialRules.password] : credentialRules.password);
+      control.updateValueAndValidity({ emitEvent: false });
+    }
+    for (const control of [banned, bannedReason]) {
+      control.setValidators(isBanned ? required : null);
+      control.updateValueAndValidity({ emitEvent: false });
+    }
+  }
+
+  /** Draws the consequences of a change in the form; answers whether they have changed the form once more. */
+  follow(): boolean {
+    const { frm, options, pristine } = this;
+    const value = frm.value as CuentaForm;
+    const before = this.before ?? pristine;
+    this.before = { ...value };
+    const change: Partial<CuentaForm> = {};
+    if (!!value.isBanned !== !!before?.isBanned) {
+      this.updateValidators();
+      if (options.banUntil && value.isBanned && !value.banned) change.banned = options.banUntil();
+    }
+    // Until the form has settled there is nothing to hold it against.
+    if (before && pristine && !this.isNew) {
+      const validated = validatedAfter(before, value, pristine);
+      if (validated !== value.validated) change.validated = validated;
+    }
+    if (!Object.keys(change).length) return false;
+    frm.patchValue(change);
+    return true;
+  }
+
+  async selectRole({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {
+    const { at, defaultRole, roleChosen } = this.options;
+    const role = (await pickFrom({
+      route: 'roles',
+      foreignKey: at ? `${at}.idRole` : 'idRole',
+      filter: this.user.getRoleFilter(this.row, { defaultIdAbstractRole: defaultRole }),
+      initialize: { userRestricted: true },
+    })) as RoleRow | undefined;
+    const idAbstractRole = Number(role?.abstractRole?.idreg);
+    if (!idAbstractRole) return;
+    this.frm.patchValue({ idAbstractRole });
+    roleChosen?.(idAbstractRole);
+  }
+
+  async changePassword(): Promise<void> {
+    const password = await this.page.injector.get(UsuariosService).changePassword();
+    if (!password) return;
+    this.frm.patchValue({ passwords: { password, confirm: password } });
+    this.page.markAsDirty();
+  }
+
+  isValidated(field: Confirmable): boolean {
+    return UserValidation.is(CONFIRMED_BY[field], this.row.validated);
+  }
+  canValidate(field: Confirmable): boolean {
+    const { canConfirm } = this.options;
+    return this.user.isSuper || (!this.isValidated(field) && (!canConfirm || canConfirm()));
+  }
+
+  async validate(field: Confirmable): Promise<void> {
+    if (!this.canValidate(field) || this.isConfirming) return;
+    const bit = CONFIRMED_BY[field];
+    let validated = UserValidation.toggle(bit, this.row.validated);
+    if (!this.user.isSuper) {
+      this.isConfirming = true;
+      const isConfirmed = await this.askForPin(bit).finally(() => (this.isConfirming = false));
+      if (!isConfirmed) return;
+      validated = UserValidation.add(bit, this.row.validated);
+      const stored = { [field]: this.row[field], validated };
+      Object.assign(this.pristine!, stored);
+      await this.options.confirmed?.(stored);
+    }
+    this.frm.patchValue({ validated });
+    this.page.markAsDirty();
+  }
+
+  private async askForPin(bit: number): Promise<boolean> {
+    const { telefono, email, pins } = this.row;
+    const { sendElement } = this.options;
+    try {
+      const auth = this.page.injector.get(AuthService);
+      return !!(await auth.showValidation({ required: [bit], telefono, email, pins, sendElement })).status;
+    } catch (error) {
+      await this.page.showAlert({ message: apiErrorMessage(error) ?? 'common.unexpectedError' });
+      return false;
+    }
+  }
+}
