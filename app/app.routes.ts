@@ -25,6 +25,7 @@ import { personasRoutes } from './personas/personas.routes';
 import { poblacionesRoutes } from './poblaciones/poblaciones.routes';
 import { presupuestosRoutes } from './presupuestos/presupuestos.routes';
 import { referidosRoutes } from './referidos/referidos.routes';
+import { reservarRoutes } from './reservar/reservar.routes';
 import { rolesRoutes } from './roles/roles.routes';
 import { serviciosRoutes } from './servicios/servicios.routes';
 import { detalleRoutes } from './servicios/detalle/detalle.routes';
@@ -71,6 +72,7 @@ const pages: Routes = [
   ...localizacionRoutes,
   ...paradasRoutes,
   ...settingsRoutes,
+  ...reservarRoutes,
   ...serviciosRoutes,
   ...detalleRoutes,
   ...situacionFlotaRoutes,

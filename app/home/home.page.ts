@@ -73,8 +73,10 @@ export class HomePage extends AbstractComponent {
     return !tile.enabled || tile.enabled(this.user);
   }
 
-  open({ route, queryParams }: Tile): void {
-    void this.navigate([route], { queryParams });
+  async open({ route, queryParams, tipo }: Tile): Promise<void> {
+    if (!tipo) return void this.navigate([route], { queryParams });
+    const { ServiciosService } = await import('../servicios/servicios.service');
+    await this.injector.get(ServiciosService).reservar(tipo, { host: this });
   }
 
   /** Drivers who live on quick requests begin there, unless they are already somewhere else. */

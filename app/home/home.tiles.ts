@@ -9,6 +9,8 @@ import type { UserService } from '@core/auth/user.service';
 import type { Entry } from '../shell/entry.model';
 
 export interface Tile extends Entry {
+  /** The kind of trip that begins here, once somebody has said for whom. */
+  tipo?: number;
   /** Shown, but closed for the moment. */
   enabled?: (user: UserService) => boolean;
 }
@@ -24,7 +26,7 @@ const reservar: Tile = {
   label: 'home.programar_reserva',
   icon: 'assets/icon/reserva.svg',
   route: '/reservar/new',
-  queryParams: { tipo: TIPO_SERVICIO_RESERVA },
+  tipo: TIPO_SERVICIO_RESERVA,
   permission: 'servicios.reservar',
 };
 
@@ -41,7 +43,7 @@ const solicitar = (permission: string): Tile[] => {
     {
       ...tile,
       route: '/reservar/new',
-      queryParams: { tipo: TIPO_SERVICIO_SOLICITUD },
+      tipo: TIPO_SERVICIO_SOLICITUD,
       when: (user) => !user.hasPermission(QUICK_REQUESTS),
     },
   ];

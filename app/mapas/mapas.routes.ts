@@ -11,7 +11,6 @@ export const mapasRoutes: Routes = [
   },
   {
     path: 'buscar-direccion',
-    loadComponent: () =>
-      import('./buscar-direccion/search-address.component').then((m) => m.SearchAddressComponent),
+    loadComponent: () => import('./shared/search-address.component').then((m) => m.SearchAddressComponent),
   },
 ];

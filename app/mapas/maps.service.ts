@@ -303,7 +303,7 @@ export class MapsService extends AbstractBaseClass {
     return this.mapsSettings?.routes?.render;
   }
 
-  private lineOptions(): google.maps.PolylineOptions {
+  lineOptions(): google.maps.PolylineOptions {
     return {
       strokeColor: ROUTE_COLOR[this.theme.mode],
       strokeWeight: 6,

@@ -2,6 +2,13 @@ import type { Servicio } from '@app/servicios/servicio.model';
 import { createServicioForm, servicioDetailRelations } from '@app/servicios/servicios.schema';
 import type { EntitySchema } from '@core/entity/entity-schema';
 
+/** The vehicles have forms of their own, which the page keeps beside this one: vehicles come and go. */
+function createReservaForm() {
+  const frm = createServicioForm();
+  frm.removeControl('prestaciones');
+  return frm;
+}
+
 /**
  * Trips as the booking page edits them. Under a name of their own, so that page and trip screen keep their rows
  * apart; lists hear of a booking from the channel, like everybody else.
@@ -9,12 +16,20 @@ import type { EntitySchema } from '@core/entity/entity-schema';
 export const reservasSchema: EntitySchema<Servicio> = {
   name: { singular: 'reserva', plural: 'reservas' },
   backend: { singular: 'servicio', plural: 'servicios' },
+  preload: true,
   detail: {
     headerTitle: 'reservar.reserva',
     confirmDelete: false,
     relations: servicioDetailRelations,
-    frm: createServicioForm(),
+    frm: createReservaForm(),
     navigateBackOnSave: false,
     updateCacheRow: false,
+  },
+  // By these a booking is found again whose answer was lost.
+  list: {
+    headerTitle: 'menu.listadoServicios',
+    addNewText: 'home.programar_reserva',
+    loadingText: 'common.loading',
+    filter: { pipe: ['recogida', 'idCliente', 'recogidaIdUbicacion'] },
   },
 };

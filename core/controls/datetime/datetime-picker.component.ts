@@ -303,6 +303,13 @@ export class DatetimePickerComponent {
     (this.dateField ?? this.timeField)?.nativeElement.focus();
   }
 
+  /** "14/6 18:30": behind a date in figures comes the time. */
+  protected onSpace(event: Event): void {
+    if (!this.timeField || !/^[\d./-]+$/.test(this.typedDate ?? '')) return;
+    event.preventDefault();
+    this.timeField.nativeElement.focus();
+  }
+
   protected typeDate(text: string): void {
     this.typedDate = text;
     this.refused = undefined;

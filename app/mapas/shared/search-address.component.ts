@@ -1,0 +1,180 @@
+import { Component, type ElementRef, inject, Input, ViewChild } from '@angular/core';
+import { AbstractComponent, type Timer } from '@core/base/abstract-component';
+import { PageHeader } from '@core/pages/header/page-header.component';
+import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Direccion, Prediction, ZonaPuntos } from '../direccion.model';
+import { MapsService } from '../maps.service';
+import { Latest } from './latest';
+import { PlaceListComponent } from './place-list.component';
+import { zonePoints } from './zone-point';
+
+export interface SearchAddressOptions {
+  /** The end of the trip that is searched: "recogida", or any other. */
+  prefix?: string;
+  /** Text to begin with. */
+  current?: string | null;
+  /** Translation key. */
+  title?: string;
+  idCliente?: number | null;
+  /** Look for the text at once. */
+  searchOnInit?: boolean;
+}
+
+const DEBOUNCE = 800;
+
+/** Finds an address by its text; closes with it. */
+@Component({
+  selector: 'app-search-address',
+  imports: [PageHeader, PlaceListComponent, TranslatePipe],
+  styleUrl: './search-address.component.css',
+  // Plain elements: what the kit draws can't be typed into before it is drawn.
+  template: `
+    @if (!embeded) {
+      <page-header exit="close" [page]="this" [title]="title | translate" />
+    }
+    <form [class.waiting]="loading" (submit)="onSearchSubmit($event)">
+      <input
+        #field
+        type="search"
+        autocomplete="off"
+        enterkeyhint="search"
+        spellcheck="false"
+        [attr.aria-label]="'maps.search_address' | translate"
+        [placeholder]="'maps.search_address' | translate"
+        [value]="match"
+        (input)="onInput(field.value)"
+        (keydown.arrowDown)="places.focusFirst(); $event.preventDefault()"
+      />
+    </form>
+    <place-list
+      #places
+      [groups]="[
+        { title: points.length ? zoneName : undefined, places: points.length ? points : searchResults },
+      ]"
+      [match]="match"
+      [text]="textOf"
+      (chosen)="onChosen($event)"
+      (left)="field.focus()"
+    />
+  `,
+})
+export class SearchAddressComponent extends AbstractComponent {
+  private readonly maps = inject(MapsService);
+  private readonly keyboard = inject(KeyboardPlugin);
+
+  prefix = 'recogida';
+  title = 'maps.search_address';
+  idCliente?: number | null;
+  match = '';
+  searchOnInit = false;
+  searchResults: Prediction[] = [];
+  loading = false;
+  initialized = false;
+
+  @ViewChild('field', { static: true }) private field!: ElementRef<HTMLInputElement>;
+
+  @ViewChild(PlaceListComponent, { static: true }) private places!: PlaceListComponent<unknown>;
+
+  private pause?: Timer;
+  private readonly latest = new Latest(this);
+  /** What the listed predictions were found for. */
+  private searched?: string;
+  /** Where taxis stop at the place that was found. */
+  protected points: Direccion[] = [];
+  protected zoneName?: string;
+  protected readonly textOf = (place: Prediction | Direccion) =>
+    'description' in place ? place.description : (place.ubicacion?.descripcion ?? place.descripcion);
+
+  @Input() set initializeDireccion(options: SearchAddressOptions | null | undefined) {
+    const { prefix, current, title, idCliente, searchOnInit } = options ?? {};
+    this.prefix = prefix || this.prefix;
+    this.match = current || this.match;
+    this.title = title || this.title;
+    this.idCliente = idCliente || this.idCliente;
+    this.searchOnInit ||= !!searchOnInit;
+  }
+
+  get searchDebounce(): number {
+    return this.maps.mapsSettings?.searchDebounce || DEBOUNCE;
+  }
+
+  override ionViewDidEnter(): void {
+    super.ionViewDidEnter();
+    this.initialized = true;
+    // Whoever types already goes on.
+    if (document.activeElement !== this.field.nativeElement) {
+      this.focus();
+      this.field.nativeElement.select();
+    }
+    if (this.searchOnInit && this.match) void this.onSearchChanged();
+  }
+
+  focus(): void {
+    this.field.nativeElement.focus();
+  }
+
+  /** Somebody has begun to type elsewhere, and goes on here. */
+  begin(letter: string): void {
+    const field = this.field.nativeElement;
+    field.value = letter;
+    this.focus();
+    this.onInput(letter);
+  }
+
+  /** Looks for the text once the typing pauses. */
+  protected onInput(text: string): void {
+    this.match = text;
+    this.points = [];
+    clearTimeout(this.pause);
+    this.pause = this.later(this.searchDebounce, () => void this.onSearchChanged());
+  }
+
+  async onSearchChanged(): Promise<void> {
+    clearTimeout(this.pause);
+    const text = this.match.trim();
+    if (text === this.searched && text) return;
+    this.searched = text;
+    if (!text) {
+      this.searchResults = [];
+      return this.latest.forget();
+    }
+    const predictions = await this.latest.ask(this.maps.autocomplete(text));
+    if (this.searched !== text) return;
+    this.searchResults = predictions ?? [];
+    // What found nothing, or failed, can be asked again.
+    if (!predictions?.length) this.searched = undefined;
+  }
+
+  /** Enter doesn't wait for the pause; where there is one answer, it takes it. */
+  onSearchSubmit(event?: Event): void {
+    event?.preventDefault();
+    void this.keyboard.hide();
+    const isAnswered = this.searched === this.match.trim();
+    if (!isAnswered) void this.onSearchChanged();
+    else if (this.searchResults.length === 1) void this.onSearchResultSelected(this.searchResults[0]);
+  }
+
+  protected onChosen(place: Prediction | Direccion): void {
+    if ('description' in place) void this.onSearchResultSelected(place);
+    else void this.close(place);
+  }
+
+  async onSearchResultSelected({ description }: Prediction): Promise<void> {
+    const { idCliente } = this;
+    // The list stays, and with it the focus, until there is an answer.
+    const asked = this.maps.geocodeAddress(description, { preserveDireccion: true, idCliente });
+    const answer = await this.latest.ask(asked);
+    if (answer?.zona) this.selectDireccionInfraestructura(answer.zona);
+    else if (answer?.address) await this.close(answer.address);
+  }
+
+  /** The one point of an airport or a station, or the list of them: what a point is called belongs to it. */
+  selectDireccionInfraestructura(zona: ZonaPuntos): void {
+    const points = zonePoints(zona, this.prefix);
+    if (points.length === 1) return void this.close(points[0]);
+    this.points = points;
+    this.zoneName = zona.descripcion;
+    this.later(0, () => this.places.focusFirst());
+  }
+}

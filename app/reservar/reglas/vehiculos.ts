@@ -1,0 +1,168 @@
+import { hydrateAtributos, isDefaultAtributos, mergeAtributos } from '@app/atributos/reglas/atributos';
+import { isKept } from '@app/servicios/reglas/prices';
+import type {
+  AtributosValues,
+  Pasajero,
+  Prestacion,
+  Servicio,
+  TripCliente,
+  TripPerson,
+} from '@app/servicios/servicio.model';
+import { COBRO_PROVEEDOR, NO_PAGADA } from '@core/constants/payments';
+import {
+  IMPORTE_TAXIMETRO,
+  PASAJERO_ANONIMO,
+  PASAJERO_CLIENTE,
+  PASAJERO_PERSONA,
+  PRESTACION_EN_CURSO,
+  PRESTACION_PENDIENTE,
+  TIPO_SERVICIO_RESERVA,
+  TIPO_SERVICIO_SOLICITUD,
+} from '@core/constants/trips';
+import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
+import { NEW } from '@core/entity/entity-schema';
+
+/** Whoever asks for a taxi, unlike a driver who has the passenger in it. */
+export const isOrdered = ({ tipo }: Pick<Servicio, 'tipo'>): boolean =>
+  tipo === TIPO_SERVICIO_RESERVA || tipo === TIPO_SERVICIO_SOLICITUD;
+
+/** What tells a vehicle from the others on the screen, also while it isn't stored or is to be removed. */
+export const vehicleKey = ({ idreg, idregNew }: Pick<Prestacion, 'idreg' | 'idregNew'>): string =>
+  idreg === NEW ? `new ${idregNew}` : String(Math.abs(Number(idreg)));
+
+export const newPrestacion = (idregNew: number, more: Partial<Prestacion> = {}): Prestacion => ({
+  idreg: NEW,
+  idServicio: NEW,
+  idregNew,
+  numVehiculo: 1,
+  estado: PRESTACION_PENDIENTE,
+  cobro: null,
+  cargoPasajero: false,
+  tipoPasajero: null,
+  tipoImporte: IMPORTE_TAXIMETRO,
+  ...{ importe: 0, propina: 0, tasas: 0, total: 0, comisionCliente: 0, descuento: 0, suplemento: 0 },
+  pagada: NO_PAGADA,
+  ...{ impedirFacturacionCliente: false, impedirFacturacionProveedor: false },
+  ...{ derivada: false, liberada: false },
+  ...{ pasajeros: [], detallesFactura: [], colaboraciones: [] },
+  ...more,
+});
+
+/** A driver's own vehicle, with the passenger already in it. */
+export const ownPrestacion = (idregNew: number, idProveedor?: number, idVehiculo?: number | null) =>
+  newPrestacion(idregNew, {
+    idProveedor: idProveedor ?? null,
+    idVehiculo: idVehiculo ?? null,
+    estado: PRESTACION_EN_CURSO,
+    cobro: COBRO_PROVEEDOR,
+    tipoPasajero: PASAJERO_ANONIMO,
+    valoracionConductor: 0,
+  });
+
+/** Without one of its vehicles; one that is stored stays, marked for removal. */
+export function withoutPrestacion(prestaciones: readonly Prestacion[], removed: Prestacion): Prestacion[] {
+  const key = vehicleKey(removed);
+  return prestaciones.flatMap((one) => {
+    if (vehicleKey(one) !== key) return one;
+    return one.idreg === NEW ? [] : Object.assign(one, { idreg: -Math.abs(Number(one.idreg)) });
+  });
+}
+
+// Passengers
+
+/** The links once nobody is to travel: stored ones are marked for removal. */
+export const withoutPasajeros = ({ pasajeros = [] }: Prestacion): Pasajero[] =>
+  pasajeros.flatMap((link) => (link.idreg === NEW ? [] : { ...link, idreg: -Math.abs(Number(link.idreg)) }));
+
+export const withPersona = (prestacion: Prestacion, persona: TripPerson): Pasajero[] => [
+  ...withoutPasajeros(prestacion),
+  { idreg: NEW, idPersona: Number(persona.idreg), persona },
+];
+
+const NOBODY: TripPerson = {};
+
+/** Who is shown as travelling; nothing while that was never said. */
+export function pasajeroOf(
+  { tipoPasajero, pasajeros = [] }: Prestacion,
+  cliente: TripCliente | null | undefined,
+  index: number,
+): TripPerson | undefined {
+  if (tipoPasajero === PASAJERO_CLIENTE) return (index === 0 && cliente?.user) || NOBODY;
+  if (tipoPasajero === PASAJERO_PERSONA) return pasajeros.find(isKept)?.persona ?? NOBODY;
+  return tipoPasajero === PASAJERO_ANONIMO ? NOBODY : undefined;
+}
+
+export const hasPasajero = (
+  { tipoPasajero, pasajeros = [] }: Prestacion,
+  cliente?: TripCliente | null,
+): boolean =>
+  tipoPasajero === PASAJERO_ANONIMO ||
+  (tipoPasajero === PASAJERO_CLIENTE && !!cliente?.user) ||
+  pasajeros.some(isKept);
+
+export interface PassengerTerms {
+  isCliente: boolean;
+  /** The user may leave passengers unnamed. */
+  permitirAnonimo: boolean;
+  /** Whoever opened the page wants them unnamed. */
+  forceAnonimo: boolean;
+}
+
+/** Who travels in the first vehicle of a new trip; "persona" is to be asked for, "nadie" left as it is. */
+export function firstPasajero(
+  trip: Pick<Servicio, 'tipo' | 'cliente'>,
+  { isCliente, permitirAnonimo, forceAnonimo }: PassengerTerms,
+): 'anonimo' | 'cliente' | 'persona' | 'nadie' {
+  if (forceAnonimo && permitirAnonimo) return 'anonimo';
+  if (isCliente || trip.cliente?.user) return 'cliente';
+  if (trip.cliente && permitirAnonimo) return 'anonimo';
+  return isOrdered(trip) ? 'persona' : 'nadie';
+}
+
+/** Those who may still be chosen: nobody twice, and of a caller's phone only who has it. */
+export function personasFilter(prestaciones: readonly Prestacion[], telefono?: string): unknown {
+  const chosen = prestaciones
+    .filter(isKept)
+    .flatMap(({ pasajeros = [] }) => pasajeros.find(isKept)?.idPersona ?? [])
+    .filter((id) => id !== NEW);
+  const others = chosen.length ? [['idreg', 'not in', chosen]] : [];
+  const called = telefono ? [['telefono', '=', telefono]] : [];
+  if (!others.length) return called[0];
+  return { AND: [...others, ...called] };
+}
+
+// What is asked of driver, vehicle and passenger
+
+type Definitions = readonly JsonFieldDefinition[];
+export const REQUISITOS = ['Persona', 'Vehiculo', 'Conductor'] as const;
+export type RequisitosDefinitions = Record<(typeof REQUISITOS)[number] | 'Cliente', Definitions>;
+
+/** One record of what several ask for; a kind without definitions has none. */
+export function createRequisitos(
+  name: keyof RequisitosDefinitions,
+  definitions: RequisitosDefinitions,
+  sources: readonly unknown[],
+): Record<string, unknown> {
+  const defined = definitions[name];
+  const values = defined.length
+    ? hydrateAtributos({ ...mergeAtributos(sources), idreg: NEW }, defined)
+    : undefined;
+  return { [`requisitos${name}`]: values, [`idRequisitos${name}`]: values ? NEW : null };
+}
+
+/** What a vehicle has to bring for this client's company and this person, if anybody is named. */
+export function requisitosFor(
+  definitions: RequisitosDefinitions,
+  cliente?: TripCliente | null,
+  persona?: TripPerson | null,
+): Partial<Prestacion> {
+  const both = (name: string) => [cliente?.empresa?.[name], persona?.[name]];
+  return {
+    ...createRequisitos('Persona', definitions, [persona?.['atributosPersona']]),
+    ...createRequisitos('Vehiculo', definitions, both('requisitosVehiculo')),
+    ...createRequisitos('Conductor', definitions, both('requisitosConductor')),
+  };
+}
+
+export const hasRequisitos = (prestacion: Prestacion): boolean =>
+  REQUISITOS.some((name) => !isDefaultAtributos(prestacion[`requisitos${name}`] as AtributosValues));

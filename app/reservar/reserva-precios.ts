@@ -1,0 +1,188 @@
+import { Directive } from '@angular/core';
+import {
+  choosePrice,
+  isKept,
+  offersPrecioCerrado,
+  offersTarifa,
+  type PriceTerms,
+  priceTerms,
+} from '@app/servicios/reglas/prices';
+import { maxDate, minDate, timeOf } from '@app/servicios/reglas/times';
+import type { Prestacion } from '@app/servicios/servicio.model';
+import { TIPO_VALOR_IMPORTE } from '@core/constants/coupons';
+import {
+  IMPORTE_PRECIO_CERRADO,
+  IMPORTE_PRESUPUESTO,
+  IMPORTE_TARIFA,
+  IMPORTE_TAXIMETRO,
+} from '@core/constants/trips';
+import { openPage } from '@core/base/open-page';
+import dayjs from 'dayjs';
+import {
+  applyCupones,
+  type CuponUser,
+  type DateAnswer,
+  isApplied,
+  offeredCupones,
+  priced,
+} from './reglas/precios';
+import { vehicleKey } from './reglas/vehiculos';
+import { Newest } from './reserva-record';
+import { ReservaRecorrido } from './reserva-recorrido';
+
+const iso = (date: Date | undefined) => date && dayjs(date).format('YYYY-MM-DDTHH:mm:ssZ');
+
+/** Fourth layer: the day, what it costs, and the client's coupons. */
+@Directive()
+export abstract class ReservaPrecios extends ReservaRecorrido {
+  readonly IMPORTE_TAXIMETRO = IMPORTE_TAXIMETRO;
+  readonly IMPORTE_PRECIO_CERRADO = IMPORTE_PRECIO_CERRADO;
+  readonly IMPORTE_TARIFA = IMPORTE_TARIFA;
+  readonly IMPORTE_PRESUPUESTO = IMPORTE_PRESUPUESTO;
+
+  /** The back-end has accepted the day, and said what it costs. */
+  validFechaRecogida = false;
+  precioCerradoAndTarifa: DateAnswer = {};
+  private readonly newestDate = new Newest();
+
+  get minDate(): string | undefined {
+    return iso(minDate(this.service.context(), this.row));
+  }
+  get maxDate(): string | undefined {
+    return iso(maxDate(this.service.context()));
+  }
+
+  // The day
+
+  onFechaRecogidaChange(): void {
+    if (!this.initialized || !this.loaded || this.refreshing) return;
+    this.validationRequired = true;
+    if ((this.isDuplicada || this.isVuelta) && timeOf(this.row.recogida) < Date.now()) {
+      this.newestDate.begin();
+      this.validFechaRecogida = false;
+      return;
+    }
+    this.setLlegadaEstimada();
+    void this.validateFechaRecogidaToBackend();
+  }
+
+  slidechangeConfirmar(): void {
+    if (!this.refreshing && this.validationRequired && this.validFechaRecogida) {
+      void this.validateFechaRecogidaToBackend();
+    }
+  }
+
+  /** Asks whether the trip can be, and for how much. Only the newest question counts. */
+  override async validateFechaRecogidaToBackend(silent = false): Promise<void> {
+    const isNewest = this.newestDate.begin();
+    this.validFechaRecogida = false;
+    const answer = await this.whileLoading(this.service.validateFecha<DateAnswer>(this.row, silent));
+    if (!isNewest() || this.destroyed) return;
+    if (answer) this.takePrices(answer);
+    this.guide();
+  }
+
+  private takePrices(answer: DateAnswer): void {
+    this.validFechaRecogida = true;
+    this.validationRequired = false;
+    this.precioCerradoAndTarifa = answer;
+    for (const vehicle of this.availablePrestaciones) {
+      const price = priced(vehicle, answer, this.editDestino);
+      if (!price) continue;
+      this.setPrestacion(vehicle, price);
+      // An offer alone is no change of the user's.
+      const stored = this.pristine?.prestaciones?.find((one) => vehicleKey(one) === vehicleKey(vehicle));
+      if (stored) stored.precioCerrado = price.precioCerrado;
+    }
+    this.row.precioCerradoData = answer.precioCerradoData ?? null;
+    this.row.cuponesUsers = offeredCupones(this.row, answer);
+    this.checkForChanges();
+  }
+
+  // Prices
+
+  get terms(): PriceTerms {
+    return priceTerms(this.service.context(), this.row, this.precioCerradoAndTarifa);
+  }
+  get allowPresupuestos(): boolean {
+    return this.isReserva && !!this.cliente && this.user.hasPermission('servicios.allowPresupuestos');
+  }
+  /** A quote has been made for the trip: its price is no longer chosen. */
+  get hasPresupuesto(): boolean {
+    return !!this.row.prestaciones?.[0]?.idDetallePresupuesto;
+  }
+  get canEditImporte(): boolean {
+    return this.user.hasPermission('servicios.edit.importe');
+  }
+  get totalServicio(): number {
+    return this.availablePrestaciones.reduce((sum, { importe }) => sum + Number(importe ?? 0), 0);
+  }
+  get mostrarTotal(): boolean {
+    const { usaTarifas, mostrarImportesAbonado } = this.terms;
+    const mayKnow = mostrarImportesAbonado || this.user.isFlota || this.user.isCallCenter;
+    return usaTarifas && mayKnow && this.totalServicio > 0 && this.availablePrestaciones.length > 1;
+  }
+  mostrarPrecioCerrado(vehicle: Prestacion): boolean {
+    return offersPrecioCerrado(this.terms, this.precioCerradoAndTarifa, vehicle);
+  }
+  mostrarPrecioTarifa(vehicle: Prestacion): boolean {
+    return offersTarifa(this.terms, this.precioCerradoAndTarifa, vehicle);
+  }
+  mostrarImporte(vehicle: Prestacion): boolean {
+    const isOpen = this.validFechaRecogida && vehicle.tipoImporte !== IMPORTE_PRECIO_CERRADO;
+    return isOpen && this.canEditImporte && this.mostrarPrecioTarifa(vehicle);
+  }
+  /** The kinds of price to choose among; none where there is no choice. */
+  tiposImporte(vehicle: Prestacion): { value: number; id: string; text: string }[] {
+    const meter = { value: IMPORTE_TAXIMETRO, id: 'IMPORTE_TAXIMETRO', text: 'prestacion.servicioTaximetro' };
+    const closed = {
+      value: IMPORTE_PRECIO_CERRADO,
+      id: 'IMPORTE_PRECIO_CERRADO',
+      text: 'prestacion.servicioPrecioCerrado',
+    };
+    const quote = { value: IMPORTE_PRESUPUESTO, id: 'IMPORTE_PRESUPUESTO', text: 'prestacion.presupuestar' };
+    if (this.mostrarPrecioCerrado(vehicle)) return this.hasPresupuesto ? [] : [meter, closed];
+    return this.hasPresupuesto ? [quote] : [meter, quote];
+  }
+  mostrarSelector(vehicle: Prestacion): boolean {
+    if (this.mostrarPrecioCerrado(vehicle)) return true;
+    return this.allowPresupuestos && this.validFechaRecogida && vehicle.tipoImporte !== IMPORTE_TARIFA;
+  }
+
+  togglePrecioCerrado(tipoImporte: number, vehicle: Prestacion): void {
+    const prices = choosePrice((this.row.prestaciones ?? []).filter(isKept), vehicle, tipoImporte);
+    for (const [one, price] of prices) this.setPrestacion(one, price);
+  }
+
+  onIonBlurImporte(vehicle: Prestacion): void {
+    if (vehicle.importe == null || String(vehicle.importe) === '') {
+      this.setPrestacion(vehicle, { importe: 0, total: 0 });
+    }
+  }
+
+  // Coupons
+
+  get cupones(): CuponUser[] {
+    return (this.row.cuponesUsers ?? []) as CuponUser[];
+  }
+  get selectedCupones(): CuponUser[] {
+    return this.cupones.filter(isApplied);
+  }
+  tipoValor({ cupon }: CuponUser): 'currency' | 'percent' {
+    return cupon?.tipoValor === TIPO_VALOR_IMPORTE ? 'currency' : 'percent';
+  }
+
+  /** Chooses among the client's coupons; who has none types the code of one. */
+  async asignarCupon(): Promise<void> {
+    const { row } = this;
+    const selected = this.selectedCupones.map(({ idreg }) => idreg);
+    const initializeMultiselect = { selected, idServicio: row.idreg };
+    const chosen = await openPage<CuponUser[]>(this, 'mi-perfil/cupones', {
+      present: 'modal',
+      inputs: { initializeMultiselect },
+    });
+    if (!chosen) return;
+    row.cuponesUsers = applyCupones(row, chosen, ({ checked }) => !!checked);
+    this.edited();
+  }
+}

@@ -1,0 +1,569 @@
+import { Directive, inject, ViewChild } from '@angular/core';
+import type { ZonaUbicacion } from '@app/infraestructuras/infraestructura.model';
+import { PUNTO_LLEGADA, PUNTO_RECOGIDA } from '@app/infraestructuras/infraestructura.model';
+import type { Direccion, MapClickAnswer, ParadaCercana, ZonaPuntos } from '@app/mapas/direccion.model';
+import { MapsService } from '@app/mapas/maps.service';
+import { prefixDireccion } from '@app/mapas/shared/address-fields';
+import { isRead, type LatLngLiteral, toGoogleBounds, toLatLngLiteral } from '@app/mapas/shared/lat-lng';
+import { MapComponent } from '@app/mapas/shared/map.component';
+import { MapMarkerHandle } from '@app/mapas/shared/marker-handle';
+import { type AnyRoute, decodeRoutePath, summarizeRoute } from '@app/mapas/shared/route-converters';
+import type { PlaceGroup } from '@app/mapas/shared/place-list.component';
+import type { SearchAddressOptions } from '@app/mapas/shared/search-address.component';
+import { zonePoints } from '@app/mapas/shared/zone-point';
+import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
+import { arrivalAfter, timeOf } from '@app/servicios/reglas/times';
+import type { Servicio } from '@app/servicios/servicio.model';
+import {
+  UBICACION_AEROPUERTO,
+  UBICACION_GEOLOCALIZADA,
+  UBICACION_MAPA,
+  UBICACION_MI_DIRECCION,
+  UBICACION_PUERTO,
+  UBICACION_TREN,
+} from '@core/constants/places';
+import { PASAJERO_PERSONA, TIPO_SERVICIO_PARADA } from '@core/constants/trips';
+import { NEW } from '@core/entity/entity-schema';
+import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
+import { deepAssign } from '@core/util/deep';
+import { firstValue, NO_VALUE } from '@core/util/streams';
+import { firstValueFrom } from 'rxjs';
+import {
+  accepted,
+  candidate,
+  direccionesFilter,
+  distanceBetween,
+  type End,
+  ENDS,
+  firstAddress,
+  isFlightAccepted,
+  missingEnd,
+  nearParadas,
+  nextEnd,
+  otherEnd,
+  routeEnd,
+  savedAddress,
+} from './reglas/direcciones';
+import { Newest } from './reserva-record';
+import { ReservaVehiculos } from './reserva-vehiculos';
+import { TripEnd } from './trip-end';
+
+/** An address that was found, and how where that is known only now. */
+interface Found {
+  direccion: Direccion;
+  seleccion?: number;
+}
+
+interface Checked {
+  valid?: boolean;
+  direccion?: Partial<Direccion>;
+  seleccion?: number;
+}
+
+/** The address search in the middle of the form. */
+interface AddressSearch {
+  end: End;
+  options: SearchAddressOptions;
+  answer(direccion?: unknown): void;
+}
+
+/** Where addresses come from besides search and map, in the order of their buttons. */
+const SOURCES = [
+  { id: 'UBICACION_MI_DIRECCION', code: UBICACION_MI_DIRECCION, icon: 'book', text: 'reservar.direcciones' },
+  {
+    id: 'UBICACION_AEROPUERTO',
+    code: UBICACION_AEROPUERTO,
+    icon: 'airplane',
+    text: 'infraestructuras.aeropuertos',
+  },
+  { id: 'UBICACION_PUERTO', code: UBICACION_PUERTO, icon: 'boat', text: 'infraestructuras.puertos' },
+  { id: 'UBICACION_TREN', code: UBICACION_TREN, icon: 'train', text: 'infraestructuras.trenes' },
+  {
+    id: 'UBICACION_GEOLOCALIZACION',
+    code: UBICACION_GEOLOCALIZADA,
+    icon: 'compass',
+    text: 'reservar.localizarme',
+  },
+];
+
+/** From here on streets have names. */
+const STREET_ZOOM = 15;
+/** Pixels around a route on the map; above it lies what is known of it. */
+const MARGIN = { top: 120, right: 80, bottom: 80, left: 80 };
+
+/** Third layer: from where, to where, and on which way. */
+@Directive()
+export abstract class ReservaRecorrido extends ReservaVehiculos {
+  readonly UBICACION_AEROPUERTO = UBICACION_AEROPUERTO;
+  readonly sources = SOURCES;
+  protected readonly maps = inject(MapsService);
+  private readonly geolocation = inject(GeolocationPlugin);
+  readonly markerRecogida = new TripEnd();
+  readonly markerDestino = new TripEnd();
+
+  /** The end that the next click or button is about. */
+  pick?: End;
+  /** Both ends stand, and a click only shows the way again. */
+  readOnly = false;
+  /** What a click on the map may have meant. */
+  geocodeResults?: MapClickAnswer;
+  resultGroups: PlaceGroup<Direccion>[] = [];
+  search?: AddressSearch;
+  /** The number of the flight that somebody arrives with is the next question. */
+  protected asksFlight = false;
+
+  @ViewChild(MapComponent) map?: MapComponent;
+  private renderedRoute?: google.maps.Polyline;
+  private readonly newestAddress: Record<End, Newest> = { recogida: new Newest(), destino: new Newest() };
+  private readonly newestRoute = new Newest();
+  private readonly newestClick = new Newest();
+
+  abstract validateFechaRecogidaToBackend(silent?: boolean): Promise<void>;
+  /** The next thing to do has the focus. */
+  abstract guide(isNewStep?: boolean): void;
+
+  get isParada(): boolean {
+    return this.row.tipo === TIPO_SERVICIO_PARADA;
+  }
+  get distance(): number | undefined {
+    return this.row.route?.distance;
+  }
+  get duration(): number | undefined {
+    return this.row.route?.duration;
+  }
+  get validRecogida(): boolean {
+    const isRequired = !!this.service.bookingSettings?.recogidaFlightNumberRequired;
+    return !!this.row.recogidaIdUbicacion && (!this.isOrdered || isFlightAccepted(this.row, isRequired));
+  }
+  get validDestino(): boolean {
+    return !!this.row.destinoIdUbicacion;
+  }
+  get recorridoFormDisabled(): boolean {
+    return !!this.loading || !!this.geocodeResults;
+  }
+  get infraestructurasDisabled(): boolean {
+    return this.isParada && this.pick !== 'destino';
+  }
+  get onClickDireccionBehavior(): 'auto' | 'always' | 'never' {
+    return this.service.bookingSettings?.onClickDireccionBehavior || 'auto';
+  }
+  getMarker(end: End): TripEnd {
+    return end === 'recogida' ? this.markerRecogida : this.markerDestino;
+  }
+  ubicacionChecked(code: number): boolean {
+    return !!this.pick && this.getMarker(this.pick).seleccion.current === code;
+  }
+  /** An airport, station or port, or where one is, can't be both ends of a trip. */
+  ubicacionDisabled(code: number): boolean {
+    if (code === UBICACION_MI_DIRECCION) return false;
+    const others = this.pick ? [otherEnd(this.pick)] : ENDS;
+    return others.some((end) => this.getMarker(end).seleccion.current === code);
+  }
+  get hidesSources(): boolean {
+    return !this.pick && this.validRecogida && this.validDestino;
+  }
+
+  // The map
+
+  initializeMap(): void {
+    const handle = (name: End) => {
+      const marker = new MapMarkerHandle(name, this.map!, { clickable: false });
+      marker.autoPan = name === 'recogida';
+      this.getMarker(name).handle = marker;
+      return marker;
+    };
+    const [recogida, destino] = ENDS.map(handle);
+    this.follow(this.theme.changed, () => {
+      const picture = (name: End) => `assets/icon/${this.theme.mode}/${name}.svg`;
+      recogida.icon = picture('recogida');
+      // The flag's pole stands on the point.
+      destino.icon = { url: picture('destino'), anchor: new google.maps.Point(0, 32) };
+    });
+    this.updateMarkers();
+  }
+
+  /** The trip as it is: its way, or at least its ends. */
+  updateMarkers(): void {
+    for (const end of ENDS) {
+      const place = toLatLngLiteral(this.row[`${end}Ubicacion`] as LatLngLiteral);
+      this.getMarker(end).place(isRead(place) ? place : undefined, this.row[`${end}Seleccion`]);
+    }
+    this.drawRoute();
+  }
+
+  private drawRoute(): void {
+    this.clearRenderedRoute();
+    const { googleMap } = this.map ?? {};
+    const data = this.row.route?.data as AnyRoute | undefined;
+    if (!googleMap) return;
+    if (data) {
+      const path = decodeRoutePath(data);
+      this.renderedRoute = new google.maps.Polyline({ ...this.maps.lineOptions(), map: googleMap, path });
+    }
+    this.showAll();
+  }
+
+  clearRenderedRoute(): void {
+    this.renderedRoute?.setMap(null);
+    this.renderedRoute = undefined;
+  }
+
+  private showAll(): void {
+    const data = this.row.route?.data as AnyRoute | undefined;
+    const { googleMap } = this.map ?? {};
+    const bounds = toGoogleBounds(data?.bounds as google.maps.LatLngBoundsLiteral);
+    const { position } = this.markerRecogida.position ? this.markerRecogida : this.markerDestino;
+    if (!googleMap) return;
+    if (bounds) return googleMap.fitBounds(bounds, MARGIN);
+    if (!position) return;
+    googleMap.setZoom(Math.max(STREET_ZOOM, googleMap.getZoom() ?? 0));
+    googleMap.panTo(position);
+  }
+
+  async onMapClick(event: { latLng?: google.maps.LatLng | null; placeId?: string | null }): Promise<void> {
+    if (this.loading) return;
+    if (this.geocodeResults) return void (this.geocodeResults = undefined);
+    if (this.readOnly) return this.showAll();
+    const end = this.pick ?? nextEnd(this.row);
+    const isNewest = this.newestClick.begin();
+    const clicked = { placeId: event.placeId, latLng: event.latLng ?? undefined };
+    const asked = this.maps.geocodeMapClick(clicked, { idCliente: this.row.idCliente });
+    const answer = await this.whileLoading(firstValue(asked).catch(() => NO_VALUE));
+    if (answer === NO_VALUE || !isNewest()) return;
+    const { length, zona, paradas } = answer as MapClickAnswer;
+    if (this.isParada && end === 'recogida') await this.selectParada(paradas, UBICACION_MAPA);
+    else if (zona) await this.selectDireccionInfraestructura(end, UBICACION_MAPA, zona);
+    else if (length === 1) await this.geocodeResultSelected(firstAddress(answer as MapClickAnswer)!);
+    else if (length) this.listResults(answer as MapClickAnswer);
+  }
+
+  private listResults(answer: MapClickAnswer): void {
+    this.geocodeResults = answer;
+    const groups = [
+      { title: 'mis-direcciones.listTitle', places: answer.direcciones ?? [] },
+      { title: 'reservar.usadasEnMisServicios', places: answer.servicios ?? [] },
+      { title: 'reservar.nuevasDirecciones', places: answer.google ?? [] },
+    ].filter(({ places }) => places.length);
+    this.resultGroups = groups.map(({ title, places }) => ({
+      title: groups.length > 1 ? (this.translate.instant(title) as string) : undefined,
+      places,
+    }));
+  }
+
+  // Addresses
+
+  /**
+   * The one way to an address, wherever it comes from: what was accepted is remembered, what is found is tried, and
+   * without a find, or refused, all is as before. Of two searches for one end the newest counts.
+   */
+  private async choose(
+    end: End,
+    seleccion: number | undefined,
+    find: () => Promise<Found | undefined> | Found,
+  ): Promise<boolean> {
+    const isNewest = this.newestAddress[end].begin();
+    const { seleccion: chosen } = this.getMarker(end);
+    chosen.current = seleccion;
+    let found: Found | undefined;
+    try {
+      found = await find();
+    } catch (error) {
+      console.warn(`${this.selector}: no address =>`, error);
+    }
+    if (!isNewest() || this.destroyed) return false;
+    if (found) {
+      chosen.current = found.seleccion ?? seleccion;
+      if (await this.whileLoading(this.tryDireccion(end, found.direccion, isNewest))) return true;
+      if (!isNewest()) return false;
+    }
+    this.cancelDireccion(end);
+    return false;
+  }
+
+  cancelDireccion(end: End): void {
+    this.getMarker(end).cancel();
+    this.geocodeResults = undefined;
+  }
+
+  private async tryDireccion(end: End, given: Direccion, isNewest: () => boolean): Promise<boolean> {
+    const direccion = candidate(given);
+    const place = toLatLngLiteral(direccion.ubicacion as LatLngLiteral);
+    const marker = this.getMarker(end);
+    marker.position = isRead(place) ? place : undefined;
+    if (!this.validDistanciaMinima(end, direccion)) return false;
+    const answer = await this.validateDireccion(end, direccion);
+    if (!answer?.valid || !isNewest() || this.destroyed) return false;
+    deepAssign(direccion, answer.direccion ?? {});
+    marker.accept(answer.seleccion || (marker.seleccion.current ?? UBICACION_MAPA));
+    this.validationRequired = true;
+    await this.setDireccion(direccion, end);
+    return true;
+  }
+
+  private validDistanciaMinima(end: End, direccion: Direccion): boolean {
+    if (!this.isOrdered) return true;
+    const { bookingSettings } = this.service;
+    if (!bookingSettings) return false;
+    const minimum = Number(bookingSettings.metrosDistanciaMinima) || 0;
+    if ((distanceBetween(this.row, end, direccion) ?? Infinity) >= minimum) return true;
+    void this.showAlert({
+      header: 'common.error',
+      message: 'config.min_distancia_reserva_error',
+      interpolateMessage: { distance: `${Math.round(minimum)}m` },
+    });
+    return false;
+  }
+
+  private validateDireccion(step: End, direccion: Direccion): Promise<Checked | undefined> {
+    const seleccion = this.getMarker(step).seleccion.current;
+    return this.service.validateDireccion<Checked>({ direccion, step, seleccion, servicio: this.row });
+  }
+
+  private async setDireccion(direccion: Direccion, end: End): Promise<void> {
+    const { seleccion } = this.getMarker(end);
+    if (direccion.idDireccion) seleccion.idMiDireccion = direccion.idDireccion;
+    const fields = prefixDireccion(accepted(direccion, seleccion.current!), end) as Partial<Servicio>;
+    Object.assign(this.row, fields);
+    this.frm.patchValue(fields, { emitEvent: false });
+    this.geocodeResults = undefined;
+    this.pick = missingEnd(this.row);
+    this.readOnly = !this.pick;
+    this.asksFlight = end === 'recogida' && fields.recogidaSeleccion === UBICACION_AEROPUERTO;
+    this.edited();
+    if (!this.readOnly) this.showAll();
+    await this.checkRecorrido();
+  }
+
+  /** Says which end is meant; where there is nothing yet, or always, also asks for it. */
+  async focusDireccion(end: End): Promise<void> {
+    if (this.recorridoFormDisabled) return;
+    this.pick = end;
+    this.readOnly = false;
+    const marker = this.getMarker(end);
+    this.getMarker(otherEnd(end)).edit = false;
+    marker.edit = true;
+    if (marker.position) this.map?.googleMap?.panTo(marker.position);
+    const behavior = this.onClickDireccionBehavior;
+    const current = this.row[`${end}Ubicacion`]?.direccion;
+    if (behavior === 'always' || (behavior === 'auto' && !this.row[`${end}IdUbicacion`])) {
+      await this.textSearchDireccion(end, { initText: current ?? undefined });
+    }
+  }
+
+  async textSearchDireccion(end: End, { initText }: { initText?: string } = {}): Promise<boolean> {
+    this.search?.answer();
+    this.pick = end;
+    const found = await this.choose(end, undefined, async () => {
+      const direccion = await this.askAddress(end, initText);
+      const infraestructura = direccion?.ubicacion?.infraestructura;
+      return direccion && { direccion, seleccion: infraestructura || UBICACION_MAPA };
+    });
+    this.guide();
+    return found;
+  }
+
+  private async askAddress(end: End, initText?: string): Promise<Direccion | undefined> {
+    const title = end === 'recogida' ? 'generic.recogida' : 'generic.destino';
+    const current = initText ?? this.row[`${end}Direccion`];
+    const { idCliente } = this.row;
+    const options = { prefix: end, title, current, idCliente, searchOnInit: !!initText };
+    let search: AddressSearch;
+    const direccion = await new Promise<unknown>((answer) => {
+      this.search = search = { end, options, answer };
+    });
+    // Another one may have taken its place.
+    if (this.search === search!) this.search = undefined;
+    return direccion as Direccion | undefined;
+  }
+
+  geocodeResultSelected(direccion: Direccion): Promise<boolean> {
+    this.geocodeResults = undefined;
+    return this.choose(this.pick ?? nextEnd(this.row), UBICACION_MAPA, () => ({ direccion }));
+  }
+
+  /** What a button of the sources does. */
+  async chooseSource(code: number): Promise<void> {
+    const end = this.pick ?? nextEnd(this.row);
+    if (code === UBICACION_MI_DIRECCION) await this.mostrarMisDirecciones(end);
+    else if (code === UBICACION_GEOLOCALIZADA) await this.geoLocalizame(end);
+    else await this.mostrarInfraestructuras(end, code);
+    this.guide();
+  }
+
+  async mostrarMisDirecciones(end: End): Promise<void> {
+    const { row, usuario } = this;
+    const filter = direccionesFilter(row, PASAJERO_PERSONA);
+    const { seleccion } = this.getMarker(end);
+    const selected = seleccion.current === UBICACION_MI_DIRECCION ? seleccion.idMiDireccion : undefined;
+    const idCliente = row.idCliente ?? undefined;
+    await this.choose(end, UBICACION_MI_DIRECCION, async () => {
+      const saved = await this.service.pickRow<MiDireccion>({
+        route: 'mi-perfil/mis-direcciones',
+        canCreate: !!idCliente && !row.prestaciones?.some((one) => one.tipoPasajero === PASAJERO_PERSONA),
+        ...{ filter, selected, cssClass: 'booking-chooser', requestOnInit: true },
+        initialize: { idCliente, idDireccionUser: usuario?.['idDireccion'] },
+        queryParamsForDetail: { idCliente },
+      });
+      return saved && { direccion: savedAddress(saved) };
+    });
+  }
+
+  async mostrarInfraestructuras(end: End, code: number): Promise<void> {
+    const tipo = end === 'recogida' ? PUNTO_RECOGIDA : PUNTO_LLEGADA;
+    await this.choose(end, code, async () => {
+      const point = await this.service.pickRow<ZonaUbicacion>({
+        route: 'infraestructuras',
+        title: SOURCES.find((source) => source.code === code)?.text,
+        filter: {
+          AND: [
+            ['tipo', '=', tipo],
+            ['zona.tipo', '=', code],
+          ],
+        },
+        ...{ cssClass: 'booking-chooser', requestOnInit: true },
+      });
+      if (!point?.ubicacion) return undefined;
+      const { descripcion, direccion, idreg } = point.ubicacion;
+      return { direccion: { descripcion, direccion, idUbicacion: idreg, ubicacion: point.ubicacion } };
+    });
+  }
+
+  /** In an airport, a station or a port taxis stop at certain points only. */
+  async selectDireccionInfraestructura(end: End, code: number, zona: ZonaPuntos): Promise<boolean> {
+    const points = zonePoints(zona, end);
+    const isMoved = points.length === 1;
+    const chosen = await this.choose(end, code, () =>
+      this.chooseAmong(points, zona.descripcion, ({ ubicacion }) => ubicacion?.descripcion),
+    );
+    if (chosen && isMoved) {
+      const message = 'reservar.reubicadoRecogidaInfraestructura';
+      const interpolateMessage = { infraestructura: zona.descripcion };
+      void this.showToast({ message, interpolateMessage, duration: 4000 });
+    }
+    return chosen;
+  }
+
+  async selectParada(paradas: readonly ParadaCercana[] | null | undefined, code: number): Promise<boolean> {
+    const near = nearParadas(paradas, Number(this.service.bookingSettings?.metrosDistanciaParada) || 0);
+    if (near.length) {
+      return this.choose('recogida', code, () => this.chooseAmong(near, 'reservar.selectParada'));
+    }
+    await this.showAlert({ header: 'common.error', message: 'reservar.noHayParadasCerca' });
+    return false;
+  }
+
+  private async chooseAmong(
+    points: readonly Direccion[],
+    header: string,
+    text: (point: Direccion) => string | null | undefined = ({ descripcion }) => descripcion,
+  ): Promise<Found | undefined> {
+    if (points.length === 1) return { direccion: points[0] };
+    const buttons = points.map((direccion) => ({
+      text: text(direccion) ?? '',
+      handler: () => ({ direccion }),
+    }));
+    return this.showActionSheet<Found | undefined>(buttons, { header, cancelHandler: () => undefined });
+  }
+
+  /** Where the device is. */
+  async geoLocalizame(end: End, { showAlert = true } = {}): Promise<boolean> {
+    let plain: Direccion | undefined;
+    let zona: ZonaPuntos | null | undefined;
+    let paradas: readonly ParadaCercana[] | null | undefined;
+    const chosen = await this.choose(end, UBICACION_GEOLOCALIZADA, async () => {
+      const answer = await this.findHere();
+      if (this.isParada && end === 'recogida') paradas = answer.paradas ?? [];
+      else zona = answer.zona;
+      plain = zona || paradas ? undefined : firstAddress(answer);
+      return plain && { direccion: plain };
+    });
+    if (paradas) return this.selectParada(paradas, UBICACION_GEOLOCALIZADA);
+    if (zona) return this.selectDireccionInfraestructura(end, UBICACION_GEOLOCALIZADA, zona);
+    if (chosen && plain && showAlert) void this.tellWhere(plain);
+    if (!chosen) await this.resolveGeolocalizarme(end, showAlert);
+    return chosen;
+  }
+
+  private async findHere(): Promise<MapClickAnswer> {
+    const loader = await this.presentLoader('reservar.geolocalizando');
+    try {
+      const position = await this.geolocation.getCurrentPosition({}, this.selector);
+      const { latitude: lat, longitude: lng } = position?.coords ?? {};
+      if (lat === undefined || lng === undefined) throw new Error('No position');
+      const { idCliente } = this.row;
+      return await firstValueFrom(this.maps.geocodeCoordinates({ lat, lng }, { idCliente }));
+    } finally {
+      await this.dismissLoader(loader);
+    }
+  }
+
+  private tellWhere({ descripcion, ubicacion }: Direccion) {
+    const isNamed = descripcion && descripcion !== ubicacion?.poblacion?.locality;
+    const message = (isNamed ? descripcion : ubicacion?.direccion) ?? '';
+    return this.showAlert({ header: 'reservar.geolocalizado_en', message });
+  }
+
+  private async resolveGeolocalizarme(end: End, showAlert: boolean): Promise<void> {
+    if (showAlert) await this.showAlert({ header: 'common.Atencion', message: 'tracking.geolocationFailed' });
+    if (this.isOrdered || end !== 'recogida') return;
+    await this.showAlert({ header: 'reservar.indique_direccion_recogida' });
+  }
+
+  // The way
+
+  async checkRecorrido(): Promise<void> {
+    const { row } = this;
+    if (!row.recogidaIdUbicacion || !row.destinoIdUbicacion) return;
+    // There is no step after this one that would ask.
+    if (!this.isOrdered) void this.validateFechaRecogidaToBackend();
+    const isNewest = this.newestRoute.begin();
+    const { useDepartureTime, trafficModel, provideRouteAlternatives } =
+      this.maps.mapsSettings?.routes?.request ?? {};
+    const departureTime = new Date(timeOf(row.recogida));
+    const terms = {
+      ...(useDepartureTime && this.isReserva && { drivingOptions: { departureTime, trafficModel } }),
+      ...(provideRouteAlternatives !== undefined && {
+        provideRouteAlternatives: !!provideRouteAlternatives,
+      }),
+    };
+    const route = await this.whileLoading(this.showRecorrido(terms));
+    if (!isNewest() || this.destroyed) return;
+    const { distance, duration } = route ?? {};
+    const known = { idreg: row.route?.idreg ?? NEW, distance, duration };
+    // The old way leads somewhere else.
+    row.route = route ? { ...known, data: summarizeRoute(route) } : undefined;
+    if (!route) row.idRoute = null;
+    this.drawRoute();
+    this.setLlegadaEstimada();
+  }
+
+  /** By the words of the addresses; what those don't find lies where it lies. */
+  private async showRecorrido(terms: Partial<google.maps.DirectionsRequest>) {
+    if (!(await this.maps.googleApiReady())) return undefined;
+    const ends = (of: (end: End) => unknown) => ({ origin: of('recogida'), destination: of('destino') });
+    const place = (end: End) => toLatLngLiteral(this.row[`${end}Ubicacion`] as LatLngLiteral);
+    for (const asked of [ends((end) => routeEnd(this.row, end)), ends(place)]) {
+      const request = { ...asked, ...terms } as google.maps.DirectionsRequest;
+      const found = await this.maps.directionsService(request).catch(() => false as const);
+      if (found && found.routes.length) return found.routes[0];
+    }
+    void this.showAlert({ header: 'common.error', message: 'maps.genericError' });
+    return undefined;
+  }
+
+  setLlegadaEstimada(): void {
+    if (this.duration) this.frm.patchValue({ llegada: arrivalAfter(this.row.recogida, this.duration) });
+  }
+
+  /** Before the step shows: what is set, and what is still missing. */
+  slidechangeRecorrido(): void {
+    this.pick = this.row.recogidaIdUbicacion ? missingEnd(this.row) : undefined;
+    this.readOnly = !missingEnd(this.row);
+    this.updateMarkers();
+    const isUnknown = !this.row.recogidaIdUbicacion && !this.row.destinoIdUbicacion;
+    if (!isUnknown || !this.isNew || this.isReserva || this.recogidaEnDireccionUsuario) return;
+    void this.geoLocalizame('recogida', { showAlert: false }).then((isFound) => {
+      if (isFound) void this.textSearchDireccion('destino');
+    });
+  }
+}

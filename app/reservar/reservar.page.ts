@@ -1,0 +1,352 @@
+import { NgTemplateOutlet, UpperCasePipe } from '@angular/common';
+import { ChangeDetectorRef, Component, inject, ViewChild, ViewEncapsulation } from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+import type { Direccion } from '@app/mapas/direccion.model';
+import { HumanDurationPipe } from '@app/mapas/shared/human-duration.pipe';
+import { MapComponent } from '@app/mapas/shared/map.component';
+import { PlaceListComponent } from '@app/mapas/shared/place-list.component';
+import { SearchAddressComponent } from '@app/mapas/shared/search-address.component';
+import { flightPath, fullName } from '@app/servicios/reglas/display';
+import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
+import { AppConfig } from '@core/config/app-config';
+import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
+import { UBICACION_AEROPUERTO } from '@core/constants/places';
+import { TIPO_SERVICIO_PARADA, TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
+import { FormControlsBarrel } from '@core/controls/form-controls';
+import { NEW } from '@core/entity/entity-schema';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
+import type { LoadRowOptions } from '@core/pages/detail/detail-row';
+import { PageHeader } from '@core/pages/header/page-header.component';
+import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
+import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
+import { ExpandedDirective } from '@core/widgets/expanded.directive';
+import { RowIcon } from '@core/widgets/row-icon.directive';
+import { IonContent, IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { type End, ENDS, missingEnd } from './reglas/direcciones';
+import { metaFieldPrefix } from './reglas/trazabilidad';
+import { ReservaPrecios } from './reserva-precios';
+
+const TITLES = new Map([
+  [TIPO_SERVICIO_RESERVA, 'reservar.reserva'],
+  [TIPO_SERVICIO_SOLICITUD, 'reservar.solicitud'],
+  [TIPO_SERVICIO_PARADA, 'home.servicio_parada'],
+]);
+
+export const SLIDE_PRESTACIONES = 0;
+export const SLIDE_RECORRIDO = 1;
+export const SLIDE_CONFIRMAR = 2;
+
+/** Time for the last page to go before the next one comes. */
+const NEXT_PAGE = 300;
+const FOCUSABLE = 'button:enabled, input:enabled, textarea:enabled, ion-checkbox, ion-toggle';
+
+/**
+ * A trip in three steps: who travels, from where to where, when and for how much. In layers, each on the one before:
+ * the trip (`ReservaRecord`), its vehicles (`ReservaVehiculos`), its way (`ReservaRecorrido`), its day and price
+ * (`ReservaPrecios`), and here the steps and the end.
+ *
+ * It is worked with a caller on the line: after each answer the focus is on the next question.
+ */
+@Component({
+  selector: 'app-reservar',
+  imports: [
+    ...FormControlsBarrel,
+    ExpandButtonComponent,
+    ExpandedDirective,
+    HumanDurationPipe,
+    IonContent,
+    IonSpinner,
+    LocalizePipe,
+    MapComponent,
+    NgTemplateOutlet,
+    PageHeader,
+    PlaceListComponent,
+    ReactiveFormsModule,
+    RowIcon,
+    SearchAddressComponent,
+    TranslatePipe,
+    UpperCasePipe,
+  ],
+  templateUrl: './reservar.page.html',
+  styleUrl: './reservar.page.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class ReservarPage extends ReservaPrecios {
+  readonly steps = ['vehiculo', 'recorrido', 'confirmacion'];
+  readonly stepNames = ['generic.vehiculo', 'maps.recorrido', 'servicios.confirmar'];
+  readonly stepIcons = ['car-sport', 'location', 'checkmark-circle'];
+  readonly ends = ENDS;
+  /** The fields of a trip by its ends. */
+  readonly idUbicacion = { recogida: 'recogidaIdUbicacion', destino: 'destinoIdUbicacion' } as const;
+  readonly seleccion = { recogida: 'recogidaSeleccion', destino: 'destinoSeleccion' } as const;
+  readonly trackingNum = { recogida: 'recogidaTrackingNum', destino: 'destinoTrackingNum' } as const;
+  readonly observaciones = { recogida: 'recogidaObservaciones', destino: 'destinoObservaciones' } as const;
+  readonly fullName = fullName;
+  readonly metaFieldPrefix = metaFieldPrefix;
+  protected readonly MINUTES = '0,5,10,15,20,25,30,35,40,45,50,55';
+  slideIndex = SLIDE_PRESTACIONES;
+  readonly servicioUI = { expand: { recogida: true, destino: true, cupones: true } };
+  /** What the header's cross closes is asked about first. */
+  protected readonly headed = {
+    presence: this.presence,
+    contrastarTitulos: false,
+    close: () => this.cancelarReserva(),
+  };
+
+  private readonly redraw = inject(ChangeDetectorRef);
+  @ViewChild(SearchAddressComponent) private searchField?: SearchAddressComponent;
+
+  get title(): string {
+    return TITLES.get(this.row.tipo) ?? 'home.servicio_calle';
+  }
+  get helpEntity(): string {
+    return `reservar-${this.steps[this.slideIndex]}`;
+  }
+  get canConfirm(): boolean {
+    const isValid = this.frm.valid && this.validPrestaciones && this.validRecogida && this.validDestino;
+    return isValid && this.validFechaRecogida && (this.isNew || this.hasChanges) && !this.isBusy;
+  }
+  get isBusy(): boolean {
+    return !!this.loading || this.isSaving;
+  }
+
+  override async getRow(options: LoadRowOptions = {}): Promise<Servicio> {
+    const row = await super.getRow(options);
+    if (this.destroyed) return row;
+    this.loadPrestaciones(row);
+    const isCopy = this.isNew && (this.isDuplicada || this.isVuelta);
+    if (!row.prestaciones?.length) this.insertPrestacion();
+    this.initTrazabilidad();
+    this.updateMarkers();
+    // Only a booking is for a day that can be refused.
+    this.validFechaRecogida = !this.isReserva;
+    if (isCopy) void this.checkRecorrido();
+    else if (!this.isNew) void this.validateFechaRecogidaToBackend();
+    else if (this.initial.persona) this.initializePersona(this.initial.persona);
+    else this.fillPasajero();
+    void this.opened.then(() => this.begin(isCopy));
+    return row;
+  }
+
+  private begin(isCopy: boolean): void {
+    const { recogidaSeleccion, destinoSeleccion } = this.row;
+    // The flight is another one.
+    const fliesBack = this.isVuelta && [recogidaSeleccion, destinoSeleccion].includes(UBICACION_AEROPUERTO);
+    const isOnTheWay = this.isNew && !isCopy && !this.isReserva && !this.recogidaEnDireccionUsuario;
+    if (fliesBack || isOnTheWay || this.editDestino) this.slideTo(SLIDE_RECORRIDO);
+    else this.guide(true);
+    if (this.editDestino) void this.focusDireccion('destino');
+    if (this.isVuelta && !fliesBack) void this.validateFechaRecogidaToBackend(true);
+  }
+
+  /** Nothing lies over the page any more. */
+  private opened = Promise.resolve();
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    const { service } = this;
+    this.opened = service.dismissLoader(service.reservarLoader);
+    service.reservarLoader = undefined;
+  }
+
+  // Steps
+
+  slideEnabled(index: number): boolean {
+    if (index === SLIDE_PRESTACIONES) return true;
+    if (!this.validPrestaciones) return false;
+    return (
+      index === SLIDE_RECORRIDO || (index === SLIDE_CONFIRMAR && this.validRecogida && this.validDestino)
+    );
+  }
+  nextSlide(): void {
+    if (this.slideIndex < SLIDE_CONFIRMAR) this.slideTo(this.slideIndex + 1);
+  }
+  previousSlide(): void {
+    if (this.slideIndex) this.slideTo(this.slideIndex - 1);
+  }
+
+  slideTo(index: number): void {
+    if (!this.slideEnabled(index)) return;
+    this.search?.answer();
+    this.geocodeResults = undefined;
+    this.pick = undefined;
+    this.slideIndex = index;
+    const { expand } = this.servicioUI;
+    expand.recogida = expand.destino = this.user.isCliente;
+    for (const vehicle of this.availablePrestaciones) this.prestacionUI(vehicle)!.expand.pasajero = false;
+    if (index === SLIDE_RECORRIDO) this.slidechangeRecorrido();
+    if (index === SLIDE_CONFIRMAR) this.slidechangeConfirmar();
+    this.guide(true);
+  }
+
+  // The keyboard
+
+  /** Puts the focus on the next question, unless somebody has begun elsewhere. */
+  override guide(isNewStep = false): void {
+    this.later(0, () => {
+      const host = this.elementRef.nativeElement;
+      const { activeElement: active } = document;
+      const isFree = !active || active === document.body || !!active.closest('app-datetime');
+      if (!(isFree || isNewStep) || this.search || host.closest('[aria-hidden=true]')) return;
+      const next = host.querySelector<HTMLElement>(`.step:not([inert]) ${this.nextQuestion}`);
+      next?.focus();
+    });
+  }
+
+  private get nextQuestion(): string {
+    switch (this.slideIndex) {
+      case SLIDE_PRESTACIONES:
+        return this.validPrestaciones ? '#nextSlideToRecorrido' : '.passenger button';
+      case SLIDE_RECORRIDO: {
+        const end = this.pick ?? missingEnd(this.row);
+        if (this.asksFlight || (!end && !this.validRecogida)) return '#recogidaTrackingNum input';
+        if (end) return `#${end}`;
+        return this.isOrdered ? '#nextSlideToConfirmar' : '#iniciar';
+      }
+      default: {
+        if (!this.validFechaRecogida) return '#fechaRecogida button';
+        const empty = this.trazabilidadFields.findIndex((name) => !this.frm.value[metaFieldPrefix + name]);
+        return empty >= 0 ? `.reference:nth-of-type(${empty + 1}) input` : '#saveRowButton';
+      }
+    }
+  }
+
+  /** Up and down through the questions of the first step; Enter on a need goes on. */
+  protected onStepKey(event: KeyboardEvent): void {
+    const target = event.target as HTMLElement;
+    if (event.key === 'Enter' && target.closest('ion-checkbox, ion-toggle')) {
+      event.preventDefault();
+      return this.nextSlide();
+    }
+    const way = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (!way || target.closest('input, textarea')) return;
+    const stops = [...(event.currentTarget as HTMLElement).querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+      (stop) => stop.offsetParent && !stop.closest('.collapsed'),
+    );
+    const next = stops[stops.findIndex((stop) => stop === target || stop.contains(target)) + way];
+    if (!next) return;
+    event.preventDefault();
+    next.focus();
+  }
+
+  /** Whoever types on an address searches for another one: the letter falls into the field that opens. */
+  protected onEndKey(event: KeyboardEvent, end: End): void {
+    const { key, ctrlKey, altKey, metaKey } = event;
+    if (key.length > 1 || key === ' ' || ctrlKey || altKey || metaKey || this.recorridoFormDisabled) return;
+    event.preventDefault();
+    void this.textSearchDireccion(end, { initText: '' });
+    this.redraw.detectChanges();
+    this.searchField?.begin(key);
+  }
+
+  /** With the mouse one says which end is meant, with the keyboard what it is to be. */
+  protected onEndClick(event: MouseEvent, end: End): void {
+    void (event.detail ? this.focusDireccion(end) : this.textSearchDireccion(end));
+  }
+
+  protected onFlightEnter(event: Event): void {
+    this.asksFlight = false;
+    (event.target as HTMLElement).blur();
+    this.guide();
+  }
+
+  /** From one reference to the next, and from the last to "confirm". */
+  protected onReferenceEnter(event: Event): void {
+    const stops = [
+      ...this.elementRef.nativeElement.querySelectorAll<HTMLElement>('.reference input, #saveRowButton'),
+    ];
+    stops[stops.indexOf(event.target as HTMLElement) + 1]?.focus();
+  }
+
+  // The end
+
+  override async saveRow(row?: Servicio | null, options: SaveRowOptions = {}): Promise<Servicio | number> {
+    const { isNew, service } = this;
+    const answer = (await super.saveRow(row ?? this.row, options))!;
+    if (options.navigateBackOnSave === false) return answer;
+    if (!isNew) {
+      service.calendars?.updateReserva(this.row);
+      await this.close();
+      return answer;
+    }
+    service.calendars?.createReserva(this.row);
+    if (typeof answer !== 'number' && answer.puedeProgramarVuelta) {
+      await this.alertProgramarVuelta(answer);
+      return answer;
+    }
+    const done = this.isReserva ? 'reserva.reservaRealizada' : 'reserva.solicitudRealizada';
+    if (this.isOrdered) void this.showToast({ header: done });
+    await this.close();
+    const id = typeof answer === 'number' ? answer : answer.idreg;
+    if (!this.isOrdered) setTimeout(() => void service.navegarServicio(Number(id)), NEXT_PAGE);
+    return answer;
+  }
+
+  /** Told by the page; whoever presses "confirm" has nothing more to do about it. */
+  protected confirm(): void {
+    this.saveRow().catch((error: unknown) => console.warn(`${this.selector}: not saved =>`, error));
+  }
+
+  async alertProgramarVuelta(trip: Servicio): Promise<void> {
+    const wants =
+      !trip.idServicioAnterior &&
+      (await this.showAlert({ header: 'reservar.quiere_programar_vuelta', YesNo: true }));
+    await this.close();
+    if (wants) setTimeout(() => void this.service.programarVuelta(trip), NEXT_PAGE);
+  }
+
+  /** A driver sets off: his own state says so too. */
+  async iniciar(): Promise<void> {
+    try {
+      await this.saveRow();
+    } catch {
+      // The driver has read why, and is still free.
+      return;
+    }
+    await this.user.updateProveedor({ disponible: CONDUCTOR_OCUPADO, fueraServicio: false });
+  }
+
+  async cancelarReserva(): Promise<void> {
+    const question = {
+      header: 'reservar.cancelarReserva',
+      message: 'reservar.cancelarReservaMessage',
+      YesNo: true,
+    };
+    if (this.isNew && !(await this.showAlert(question))) return;
+    this.frm.markAsPristine();
+    await this.close();
+  }
+
+  getInfoVuelo(end: End): void {
+    const path = flightPath(this.row[`${end}TrackingNum`], this.row.recogida);
+    const { flightStatus } = AppConfig;
+    if (path && flightStatus) this.openWindow(flightStatus + path);
+    else void this.showAlert({ message: 'info_vuelo.no_hay_info_vuelo' });
+  }
+
+  openWindow(url: string): void {
+    const optionsWindow = { width: 1000, height: 800 };
+    void this.injector.get(InAppBrowserPlugin).openWindow({ url, optionsWindow });
+  }
+
+  // What the screen shows
+
+  paymentIcon(vehicle: Prestacion): string | undefined {
+    return this.service.paymentIcon(vehicle, this.cliente);
+  }
+  protected get clienteName(): string {
+    return fullName(this.usuario) || (this.empresa?.razonSocial ?? '');
+  }
+  protected placeText(end: End): string {
+    return this.row[`${end}Direccion`] || this.row[`${end}Ubicacion`]?.direccion || '';
+  }
+  protected placeName(end: End): string {
+    return this.row[`${end}Descripcion`] || this.row[`${end}Ubicacion`]?.descripcion || '';
+  }
+  protected readonly addressText = ({ direccion, ubicacion }: Direccion) => direccion || ubicacion?.direccion;
+  protected get isStored(): boolean {
+    return this.row.idreg !== NEW;
+  }
+}
