@@ -19,6 +19,12 @@ const RECHECK_DELAY = 300;
 const RETRY_DELAY = 5_000;
 const MOST_AT_ONCE = 500;
 
+/** Whether a row that was told brings the relations that the list has asked for; without them it can't be shown. */
+function likeThoseOf<Row extends object>([sample]: readonly Row[]): (row: Row) => boolean {
+  const relations = Object.entries(sample ?? {}).filter(([, value]) => !!value && typeof value === 'object');
+  return (row) => relations.every(([name]) => name in row);
+}
+
 /** The key of a deleted row comes negated. */
 const isGone = (idreg: unknown) => Number(idreg) < 0;
 
@@ -87,9 +93,12 @@ export abstract class ListChanges<Row extends EntityRow = EntityRow> extends Lis
     const present = changed.filter(({ idreg }) => !isGone(idreg));
     query.removeAll(changed.filter(({ idreg }) => isGone(idreg)).map(({ idreg }) => -Number(idreg)));
     const isHere = (row: Row) => query.indexOf(query.keyOf(row)) >= 0;
+    const isWhole = likeThoseOf(query.rows);
     // The given rows are every page's, so they stay as they are.
-    query.take((query.isNarrowed ? present.filter(isHere) : present).map((row) => deepClone(row)));
-    if (query.isNarrowed) this.recheckSoon(present.map((row) => query.keyOf(row) as RowId));
+    const known = present.filter((row) => isWhole(row) && (!query.isNarrowed || isHere(row)));
+    query.take(known.map((row) => deepClone(row)));
+    const open = query.isNarrowed ? present : present.filter((row) => !isWhole(row));
+    this.recheckSoon(open.map((row) => query.keyOf(row) as RowId));
     this.redrawSoon();
   }
 

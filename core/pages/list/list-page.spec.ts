@@ -179,6 +179,18 @@ describe('a list page', () => {
     expect([shown(), page.failure]).toEqual([['Mar'], undefined]);
   });
 
+  it('reads for itself what others tell without the relations that it shows', async () => {
+    const whole = { ...ana, flota: { nombre: 'Vic' } };
+    await answer([whole]);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    channel.rowActionSubject.next({ action: 'x', entity: 'zonas', data: [{ ...ana, nombre: 'Anna' }] });
+    expect(page.rows).toEqual([whole]);
+    await vi.advanceTimersByTimeAsync(300);
+    vi.useRealTimers();
+    const question = await answer([{ ...whole, nombre: 'Anna' }]);
+    expect([question.body, page.rows[0].nombre]).toEqual([['idreg', 'in', [1]], 'Anna']);
+  });
+
   it('asks which rows that others change belong to the search in force', async () => {
     await answer([ana, bosc]);
     page.match = 'a';
