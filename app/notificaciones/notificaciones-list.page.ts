@@ -8,11 +8,7 @@ import type { ListRequest } from '@core/pages/list/list-core';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import type { CachedNotification } from '@core/realtime/row-notifications';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { checkmarkCircleOutline } from 'ionicons/icons';
 import { ShowDirective } from './show.directive';
-
-addIcons({ checkmarkCircleOutline });
 
 const OPENING = 850;
 /** The next page of the server is asked for when this much of what is here shows. */

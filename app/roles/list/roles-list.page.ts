@@ -6,12 +6,8 @@ import type { RowGroup } from '@core/pages/list/row-groups';
 import { normalizeOrderField, sortRows } from '@core/pages/list/row-order';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { createOutline, personAdd } from 'ionicons/icons';
 import type { Role, RoleRow } from '../role.model';
 import { RolesService } from '../roles.service';
-
-addIcons({ createOutline, personAdd });
 
 /** The server knows nothing of the abstract role that the list finds for each row. */
 const ORDER = ['abstractRole.idreg', 'idParent', 'idreg'].map(normalizeOrderField);

@@ -33,8 +33,6 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { add } from 'ionicons/icons';
 import { PageHeader } from '../header/page-header.component';
 import { SideMenu } from '../menu/side-menu.component';
 import type { AbstractListComponent } from './abstract-list.component';
@@ -43,8 +41,6 @@ import { type ListLook, ListRows } from './list-rows.component';
 import { ListCard, ListCells, ListRow, ListSlot, type ListSlotName } from './list-slots';
 import { MultiSelectFooter } from './multi-select-footer.component';
 import { ResultsLine } from './results-line.component';
-
-addIcons({ add });
 
 /** Pixels below which a table would break its names. */
 const NARROW = 704;

@@ -9,14 +9,10 @@ import type { AdvancedSearchOptions } from '@core/pages/list/list-search';
 import { FlagComponent } from '@core/widgets/flag.component';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { search } from 'ionicons/icons';
 import { LocalizacionService } from '../localizacion.service';
 import { fullKey, type TraduccionRow } from '../traduccion.model';
 import { traduccionesSchema, traduccionSchema } from '../traducciones.schema';
 import { TraduccionesSearchComponent } from './traducciones-search.component';
-
-addIcons({ search });
 
 const FOCUS_DELAY = 150;
 
