@@ -17,6 +17,7 @@ import { KeyboardShortcutsService } from './keyboard-shortcuts/keyboard-shortcut
 import { LegalService } from './legal/legal.service';
 import { PresupuestosService } from './presupuestos/presupuestos.service';
 import { ServiciosService } from './servicios/servicios.service';
+import { VehiculosService } from './vehiculos/vehiculos.service';
 import { VersionControlService } from './version-control/version-control.service';
 
 // What the root screen shows of a session comes along, so that it is there however soon the network goes.
@@ -51,6 +52,7 @@ const services: Type<unknown>[] = [
   FlotasService,
   ServiciosService,
   PresupuestosService,
+  VehiculosService,
   EmpresasService,
   ConductoresService,
 ];

@@ -1,8 +1,93 @@
-import { Injectable } from '@angular/core';
-import { AppEntityService } from '@core/entity/app-entity.service';
+import { inject, Injectable } from '@angular/core';
+import { hasPage } from '@app/shell/entry.model';
+import { AppConfig } from '@core/config/app-config';
+import { ALERTA_TIPO_57 } from '@core/constants/notifications';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import { catchError, defaultIfEmpty, firstValueFrom } from 'rxjs';
+import { VehiculoDispositivos } from './vehiculo-dispositivos';
+import type { VehiculoDispositivo } from './vehiculo.model';
 import { vehiculosSchema } from './vehiculos.schema';
 
+/** How long the application has to sleep before the telephone speaks for it. */
+const ASLEEP = 2_000;
+
+/** Vehicles, and the devices in the one that is driven. */
 @Injectable({ providedIn: 'root' })
-export class VehiculosService extends AppEntityService {
+export class VehiculosService extends VehiculoDispositivos {
   override readonly schema = vehiculosSchema;
+  private starting?: ReturnType<typeof setTimeout>;
+
+  /** Somebody has pressed the red button: whoever looks after the fleet goes to where it is seen. */
+  readonly notificaciones = inject(NotificationsService).own({
+    types: [ALERTA_TIPO_57],
+    options: { toastDuration: 30 },
+    open: () => {
+      const { isAdmin, isCallCenter } = this.user;
+      const route = isAdmin ? '/situacion-flota' : isCallCenter ? '/call-center' : '';
+      return !route || (hasPage(this.router.config, route) && this.navigate([route]));
+    },
+    attend: true,
+  });
+
+  async requestDispositivosVehiculo(idVehiculo: number): Promise<VehiculoDispositivo[]> {
+    const request = this.api.post<VehiculoDispositivo[] | null>('search/vehiculosDispositivos', [
+      'idVehiculo',
+      '=',
+      idVehiculo,
+    ]);
+    const failed = (error: unknown) =>
+      this.alertError({ error, message: 'vehiculos.dispositivosError', emitError: false });
+    return (await firstValueFrom(request.pipe(catchError(failed), defaultIfEmpty(null)))) || [];
+  }
+
+  // The telephone tells where the taxi is while the application sleeps
+
+  /** How often, in seconds: between trips, and during one. */
+  async startBackgroundSicronization(every: { normal: number; servicioEnCurso: number }): Promise<void> {
+    const user = await this.user.get();
+    if (!user) return;
+    const {
+      blobs: _b,
+      pins: _p,
+      userSettings: _s,
+      permissions: _r,
+      ...own
+    } = this.clone(user) as unknown as Record<string, unknown>;
+    const { ws } = AppConfig;
+    const normal = every.normal * 1_000;
+    this.cab.websocket.configure({
+      url: ws.local ? ws.urlLocal : ws.url,
+      path: ws.local ? '/socket.io' : ws.path,
+      query: `EIO=4&transport=polling&idreg=${user.idreg}&idAbstractRole=${own['idAbstractRole']}`,
+      user: own,
+      autoTracking: true,
+      trackingOnLocationChanged: true,
+      devices: this.buildCabStatusInfo(),
+      trackingIntervalMs: normal,
+      trackingAvailableIntervalMs: normal,
+      trackingBusyIntervalMs: every.servicioEnCurso * 1_000,
+      transports: ['polling'],
+      startTrackingEvent: 'startTracking',
+    });
+    clearTimeout(this.starting);
+    this.starting = setTimeout(() => {
+      this.cab.websocket.start().catch((error: unknown) => this.debug && console.warn(error));
+    }, ASLEEP);
+  }
+
+  async stopBackgroundSicronization(): Promise<void> {
+    await this.endBackground();
+    await this.syncActiveDevices(this.own);
+  }
+
+  private async endBackground() {
+    clearTimeout(this.starting);
+    await this.cab.websocket.stop();
+  }
+
+  /** Nobody is followed after they have signed out. */
+  override async stopDispositivosNadius(): Promise<void> {
+    await this.endBackground().catch((error: unknown) => this.debug && console.warn(error));
+    await super.stopDispositivosNadius();
+  }
 }

@@ -97,15 +97,19 @@ export const vehiculoDispositivo = entity({
   singular: 'vehiculoDispositivo',
   names: ['vehiculosDispositivos'],
   columns: { idVehiculo: null, nombre: null, address: null, model: 1, data: null, deleted: null },
-  rows: ({ random, rows }) =>
-    rows('vehiculos')
-      .filter(() => random.chance(0.25))
-      .map((vehiculo) => {
-        const address = Array.from({ length: 6 }, () => random.int(16, 255).toString(16).toUpperCase()).join(
-          ':',
-        );
-        return { idVehiculo: vehiculo.idreg, nombre: `CAB-${random.int(1000, 9999)}`, address };
-      }),
+  rows: ({ random, rows }) => {
+    const address = () =>
+      Array.from({ length: 6 }, () => random.int(16, 255).toString(16).toUpperCase()).join(':');
+    // Outside a telephone nothing answers: whoever drives with a sample account isn't asked about it every time.
+    const samples = rows('proveedores').filter((row) => Number(row['idUser']) < 9);
+    const isSample = new Set(samples.map((row) => row['idVehiculo']));
+    return rows('vehiculos')
+      .filter(({ idreg }) => random.chance(0.25) && !isSample.has(idreg))
+      .flatMap(({ idreg: idVehiculo }) => [
+        { idVehiculo, nombre: `CAB-${random.int(1000, 9999)}`, address: address() },
+        ...(random.chance(0.2) ? [{ idVehiculo, model: 2 }] : []),
+      ]);
+  },
 });
 
 /** Everybody who works for a fleet; `esConductor` tells who drives. */

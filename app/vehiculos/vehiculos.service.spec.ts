@@ -1,0 +1,140 @@
+import { TestBed } from '@angular/core/testing';
+import { ApiService } from '@core/api/api.service';
+import { AuthService } from '@core/auth/auth.service';
+import { UserService } from '@core/auth/user.service';
+import { ALERTS } from '@core/base/overlays';
+import { SessionScope } from '@core/base/session-scope';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import { type OverlayStage, provideCore } from '@core/testing/core-testing';
+import { of, Subject } from 'rxjs';
+import { CabStatusBridge } from './cab-status/cab-status.bridge';
+import type { CabDevicesChangedEvent, CabStatusInfo } from './cab-status/cab-status.model';
+import { mergeBluetoothDevices, resolveEstadoDispositivo } from './vehiculo-dispositivos';
+import { VehiculosService } from './vehiculos.service';
+
+const UNIT = { name: 'CAB-7', address: 'BB' };
+
+describe('VehiculosService', () => {
+  let alerts: OverlayStage;
+  let changed: (event: CabDevicesChangedEvent) => void;
+  let isConnected: boolean;
+  let user: Record<string, unknown>;
+  const put = vi.fn(() => of({}));
+  const configure = vi.fn(async ({ devices }: { devices: CabStatusInfo[] }) => ({
+    devices: devices.map((device) => ({ ...device, connected: isConnected })),
+  }));
+  let checked: Subject<void>;
+  const session = new Subject<void>();
+  const pass = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds);
+  const open = () => alerts.open.map(({ options: { message, header } }) => message ?? header);
+
+  async function drive(...dispositivos: object[]) {
+    user['proveedor'] = { vehiculo: { dispositivos } };
+    checked.next();
+    await pass();
+  }
+  const paired = { idreg: 3, model: 1, address: 'AA' };
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    isConnected = false;
+    vi.clearAllMocks();
+    checked = new Subject();
+    user = { isAuthenticated: true, isFlota: true, devicePermissionsChecked: checked };
+    const devices = {
+      configure,
+      stop: vi.fn(async () => ({ devices: [] })),
+      addListener: async (name: string, handler: typeof changed) => {
+        if (name === 'changed') changed = handler;
+        return { remove: () => undefined };
+      },
+    };
+    const bluetooth = {
+      initialize: async () => undefined,
+      enableBluetooth: () => Promise.reject(new Error('off')),
+      scanDevices: async () => ({ devices: [] }),
+      discoverDevices: async () => ({ devices: [UNIT] }),
+    };
+    TestBed.configureTestingModule({
+      providers: [
+        provideCore(),
+        { provide: UserService, useValue: user },
+        { provide: AuthService, useValue: { authenticationChanged: session } },
+        { provide: ApiService, useValue: { put } },
+        { provide: NotificationsService, useValue: { own: () => undefined } },
+        {
+          provide: CabStatusBridge,
+          useValue: { devices, bluetooth, websocket: { stop: async () => undefined } },
+        },
+      ],
+    });
+    alerts = TestBed.inject(ALERTS) as unknown as OverlayStage;
+    TestBed.inject(VehiculosService);
+  });
+  afterEach(() => vi.useRealTimers());
+
+  it('asks about a device that does not answer until it does', async () => {
+    await drive(paired);
+    expect(open()).toEqual(['vehiculoDispositivo.deviceTextNotFound']);
+    await alerts.open[0].press('buttons.reintentar');
+    await pass(5_000);
+    expect(configure).toHaveBeenCalledTimes(2);
+    expect(open()).toHaveLength(1);
+    const device = { model: 1, address: 'AA', connected: true };
+    changed({ source: 'state', devices: [device], device });
+    await pass(5_000);
+    expect(open()).toEqual([]);
+    expect(TestBed.inject(VehiculosService).dispositivos[0]).toMatchObject(device);
+  });
+
+  it('pairs a declared device with a unit that the driver chooses', async () => {
+    isConnected = true;
+    const declared = { idreg: 4, model: 1, address: null, nombre: null };
+    await drive(declared, { ...paired, deleted: '2026-01-01' });
+    await alerts.open[0].press('buttons.yes');
+    await pass();
+    const picker = alerts.open[0];
+    await picker.dismiss({ values: 'BB' }, 'accept');
+    await pass();
+    expect(put).toHaveBeenCalledWith(
+      'vehiculosDispositivos?id=4',
+      { nombre: 'CAB-7', address: 'BB' },
+      { showLoader: true },
+    );
+    expect(declared).toMatchObject({ nombre: 'CAB-7', address: 'BB' });
+    expect(open()).toEqual([]);
+  });
+
+  it('asks nobody any more once the session has ended', async () => {
+    await drive(paired);
+    await alerts.open[0].press('buttons.reintentar');
+    await pass(1_000);
+    TestBed.inject(SessionScope).end();
+    // Somebody else takes the same taxi.
+    await pass(60_000);
+    expect([open(), configure.mock.calls.length]).toEqual([[], 2]);
+  });
+
+  it('leaves those alone who drive nothing', async () => {
+    user['isFlota'] = false;
+    await drive(paired);
+    expect([open(), user['estadoDispositivo']]).toEqual([[], undefined]);
+    expect(configure.mock.calls[0][0].devices).toEqual([]);
+  });
+});
+
+it('units that were listed and found count once, by name', () => {
+  const listed = [{ address: 'B', name: null }, { address: ' ' }, { address: 'C', name: 'Ana' }];
+  expect(mergeBluetoothDevices(listed, [{ address: ' B', name: 'Zoe' }])).toEqual([
+    { name: 'Ana', address: 'C' },
+    { name: 'Zoe', address: 'B' },
+  ]);
+});
+
+it.each([
+  [[], undefined],
+  [[{ model: 2, connected: true }], undefined],
+  [[{ model: 1, connected: true, light: 'off' }], { dispositivoConectado: true, luzEncendida: false }],
+])('the state of %j is %j', (devices, state) => {
+  expect(resolveEstadoDispositivo(devices as CabStatusInfo[])).toEqual(state);
+});
