@@ -10,6 +10,7 @@ import { clientesRoutes } from './clientes/clientes.routes';
 import { conductoresRoutes } from './conductores/conductores.routes';
 import { contactarRoutes } from './contactar/contactar.routes';
 import { empresasRoutes } from './empresas/empresas.routes';
+import { cuponesRoutes } from './cupones/cupones.routes';
 import { flotasRoutes } from './flotas/flotas.routes';
 import { homeRoutes } from './home/home.routes';
 import { hubsRoutes } from './hubs/hubs.routes';
@@ -61,6 +62,7 @@ const pages: Routes = [
   ...launchNavigatorRoutes,
   ...miPerfilRoutes,
   ...personasRoutes,
+  ...cuponesRoutes,
   ...zonasRoutes,
   ...bloqueoServiciosRoutes,
   ...tarifasRoutes,

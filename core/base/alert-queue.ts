@@ -59,6 +59,7 @@ export class AlertQueue {
     // Listened to from the start: a quick hand closes an alert that is still coming up.
     const shown = { answered: alert.onWillDismiss(), gone: alert.onDidDismiss() };
     await alert.present();
+    if (options.inputs?.length) typeInto(alert);
     return shown;
   }
 
@@ -83,6 +84,15 @@ export class AlertQueue {
       },
     };
   }
+}
+
+/** Whoever is asked for a text begins to type, and ends with Enter. */
+function typeInto(alert: HTMLElement) {
+  const input = alert.querySelector('input');
+  input?.focus();
+  input?.addEventListener('keydown', ({ key }) => {
+    if (key === 'Enter') alert.querySelector<HTMLElement>('.alert-button:last-child')?.click();
+  });
 }
 
 /** What nobody needs to hear any more when its turn comes. */

@@ -30,7 +30,18 @@ export abstract class AbstractNumericControl extends AbstractTextControl<number>
   @Input() autocomplete: IonInput['autocomplete'] = 'off';
   @Input({ transform: booleanAttribute }) autoWidth = false;
   @Input({ transform: booleanAttribute }) clearInput = false;
-  @Input() format: NumericFormat = 'decimal';
+  /** With another one the field shows anew what the form holds. */
+  @Input() set format(format: NumericFormat) {
+    if (format === this.kind) return;
+    const model = toNumericModel(this.value, this.kind);
+    this.kind = format;
+    if (this.isUnreadable || model === null) return;
+    this.fromModel(model);
+    this.toView();
+  }
+  get format(): NumericFormat {
+    return this.kind;
+  }
   @Input() symbol = '';
   @Input() type: IonInput['type'] = 'text';
 
@@ -45,6 +56,7 @@ export abstract class AbstractNumericControl extends AbstractTextControl<number>
   /** In display units: 21 for 21 %. Not a number when the typed text holds none. */
   override value?: number | null = null;
   digitsInfo = '1.0-2';
+  private kind: NumericFormat = 'decimal';
   shown = '';
   /** What the user typed for `shown`, with marks of their own choice. */
   private typed = '';

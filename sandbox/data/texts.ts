@@ -29,6 +29,35 @@ const ATTRIBUTES: readonly (readonly [string, string, string])[] = [
 
 /** Texts that only the back-end knows: key, then Spanish, Catalan and English. */
 export const SERVER_TEXTS: readonly (readonly [string, string, string, string])[] = [
+  ['cupones.aeropuerto', 'Viaje al aeropuerto', "Viatge a l'aeroport", 'Airport trip'],
+  [
+    'cupones.aeropuertoDesc',
+    '3 € menos al ir o volver del aeropuerto',
+    "3 € menys en anar o tornar de l'aeroport",
+    '€3 off to or from the airport',
+  ],
+  [
+    'cupones.fidelidadDesc',
+    'Por viajar a menudo con nosotros',
+    'Per viatjar sovint amb nosaltres',
+    'For travelling with us often',
+  ],
+  ['cupones.fiesta', 'Fiesta mayor', 'Festa major', 'Town festival'],
+  [
+    'cupones.fiestaDesc',
+    'Vuelva a casa con descuento',
+    'Torni a casa amb descompte',
+    'Get home at a discount',
+  ],
+  ['cupones.noche', 'Nocturno', 'Nocturn', 'Night'],
+  [
+    'cupones.nocheDesc',
+    'Para los viajes de madrugada',
+    'Per als viatges de matinada',
+    'For trips in the small hours',
+  ],
+  ['cupones.verano', 'Verano', 'Estiu', 'Summer'],
+  ['cupones.veranoDesc', 'Descuento de verano', "Descompte d'estiu", 'Summer discount'],
   ['listSettings.vistaLista', 'Lista', 'Llista', 'List'],
   ['listSettings.vistaTabla', 'Tabla', 'Taula', 'Table'],
   ['listSettings.contacto', 'Correo y teléfonos', 'Correu i telèfons', 'E-mail and phones'],

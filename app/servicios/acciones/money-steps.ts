@@ -1,3 +1,4 @@
+import { askText } from '@core/base/ask-text';
 import { apiErrorCode, failureText } from '@core/api/api-error';
 import { API_CODE_FORZAR_PAGO } from '@core/constants/payments';
 import { IMPORTE_PRECIO_CERRADO, IMPORTE_TARIFA, IMPORTE_TAXIMETRO } from '@core/constants/trips';
@@ -85,17 +86,10 @@ async function sendTicket(run: VehicleRun): Promise<void> {
   return sendTicket(run);
 }
 
-async function askEmail({ servicios }: VehicleRun, value: string): Promise<string | undefined> {
-  let typed: string | undefined;
-  const placeholder = servicios.translate.instant('common.email') as string;
-  await servicios.showAlert({
+const askEmail = ({ servicios }: VehicleRun, value: string): Promise<string | undefined> =>
+  askText(servicios, {
     header: 'servicios.enviarTicket',
     message: 'servicios.enviarTicketQuestion',
-    inputs: [{ name: 'email', type: 'email', value, placeholder, attributes: { maxlength: 100 } }],
-    buttons: [
-      { text: 'buttons.cancel', role: 'cancel' },
-      { text: 'buttons.send', handler: ({ email }: { email: string }) => void (typed = email.trim()) },
-    ],
+    button: 'buttons.send',
+    input: { type: 'email', value, placeholder: servicios.translate.instant('common.email') as string },
   });
-  return typed;
-}

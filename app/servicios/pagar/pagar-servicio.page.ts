@@ -3,6 +3,7 @@ import { FacturasService } from '@app/facturas/facturas.service';
 import { ApiService } from '@core/api/api.service';
 import { failureText } from '@core/api/api-error';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { askText } from '@core/base/ask-text';
 import { AppConfig } from '@core/config/app-config';
 import * as tipo from '@core/constants/notifications';
 import { PAGO_PASARELA } from '@core/constants/payments';
@@ -327,20 +328,12 @@ export class PagarServicioPage extends AbstractComponent {
     };
     const name = cardBrands.find(({ idreg }) => idreg === Number(brand))?.name ?? '';
     const value = this.translate.instant('pagarServicio.card', { brand: name }) as string;
-    let typed: string | undefined;
-    await this.showAlert({
+    return askText(this, {
       header: 'info_vuelo.Mensage',
       message: 'pagarServicio.textoDescripcion',
-      inputs: [{ name: 'descripcion', value: value.trim(), attributes: { maxlength: 50 } }],
-      buttons: [
-        { text: 'buttons.cancel', role: 'cancel' },
-        {
-          text: 'buttons.accept',
-          handler: ({ descripcion }: { descripcion: string }) => void (typed = descripcion.trim()),
-        },
-      ],
+      input: { value: value.trim() },
+      maxlength: 50,
     });
-    return typed || undefined;
   }
 
   async completeMandatory(notification: CachedNotification): Promise<void> {

@@ -84,6 +84,8 @@ export interface MultiSelectMode<Row = unknown, Page = unknown> {
   name: string;
   /** Several rows may be checked; otherwise checking one unchecks the others. */
   multi?: boolean;
+  /** A checked row decides about the others: there is no checking them all. */
+  oneByOne?: boolean;
   checkable?(row: Row, page: Page): boolean;
   icon?: string;
   color?: string;
