@@ -10,6 +10,7 @@ export const provideWindows = () => ({
       ),
     'driver-state': () =>
       import('@core/auth/estado-conductor.component').then((m) => m.EstadoConductorComponent),
+    password: () => import('./usuarios/password.page').then((m) => m.PasswordPage),
     pin: () => import('@core/auth/validation/validation.component').then((m) => m.ValidationComponent),
   },
 });

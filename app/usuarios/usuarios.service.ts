@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { apiErrorMessage, NoAnswerError } from '@core/api/api-error';
 import { showOverlay } from '@core/base/show-overlay';
+import { windowOf } from '@core/base/windows';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { catchError, firstValueFrom, map, type Observable, throwIfEmpty } from 'rxjs';
@@ -24,10 +25,9 @@ export class UsuariosService extends AppEntityService {
 
   /** Asks for a new password; answers false when the modal closed without one. */
   async changePassword(): Promise<string | false> {
-    const password = await showOverlay<string>(this, 'password', async () => {
-      const { PasswordPage } = await import('./password.page');
-      return this.modalCtrl.create({ component: PasswordPage });
-    });
+    const password = await showOverlay<string>(this, 'password', async () =>
+      this.modalCtrl.create({ component: await windowOf(this, 'password') }),
+    );
     return password || false;
   }
 

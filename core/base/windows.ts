@@ -7,6 +7,7 @@ import { InjectionToken, type Injector, type Type } from '@angular/core';
 export interface Windows {
   'driver-state': Type<unknown>;
   'background-permissions': Type<unknown>;
+  password: Type<unknown>;
   pin: Type<unknown>;
 }
 

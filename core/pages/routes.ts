@@ -15,15 +15,13 @@ const isComponent = (value: unknown): value is Type<unknown> =>
 const componentOf = (file: File) => async (): Promise<Type<unknown>> =>
   Object.values(await file()).find(isComponent) as Type<unknown>;
 
-/** `page('areas', () => import('./list/areas-list.page'))` */
+/** `page('areas', () => import('./list/areas-list.page'))`. Nobody leaves it by mistake with something typed. */
 export const page = (path: string, file: File, menu?: Menu): Route => ({
   path,
   loadComponent: componentOf(file),
+  canDeactivate: [canDeactivateUnsavedChanges],
   ...(menu && { data: endMenu(menu[0], componentOf(menu[1])) }),
 });
 
-/** The page of one record, which nobody leaves by mistake with something typed: `recordPage('area/:id', …)`. */
-export const recordPage = (path: string, file: File, menu?: Menu): Route => ({
-  ...page(path, file, menu),
-  canDeactivate: [canDeactivateUnsavedChanges],
-});
+/** @deprecated `page` says it all. */
+export const recordPage = page;

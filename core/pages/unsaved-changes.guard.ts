@@ -7,6 +7,7 @@ import { fromEvent, Subscription } from 'rxjs';
 
 /** What the guard asks of a page that can hold unsaved changes. */
 export interface EditingPage {
+  readonly elementRef?: { readonly nativeElement: HTMLElement };
   /** The last save, which may still be on its way. */
   readonly saveInProgress?: Promise<unknown>;
   hasUnsavedChanges(): boolean;
@@ -60,8 +61,13 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     return new Subscription(() => this.editing.delete(page));
   }
 
-  async canDeactivate(page: EditingPage): Promise<boolean> {
-    return this.isFree || this.ask([page]);
+  /** Asks about the page that is left and about those that stand inside it. */
+  async canDeactivate(page: Partial<EditingPage>): Promise<boolean> {
+    const screen = page?.elementRef?.nativeElement;
+    const left = [...this.editing].filter(
+      (other) => other === page || (other.elementRef && screen?.contains(other.elementRef.nativeElement)),
+    );
+    return this.isFree || !left.length || this.ask(left);
   }
 
   /** Takes a way that leaves all open pages, once nothing on them is left to lose; false when the user stays. */
@@ -132,6 +138,6 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   }
 }
 
-/** The leave guard of the editing routes. */
-export const canDeactivateUnsavedChanges: CanDeactivateFn<EditingPage> = (page) =>
+/** The leave guard of every page. */
+export const canDeactivateUnsavedChanges: CanDeactivateFn<Partial<EditingPage>> = (page) =>
   inject(UnsavedChangesGuard).canDeactivate(page);

@@ -15,7 +15,7 @@ import { type RowAction, RowActionChannel } from '@core/realtime/row-actions';
 import { OverlayStage, provideCore, settle } from '@core/testing/core-testing';
 import { AlertController, NavController } from '@ionic/angular';
 import { Subject } from 'rxjs';
-import { UnsavedChangesGuard } from '../unsaved-changes.guard';
+import { type EditingPage, UnsavedChangesGuard } from '../unsaved-changes.guard';
 import { AbstractDetailComponent } from './abstract-detail.component';
 
 interface Zona {
@@ -291,7 +291,20 @@ describe('AbstractDetailComponent', () => {
   });
 
   describe('leaving with unsaved changes', () => {
-    const leave = (page: ZonaDetailPage) => TestBed.inject(UnsavedChangesGuard).canDeactivate(page);
+    const leave = (page: Partial<EditingPage>) => TestBed.inject(UnsavedChangesGuard).canDeactivate(page);
+
+    it('asks about a record that stands inside the screen that is left', async () => {
+      const page = await open(5);
+      const around = document.createElement('div');
+      around.append(page.elementRef.nativeElement);
+      const screen = { elementRef: { nativeElement: around } };
+      expect(await leave(screen)).toBe(true);
+
+      type(page, { nombre: 'Norte' });
+      const left = leave(screen);
+      await (await alert()).press('buttons.cancel');
+      expect(await left).toBe(false);
+    });
 
     it('waits for the save, and stays with what was typed when it fails or there is no network', async () => {
       const page = await open(5);
