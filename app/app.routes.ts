@@ -32,6 +32,7 @@ import { serviciosRoutes } from './servicios/servicios.routes';
 import { detalleRoutes } from './servicios/detalle/detalle.routes';
 import { situacionFlotaRoutes } from './situacion-flota/situacion-flota.routes';
 import { solicitudesRapidasRoutes } from './solicitudes-rapidas/solicitudes-rapidas.routes';
+import { turnosRoutes } from './turnos/turnos.routes';
 import { usuariosRoutes } from './usuarios/usuarios.routes';
 import { vehiculosRoutes } from './vehiculos/vehiculos.routes';
 import { versionControlRoutes } from './version-control/version-control.routes';
@@ -68,6 +69,7 @@ const pages: Routes = [
   ...tarifasRoutes,
   ...clientesRoutes,
   ...conductoresRoutes,
+  ...turnosRoutes,
   ...vehiculosRoutes,
   ...empresasRoutes,
   ...presupuestosRoutes,

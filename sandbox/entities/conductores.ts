@@ -283,6 +283,14 @@ export const turnos = entity({
     // Sent for the page's title only.
     userName: () => () => true,
   },
+  visible: (user, store) => {
+    if (!seesOwnFleet(user)) return null;
+    const proveedores = store.table('proveedores');
+    if (user['idAbstractRole'] !== 5)
+      return (row) => proveedores.get(row['idProveedor'])?.['idUser'] === user.idreg;
+    const own = ofFleet(store, String(fleetOf(store, user)));
+    return (row) => own(proveedores.get(row['idProveedor']) ?? row);
+  },
   rows: ({ random, rows, at }) =>
     rows('proveedores')
       .filter((row) => row['esConductor'])

@@ -241,7 +241,10 @@ export class ConductorDetailPage extends AbstractDetailComponent<Conductor> {
 
   selectEmpresa({ pickFrom }: SelectForeignSelectedEvent): void {
     const suppliers = [TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR].map((tipo) => ['tipo', '=', tipo]);
-    void pickFrom({ route: 'empresas-selector', filter: { AND: [['deleted', 'is', null], { OR: suppliers }] } });
+    void pickFrom({
+      route: 'empresas-selector',
+      filter: { AND: [['deleted', 'is', null], { OR: suppliers }] },
+    });
   }
 
   async selectEstado(event: Event): Promise<void> {

@@ -1,0 +1,69 @@
+import { Component, inject } from '@angular/core';
+import { numberInAddress } from '@app/flotas/shared/fleet-in-address';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import { ListParts } from '@core/pages/list/list-parts';
+import type { GroupTitle } from '@core/pages/list/list-view';
+import type { RowGroup } from '@core/pages/list/row-groups';
+import { TranslatePipe } from '@ngx-translate/core';
+import { conductorName, DIAS, isWeekly, type Turno } from '../turno.model';
+import { TurnosService } from '../turnos.service';
+
+/** Who works when: the shifts of a fleet, or of one driver. */
+@Component({
+  selector: 'app-turnos-list',
+  imports: [...ListParts, LocalizePipe, TranslatePipe],
+  styles: `
+    .dias {
+      display: flex;
+      gap: var(--space-1);
+      margin: 0;
+    }
+    .dias span {
+      border-radius: var(--radius);
+      color: var(--muted);
+      min-width: 1.8em;
+      text-align: center;
+    }
+    .dias .works {
+      background: var(--selected);
+      color: var(--accent);
+      font-weight: 600;
+    }
+  `,
+  template: `
+    <list-frame [list]="this" help="turnos" [showAdd]="canDetail">
+      <ng-template [listRow]="this" let-turno>
+        <i start rowIcon="assets/icon/turnos.svg"></i>
+        @if (isWeekly(turno)) {
+          <h3 [colorized]="filter">{{ turno.horaInicio }} → {{ turno.horaFin }}</h3>
+          <p class="dias">
+            @for (dia of dias; track dia) {
+              <span [class.works]="turno[dia]">{{ 'common.' + dia + 'Lite' | translate }}</span>
+            }
+          </p>
+          <p [colorized]="filter">{{ turno.descripcion }}</p>
+        } @else {
+          <h3 [colorized]="filter">
+            {{ turno.inicio | localize: 'DD MMM YYYY HH:mm' }} →
+            {{ turno.final | localize: 'DD MMM YYYY HH:mm' }}
+          </h3>
+        }
+      </ng-template>
+    </list-frame>
+  `,
+})
+export class TurnosListPage extends AbstractListComponent<Turno> {
+  override readonly service = inject(TurnosService);
+  readonly idProveedor = numberInAddress(this, 'idProveedor');
+  readonly userName: string | undefined = this.route.snapshot.queryParams['userName'];
+  /** Everybody else reads them. */
+  override canDetail = this.service.user.isAdminOrSuper || this.service.user.isSupervisor;
+
+  readonly dias = DIAS;
+  readonly isWeekly = isWeekly;
+
+  override formatGroup({ rows }: RowGroup<Turno>): GroupTitle {
+    return { value: rows.length ? conductorName(rows[0]) : '' };
+  }
+}

@@ -1,0 +1,70 @@
+import { FormControl, FormGroup, Validators } from '@angular/forms';
+import { FRANJA_HORARIA } from '@core/constants/fleets';
+import type { AppEntityService } from '@core/entity/app-entity.service';
+import type { EntitySchema } from '@core/entity/entity-schema';
+import { dateRangeValidator } from '@core/util/validators';
+import { DIAS, type Turno } from './turno.model';
+
+/** Whose shifts a page is about, as its address says. */
+export interface TurnosHost {
+  idFlota?: number | null;
+  idProveedor?: number | null;
+  userName?: string | null;
+  service?: AppEntityService;
+}
+
+const { required } = Validators;
+const params = ({ idFlota, idProveedor, userName }: TurnosHost) =>
+  `idFlota=${idFlota || ''}&idProveedor=${idProveedor || ''}&userName=${encodeURIComponent(userName ?? '')}`;
+
+export const turnosSchema: EntitySchema<Turno> = {
+  name: 'turnos',
+  detail: {
+    params,
+    // Whoever has a fleet gives shifts to its drivers.
+    queryParams: (_row: Turno, { idFlota, idProveedor, userName, service }: TurnosHost) => ({
+      idFlota: idFlota || service?.user.idFlota,
+      idProveedor,
+      userName,
+    }),
+    relations: ['proveedor{idProveedor}(idUser)', ['user(nombre,apellidos)']],
+    // The two ends of a range stand under one validator.
+    flatRow: true,
+    frm: new FormGroup({
+      idreg: new FormControl(),
+      idProveedor: new FormControl<number | null>(null, required),
+      descripcion: new FormControl(''),
+      horario: new FormControl(FRANJA_HORARIA, required),
+      horaInicio: new FormControl('00:00'),
+      horaFin: new FormControl('00:00'),
+      range: new FormGroup(
+        { inicio: new FormControl<string | null>(null), final: new FormControl<string | null>(null) },
+        dateRangeValidator,
+      ),
+      ...Object.fromEntries(DIAS.map((dia) => [dia, new FormControl(false, required)])),
+    }),
+  },
+  list: {
+    ofFleet: true,
+    params,
+    relations: [
+      'proveedor{idProveedor}(idUser)',
+      [
+        'user(nombre,apellidos)',
+        ['role{user.idRole}'],
+        'empresa{idEmpresa}(-created,updated,deleted)',
+        ['flota{empresa.idFlota}(nombre)'],
+      ],
+    ],
+    orderBy: 'users.nombre,horario',
+    groupBy: 'idProveedor',
+    paginate: false,
+    filter: {
+      filterBehavior: 'local',
+      pipe: [
+        ...['descripcion', 'horaInicio', 'horaFin', 'inicio', 'final'],
+        ...['proveedor.user.nombre', 'proveedor.user.apellidos'],
+      ],
+    },
+  },
+};
