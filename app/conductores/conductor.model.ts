@@ -1,5 +1,6 @@
 import type { AtributosRecord, FlotaAtributo } from '@app/atributos/atributo.model';
 import type { CuentaForm } from '@app/usuarios/shared/cuenta-rules';
+import type { ZonaRegla } from '@app/zonas/zona-regla.model';
 import { type EstadoConductor, type EstadoDispositivo, type Flag } from '@core/auth/driver-state';
 import { CONDUCTOR_DISPONIBLE, CONDUCTOR_PENDIENTE } from '@core/constants/drivers';
 import type { EntityRow, NEW } from '@core/entity/entity-schema';
@@ -30,6 +31,7 @@ export interface Conductor extends EntityRow, EstadoConductor, Partial<EstadoDis
   user?: (Partial<CuentaForm> & { nombre_apellidos?: string; areasUsers?: Link[] }) | null;
   /** The fleets that somebody of the call center works for. */
   flotasOperadas?: Link[];
+  zonasReglas?: ZonaRegla[];
   empresa?: Record<string, unknown> & {
     tipo?: number;
     entidad?: number;

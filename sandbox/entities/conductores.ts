@@ -206,6 +206,11 @@ export const proveedores = entity({
         disponible: atWork ? random.pick([1, 1, 1, 1, 1, 1, 0, 2]) : 0,
         validated: Number(random.chance(0.95)),
         idAtributosConductor: drives ? attributeValues(seed, 'Conductor', 0.4) : null,
+        // Some are used to clients and passengers with wishes of their own.
+        idRequisitosCliente:
+          drives && index % 3 === 0 ? add('atributosCliente', { requiereAlbaran: true }).idreg : null,
+        idRequisitosPersona:
+          drives && index % 4 === 0 ? add('atributosPersona', { viajaConMascota: true }).idreg : null,
         deleted: user['deleted'],
         created: user['created'],
       };

@@ -6,11 +6,12 @@ import { AtributosForm } from '@app/atributos/shared/atributos-form';
 import { fleetInAddress, numberInAddress } from '@app/flotas/shared/fleet-in-address';
 import { Cuenta } from '@app/usuarios/shared/cuenta';
 import { CuentaFields } from '@app/usuarios/shared/cuenta-fields.component';
+import { ZonasReglasOwner } from '@app/zonas/shared/zonas-reglas-owner';
+import { ZonasReglas } from '@app/zonas/shared/zonas-reglas.component';
 import type { EstadoConductor } from '@core/auth/driver-state';
 import { ENTIDAD_FISICA, TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR } from '@core/constants/companies';
 import { ROLE_ADMIN, ROLE_CONDUCTOR, ROLE_SUPER } from '@core/constants/roles';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
-import { TextRowComponent } from '@core/controls/text-row.component';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import type { LinkedRecord } from '@core/pages/detail/link-list.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
@@ -43,11 +44,12 @@ const { required } = Validators;
 /** Everybody who works for a fleet or the platform: the account, what the person does, and whom for. */
 @Component({
   selector: 'app-conductor-detail',
-  imports: [...RecordParts, CuentaFields, EstadoRowComponent, TextRowComponent, TranslatePipe],
+  imports: [...RecordParts, CuentaFields, EstadoRowComponent, TranslatePipe, ZonasReglas],
   templateUrl: './conductor-detail.page.html',
 })
-export class ConductorDetailPage extends AbstractDetailComponent<Conductor> {
+export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   override readonly service = inject(ConductoresService);
+  override readonly reglaOwner = 'idProveedor';
   override readonly links = conductorLinks;
   readonly areas = areasDeUsuario;
   readonly cuenta = new Cuenta(this, {
@@ -139,6 +141,7 @@ export class ConductorDetailPage extends AbstractDetailComponent<Conductor> {
     const mapped: Conductor = {
       ...row,
       flotasOperadas: row.flotasOperadas ?? [],
+      zonasReglas: row.zonasReglas ?? [],
       user: {
         ...user,
         areasUsers: user?.areasUsers ?? [],
@@ -261,7 +264,7 @@ export class ConductorDetailPage extends AbstractDetailComponent<Conductor> {
   // Saving and deleting
 
   override saving(form: Conductor): Conductor {
-    const saved = conductorToSave(form, this.row);
+    const saved = { ...conductorToSave(form, this.row), zonasReglas: this.zonasReglasToSave() };
     this.atributos.dropEmpty(saved);
     return saved;
   }

@@ -21,6 +21,7 @@ import type { ListRequest } from '@core/pages/list/list-core';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
+import { compare } from '@core/util/compare';
 import { capitalize } from '@core/util/text';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -42,6 +43,9 @@ const NEW_ROLES = [
   { role: ROLE_SUPERVISOR, text: 'role.supervisor' },
   { role: ROLE_OPERADOR, text: 'role.operador' },
 ];
+
+const atWorkFirst = (a: ConductorRow, b: ConductorRow) =>
+  Number(!!a.fueraServicio) - Number(!!b.fueraServicio) || compare(a.alias, b.alias, { sensitive: true });
 
 /** A fleet's people and what they are doing now; also where a driver is chosen for a trip. */
 @Component({
@@ -149,6 +153,15 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
 
   // Groups and order
 
+  /** Whoever chooses a driver finds the free ones first. */
+  override updateListSchema(): void {
+    super.updateListSchema();
+    if (this.isPickRowMode) this.list.groupBy!.property = 'estado';
+  }
+  override groups(groups: RowGroup<ConductorRow>[]): RowGroup<ConductorRow>[] {
+    if (this.isListItemsView) for (const { rows } of groups) rows.sort(atWorkFirst);
+    return groups;
+  }
   override get isDivided(): boolean {
     return !this.isPickRowMode && super.isDivided;
   }

@@ -18,13 +18,21 @@ addIcons({ alertCircleOutline, shieldCheckmarkOutline });
       height: 1.9rem;
       opacity: 1;
     }
+    /* A frame while there is something to do; what is confirmed stands by. */
+    .to-do {
+      --background: var(--page);
+      --border-color: var(--line);
+      --border-style: solid;
+      --border-width: 1px;
+    }
   `,
   template: `
     <ion-button
       [attr.aria-label]="(valid ? 'user.validated' : 'user.notValidated') | translate"
+      fill="clear"
+      [class.to-do]="active && !valid"
       [color]="valid ? 'success' : 'danger'"
       [disabled]="!active"
-      [fill]="active ? 'solid' : 'clear'"
       (click)="validate.emit()"
     >
       <ion-icon
