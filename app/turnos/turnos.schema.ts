@@ -18,7 +18,7 @@ const params = ({ idFlota, idProveedor, userName }: TurnosHost) =>
   `idFlota=${idFlota || ''}&idProveedor=${idProveedor || ''}&userName=${encodeURIComponent(userName ?? '')}`;
 
 export const turnosSchema: EntitySchema<Turno> = {
-  name: 'turnos',
+  name: { singular: 'turno', plural: 'turnos' },
   detail: {
     params,
     // Whoever has a fleet gives shifts to its drivers.
