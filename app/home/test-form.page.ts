@@ -1,6 +1,8 @@
 import { JsonPipe } from '@angular/common';
 import { Component, inject, ViewEncapsulation } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
+import { ColorPickerComponent } from '@app/zonas/shared/color-picker/color-picker.component';
+import { DEFAULT_ZONE_COLOR } from '@app/zonas/shared/zone-colors';
 import { AppConfig } from '@core/config/app-config';
 import type { Choice } from '@core/controls/choice';
 import { DatetimeEditComponent, FormControlsBarrel } from '@core/controls/form-controls';
@@ -13,6 +15,7 @@ import { ChevronForwardDownComponent } from '@core/widgets/chevron-forward-down.
 import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
+import { PinnablePopover } from '@core/widgets/pinnable-popover.directive';
 import { TextColorizedComponent } from '@core/widgets/text-colorized.component';
 import {
   IonButton,
@@ -20,6 +23,7 @@ import {
   IonInput,
   IonItem,
   IonLabel,
+  IonPopover,
   IonSelect,
   IonSelectOption,
   IonToggle,
@@ -39,6 +43,7 @@ addIcons({ business, lockClosedOutline, lockOpenOutline, personCircle });
     ...FormControlsBarrel,
     ChevronForwardDownComponent,
     ChevronUpDownComponent,
+    ColorPickerComponent,
     ErrorMessageComponent,
     ExpandButtonComponent,
     IonButton,
@@ -46,12 +51,14 @@ addIcons({ business, lockClosedOutline, lockOpenOutline, personCircle });
     IonInput,
     IonItem,
     IonLabel,
+    IonPopover,
     IonSelect,
     IonSelectDirective,
     IonSelectOption,
     IonToggle,
     JsonPipe,
     LocalizePipe,
+    PinnablePopover,
     ReactiveFormsModule,
     RecordFrame,
     TextColorizedComponent,
@@ -78,6 +85,7 @@ export class TestFormPage extends AbstractDetailComponent<TestRow> {
   private choices?: Choice[];
   locked = false;
   showsStates = false;
+  zoneColor = DEFAULT_ZONE_COLOR;
   sheetAnswer?: string;
   search = '';
 

@@ -1,18 +1,6 @@
 import { Directive, inject } from '@angular/core';
 import { IonPopover } from '@ionic/angular';
-
-/** Pixels that a panel keeps between itself and the edges of the window. */
-const MARGIN = 8;
-
-interface Drag {
-  pointerId: number;
-  startX: number;
-  startY: number;
-  initialOffsetX: number;
-  initialOffsetY: number;
-  /** The panel's place when it was taken. */
-  initialBounds: DOMRect;
-}
+import { type Offset, PanelDrag } from './panel-drag';
 
 /**
  * A popover that can be pinned: it then stays while one works on the page around it, and is moved by its header.
@@ -31,9 +19,8 @@ interface Drag {
 })
 export class PinnablePopover {
   pinned = false;
-  offsetX = 0;
-  offsetY = 0;
-  private drag?: Drag;
+  offset: Offset = { x: 0, y: 0 };
+  private readonly drag = new PanelDrag();
   private readonly popover = inject(IonPopover);
   private get element(): HTMLIonPopoverElement {
     return (this.popover as unknown as { el: HTMLIonPopoverElement }).el;
@@ -57,50 +44,26 @@ export class PinnablePopover {
 
   /** The next opening is at its own place again. */
   reset(): void {
-    this.drag = undefined;
+    this.drag.cancel();
     this.pin(false);
-    this.move(0, 0);
+    this.move({ x: 0, y: 0 });
   }
 
-  private move(x: number, y: number): void {
-    [this.offsetX, this.offsetY] = [x, y];
-    this.element.style.setProperty('--offset-x', `${x}px`);
-    this.element.style.setProperty('--offset-y', `${y}px`);
+  move(offset: Offset): void {
+    this.offset = offset;
+    this.element.style.setProperty('--offset-x', `${offset.x}px`);
+    this.element.style.setProperty('--offset-y', `${offset.y}px`);
   }
 
   start(event: PointerEvent): void {
-    const header = event.currentTarget as HTMLElement;
-    const { isPrimary, button, pointerId, clientX, clientY } = event;
-    const onButton = (event.target as Element).closest('button, ion-button');
     const panel = this.element.shadowRoot?.querySelector('[part=content]');
-    if (!this.pinned || !isPrimary || button || onButton || !panel) return;
-    event.preventDefault();
-    header.setPointerCapture(pointerId);
-    this.drag = {
-      ...{ pointerId, startX: clientX, startY: clientY },
-      ...{ initialOffsetX: this.offsetX, initialOffsetY: this.offsetY },
-      initialBounds: panel.getBoundingClientRect(),
-    };
+    if (this.pinned) this.drag.start(event, panel, this.offset);
   }
-
   continue(event: PointerEvent): void {
-    const { drag } = this;
-    if (drag?.pointerId !== event.pointerId) return;
-    event.preventDefault();
-    const { left, right, top, bottom } = drag.initialBounds;
-    const within = (way: number, least: number, most: number) => Math.min(Math.max(way, least), most);
-    this.move(
-      drag.initialOffsetX +
-        within(event.clientX - drag.startX, MARGIN - left, window.innerWidth - MARGIN - right),
-      drag.initialOffsetY +
-        within(event.clientY - drag.startY, MARGIN - top, window.innerHeight - MARGIN - bottom),
-    );
+    const offset = this.drag.continue(event);
+    if (offset) this.move(offset);
   }
-
   finish(event: PointerEvent): void {
-    if (this.drag?.pointerId !== event.pointerId) return;
-    const header = event.currentTarget as HTMLElement;
-    if (header.hasPointerCapture(event.pointerId)) header.releasePointerCapture(event.pointerId);
-    this.drag = undefined;
+    this.drag.finish(event);
   }
 }
