@@ -35,6 +35,12 @@ export function matchAtributos(required: unknown, candidate: unknown): boolean {
   return attrNames(wanted).every((key) => BLANK.includes(wanted[key]) || offered[key] === wanted[key]);
 }
 
+/** What somebody really asks for: in a form nobody has filled in, numbers are 0. */
+export function demandsOf(required: unknown): AtributosRecord {
+  const asked = Object.entries(parseAtributos(required)).filter(([, value]) => value !== 0);
+  return Object.fromEntries(asked);
+}
+
 /** Nothing in it that a record would miss. */
 export const isDefaultAtributos = (value: unknown): boolean =>
   !isRecord(value) || attrNames(value).every((key) => value[key] === 0 || BLANK.includes(value[key]));

@@ -46,6 +46,7 @@ import { TripVehicle } from './trip-vehicle.component';
   encapsulation: ViewEncapsulation.None,
 })
 export class ServicioDetailPage extends TripEdits {
+  override readonly menuBesideFrom = 1024;
   protected readonly ANULADA = PRESTACION_ANULADA;
   protected readonly CANCELADO_ADMIN = SERVICIO_CANCELADO_ADMIN;
   protected readonly Cliente = ATTR_ENTIDAD.Cliente;

@@ -67,8 +67,9 @@ export abstract class TripRecord extends AppDetailComponent<Servicio> {
       .requestAtributosJsonFields(REQUIRED, undefined, 'union')
       .catch((error: unknown) => console.warn(`${this.selector}: no attributes =>`, error));
   }
+  /** Of every fleet: who drives has to see the child's seat that only some have. */
   definitions(entidad: ATTR_ENTIDAD): readonly JsonFieldDefinition[] {
-    return this.atributos.getCachedAtributosJsonFields(entidad, undefined, 'union') ?? NONE;
+    return this.atributos.atributosJsonFields.get(entidad) ?? NONE;
   }
 
   override opening(servicio: Servicio): Servicio {

@@ -1,5 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, Input } from '@angular/core';
+import { demandsOf } from '@app/atributos/reglas/atributos';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import { PAGADA, PENDIENTE_PASARELA } from '@core/constants/payments';
 import {
@@ -46,6 +47,12 @@ export class TripVehicle {
   @Input({ required: true }) set vehicle(vehicle: VehicleView) {
     this.shown = vehicle;
     this.actions = arrangeActions(vehicle.actions, !!vehicle.prestacion.idProveedor);
+    const { requisitosPersona, requisitosVehiculo, requisitosConductor } = vehicle.prestacion;
+    this.needs = [
+      { entidad: ATTR_ENTIDAD.Persona, values: demandsOf(requisitosPersona) },
+      { entidad: ATTR_ENTIDAD.Vehiculo, values: demandsOf(requisitosVehiculo) },
+      { entidad: ATTR_ENTIDAD.Conductor, values: demandsOf(requisitosConductor) },
+    ];
   }
   get vehicle(): VehicleView {
     return this.shown;
@@ -54,15 +61,14 @@ export class TripVehicle {
   /** The passenger's details show; live changes leave them as they are. */
   isOpen = false;
   protected actions!: ReturnType<typeof arrangeActions>;
+  /** What is asked of passenger, vehicle and driver. */
+  protected needs: { entidad: ATTR_ENTIDAD; values: object }[] = [];
 
   protected readonly ANULADA = PRESTACION_ANULADA;
   protected readonly PRECIO_CERRADO = IMPORTE_PRECIO_CERRADO;
   protected readonly TARIFA = IMPORTE_TARIFA;
   protected readonly PAGADA = PAGADA;
   protected readonly PENDIENTE = PENDIENTE_PASARELA;
-  protected readonly Persona = ATTR_ENTIDAD.Persona;
-  protected readonly Vehiculo = ATTR_ENTIDAD.Vehiculo;
-  protected readonly Conductor = ATTR_ENTIDAD.Conductor;
   protected readonly buttons = VEHICLE_BUTTONS;
   protected readonly fullName = fullName;
   protected readonly isForeignVehicle = isForeignVehicle;
