@@ -154,7 +154,11 @@ test('the office proposes other times, and the client takes one of them', async 
   await trip(page).locator('#servicios_enviarOfertas').click();
   const offers = page.locator('app-ofertas-list');
   await offers.locator('#createNewRowButton').click();
-  await page.locator('app-oferta-detail #saveRowButton').click();
+  const offer = page.locator('app-oferta-detail');
+  await offer.locator('app-datetime').last().click();
+  await page.keyboard.type('2345');
+  await page.keyboard.press('Enter');
+  await offer.locator('#saveRowButton').click();
   await expect(offers.locator('.list-row')).toHaveCount(1);
 
   const home = await (await browser.newContext({ baseURL: backend.url, locale: 'es-ES' })).newPage();
@@ -165,6 +169,7 @@ test('the office proposes other times, and the client takes one of them', async 
   await expect(trip(page).locator('#servicios_enviarOfertas')).toBeVisible();
 
   // The client is led to them, reads why the first choice is refused, and chooses again.
+  await home.locator('ion-alert button').last().click();
   const choice = home.locator('app-ofertas-list');
   await choice.locator('ion-radio').first().click();
   const body = { api_code: 409, message: 'Esta oferta ya no existe.' };

@@ -16,14 +16,19 @@ export interface Notice {
   mandatory?: boolean;
   created?: string;
   attended?: string | null;
+  /** Who did it, and the driver whom it is about. */
+  idProveedor?: unknown;
+  idConductor?: unknown;
 }
 
 /** Adds a notification and delivers it; who is connected hears of it at once. */
 export function notify(store: Store, notice: Notice): void {
   const { type, data, to, needToSolve = 2, mandatory = false, created, attended = null } = notice;
-  const { idServicio, idPrestacion, idProveedor } = data;
+  const { idServicio, idPrestacion } = data;
+  const { idProveedor = data['idProveedor'], idConductor } = notice;
   const notification = store.table('notifications').add({
-    ...{ idNotificationType: type, data: JSON.stringify(data), idServicio, idPrestacion, idProveedor },
+    ...{ idNotificationType: type, data: JSON.stringify(data), idServicio, idPrestacion },
+    ...{ idProveedor: idProveedor ?? null, idConductor: idConductor ?? null },
     ...(created && { created }),
   });
   for (const idUser of to) {

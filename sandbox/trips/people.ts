@@ -43,10 +43,13 @@ export function tellAbout(
   { by, vehicle, data, ...notice }: Partial<Notice> & { by?: Row | null; vehicle?: Row; data?: Values } = {},
 ): void {
   const about = vehicle && { idPrestacion: vehicle.idreg, vehiculo: plateOf(store, vehicle) };
+  const { estado } = store.table('servicios').get(trip.idreg) ?? trip;
   notify(store, {
     ...notice,
     type,
-    data: { idServicio: trip.idreg, ...about, ...data },
+    data: { idServicio: trip.idreg, estado, ...about, ...data },
+    idProveedor: by && store.table('proveedores').by('idUser', by.idreg)[0]?.idreg,
+    idConductor: vehicle?.['idProveedor'],
     to: to.filter((idUser) => idUser !== by?.idreg),
   });
 }

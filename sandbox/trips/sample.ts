@@ -138,10 +138,15 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
     const created = past(type === BOOKING ? minutes - random.int(90, 5 * DAY) : minutes - 2);
     const vehicles = isHailed || random.chance(0.92) ? 1 : random.int(2, 3);
     const state = stateFor(type, minutes, end);
-    const told = (idNotificationType: number, minute: number, idPrestacion?: number, more?: Values) =>
+    const told = (idNotificationType: number, minute: number, vehicle: Row, estado: number, more?: Values) =>
       add('notifications', {
-        ...{ idNotificationType, idServicio, idPrestacion },
-        data: JSON.stringify({ idServicio, ...more }),
+        ...{
+          idNotificationType,
+          idServicio,
+          idPrestacion: vehicle.idreg,
+          idConductor: vehicle['idProveedor'],
+        },
+        data: JSON.stringify({ idServicio, estado, ...more }),
         created: past(minute),
       });
     add('notifications', {
@@ -188,10 +193,10 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
         const idDetalleFactura = bill(seed, invoices, company, fleet, vehicle, recogida);
         add('prestaciones', { ...vehicle, idDetalleFactura });
       }
-      if (estado >= ACCEPTED && estado <= DONE) told(9, minutes - 20, idPrestacion);
-      if (estado === ARRIVING) told(15, -1, idPrestacion, { duration: 60 * random.int(3, 14) });
-      if (isDone) told(20, end, idPrestacion);
-      if (isPaid) told(24, end, idPrestacion, { pendiente: false });
+      if (estado >= ACCEPTED && estado <= DONE) told(9, minutes - 20, vehicle, ACCEPTED);
+      if (estado === ARRIVING) told(15, -1, vehicle, ARRIVING, { duration: 60 * random.int(3, 14) });
+      if (isDone) told(20, end, vehicle, DONE);
+      if (isPaid) told(24, end, vehicle, DONE, { pendiente: false });
       return estado;
     });
     if (state === PENDING && type === BOOKING && random.chance(0.1)) {

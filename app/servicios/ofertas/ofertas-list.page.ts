@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { failureText } from '@core/api/api-error';
 import { ALERTA_TIPO_21, ALERTA_TIPO_6, ALERTA_TIPO_8 } from '@core/constants/notifications';
@@ -38,6 +39,7 @@ addIcons({ calendarOutline, checkmarkCircleOutline, send });
     IonSpinner,
     IonToolbar,
     LocalizePipe,
+    NgTemplateOutlet,
     PageHeader,
     TranslatePipe,
   ],
@@ -57,6 +59,10 @@ export class OfertasListPage extends AbstractListComponent<Oferta> {
 
   protected get accepts(): boolean {
     return this.service.user.hasPermission('servicios.aceptarOferta');
+  }
+  /** Whoever may do both sees the client's choice and the offers to work on. */
+  protected get sends(): boolean {
+    return this.service.user.hasPermission('servicios.enviarOfertas');
   }
   private get idServicio(): number {
     return Number(this.route.snapshot.params['idServicio']);
