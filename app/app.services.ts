@@ -17,6 +17,7 @@ import { KeyboardShortcutsService } from './keyboard-shortcuts/keyboard-shortcut
 import { LegalService } from './legal/legal.service';
 import { PresupuestosService } from './presupuestos/presupuestos.service';
 import { ServiciosService } from './servicios/servicios.service';
+import { TrackingService } from './tracking/tracking.service';
 import { VehiculosService } from './vehiculos/vehiculos.service';
 import { VersionControlService } from './version-control/version-control.service';
 
@@ -55,6 +56,7 @@ const services: Type<unknown>[] = [
   VehiculosService,
   EmpresasService,
   ConductoresService,
+  TrackingService,
 ];
 
 export function startServices(injector: Injector): void {

@@ -1,0 +1,100 @@
+import type { Page } from '@playwright/test';
+import { type Backend, expect, goTo, signIn, test } from './harness';
+
+interface Row {
+  idreg: number;
+  [column: string]: unknown;
+}
+
+const fleet = (page: Page) => page.locator('app-situacion-flota-page');
+const list = (page: Page) => fleet(page).locator('app-situacion-flota-list');
+const rowOf = (page: Page, { idreg }: Row) => list(page).locator(`#situacionFlota_${idreg}`);
+const driverWindow = (page: Page) => fleet(page).locator('driver-window');
+
+/** Somebody of the sample admin's fleet who is free and has been seen. */
+async function freeDriver(backend: Backend): Promise<Row & { alias: string }> {
+  const [drivers, companies] = [await backend.rows<Row>('proveedores'), await backend.rows<Row>('empresas')];
+  const seen = new Set((await backend.rows<Row>('trackings')).map(({ idreg }) => idreg));
+  const own = new Set(companies.filter(({ idFlota }) => idFlota === 1).map(({ idreg }) => idreg));
+  const found = drivers.find(
+    ({ idreg, idEmpresa, idVehiculo, fueraServicio, disponible }) =>
+      seen.has(idreg) && own.has(Number(idEmpresa)) && idVehiculo && !fueraServicio && disponible === 1,
+  );
+  return found as Row & { alias: string };
+}
+
+async function standOf(backend: Backend, name: string) {
+  const stand = (await backend.rows<Row>('zonas')).find(({ descripcion }) => descripcion === name);
+  const [lng, lat] = String(stand?.['labelPoint']).match(/[\d.]+/g)!;
+  return { lat: Number(lat), lng: Number(lng) };
+}
+
+test('a driver comes to a stand, calls for help, and is shown on the map and found in the list again', async ({
+  page,
+  backend,
+}) => {
+  const driver = await freeDriver(backend);
+  await signIn(page, 'flota');
+  await goTo(page, '/situacion-flota');
+  await expect(page).toHaveURL(/\/situacion-flota\/map$/);
+  await fleet(page).locator('#showListButton').click();
+  const search = list(page).locator('ion-searchbar input');
+  await search.fill(driver.alias.split(' ')[0]);
+  const row = rowOf(page, driver);
+  await backend.driver(driver.idreg, { location: await standOf(backend, 'Parada Port'), redButton: true });
+  await expect(row).toContainText('Parada Port');
+  await expect(row.getByRole('img', { name: 'Botó vermell premut' })).toBeVisible();
+
+  await row.click();
+  await expect(page).toHaveURL(/\/situacion-flota\/map$/);
+  await expect(driverWindow(page)).toContainText(driver.alias);
+  await expect(driverWindow(page).getByRole('img', { name: 'Botó vermell premut' })).toBeVisible();
+  const before = await driverWindow(page).boundingBox();
+  await backend.driver(driver.idreg, { location: await standOf(backend, 'Parada Hospital') });
+  await expect.poll(async () => (await driverWindow(page).boundingBox())?.x).not.toBe(before?.x);
+  await page.keyboard.press('Escape');
+
+  await fleet(page).locator('#showListButton').click();
+  await expect(search).toHaveValue(driver.alias.split(' ')[0]);
+  await expect(row).toBeFocused();
+  await expect(row).toContainText('Parada Hospital');
+});
+
+test('after an outage the fleet is true again by itself, and says meanwhile since when it is not', async ({
+  page,
+  backend,
+}) => {
+  const driver = await freeDriver(backend);
+  await signIn(page, 'flota');
+  await goTo(page, '/situacion-flota/list');
+  const row = rowOf(page, driver);
+  await expect(row.getByRole('img', { name: /disponible$/ })).toBeVisible();
+  const notice = list(page).locator('fleet-connection');
+  await expect(notice).toBeEmpty();
+
+  await backend.channel(false);
+  await expect(notice).toContainText('No conectado');
+  await expect(notice).toContainText('Última conexión');
+  await backend.putRows('proveedores', { idreg: driver.idreg, disponible: 3, alias: 'Garbí 14' });
+  await backend.answer({ method: 'POST', path: 'search/situacionFlota', status: 500, times: 1 });
+  await backend.channel(true);
+  await expect(row).toContainText('Garbí 14', { timeout: 20_000 });
+  await expect(row.getByRole('img', { name: /ocupado$/ })).toBeVisible();
+  await expect(notice).toBeEmpty();
+
+  await backend.putRows('trackings', { idreg: driver.idreg, lat: null, lng: null });
+  await backend.emit('conductorDisconnected', [driver['idUser']]);
+  await expect(row.locator('[style*="no-geo"]')).toBeVisible();
+});
+
+test('who has never been seen anywhere is not looked for on the map', async ({ page, backend }) => {
+  const seen = new Set((await backend.rows<Row>('trackings')).map(({ idreg }) => idreg));
+  const lost = (await backend.rows<Row>('proveedores')).find(
+    ({ idreg, idVehiculo, esConductor }) => !seen.has(idreg) && idVehiculo && esConductor,
+  )!;
+  await signIn(page);
+  await goTo(page, '/situacion-flota/list');
+  await fleet(page).locator('#fueraServicioButton').click();
+  await rowOf(page, lost).click();
+  await expect(page.locator('ion-alert')).toContainText('No se han podido obtener las coordenadas');
+});
