@@ -12,7 +12,6 @@ import type { EmpresaForm } from './reglas/cliente';
 import type { ProveedorForm } from './reglas/proveedor';
 
 const { required } = Validators;
-const { email, phone } = credentialRules;
 const field = <Value>(value: Value | null = null, ...validators: ValidatorFn[]) =>
   new FormControl<Value | null>(value, validators);
 
@@ -23,17 +22,17 @@ const ATRIBUTOS = [
 ];
 const FLOTA = 'flota{idFlota}(nombre,idEmpresa,singular)';
 
-/** What client companies and suppliers have in common. */
+/** What client companies and suppliers have in common. What is asked only at times, their rules ask for. */
 const common = () => ({
   idreg: field<number | typeof NEW>(NEW),
   idFlota: field<number>(),
   codigo: field<string>(),
-  nif: field('', required),
+  nif: field(''),
   razonSocial: field('', required),
-  direccionFiscal: field('', required),
-  telefono: field('', required, phone),
-  telefono2: field('', phone),
-  email: field('', required, email),
+  direccionFiscal: field(''),
+  telefono: field(''),
+  telefono2: field('', credentialRules.phone),
+  email: field(''),
   entidad: field(ENTIDAD_JURIDICA, required),
   tipoIva: field(0.1, required),
   descuento: field(0, required),
@@ -81,7 +80,7 @@ export const empresasClienteSchema: EntitySchema<EmpresaForm> = {
       facturarAutomaticamente: field<number | boolean>(false),
       enviarEmailAutomaticamente: field<number | boolean>(false),
       trazabilidad: field<string>(),
-      idReferido: field<number>(null, required),
+      idReferido: field<number>(),
       idAtributosCliente: field<number | typeof NEW>(),
       idRequisitosVehiculo: field<number | typeof NEW>(),
       idRequisitosConductor: field<number | typeof NEW>(),

@@ -28,8 +28,6 @@ export class EmpresasService extends AppEntityService {
   override readonly schema = empresasClienteSchema;
   private readonly ws = inject(WebsocketService);
   private ownCompany?: Empresa;
-  /** For whom the passengers' list opens. */
-  clienteSelected?: TripCliente;
 
   readonly notificaciones = inject(NotificationsService).own({
     types: [ALERTA_TIPO_44],

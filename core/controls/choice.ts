@@ -5,5 +5,7 @@ export interface Choice<Value = unknown> {
   text?: string;
   /** A name, or the path of a picture. */
   icon?: string;
+  /** Translation key of what a choice is called that shows its icon alone. */
+  hint?: string;
   disabled?: boolean;
 }

@@ -27,9 +27,10 @@ let segments = 0;
         (focusout)="onFocusOut($event)"
       >
         @for (choice of options; track choice.value) {
-          <label [class.segment-chosen]="choice.value === value">
+          <label [class.segment-chosen]="choice.value === value" [title]="textOf(choice.hint)">
             <input
               type="radio"
+              [attr.aria-label]="textOf(choice.hint) || null"
               [checked]="choice.value === value"
               [disabled]="isLocked || !!choice.disabled"
               [name]="group"

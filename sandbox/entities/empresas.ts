@@ -138,7 +138,7 @@ function clientCompany(seed: Seed, index: number): Values {
     nif: taxNumber(random, random.pick(['A', 'B'])),
     razonSocial: `${title}, ${random.pick(['S.L.', 'S.L.', 'S.A.', 'S.C.P.'])}`,
     telefono: `972${String(random.int(300_000, 399_999))}`,
-    email: `administracion@${domain}.test`,
+    email: `info@${domain}.test`,
     ...(isSubscriber && {
       pagoDemorado: 1,
       idPagoDemorado,
@@ -251,7 +251,8 @@ export const empresas = entity({
     if (before || row['tipo'] !== CLIENT) return;
     tieToFounder(row, call);
     const data = { idEmpresa: row.idreg, empresa: row['razonSocial'] };
-    notify(store, { type: 44, data, to: managersOf(store, row['idFlota']) });
+    const to = managersOf(store, row['idFlota']).filter((id) => id !== call.user?.idreg);
+    notify(store, { type: 44, data, to });
   },
   rows: (seed) => sampleCompanies(seed),
 });

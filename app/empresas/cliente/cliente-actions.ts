@@ -47,9 +47,7 @@ export function clienteActions(page: EmpresaClienteDetailPage): Record<string, (
       });
       if (!clientes.length) return;
       const cliente = await page.service.selectUserCliente({ canCreate: false, clientes });
-      if (!cliente) return;
-      page.service.clienteSelected = cliente;
-      await goTo('/mi-perfil/personas', { idCliente: cliente.idreg ?? 'null' });
+      if (cliente) await goTo('/mi-perfil/personas', { idCliente: cliente.idreg ?? 'null' });
     },
     goToTarifas: async () => {
       const { user } = page;

@@ -76,9 +76,9 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
   readonly atributos = new AtributosForm(inject(AtributosService), ATRIBUTOS_EMPRESA);
   readonly tiposEntidad = tipoEntidad.map(({ value, display }) => ({ value, text: display }));
   readonly tiposComision = [
-    { value: 'sinComision', icon: 'remove-outline' },
-    { value: 'comisionFija', icon: 'logo-euro' },
-    { value: 'comisionVariable', icon: 'assets/icon/commission.svg' },
+    { value: 'sinComision', icon: 'remove-outline', hint: 'cliente.sinComision' },
+    { value: 'comisionFija', icon: 'logo-euro', hint: 'cliente.comisionFija' },
+    { value: 'comisionVariable', icon: 'assets/icon/commission.svg', hint: 'cliente.comisionVariable' },
   ];
   protected override readonly menuActions = clienteActions(this);
   private payments: PaymentsSettings = {};
@@ -184,8 +184,9 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
   }
 
   /** Under the fleet that the company's code names, unless another one was chosen. */
-  async resolveAtributosDefinitions({ clientes }: EmpresaForm, chosen?: number | null): Promise<void> {
-    const flota = flotaReferida(clientes);
+  async resolveAtributosDefinitions(row: EmpresaForm, chosen?: number | null): Promise<void> {
+    // A new company has its code before it has links.
+    const flota = flotaReferida(row.clientes?.length ? row.clientes : [{ referido: row.referido }]);
     const id = chosen === undefined ? (flota?.idreg ?? this.idFlota) : chosen;
     const isReferred = !!flota && Number(flota.idreg) === Number(id);
     await this.atributos.resolve(Number(id) || undefined, isReferred ? flota.flotasAtributos : undefined);

@@ -75,6 +75,10 @@ export function proveedorRules(row: ProveedorForm, viewer: ProveedorViewer): Pro
     shows: new Set(Object.keys(shown).filter((name) => shown[name])),
     fixed: new Set(Object.keys(fixed).filter((name) => fixed[name])),
     checks: {
+      nif: ['required'],
+      direccionFiscal: ['required'],
+      telefono: ['required', 'phone'],
+      email: ['required', 'email'],
       idFlota: when('idFlota', 'required'),
       cuotaFijaFlota: when('cuotasFlota', 'required'),
       variableFlota: when('cuotasFlota', 'required'),

@@ -1,0 +1,60 @@
+import type { Empresa } from '../empresa.model';
+import {
+  numFacturaExample,
+  proveedorConsequences,
+  type ProveedorForm,
+  proveedorRules,
+  toProveedor,
+  toProveedorForm,
+} from './proveedor';
+
+const VIEWER = {
+  ...{ isStaff: true, choosesFleet: true, editsAppFees: false, canFacturar: true, idEmpresaApp: 1 },
+};
+const supplier = (values: Partial<ProveedorForm> = {}): ProveedorForm => ({
+  ...{ idreg: 57, tipo: 4, entidad: 2, razonSocial: 'Taxis' },
+  ...values,
+});
+const fleet = (idEmpresa: number | null) => ({ flota: { idreg: 2, nombre: 'Palamós', idEmpresa } });
+
+describe('the record of a supplier', () => {
+  it.each<[string, Partial<ProveedorForm>, Partial<typeof VIEWER>, string[], string[]]>([
+    ['of somebody else’s fleet', fleet(9), {}, ['cuotasFlota', 'cuotasApp'], ['tipoIrpf', 'entidad']],
+    ['that owns its fleet', fleet(57), {}, ['cuotasApp'], ['cuotasFlota']],
+    ['whose fleet nobody owns', fleet(null), {}, [], ['cuotasFlota']],
+    ['who drives alone', { tipo: 3, entidad: 1 }, {}, ['tipoIrpf'], ['entidad']],
+    ['who is a creditor', { tipo: 5 }, {}, ['entidad', 'tipoIva'], ['cuotasApp', 'tipoRepartoComision']],
+    ['where nobody bills', {}, { canFacturar: false }, ['observaciones'], ['periodoFacturacion', 'tipoIva']],
+  ])('%s', (_case, values, viewer, shown, hidden) => {
+    const { shows, checks } = proveedorRules(supplier(values), { ...VIEWER, ...viewer });
+    expect(shown.filter((name) => !shows.has(name))).toEqual([]);
+    expect(hidden.filter((name) => shows.has(name))).toEqual([]);
+    expect(checks['periodoFacturacion'].length > 0).toBe(shows.has('periodoFacturacion'));
+  });
+
+  it.each<[number | string | null, number]>([
+    [null, 1],
+    [0, 2],
+    ['0.00', 2],
+    [0.25, 3],
+  ])('a share of %s is shown as kind %s, and goes back as it came', (repartoComision, kind) => {
+    const form = toProveedorForm({ ...supplier(), repartoComision } as Empresa);
+    expect(form.tipoRepartoComision).toBe(kind);
+    const saved = toProveedor(form);
+    expect(saved.repartoComision).toBe(repartoComision === null ? null : Number(repartoComision));
+    expect(saved).not.toHaveProperty('tipoRepartoComision');
+  });
+
+  it('follows the kind of company and of share', () => {
+    const was = supplier({ tipoRepartoComision: 3, repartoComision: 0.2 });
+    expect(proveedorConsequences(was, { ...was, tipo: 3 })).toEqual({ entidad: 1 });
+    expect(proveedorConsequences(was, { ...was, tipoRepartoComision: 1 })).toEqual({ repartoComision: null });
+    expect(proveedorConsequences(was, { ...was, tipoRepartoComision: 2 })).toEqual({ repartoComision: 0 });
+    expect(proveedorConsequences(was, { ...was, repartoComision: 0.3 })).toEqual({});
+  });
+
+  it('shows the number of the first invoice', () => {
+    expect(numFacturaExample(supplier({ prefixNumFactura: 'ABC' }), 2026)).toBe('2026-ABC00001');
+    expect(numFacturaExample(supplier(), 2026)).toBe('2026-57-00001');
+  });
+});
