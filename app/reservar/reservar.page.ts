@@ -27,6 +27,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { type End, ENDS, missingEnd } from './reglas/direcciones';
 import { metaFieldPrefix } from './reglas/trazabilidad';
 import { ReservaPrecios } from './reserva-precios';
+import { stopFor } from './step-keys';
 
 const TITLES = new Map([
   [TIPO_SERVICIO_RESERVA, 'reservar.reserva'],
@@ -40,7 +41,6 @@ export const SLIDE_CONFIRMAR = 2;
 
 /** Time for the last page to go before the next one comes. */
 const NEXT_PAGE = 300;
-const FOCUSABLE = 'button:enabled, input:enabled, textarea:enabled, ion-checkbox, ion-toggle';
 
 /**
  * A trip in three steps: who travels, from where to where, when and for how much. In layers, each on the one before:
@@ -213,22 +213,16 @@ export class ReservarPage extends ReservaPrecios {
     }
   }
 
-  /** Up and down through the questions of the first step; Enter on a need goes on. */
+  /** The first step's questions are reached by arrows and letters; Enter on a need goes on. */
   protected onStepKey(event: KeyboardEvent): void {
-    const target = event.target as HTMLElement;
-    if (event.key === 'Enter' && target.closest('ion-checkbox, ion-toggle')) {
-      event.preventDefault();
-      return this.nextSlide();
-    }
-    const way = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!way || target.closest('input, textarea')) return;
-    const stops = [...(event.currentTarget as HTMLElement).querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-      (stop) => stop.offsetParent && !stop.closest('.collapsed'),
-    );
-    const next = stops[stops.findIndex((stop) => stop === target || stop.contains(target)) + way];
-    if (!next) return;
+    const from = event.target as HTMLElement;
+    if (from.closest('input, textarea') || event.ctrlKey || event.altKey || event.metaKey) return;
+    const goesOn = event.key === 'Enter' && !!from.closest('ion-checkbox, ion-toggle');
+    const next = stopFor(event.key, event.currentTarget as HTMLElement, from);
+    if (!goesOn && !next) return;
     event.preventDefault();
-    next.focus();
+    if (goesOn) this.nextSlide();
+    else next?.focus();
   }
 
   /** Whoever types on an address searches for another one: the letter falls into the field that opens. */
@@ -247,6 +241,7 @@ export class ReservarPage extends ReservaPrecios {
   }
 
   protected onFlightEnter(event: Event): void {
+    event.preventDefault();
     this.asksFlight = false;
     (event.target as HTMLElement).blur();
     this.guide();
@@ -254,6 +249,8 @@ export class ReservarPage extends ReservaPrecios {
 
   /** From one reference to the next, and from the last to "confirm". */
   protected onReferenceEnter(event: Event): void {
+    // The same press would book.
+    event.preventDefault();
     const stops = [
       ...this.elementRef.nativeElement.querySelectorAll<HTMLElement>('.reference input, #saveRowButton'),
     ];
@@ -265,6 +262,8 @@ export class ReservarPage extends ReservaPrecios {
   override async saveRow(row?: Servicio | null, options: SaveRowOptions = {}): Promise<Servicio | number> {
     const { isNew, service } = this;
     const answer = (await super.saveRow(row ?? this.row, options))!;
+    // The vehicles have keys of their own now.
+    this.loadPrestaciones(this.row);
     if (options.navigateBackOnSave === false) return answer;
     if (!isNew) {
       service.calendars?.updateReserva(this.row);

@@ -96,8 +96,12 @@ export const geocodeAddress = action<{ query?: string; place_id?: string; idClie
   'POST maps.geocodeAddress',
   (call) => {
     const { query = '', place_id: id } = call.body;
-    const candidates = theTown().addresses.find(query, 50);
-    const address = id ? site(id) : (candidates.find((one) => describe(one) === query) ?? candidates[0]);
+    const { addresses } = theTown();
+    const candidates = addresses.find(query, 50);
+    const isMeant = (one: Address) => describe(one) === query;
+    const address = id
+      ? site(id)
+      : (addresses.sites.find(isMeant) ?? candidates.find(isMeant) ?? candidates[0]);
     if (!address) return {};
     return (address.name && infrastructureAt(call, address.at)) || { address: found(call, address) };
   },

@@ -167,6 +167,7 @@ export class SearchAddressComponent extends AbstractComponent {
     const answer = await this.latest.ask(asked);
     if (answer?.zona) this.selectDireccionInfraestructura(answer.zona);
     else if (answer?.address) await this.close(answer.address);
+    else if (answer) void this.showAlert({ message: 'maps.genericError' });
   }
 
   /** The one point of an airport or a station, or the list of them: what a point is called belongs to it. */
