@@ -15,6 +15,7 @@ import { TIPO_SERVICIO_PARADA, TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } 
 import { FormControlsBarrel } from '@core/controls/form-controls';
 import { NEW } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
+import type { Timer } from '@core/base/abstract-component';
 import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { PageHeader } from '@core/pages/header/page-header.component';
@@ -39,6 +40,8 @@ export const SLIDE_PRESTACIONES = 0;
 export const SLIDE_RECORRIDO = 1;
 export const SLIDE_CONFIRMAR = 2;
 
+/** Milliseconds until everything that lay over the page has gone. */
+const A_MOMENT = 600;
 /** Time for the last page to go before the next one comes. */
 const NEXT_PAGE = 300;
 
@@ -183,16 +186,29 @@ export class ReservarPage extends ReservaPrecios {
 
   // The keyboard
 
-  /** Puts the focus on the next question, unless somebody has begun elsewhere. */
+  /**
+   * Puts the focus on the next question, unless somebody has begun elsewhere. For a moment it stays with it: what lay over
+   * the page gives the focus back to where it was.
+   */
   override guide(isNewStep = false): void {
-    this.later(0, () => {
-      const host = this.elementRef.nativeElement;
-      const { activeElement: active } = document;
-      const isFree = !active || active === document.body || !!active.closest('app-datetime');
-      if (!(isFree || isNewStep) || this.search || host.closest('[aria-hidden=true]')) return;
-      const next = host.querySelector<HTMLElement>(`.step:not([inert]) ${this.nextQuestion}`);
-      next?.focus();
-    });
+    clearTimeout(this.guiding);
+    const until = Date.now() + A_MOMENT;
+    const look = () => {
+      if (this.focusNext(isNewStep)) isNewStep = false;
+      if (Date.now() < until) this.guiding = this.later(A_MOMENT / 10, look);
+    };
+    this.guiding = this.later(0, look);
+  }
+  private guiding?: Timer;
+
+  private focusNext(isNewStep: boolean): boolean {
+    const host = this.elementRef.nativeElement;
+    if (this.search || host.closest('[aria-hidden=true]')) return false;
+    const { activeElement: active } = document;
+    const isFree = !active || active === document.body || active.matches('.datetime-button');
+    if (!isFree && !isNewStep) return true;
+    host.querySelector<HTMLElement>(`.step:not([inert]) ${this.nextQuestion}`)?.focus();
+    return true;
   }
 
   private get nextQuestion(): string {

@@ -21,6 +21,16 @@ addIcons({ people });
   selector: 'app-clientes-selector',
   imports: [...ListParts, AtributosChipsComponent, IonButton, TranslatePipe],
   templateUrl: './clientes-selector.page.html',
+  styles: `
+    p {
+      margin: 0;
+    }
+
+    .reason {
+      color: var(--muted);
+      font-size: var(--text-small);
+    }
+  `,
 })
 export class ClientesSelectorPage extends AbstractListComponent<ClienteLink> {
   override readonly service = inject(ClientesService);

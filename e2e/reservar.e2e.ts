@@ -1,0 +1,152 @@
+import type { Locator, Page } from '@playwright/test';
+import { type Backend, expect, goTo, signIn, test } from './harness';
+
+interface Row {
+  idreg: number;
+  [column: string]: unknown;
+}
+
+const booking = (page: Page) => page.locator('app-reservar:not(.ion-page-hidden)').last();
+const button = (page: Page, id: string) => booking(page).locator(`#${id}`);
+
+/** Types for an operator: each key when the question that it answers has the focus, and counted. */
+class Keyboard {
+  count = 0;
+  constructor(private readonly page: Page) {}
+
+  async at(question: Locator, ...keys: string[]): Promise<void> {
+    await expect(question).toBeFocused();
+    for (const key of keys) {
+      const strokes = key.length > 1 && !/^[A-Z]/.test(key) ? [...key] : [key];
+      for (const stroke of strokes) await this.page.keyboard.press(stroke === ' ' ? 'Space' : stroke);
+      this.count += strokes.length;
+    }
+  }
+  /** Types a text and takes the first of what it finds. */
+  async find(question: Locator, text: string, list: Locator): Promise<void> {
+    await this.at(question, text);
+    await expect(list.first()).toBeVisible();
+    await this.page.keyboard.press('ArrowDown');
+    await this.at(list.first(), 'Enter');
+    this.count++;
+  }
+}
+
+const tomorrow = () => {
+  const date = new Date(Date.now() + 86_400_000);
+  return { day: date.getDate(), month: date.getMonth() + 1 };
+};
+const bookings = async (backend: Backend) =>
+  (await backend.rows<Row>('servicios')).sort((a, b) => a.idreg - b.idreg);
+
+/** A booking of client 4, whose company wants two references, up to the last key. */
+async function fillBooking(page: Page): Promise<Keyboard> {
+  const keyboard = new Keyboard(page);
+  const places = booking(page).locator('place-list button');
+  await keyboard.at(button(page, 'nextSlideToRecorrido'), 's');
+  await keyboard.at(booking(page).locator('ion-checkbox', { hasText: 'Silla infantil' }), ' ', 'Enter');
+  await keyboard.find(button(page, 'recogida'), 'farmacia', places);
+  await keyboard.find(button(page, 'destino'), 'aeropuerto g', places);
+  await keyboard.at(button(page, 'nextSlideToConfirmar'), 'Enter');
+  const { day, month } = tomorrow();
+  await keyboard.at(booking(page).locator('#fechaRecogida button').first(), String(day)[0]);
+  await page.keyboard.type(`${String(day).slice(1)}/${month} 1830`);
+  await page.keyboard.press('Enter');
+  keyboard.count += `${day}/${month} 1830`.length;
+  const references = booking(page).locator('.reference input');
+  await keyboard.at(references.first(), '412', 'Enter');
+  await keyboard.at(references.last(), '7', 'Enter');
+  await expect(button(page, 'saveRowButton')).toBeFocused();
+  return keyboard;
+}
+
+test('a taxi to the airport and back is booked from the keyboard alone', async ({ page, backend }) => {
+  const known = (await bookings(backend)).length;
+  await signIn(page);
+  await page.locator('#reservar').focus();
+  const keyboard = new Keyboard(page);
+  await keyboard.at(page.locator('#reservar'), 'Enter');
+  const clients = page.locator('app-clientes-selector');
+  await keyboard.find(clients.locator('input'), 'oscar gomez', clients.locator('.list-row'));
+  const { count } = await fillBooking(page);
+  await keyboard.at(button(page, 'saveRowButton'), 'Enter');
+  expect(keyboard.count + count).toBeLessThan(75);
+
+  await page.locator('#AlertButtonYes').click();
+  // The way back has another flight.
+  await expect(booking(page).locator('#recogidaTrackingNum input')).toBeFocused();
+  await page.keyboard.type('VY1234');
+  await page.keyboard.press('Enter');
+  await new Keyboard(page).at(button(page, 'nextSlideToConfirmar'), 'Enter');
+  await expect(booking(page).locator('#fechaRecogida button').first()).toBeFocused();
+  await page.keyboard.type(`${tomorrow().day}/${tomorrow().month} 2100`);
+  await page.keyboard.press('Enter');
+  await button(page, 'saveRowButton').click();
+  await expect(page.locator('app-reservar')).toHaveCount(0);
+
+  const [there, back] = (await bookings(backend)).slice(known);
+  expect([there['trazabilidad'], back['trazabilidad']]).toEqual(['412#7', '412#7']);
+  expect([back['idServicioAnterior'], back['recogidaIdUbicacion'], back['destinoIdUbicacion']]).toEqual([
+    there.idreg,
+    there['destinoIdUbicacion'],
+    there['recogidaIdUbicacion'],
+  ]);
+});
+
+test('what goes wrong at the moment of confirming leaves one trip, or none and everything typed', async ({
+  page,
+  backend,
+}) => {
+  const known = (await bookings(backend)).length;
+  await signIn(page);
+  await goTo(page, '/reservar/new/4?tipo=1');
+  await fillBooking(page);
+  const confirm = button(page, 'saveRowButton');
+  const told = page.locator('ion-alert').getByRole('button', { name: 'Aceptar' });
+
+  await backend.answer({ method: 'POST', path: 'servicio', drop: true, times: 9 });
+  await page.keyboard.press('Enter');
+  await told.click();
+  expect(await bookings(backend)).toHaveLength(known);
+  await expect(booking(page).locator('.reference input').first()).toHaveValue('412');
+  await backend.forgetAnswers();
+
+  await backend.answer({ method: 'POST', path: 'servicio', lose: true });
+  await confirm.click();
+  await told.click();
+  await confirm.click();
+  await page.locator('#AlertButtonNo').click();
+  await expect(page.locator('app-reservar')).toHaveCount(0);
+  expect(await bookings(backend)).toHaveLength(known + 1);
+});
+
+test('a copy keeps who travels, a refused day is said, and whoever edits hears of others', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page);
+  const source = (await bookings(backend)).find(
+    (one) => one['tipo'] === 1 && one['estado'] === 1 && one['destinoIdUbicacion'],
+  )!;
+  await goTo(page, `/reservar/${source.idreg}?duplicar=true`);
+  await button(page, 'nextSlideToRecorrido').click();
+  await button(page, 'nextSlideToConfirmar').click();
+  await expect(button(page, 'saveRowButton')).toBeDisabled();
+  await backend.answer({
+    ...{ method: 'POST', path: 'servicios.validateFecha', status: 400 },
+    ...{ body: { http_code: 400, api_code: 474, message: 'Ese día no hay taxis.' }, times: 1 },
+  });
+  const { day, month } = tomorrow();
+  await booking(page).locator('#fechaRecogida button').first().focus();
+  await page.keyboard.type(`${day}/${month} 1830`);
+  await page.keyboard.press('Enter');
+  await expect(page.locator('ion-alert')).toContainText('Ese día no hay taxis.');
+  await page.keyboard.press('Enter');
+  await expect(button(page, 'saveRowButton')).toBeDisabled();
+
+  await goTo(page, '/home');
+  await goTo(page, `/reservar/${source.idreg}`);
+  await expect(button(page, 'nextSlideToRecorrido')).toBeFocused();
+  await backend.putRows('servicios', { idreg: source.idreg, idModifier: 2 });
+  await expect(page.locator('ion-alert')).toContainText('ha sido modificado');
+});
