@@ -13,6 +13,7 @@ export class AtributosForm {
   private definitions = new Map<BloqueAtributos, Definitions>();
   /** Those of the blocks that have fields. */
   shown: readonly BloqueAtributos[] = [];
+  private asked = 0;
 
   constructor(
     private readonly service: AtributosService,
@@ -21,11 +22,14 @@ export class AtributosForm {
 
   /** A fleet that came with its own activations spares the request of everybody's. */
   async resolve(idFlota?: number, activations?: readonly FlotaAtributo[]): Promise<void> {
+    const asked = ++this.asked;
     const definitions = new Map<BloqueAtributos, Definitions>();
     for (const bloque of this.bloques) {
       await this.service.requestAtributosJsonFields(bloque.entidad, idFlota, activations);
       definitions.set(bloque, this.service.getCachedAtributosJsonFields(bloque.entidad, idFlota) ?? []);
     }
+    // Another fleet was chosen meanwhile.
+    if (asked !== this.asked) return;
     this.definitions = definitions;
     this.shown = this.bloques.filter((bloque) => this.of(bloque).length);
   }

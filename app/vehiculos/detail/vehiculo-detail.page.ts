@@ -54,15 +54,17 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
     const { descripcion = '', matricula = '' } = this.pristine ?? {};
     return [matricula, descripcion].filter(Boolean).join(' · ');
   }
-  /** Of several fleets a vehicle has to say where it belongs. */
+  /** Where there are several, a vehicle has to say where it belongs. */
+  readonly ofSeveralFleets = AppConfig.multiFlota;
+
   get showsArea(): boolean {
     const { user } = this.service;
-    return AppConfig.multiFlota && (user.isAdminOrSuper || user.isSupervisor);
+    return this.ofSeveralFleets && (user.isAdminOrSuper || user.isSupervisor);
   }
 
   override ngOnInit(): void {
     super.ngOnInit();
-    const validators = AppConfig.multiFlota ? Validators.required : null;
+    const validators = this.ofSeveralFleets ? Validators.required : null;
     for (const name of ['idArea', 'idEmpresa']) {
       this.frm.controls[name].setValidators(validators);
       this.frm.controls[name].updateValueAndValidity({ emitEvent: false });
