@@ -8,7 +8,7 @@ import { LocalizePipe } from '@core/localization/localize.pipe';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { RowIcon } from '@core/widgets/row-icon.directive';
-import { IonContent } from '@ionic/angular';
+import { IonButton, IonContent, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { TRIP_BUTTONS } from '../acciones/buttons';
 import { fullName, trazabilidadOf } from '../reglas/display';
@@ -28,7 +28,9 @@ import { TripVehicle } from './trip-vehicle.component';
   selector: 'app-servicio-detail',
   imports: [
     DatetimeComponent,
+    IonButton,
     IonContent,
+    IonIcon,
     JsonFieldsViewerComponent,
     LocalizePipe,
     PageHeader,

@@ -40,9 +40,10 @@ export interface PendingTrips {
 
 export function pendingTrips(cached: readonly PrestacionRow[], user: TripUser): PendingTrips {
   const own = user.proveedor?.idreg;
+  const looksAfterAll = isStaff(user);
   const rows = cached.filter(
     ({ servicio, estado, idProveedor }) =>
-      (isStaff(user) && servicio.estado === SERVICIO_PENDIENTE) ||
+      (looksAfterAll && servicio.estado === SERVICIO_PENDIENTE) ||
       (!!own && estado === PRESTACION_ASIGNADA && idProveedor === own),
   );
   const badges = new Map<number, number>();

@@ -64,6 +64,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   private marks: Highlight = { options: {} };
   private summed?: { shown: object; field: string; total: number };
   private tested?: { key: string; test: ValueTest };
+  private counted?: { drawn: readonly unknown[]; count: number };
 
   /** Filtering, ordering and grouping thousands of rows is for when something changed, not for every check. */
   ngDoCheck(): void {
@@ -298,7 +299,13 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   }
   preFilteredLength(): number {
     const { preFilter } = this.list.filter ?? {};
-    return preFilter ? this.rows.filter((row) => preFilter.call(this, row, this)).length : this.rows.length;
+    if (!preFilter) return this.rows.length;
+    // Counted once for each arrangement: every check asks.
+    if (this.counted?.drawn !== this.drawn) {
+      const count = this.rows.filter((row) => preFilter.call(this, row, this)).length;
+      this.counted = { drawn: this.drawn, count };
+    }
+    return this.counted!.count;
   }
   filteredLength(result?: readonly Row[] | readonly RowGroup<Row>[] | null): number {
     if (!result?.length || !('rows' in result[0])) return result?.length ?? 0;

@@ -1,0 +1,92 @@
+import { Component, inject } from '@angular/core';
+import { paymentColor, paymentIcon } from '@app/servicios/reglas/payments';
+import { formasPago } from '@core/constants/payments';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import { ListParts } from '@core/pages/list/list-parts';
+import { round } from '@core/util/number';
+import { FacturasService } from './facturas.service';
+import { type PrestacionPendiente, prestacionesPendientesSchema } from './prestaciones-pendientes.schema';
+
+type Payment = Pick<PrestacionPendiente, 'pagada' | 'idPayment' | 'idGatewayCredentials'>;
+
+/** What can still be billed. With the first one checked only those remain that fit on the same invoice. */
+@Component({
+  selector: 'app-prestaciones-pendientes',
+  imports: [...ListParts, LocalizePipe],
+  template: `
+    <list-frame
+      [list]="this"
+      noun="facturas.prestaciones"
+      [showAdd]="false"
+      [sum]="checkedImporte"
+      tracks="'check day number from arrow to payment total' / 20px 4rem 4rem minmax(0, 1fr) 14px minmax(0, 1fr) 18px 6rem"
+      smallTracks="'check day number payment total' 'check from arrow to to' / 20px 1fr 14px 1fr 6rem"
+    >
+      <ng-template [listRow]="this" let-row>
+        <i track="check" [rowIcon]="isChecked(row) ? 'checkbox' : 'square-outline'"></i>
+        <span track="day">{{ row.servicio.recogida | localize: 'DD MMM' }}</span>
+        <b track="number" [colorized]="filter">{{ row.idServicio }}</b>
+        <span track="from" [colorized]="filter">{{
+          row.servicio.recogidaUbicacion?.poblacion?.locality
+        }}</span>
+        <i track="arrow" class="row-arrow" rowIcon="arrow-forward"></i>
+        <span track="to" [colorized]="filter">{{ row.servicio.destinoUbicacion?.poblacion?.locality }}</span>
+        <i
+          track="payment"
+          [rowIcon]="icon(row)"
+          [label]="paidWith(row)"
+          [style.color]="'var(--ion-color-' + color(row) + ')'"
+        ></i>
+        <b track="total" class="row-number" [class.row-wrong]="row.total < 0">{{
+          row.total | localize: 'currency'
+        }}</b>
+      </ng-template>
+    </list-frame>
+  `,
+})
+export class PrestacionesPendientesPage extends AbstractListComponent<PrestacionPendiente> {
+  override readonly service = inject(FacturasService);
+  override readonly schema = prestacionesPendientesSchema;
+  override canDetail = false;
+  /** How what is checked was paid; nothing while nothing is. */
+  filtro?: Payment;
+
+  /** Of what is checked. */
+  get checkedImporte(): number {
+    return round(this.checkedRows.reduce((sum, { total = 0 }) => sum + total, 0));
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(this.checkedCountChanged, () => this.checkFiltro());
+  }
+
+  private checkFiltro(): void {
+    const [first] = this.checkedRows;
+    const { pagada, idPayment, idGatewayCredentials } = first ?? {};
+    this.filtro = first && { pagada, idPayment, ...(idGatewayCredentials && { idGatewayCredentials }) };
+    this.searchInfo = first
+      ? `${this.translate.instant('prestacionesPendientes.pagadasCon')} ${this.paidWith(first)}`
+      : '';
+  }
+
+  preFilter(row: PrestacionPendiente): boolean {
+    const wanted = Object.entries(this.filtro ?? {});
+    return this.isChecked(row) || wanted.every(([field, value]) => row[field as keyof Payment] === value);
+  }
+  protected override displayState(): unknown {
+    return Object.values(this.filtro ?? {}).join();
+  }
+
+  protected icon(row: PrestacionPendiente): string | undefined {
+    return paymentIcon(row, row.servicio.cliente);
+  }
+  protected color(row: PrestacionPendiente): string | undefined {
+    return row.idGatewayCredentials ? paymentColor(row, row.servicio.cliente) : 'dark';
+  }
+  protected paidWith({ idPayment }: PrestacionPendiente): string {
+    const { display } = formasPago.find(({ value }) => value === idPayment) ?? {};
+    return display ? (this.translate.instant(display) as string) : '';
+  }
+}

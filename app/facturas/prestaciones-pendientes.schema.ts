@@ -1,0 +1,86 @@
+import { totalPrestacion } from '@app/servicios/reglas/prices';
+import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
+import { PAGADA } from '@core/constants/payments';
+import { PRESTACION_REALIZADA } from '@core/constants/trips';
+import type { EntitySchema } from '@core/entity/entity-schema';
+
+/** A vehicle of a trip that can still be billed, with its trip. */
+export interface PrestacionPendiente extends Prestacion {
+  servicio: Servicio;
+  total?: number;
+  diaRecogida?: string;
+}
+
+const COMPANY =
+  'idreg,tipo,entidad,razonSocial,registroMercantil,codigo,email,cuentaBancaria,prefixNumFactura,tipoIva';
+const town = ['poblacion(locality,aliasLocality)'];
+
+export const prestacionesPendientesSchema: EntitySchema<PrestacionPendiente> = {
+  name: { singular: 'prestacionPendiente', plural: 'prestacionesPendientes' },
+  backend: { singular: 'prestacion', plural: 'prestaciones' },
+  list: {
+    headerTitle: 'prestacionesPendientes.listTitle',
+    relations: [
+      'proveedor{idProveedor}(idEmpresa,idUser,esConductor,vehiculoPropio)',
+      'vehiculo{idVehiculo}(idEmpresa,licencia)',
+      [
+        `empresa{vehiculo.idEmpresa}(${COMPANY},tipoIrpf,idFlota)`,
+        ['flota{empresa.idFlota}', [`empresa{flota.idEmpresa}(${COMPANY},tipoIrpf,idFlota)`]],
+      ],
+      'servicio{idServicio}(idreg,idCliente,tipo,estado,recogida,sistema,numVehiculos)',
+      [
+        'cliente{servicio.idCliente}(idEmpresa,idUser)',
+        [`empresa{cliente.idEmpresa}(${COMPANY},pagoDemorado,idPagoDemorado,anticiparPagoDemorado)`],
+        'ubicacion->recogidaUbicacion{servicio.recogidaIdUbicacion}(direccion,idPoblacion)',
+        town,
+        'ubicacion->destinoUbicacion{servicio.destinoIdUbicacion}(direccion,idPoblacion)',
+        town,
+      ],
+      'gatewaysCredentials{idGatewayCredentials}(idreg,idEmpresa,gatewayId,cardsIds,enabled,storeIdentifier)',
+    ],
+    search: {
+      AND: [
+        ['importe', '>', 0],
+        ['cargoPasajero', '=', 0],
+        ['servicio.idCliente', 'is not', null],
+        ['servicio.cliente.idEmpresa', 'is not', null],
+        {
+          OR: [
+            ['pagada', '=', PAGADA],
+            {
+              AND: [
+                ['servicio.cliente.empresa.pagoDemorado', '=', 1],
+                ['estado', '>=', PRESTACION_REALIZADA],
+              ],
+            },
+          ],
+        },
+      ],
+    },
+    map: (row: PrestacionPendiente) =>
+      Object.assign(row, {
+        total: totalPrestacion(row),
+        diaRecogida: row.servicio.recogida.slice(0, 10),
+      }),
+    filter: {
+      pipe: [
+        'idServicio',
+        'servicio.recogida',
+        'servicio.recogidaUbicacion?.poblacion?.locality',
+        'servicio.destinoUbicacion?.poblacion?.locality',
+      ],
+      preFilter: (row, page) =>
+        (page as { preFilter?(row: PrestacionPendiente): boolean }).preFilter?.(row) ?? true,
+    },
+    multiSelectModes: [
+      {
+        name: 'facturar',
+        multi: true,
+        icon: 'assets/icon/invoice.svg',
+        color: 'highlighted',
+        checkedIcon: 'checkbox',
+        uncheckedIcon: 'square-outline',
+      },
+    ],
+  },
+};
