@@ -11,6 +11,7 @@ import { conductoresRoutes } from './conductores/conductores.routes';
 import { contactarRoutes } from './contactar/contactar.routes';
 import { empresasRoutes } from './empresas/empresas.routes';
 import { cuponesRoutes } from './cupones/cupones.routes';
+import { facturasRoutes } from './facturas/facturas.routes';
 import { flotasRoutes } from './flotas/flotas.routes';
 import { homeRoutes } from './home/home.routes';
 import { hubsRoutes } from './hubs/hubs.routes';
@@ -79,6 +80,7 @@ const pages: Routes = [
   ...reservarRoutes,
   ...serviciosRoutes,
   ...detalleRoutes,
+  ...facturasRoutes,
   ...situacionFlotaRoutes,
   ...solicitudesRapidasRoutes,
   ...usuariosRoutes,

@@ -12,6 +12,7 @@ import { WebsocketService } from '@core/realtime/websocket.service';
 import { ThemeService } from '@core/themes/theme.service';
 import { ConductoresService } from './conductores/conductores.service';
 import { EmpresasService } from './empresas/empresas.service';
+import { FacturasService } from './facturas/facturas.service';
 import { FlotasService } from './flotas/flotas.service';
 import { KeyboardShortcutsService } from './keyboard-shortcuts/keyboard-shortcuts.service';
 import { LegalService } from './legal/legal.service';
@@ -52,6 +53,7 @@ const services: Type<unknown>[] = [
   KeyboardShortcutsService,
   FlotasService,
   ServiciosService,
+  FacturasService,
   PresupuestosService,
   VehiculosService,
   EmpresasService,

@@ -96,3 +96,59 @@ test('a trip is followed on the map until its driver is there', async ({ page, b
   await expect(tracking.locator('#followConductorButton')).toBeEnabled();
   await expect(tracking.getByRole('status')).toHaveCount(0);
 });
+
+test('what a company owes is billed from the list, paid in one way at a time', async ({ page, backend }) => {
+  const clients = await backend.rows<{ idreg: number; idEmpresa: number | null }>('clientes');
+  const trips = await backend.rows<{ idreg: number; idCliente: number; recogida: string }>('servicios');
+  const companyOf = new Map(clients.map(({ idreg, idEmpresa }) => [idreg, idEmpresa]));
+  const companies = await backend.rows<{
+    idreg: number;
+    razonSocial: string;
+    tipo: number;
+    deleted: unknown;
+  }>('empresas');
+  const company = companies.find(
+    ({ idreg, tipo, deleted }) =>
+      tipo === 1 && !deleted && trips.filter((one) => companyOf.get(one.idCliente) === idreg).length > 5,
+  )!;
+  const owed = trips.filter((one) => companyOf.get(one.idCliente) === company.idreg).slice(0, 4);
+  const vehicles = (await backend.rows<Vehicle & { idreg: number }>('prestaciones')).filter(
+    ({ idServicio }) => owed.some(({ idreg }) => idreg === idServicio),
+  );
+  const paid = { estado: 8, pagada: 1, importe: 12, descuento: 0, propina: 0, cargoPasajero: 0 };
+  await backend.putRows(
+    'prestaciones',
+    vehicles.map(({ idreg }, place) => ({
+      idreg,
+      ...paid,
+      idPayment: place % 2 ? 7 : 1,
+      idDetalleFactura: null,
+    })),
+  );
+  const yesterday = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10);
+  await backend.putRows(
+    'servicios',
+    owed.map(({ idreg }) => ({ idreg, estado: 8, recogida: `${yesterday} 10:00` })),
+  );
+
+  await openList(page);
+  await entry(page, 'Facturar servicios');
+  const choice = page.locator('ion-modal app-empresas-list');
+  await choice.locator('ion-searchbar input').fill(company.razonSocial);
+  await choice.locator('.list-row', { hasText: company.razonSocial }).first().click();
+  const pending = page.locator('app-prestaciones-pendientes');
+  const offered = pending.locator('.list-row');
+  await expect(offered.first()).toBeVisible();
+  const all = await offered.count();
+  await offered.first().click();
+  await expect.poll(() => offered.count()).toBeLessThan(all);
+  await expect(pending).toContainText('pagadas con');
+  await pending.locator('#acceptMultiSelect').click();
+  await expect(page.locator('ion-alert')).toContainText('Ha recibido un correo electrónico');
+  const [sent] = (await backend.requests('facturas.facturarServicio')).map(({ body }) => body);
+  expect(sent).toMatchObject({
+    facturas: [
+      { idEmpresaReceptora: company.idreg, periodo: null, detalles: [{ total: expect.any(Number) }] },
+    ],
+  });
+});

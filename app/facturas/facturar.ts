@@ -22,13 +22,23 @@ function issuerOf({ cobro, vehiculo }: Prestacion, idPlatform: number): TripEmpr
 
 const sum = (amounts: readonly number[]) => round(amounts.reduce((total, amount) => total + amount, 0));
 
-/** The invoices of a finished trip, the platform's own first: one for each company that collects. */
-export function invoicesOf(servicio: Servicio, idPlatform: number, now: Date): object[] {
-  const { cliente, prestaciones = [] } = servicio;
+/** What is billed to one client: a trip, or chosen vehicles of several. */
+export interface Billed {
+  cliente?: Servicio['cliente'];
+  prestaciones?: readonly (Prestacion & { servicio?: Pick<Servicio, 'recogida'> })[];
+  /** Of a trip; vehicles of several bring their own. */
+  recogida?: string;
+  /** At the end of a trip, without anybody asking. */
+  isAutomatic?: boolean;
+}
+
+/** The invoices of what is done, the platform's own first: one for each company that collects. */
+export function invoicesOf(work: Billed, idPlatform: number, now: Date): object[] {
+  const { cliente, prestaciones = [] } = work;
   const billed = prestaciones.filter(
     (one) => !one.cargoPasajero && !one.idDetalleFactura && (one.pagada || paysLater(cliente)),
   );
-  const byIssuer = new Map<number, Prestacion[]>();
+  const byIssuer = new Map<number, typeof billed>();
   for (const one of billed) {
     const id = issuerOf(one, idPlatform)?.idreg;
     if (id) byIssuer.set(id, [...(byIssuer.get(id) ?? []), one]);
@@ -36,14 +46,14 @@ export function invoicesOf(servicio: Servicio, idPlatform: number, now: Date): o
   const place = (id: number) => (id === idPlatform ? 0 : id);
   return [...byIssuer]
     .sort(([a], [b]) => place(a) - place(b))
-    .map(([id, lines]) => invoice(servicio, id, id === idPlatform, lines, dayText(now)));
+    .map(([id, lines]) => invoice(work, id, id === idPlatform, lines, dayText(now)));
 }
 
 function invoice(
-  { cliente, recogida }: Servicio,
+  { cliente, recogida, isAutomatic }: Billed,
   idEmpresaEmisora: number,
   isPlatform: boolean,
-  billed: readonly Prestacion[],
+  billed: NonNullable<Billed['prestaciones']>,
   today: string,
 ): object {
   const rate = Number(cliente?.empresa?.['tipoIva'] ?? 0);
@@ -57,7 +67,7 @@ function invoice(
       importeIva: round(total - baseImponible),
       total,
     };
-    return { ...line, ...amounts, tipoIva: rate, fecha: recogida, concepto: '' };
+    return { ...line, ...amounts, tipoIva: rate, fecha: one.servicio?.recogida ?? recogida, concepto: '' };
   });
   const importeTotal = sum(detalles.map(({ total }) => total));
   const pagado = sum(billed.filter(({ pagada }) => pagada).map(totalPrestacion));
@@ -69,7 +79,7 @@ function invoice(
     idEmpresaEmisora,
     numero: null,
     estado: pagado >= importeTotal ? FACTURA_PAGADA : FACTURA_EMITIDA,
-    periodo: FACTURAR_AL_FINALIZAR_SERVICIO,
+    periodo: isAutomatic ? FACTURAR_AL_FINALIZAR_SERVICIO : null,
     ...{ emision: today, vencimiento: today, idPayment, idGatewayCredentials, paymentCardId },
     detallesIncluyenIva: true,
     baseImponible: sum(detalles.map((line) => line.baseImponible)),

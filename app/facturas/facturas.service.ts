@@ -1,10 +1,14 @@
-import { Injectable } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
+import { EmpresasService } from '@app/empresas/empresas.service';
+import { fechaLimiteFacturacion } from '@app/servicios/reglas/billing';
 import type { Servicio } from '@app/servicios/servicio.model';
+import { ServiciosService } from '@app/servicios/servicios.service';
 import { NoAnswerError } from '@core/api/api-error';
 import { AppConfig } from '@core/config/app-config';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { firstValueFrom, throwIfEmpty } from 'rxjs';
-import { invoicesOf } from './facturar';
+import { type Billed, invoicesOf } from './facturar';
+import type { PrestacionPendiente } from './prestaciones-pendientes.schema';
 
 export interface FacturarAnswer {
   /** The client has the invoices by mail. */
@@ -15,11 +19,43 @@ export interface FacturarAnswer {
 @Injectable({ providedIn: 'root' })
 export class FacturasService extends AppEntityService {
   override readonly schema = { name: 'facturas' };
+  private readonly servicios = inject(ServiciosService);
+
+  constructor() {
+    super();
+    this.servicios.facturas = this;
+  }
 
   /** Bills a finished trip. A failure is told before it reaches the caller. */
-  async facturarServicioAutomaticamente(servicio: Servicio): Promise<FacturarAnswer> {
-    const body = { facturas: invoicesOf(servicio, AppConfig.idEmpresa, new Date()), servicio };
-    const request = this.api.post<FacturarAnswer>('facturas.facturarServicio', body);
+  facturarServicioAutomaticamente(servicio: Servicio): Promise<FacturarAnswer> {
+    return this.facturar({ ...servicio, isAutomatic: true }, servicio);
+  }
+
+  /** Bills what the user chooses of a company's finished vehicles; false when nothing was billed. */
+  async facturarPrestaciones(): Promise<FacturarAnswer | false> {
+    const empresa = await this.injector.get(EmpresasService).selectEmpresaCliente({ canCreate: false });
+    if (!empresa) return false;
+    const { settings, now } = this.servicios.context();
+    const prestaciones = await this.multiSelectRows<PrestacionPendiente>({
+      name: 'facturar',
+      route: 'prestaciones-pendientes',
+      cssClass: 'full-size',
+      filter: {
+        AND: [
+          ['servicio.recogida', '>=', fechaLimiteFacturacion(settings.facturacion, now)],
+          ['servicio.cliente.idEmpresa', '=', empresa.idreg],
+          ['idDetalleFactura', 'is', null],
+        ],
+      },
+    });
+    const cliente = prestaciones[0]?.servicio.cliente;
+    // A failure has been told.
+    return !!cliente && this.facturar({ cliente, prestaciones }).catch(() => false as const);
+  }
+
+  private async facturar(work: Billed, servicio?: Servicio): Promise<FacturarAnswer> {
+    const body = { facturas: invoicesOf(work, AppConfig.idEmpresa, new Date()), servicio };
+    const request = this.api.post<FacturarAnswer>('facturas.facturarServicio', body, { useCache: false });
     try {
       return await firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
     } catch (error) {

@@ -1,12 +1,19 @@
 import { Component, inject } from '@angular/core';
 import { paymentColor, paymentIcon } from '@app/servicios/reglas/payments';
-import { formasPago } from '@core/constants/payments';
+import { BlobService } from '@core/api/blob.service';
+import { gateways } from '@core/constants/payments';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
 import { round } from '@core/util/number';
 import { FacturasService } from './facturas.service';
 import { type PrestacionPendiente, prestacionesPendientesSchema } from './prestaciones-pendientes.schema';
+
+interface FormaPago {
+  value: number;
+  display: string;
+  enabled?: boolean;
+}
 
 type Payment = Pick<PrestacionPendiente, 'pagada' | 'idPayment' | 'idGatewayCredentials'>;
 
@@ -23,6 +30,11 @@ type Payment = Pick<PrestacionPendiente, 'pagada' | 'idPayment' | 'idGatewayCred
       tracks="'check day number from arrow to payment total' / 20px 4rem 4rem minmax(0, 1fr) 14px minmax(0, 1fr) 18px 6rem"
       smallTracks="'check day number payment total' 'check from arrow to to' / 20px 1fr 14px 1fr 6rem"
     >
+      <ng-template listSlot="endTools">
+        @if (!match) {
+          <b>{{ searchInfo }}</b>
+        }
+      </ng-template>
       <ng-template [listRow]="this" let-row>
         <i track="check" [rowIcon]="isChecked(row) ? 'checkbox' : 'square-outline'"></i>
         <span track="day">{{ row.servicio.recogida | localize: 'DD MMM' }}</span>
@@ -38,7 +50,7 @@ type Payment = Pick<PrestacionPendiente, 'pagada' | 'idPayment' | 'idGatewayCred
           [label]="paidWith(row)"
           [style.color]="'var(--ion-color-' + color(row) + ')'"
         ></i>
-        <b track="total" class="row-number" [class.row-wrong]="row.total < 0">{{
+        <b track="total" class="row-number" [style.color]="(row.total ?? 0) < 0 ? 'var(--red)' : null">{{
           row.total | localize: 'currency'
         }}</b>
       </ng-template>
@@ -52,6 +64,8 @@ export class PrestacionesPendientesPage extends AbstractListComponent<Prestacion
   /** How what is checked was paid; nothing while nothing is. */
   filtro?: Payment;
 
+  private formasPago: readonly FormaPago[] = [];
+
   /** Of what is checked. */
   get checkedImporte(): number {
     return round(this.checkedRows.reduce((sum, { total = 0 }) => sum + total, 0));
@@ -60,10 +74,30 @@ export class PrestacionesPendientesPage extends AbstractListComponent<Prestacion
   override ngOnInit(): void {
     super.ngOnInit();
     this.follow(this.checkedCountChanged, () => this.checkFiltro());
+    void this.readFormasPago();
   }
 
-  private checkFiltro(): void {
-    const [first] = this.checkedRows;
+  private async readFormasPago(): Promise<void> {
+    const settings = await this.injector
+      .get(BlobService)
+      .get<{ formasPago?: FormaPago[] }>('paymentsSettings');
+    if (!this.destroyed) this.follow(settings, (value) => (this.formasPago = value?.formasPago ?? []));
+  }
+
+  override toggleCheckAll(checked: boolean): void {
+    if (checked) this.beginWithFirst();
+    super.toggleCheckAll(checked);
+  }
+  override toggleCheckFiltered(checked: boolean): void {
+    if (checked) this.beginWithFirst();
+    super.toggleCheckFiltered(checked);
+  }
+  /** All at once means all that fit on one invoice. */
+  private beginWithFirst(): void {
+    if (!this.filtro) this.checkFiltro(this.shown.groups[0]?.rows[0]);
+  }
+
+  private checkFiltro(first: PrestacionPendiente | undefined = this.checkedRows[0]): void {
     const { pagada, idPayment, idGatewayCredentials } = first ?? {};
     this.filtro = first && { pagada, idPayment, ...(idGatewayCredentials && { idGatewayCredentials }) };
     this.searchInfo = first
@@ -75,6 +109,9 @@ export class PrestacionesPendientesPage extends AbstractListComponent<Prestacion
     const wanted = Object.entries(this.filtro ?? {});
     return this.isChecked(row) || wanted.every(([field, value]) => row[field as keyof Payment] === value);
   }
+  override isCheckable(row: PrestacionPendiente): boolean {
+    return this.preFilter(row);
+  }
   protected override displayState(): unknown {
     return Object.values(this.filtro ?? {}).join();
   }
@@ -85,8 +122,10 @@ export class PrestacionesPendientesPage extends AbstractListComponent<Prestacion
   protected color(row: PrestacionPendiente): string | undefined {
     return row.idGatewayCredentials ? paymentColor(row, row.servicio.cliente) : 'dark';
   }
-  protected paidWith({ idPayment }: PrestacionPendiente): string {
-    const { display } = formasPago.find(({ value }) => value === idPayment) ?? {};
+  protected paidWith({ idPayment, gatewayCredentials }: PrestacionPendiente): string {
+    const gateway = gateways.find(({ value }) => value === gatewayCredentials?.gatewayId);
+    const forma = this.formasPago.find(({ value, enabled }) => value === idPayment && enabled !== false);
+    const { display } = gateway ?? forma ?? {};
     return display ? (this.translate.instant(display) as string) : '';
   }
 }

@@ -20,6 +20,7 @@ export const prestacionesPendientesSchema: EntitySchema<PrestacionPendiente> = {
   backend: { singular: 'prestacion', plural: 'prestaciones' },
   list: {
     headerTitle: 'prestacionesPendientes.listTitle',
+    loadingText: 'common.loading',
     relations: [
       'proveedor{idProveedor}(idEmpresa,idUser,esConductor,vehiculoPropio)',
       'vehiculo{idVehiculo}(idEmpresa,licencia)',
