@@ -1,6 +1,9 @@
 import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, signIn, test } from './harness';
 
+/** The account of conductor@quendra.test. */
+const DRIVER = 6;
+
 const list = (page: Page) => page.locator('app-vehiculos-list');
 const record = (page: Page) => page.locator('app-vehiculo-detail');
 const field = (page: Page, name: string) => record(page).locator(`[formcontrolname=${name}] input`);
@@ -66,4 +69,25 @@ test('a refused vehicle loses nothing', async ({ page, backend }) => {
   await expect(record(page)).toHaveCount(0);
   const rows = await backend.rows<{ idreg: number; matricula: string }>('vehiculos');
   expect(rows.find(({ idreg }) => idreg === 3)?.matricula).toBe('9999 ZZZ');
+});
+
+test('a driver takes another taxi, and hears of its device', async ({ page, backend }) => {
+  const drivers = await backend.rows<{ idreg: number; idUser: number; idVehiculo: number }>('proveedores');
+  const driver = drivers.find(({ idUser }) => idUser === DRIVER)!;
+  const vehicles = await backend.rows<{ idreg: number; idEmpresa: number }>('vehiculos');
+  const { idEmpresa } = vehicles.find(({ idreg }) => idreg === driver.idVehiculo)!;
+  await backend.putRows('vehiculos', { idreg: 1, idEmpresa, matricula: '1111 TTT' });
+  await backend.putRows('vehiculoDispositivo', { idreg: 900, idVehiculo: 1, model: 1, address: 'AA:BB' });
+  await signIn(page, 'conductor');
+
+  await page.locator('vehicle-card button').click();
+  await picker(page).filter({ hasText: '1111 TTT' }).click();
+  await expect(page.locator('vehicle-card')).toContainText('1111 TTT');
+  // No device answers outside a telephone.
+  const question = page.getByRole('alertdialog', { name: 'Atención' });
+  await expect(question).toContainText('No se pudo conectar con el dispositivo AUTOCAB');
+  await question.getByRole('button', { name: 'Reintentar' }).click();
+  await expect(question).toHaveCount(0);
+  const saved = await backend.rows<{ idreg: number; idVehiculo: number }>('proveedores');
+  expect(saved.find(({ idreg }) => idreg === driver.idreg)?.idVehiculo).toBe(1);
 });

@@ -1,28 +1,33 @@
-import { Component, Input } from '@angular/core';
-import type { UserProveedor } from '@core/auth/signed-in-user';
+import { Component, inject } from '@angular/core';
+import type { Vehiculo, VehiculoDispositivo } from '@app/vehiculos/vehiculo.model';
+import { VehiculosService } from '@app/vehiculos/vehiculos.service';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 
-interface Vehicle {
-  descripcion?: string;
-  matricula?: string;
-  licencia?: string;
-}
+type DrivenVehiculo = Vehiculo & { dispositivos?: VehiculoDispositivo[] };
 
-/** The vehicle that the signed-in driver works with. */
+/** The vehicle that the signed-in driver works with, and what its devices say; a click chooses another one. */
 @Component({
   selector: 'vehicle-card',
   imports: [IonIcon, TranslatePipe],
   styles: `
-    :host {
+    button {
       align-items: center;
       background: var(--ion-card-background);
       border: 1px solid var(--ion-border-color);
       border-radius: var(--radius-card);
+      color: inherit;
+      cursor: pointer;
       display: flex;
       flex-wrap: wrap;
+      font: inherit;
       gap: 0.5rem 1.5rem;
       padding: 0.9rem 1.1rem;
+      text-align: start;
+      width: 100%;
+    }
+    button:hover {
+      background-image: linear-gradient(var(--hover) 0 0);
     }
     span {
       align-items: center;
@@ -32,31 +37,76 @@ interface Vehicle {
       overflow-wrap: anywhere;
     }
     ion-icon {
-      color: var(--color-step-600);
+      color: var(--muted);
       flex: none;
       font-size: var(--icon);
     }
+    .on {
+      color: var(--green);
+    }
     .missing {
-      color: var(--color-step-600);
+      color: var(--muted);
       text-transform: uppercase;
     }
   `,
   template: `
-    @if (vehicle; as vehicle) {
-      <span><ion-icon icon="car-sport" aria-hidden="true" />{{ vehicle.descripcion }}</span>
-      <span><ion-icon icon="assets/icon/matricula.svg" aria-hidden="true" />{{ vehicle.matricula }}</span>
-      @if (vehicle.licencia) {
-        <span><ion-icon icon="assets/icon/almohadilla.svg" aria-hidden="true" />{{ vehicle.licencia }}</span>
+    <button type="button" aria-haspopup="dialog" (click)="selectVehiculo()">
+      @if (vehicle; as vehicle) {
+        <span><ion-icon icon="car-sport" aria-hidden="true" />{{ vehicle.descripcion }}</span>
+        <span><ion-icon icon="assets/icon/matricula.svg" aria-hidden="true" />{{ vehicle.matricula }}</span>
+        @if (vehicle.dispositivos?.length) {
+          @for (device of vehiculos.dispositivos; track device.model) {
+            <span>
+              @if (device.connected) {
+                <ion-icon
+                  icon="assets/icon/light.svg"
+                  aria-hidden="true"
+                  [class.on]="device.light === 'green'"
+                />
+              }
+              <ion-icon icon="bluetooth" aria-hidden="true" [class.on]="device.connected" />
+            </span>
+          }
+        } @else if (vehicle.licencia) {
+          <span>
+            <ion-icon icon="assets/icon/almohadilla.svg" aria-hidden="true" />{{ vehicle.licencia }}
+          </span>
+        }
+      } @else {
+        <span class="missing">{{ 'dashboard.no_vehiculo' | translate }}</span>
       }
-    } @else {
-      <span class="missing">{{ 'dashboard.no_vehiculo' | translate }}</span>
-    }
+    </button>
   `,
 })
 export class VehicleCard {
-  @Input({ required: true }) driver?: UserProveedor;
+  readonly vehiculos = inject(VehiculosService);
 
-  get vehicle(): Vehicle | null | undefined {
-    return this.driver?.['vehiculo'] as Vehicle | null | undefined;
+  get vehicle(): DrivenVehiculo | null | undefined {
+    return this.vehiculos.user.proveedor?.['vehiculo'] as DrivenVehiculo | null | undefined;
+  }
+
+  /** One of the driver's own company; its devices are spoken with from then on. */
+  async selectVehiculo(): Promise<void> {
+    const { vehiculos } = this;
+    const { user } = vehiculos;
+    const driver = user.proveedor;
+    if (!driver) return;
+    const { idVehiculo, vehiculo } = driver;
+    const chosen = await vehiculos.pickRow<Vehiculo>({
+      route: 'vehiculos',
+      selected: idVehiculo ?? null,
+      filter: {
+        AND: [
+          ['deleted', 'is', null],
+          ['idEmpresa', '=', driver['idEmpresa']],
+        ],
+      },
+    });
+    if (!chosen || chosen.idreg === idVehiculo) return;
+    const dispositivos = await vehiculos.requestDispositivosVehiculo(Number(chosen.idreg));
+    Object.assign(driver, { idVehiculo: chosen.idreg, vehiculo: { ...chosen, dispositivos } });
+    // Who isn't known to drive it drives the one of before.
+    if (!(await user.saveConductor())) Object.assign(driver, { idVehiculo, vehiculo });
+    await vehiculos.emparejarDispositivos();
   }
 }

@@ -70,7 +70,7 @@ export abstract class VehiculoDispositivos extends AppEntityService {
 
   constructor() {
     super();
-    this.user.devicePermissionsChecked.subscribe(() => void this.run(this.emparejarDispositivos()));
+    this.user.devicePermissionsChecked.subscribe(() => void this.emparejarDispositivos());
     inject(AuthService).authenticationChanged.subscribe(() => void this.desemparejarDispositivos());
   }
 
@@ -131,7 +131,11 @@ export abstract class VehiculoDispositivos extends AppEntityService {
   // Pairing
 
   /** Once the device has allowed it, and after the driver has taken another taxi. */
-  async emparejarDispositivos(): Promise<void> {
+  emparejarDispositivos(): Promise<void> {
+    return this.run(this.emparejar());
+  }
+
+  private async emparejar(): Promise<void> {
     const still = this.steps();
     const devices = this.own;
     this.user.estadoDispositivo = resolveEstadoDispositivo(this.buildCabStatusInfo(devices));

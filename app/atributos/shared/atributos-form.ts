@@ -20,11 +20,14 @@ export class AtributosForm {
     readonly bloques: readonly BloqueAtributos[],
   ) {}
 
-  /** A fleet that came with its own activations spares the request of everybody's. */
-  async resolve(idFlota?: number, activations?: readonly FlotaAtributo[]): Promise<void> {
+  /**
+   * Without a fleet there are the fields that every fleet has, and none at all for null: no fleet counts yet. One that
+   * came with its own activations spares the request of everybody's.
+   */
+  async resolve(idFlota?: number | null, activations?: readonly FlotaAtributo[]): Promise<void> {
     const asked = ++this.asked;
     const definitions = new Map<BloqueAtributos, Definitions>();
-    for (const bloque of this.bloques) {
+    for (const bloque of idFlota === null ? [] : this.bloques) {
       await this.service.requestAtributosJsonFields(bloque.entidad, idFlota, activations);
       definitions.set(bloque, this.service.getCachedAtributosJsonFields(bloque.entidad, idFlota) ?? []);
     }

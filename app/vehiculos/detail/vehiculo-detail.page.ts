@@ -101,7 +101,7 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
   private async resolveAtributos(row: Vehiculo, chosen?: number): Promise<void> {
     const own = flotaOf(row);
     const known = !chosen || chosen === own ? row.empresa?.flota?.flotasAtributos : undefined;
-    const idFlota = chosen ?? own ?? this.idFlota;
+    const idFlota = chosen ?? own ?? this.idFlota ?? null;
     await this.atributos.resolve(idFlota, known);
   }
 
