@@ -5,6 +5,7 @@ import type { Direccion } from '@app/mapas/direccion.model';
 import { prefixDireccion } from '@app/mapas/shared/address-fields';
 import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
 import { clientesSelectorSchema, withFleets } from '@app/clientes/clientes-selector.schema';
+import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import { totalPrestacion } from '@app/servicios/reglas/prices';
 import { arrivalAfter, minuteText, roundMinutes } from '@app/servicios/reglas/times';
 import type { Servicio, TripCliente, TripPerson } from '@app/servicios/servicio.model';
@@ -191,6 +192,7 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
     row.tipo = initial.tipo ?? (Number(this.params['tipo']) || TIPO_SERVICIO_RESERVA);
     if (isOrdered(row)) {
       row.cliente = initial.cliente ?? service.cliente ?? (await this.debugRetrieveCliente());
+      if (user.isCliente) row.cliente ??= await selectUserCliente(service);
       service.cliente = undefined;
     }
     row.idCliente = row.cliente?.idreg ?? null;

@@ -25,10 +25,14 @@ import { ExpandedDirective } from '@core/widgets/expanded.directive';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { airplane, calendar, wallet } from 'ionicons/icons';
 import { type End, ENDS, missingEnd } from './reglas/direcciones';
 import { metaFieldPrefix } from './reglas/trazabilidad';
 import { ReservaPrecios } from './reserva-precios';
 import { stopFor } from './step-keys';
+
+addIcons({ airplane, calendar, wallet });
 
 const TITLES = new Map([
   [TIPO_SERVICIO_RESERVA, 'reservar.reserva'],
@@ -40,7 +44,7 @@ export const SLIDE_PRESTACIONES = 0;
 export const SLIDE_RECORRIDO = 1;
 export const SLIDE_CONFIRMAR = 2;
 
-/** Milliseconds until everything that lay over the page has gone. */
+/** Milliseconds within which what lay over the page gives the focus back. */
 const A_MOMENT = 600;
 /** Time for the last page to go before the next one comes. */
 const NEXT_PAGE = 300;
@@ -192,12 +196,15 @@ export class ReservarPage extends ReservaPrecios {
    */
   override guide(isNewStep = false): void {
     clearTimeout(this.guiding);
-    const until = Date.now() + A_MOMENT;
+    let until = Infinity;
     const look = () => {
-      if (this.focusNext(isNewStep)) isNewStep = false;
+      if (this.focusNext(isNewStep)) {
+        isNewStep = false;
+        until = Math.min(until, Date.now() + A_MOMENT);
+      }
       if (Date.now() < until) this.guiding = this.later(A_MOMENT / 10, look);
     };
-    this.guiding = this.later(0, look);
+    this.zone.runOutsideAngular(() => (this.guiding = this.later(0, look)));
   }
   private guiding?: Timer;
 
