@@ -16,6 +16,7 @@ import { FacturasService } from './facturas/facturas.service';
 import { FlotasService } from './flotas/flotas.service';
 import { KeyboardShortcutsService } from './keyboard-shortcuts/keyboard-shortcuts.service';
 import { LegalService } from './legal/legal.service';
+import { MiPerfilService } from './mi-perfil/mi-perfil.service';
 import { PresupuestosService } from './presupuestos/presupuestos.service';
 import { ServiciosService } from './servicios/servicios.service';
 import { TrackingService } from './tracking/tracking.service';
@@ -55,6 +56,7 @@ const services: Type<unknown>[] = [
   ServiciosService,
   FacturasService,
   PresupuestosService,
+  MiPerfilService,
   VehiculosService,
   EmpresasService,
   ConductoresService,

@@ -1,5 +1,6 @@
 import type { Call } from './engine/action.ts';
 import type { Row, Values } from './engine/entity.ts';
+import { storedCards } from './entities/pagos.ts';
 import { permissionsOf } from './entities/permissions.ts';
 import { versionedRecords } from './http/versions.ts';
 
@@ -47,7 +48,7 @@ export function apiUser(call: Call<unknown>, idUser: number, idDevice: number, t
       .map((row) => answer('clientes', row, CLIENTS, '')),
     proveedor: proveedor ? answer('proveedores', proveedor, SUPPLIER, '') : null,
     devicesCount: store.table('devices').by('idUser', idUser).length,
-    paymentsClientesCount: 0,
+    paymentsClientesCount: storedCards(store, idUser).length,
     keyboardShortcuts: [],
     ...versionedRecords(store, query, idUser),
   };

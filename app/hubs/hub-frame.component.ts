@@ -80,13 +80,23 @@ const FEW = 4;
           @for (entries of hub.offered; track entries[0].id) {
             <div class="group">
               @for (entry of entries; track entry.id) {
-                <button type="button" [id]="entry.id" (click)="hub.open(entry)">
+                <button
+                  type="button"
+                  [disabled]="entry.disabled?.(hub.user)"
+                  [id]="entry.id"
+                  (click)="hub.open(entry)"
+                >
                   @if (hub.preloading === entry.id) {
                     <ion-spinner name="lines-small" />
                   } @else {
                     <ion-icon aria-hidden="true" [icon]="entry.icon" />
                   }
-                  <span>{{ entry.label | translate }}</span>
+                  <span>
+                    {{ entry.label | translate }}
+                    @for (note of entry.notes; track note) {
+                      <small>{{ note }}</small>
+                    }
+                  </span>
                   @if (entry.detail) {
                     <i class="chevron chevron-forward"></i>
                   }

@@ -2,6 +2,10 @@ import type { Routes } from '@angular/router';
 
 export const hubsRoutes: Routes = [
   {
+    path: 'mi-perfil',
+    loadComponent: () => import('./mi-perfil.page').then((m) => m.MiPerfilPage),
+  },
+  {
     path: 'gestion',
     loadComponent: () => import('./gestion.page').then((m) => m.GestionPage),
   },

@@ -1,16 +1,9 @@
 import type { Routes } from '@angular/router';
-import { canDeactivateUnsavedChanges } from '@core/pages/unsaved-changes.guard';
+import { page, recordPage } from '@core/pages/routes';
 
 export const miPerfilRoutes: Routes = [
-  {
-    path: 'mi-perfil/mis-direcciones',
-    loadComponent: () =>
-      import('./direcciones/mis-direcciones-list.page').then((m) => m.MisDireccionesListPage),
-  },
-  {
-    path: 'mi-perfil/mi-direccion/:id',
-    canDeactivate: [canDeactivateUnsavedChanges],
-    loadComponent: () =>
-      import('./direcciones/mi-direccion-detail.page').then((m) => m.MiDireccionDetailPage),
-  },
+  page('mi-perfil/mis-direcciones', () => import('./direcciones/mis-direcciones-list.page')),
+  recordPage('mi-perfil/mi-direccion/:id', () => import('./direcciones/mi-direccion-detail.page')),
+  page('mi-perfil/visualizacion', () => import('./opciones/visualizacion.page')),
+  page('mi-perfil/google-maps', () => import('./opciones/google-maps.page')),
 ];

@@ -1,16 +1,56 @@
-import { Injectable } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import type { Persona } from '@app/personas/persona.model';
 import type { TripCliente } from '@app/servicios/servicio.model';
+import { ALERTA_TIPO_43, ALERTA_TIPO_49, ALERTA_TIPO_50 } from '@core/constants/notifications';
 import { AppEntityService } from '@core/entity/app-entity.service';
+import type { EntityQuery } from '@core/entity/entity-query';
+import type { EntityRow } from '@core/entity/entity-schema';
+import type { SaveRowOptions } from '@core/entity/model-service-options';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import { deepMerge } from '@core/util/deep';
 import type { RowId } from '@core/util/rows';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, type Observable, tap } from 'rxjs';
 
 const CLIENTE = 'user{idUser}(nombre,apellidos),empresa{idEmpresa}(razonSocial,entidad)';
 
 /** What users keep for themselves: their addresses, passengers, billing data. */
 @Injectable({ providedIn: 'root' })
 export class MiPerfilService extends AppEntityService {
+  private readonly push = inject(NotificationsService);
+
+  /** A new coupon is announced; a new company to be billed, or a device that has signed in, waits in the list. */
+  readonly cupones = this.push.own({
+    types: [ALERTA_TIPO_50],
+    attend: true,
+    open: ({ idreg }) => this.navigate(['/mi-perfil/cupones'], { queryParams: { idreg } }),
+  });
+  readonly avisos = this.push.own({
+    types: [ALERTA_TIPO_43, ALERTA_TIPO_49],
+    silent: true,
+    attend: true,
+    open: ({ idDevice }) =>
+      idDevice
+        ? this.navigate(['/device', idDevice])
+        : this.navigate(['/mi-perfil/mis-datos-facturacion'], { queryParams: { miPerfil: true } }),
+  });
+
+  /** What users store of their own account holds for the session at once. */
+  override saveRow<Row extends object = EntityRow>(
+    query: EntityQuery<Row>,
+    row: Row,
+    options?: SaveRowOptions,
+  ): Observable<Row | number> {
+    const saved = super.saveRow(query, row, options);
+    if (query.name.plural !== 'users') return saved;
+    return saved.pipe(
+      tap((answer) => {
+        const own = this.user.instant;
+        if (own && typeof answer === 'object') void this.user.set(deepMerge(own, answer));
+      }),
+    );
+  }
+
   /** For whom something new is: the client that the user is, or one that staff choose; nothing without a choice. */
   selectUserCliente(origin?: string): Promise<TripCliente | undefined> {
     return selectUserCliente(this, { canCreate: false, origin });

@@ -1,5 +1,7 @@
 import type { ServerResponse } from 'node:http';
-import type { Values } from '../engine/entity.ts';
+import type { Row, Values } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
+import { cardMeta } from '../entities/pagos.ts';
 import type { Sandbox } from '../sandbox.ts';
 import { tellAbout } from '../trips/people.ts';
 import { settleTrip } from '../trips/saving.ts';
@@ -35,7 +37,9 @@ export function answerGateway(sandbox: Sandbox, url: string, response: ServerRes
       idGatewayCredentials: Number(query['idgc']),
       paymentCardId: Number(query['idci']) || null,
     });
-    tell(26, { pendiente: true, brand: Number(query['idci']) || null });
+    const brand = Number(query['idci']) || null;
+    const idPaymentCliente = query['idpc'] ? null : rememberCard(store, trip, query['idgc'], brand);
+    tell(26, { pendiente: true, brand, ...(idPaymentCliente && { idPaymentCliente }) });
   };
 
   if (outcome === 'pay') pay();
@@ -58,6 +62,14 @@ export function answerGateway(sandbox: Sandbox, url: string, response: ServerRes
   });
   response.end();
   return true;
+}
+
+/** What can be charged again waits for the client to say whether it is kept. */
+function rememberCard(store: Store, trip: Row, idGatewayCredentials: unknown, brand: number | null) {
+  const account = store.table('gatewaysCredentials').get(idGatewayCredentials);
+  if (!account?.['storeIdentifier']) return null;
+  const card = { idGatewayCredentials: account.idreg, paymentCardId: brand, meta: cardMeta(brand) };
+  return store.table('paymentsClientes').add({ ...card, idCliente: trip['idCliente'] }).idreg;
 }
 
 const escape = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;');

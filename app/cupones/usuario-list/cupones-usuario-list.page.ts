@@ -9,11 +9,15 @@ import type { RowGroup } from '@core/pages/list/row-groups';
 import { deepClone } from '@core/util/deep';
 import { IonButton, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { addCircle, ticket } from 'ionicons/icons';
 import dayjs from 'dayjs';
 import { type CuponUser, isImporte, type Localized, type Translation } from '../cupon.model';
 import { cuponesUsersSchema } from '../cupones.schema';
 import { CuponesService } from '../cupones.service';
 import { canAdd, isDisponible } from '../stacking';
+
+addIcons({ addCircle, ticket });
 
 /**
  * The coupons that the user holds. Over a booking it is where those for the trip are chosen: it answers all of them, each
@@ -37,6 +41,7 @@ export class CuponesUsuarioListPage extends AbstractListComponent<CuponUser> {
   override readonly schema = cuponesUsersSchema;
   private readonly cupones = inject(CuponesService);
   override canDetail = false;
+
   /** The coupons of a trip are being chosen. */
   isMultiselect = false;
   /** The trip that they are for; "new" while it isn't saved. */

@@ -1,10 +1,10 @@
 import { Component, inject } from '@angular/core';
 import { FacturasService } from '@app/facturas/facturas.service';
+import { PaymentsService } from '@app/pagos/payments.service';
 import { ApiService } from '@core/api/api.service';
 import { failureText } from '@core/api/api-error';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { askText } from '@core/base/ask-text';
-import { AppConfig } from '@core/config/app-config';
 import * as tipo from '@core/constants/notifications';
 import { PAGO_PASARELA } from '@core/constants/payments';
 import { LocalizePipe } from '@core/localization/localize.pipe';
@@ -17,25 +17,12 @@ import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { checkmarkCircle, close, star } from 'ionicons/icons';
-import { firstValueFrom, type Subscription } from 'rxjs';
+import type { Subscription } from 'rxjs';
 import type { Servicio, TripEmpresa, TripFlota } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
-import {
-  amountDue,
-  type GatewayAccount,
-  gatewayAddress,
-  type GatewayCard,
-  gatewayCards,
-  isAllPaid,
-} from './pago';
+import { amountDue, gatewayAddress, type GatewayCard, gatewayCards, isAllPaid } from './pago';
 
 addIcons({ checkmarkCircle, close, star });
-
-interface PaymentCliente {
-  idreg: number;
-  descripcion: string;
-  favorito?: unknown;
-}
 
 /**
  * Pays a finished trip in a gateway's own window. The window says nothing of the outcome: that comes as a notification,
@@ -51,7 +38,7 @@ export class PagarServicioPage extends AbstractComponent {
   readonly service = inject(ServiciosService);
   private readonly push = inject(NotificationsService);
   private readonly browser = inject(InAppBrowserPlugin);
-  private readonly api = inject(ApiService);
+  private readonly payments = inject(PaymentsService);
 
   row?: Servicio;
   empresa?: TripEmpresa;
@@ -119,18 +106,12 @@ export class PagarServicioPage extends AbstractComponent {
     Object.assign(this, { empresa, flota });
     const own = empresa.gatewaysCredentials?.find(({ enabled }) => !!enabled);
     if (!own && !flota?.flotasConfig?.canPagarPorApp) return false;
-    const account = own ?? (await this.platformAccount());
+    // The platform collects for fleets without an account.
+    const account = own ?? (await this.payments.requestAppGatewayCredentials());
     this.availableGateways = account
       ? gatewayCards(account).filter(({ action }) => this.service.user.hasPermission(action))
       : [];
     return true;
-  }
-
-  /** The platform collects for fleets without an account. */
-  private async platformAccount(): Promise<GatewayAccount | undefined> {
-    const search = ['idEmpresa', '=', AppConfig.idEmpresa];
-    const accounts = this.api.post<GatewayAccount[]>('search/gatewaysCredentials', search);
-    return (await firstValueFrom(accounts, { defaultValue: [] }))[0];
   }
 
   // Paying
@@ -160,39 +141,27 @@ export class PagarServicioPage extends AbstractComponent {
   /** The key of a card that the client has kept; nothing for another one. */
   async seleccionarMetodoAlmacenado(card: GatewayCard): Promise<number | undefined> {
     this.loading = 'cargandoTarjetasCliente';
-    const cards = await this.storedCards(card);
+    const { idGatewayCredentials, paymentCardId } = card;
+    const { idCliente } = this.row!;
+    const cards = await this.payments.paymentsCliente(
+      idCliente,
+      PAGO_PASARELA,
+      idGatewayCredentials,
+      paymentCardId,
+    );
     this.loading = false;
-    if (!cards.length) return undefined;
+    if (!cards?.length) return undefined;
     return this.showActionSheet<number | undefined>(
       [
         ...cards.map(({ idreg, descripcion, favorito }) => ({
           text: descripcion,
           ...(favorito ? { icon: 'star' } : {}),
-          handler: () => idreg,
+          handler: () => Number(idreg),
         })),
         { text: 'payments.otro', handler: () => undefined },
       ],
       { header: card.name, cancelHandler: () => undefined },
     );
-  }
-
-  private async storedCards(card: GatewayCard): Promise<PaymentCliente[]> {
-    const search = {
-      AND: [
-        ['idCliente', '=', this.row!.idCliente],
-        ['idPayment', '=', PAGO_PASARELA],
-        ['idGatewayCredentials', '=', card.idGatewayCredentials],
-        ['paymentCardId', card.paymentCardId === null ? 'is' : '=', card.paymentCardId],
-        ['store', '=', 1],
-      ],
-    };
-    const url = 'search/paymentsClientes?orderBy=-favorito,descripcion';
-    try {
-      return await firstValueFrom(this.api.post<PaymentCliente[]>(url, search), { defaultValue: [] });
-    } catch {
-      await this.showAlert({ header: 'common.error', message: 'payments.errorRecuperandoTarjetas' });
-      return [];
-    }
   }
 
   openGateway(url: string): void {
@@ -309,10 +278,10 @@ export class PagarServicioPage extends AbstractComponent {
     }
     const keeps = await this.showAlert({ header, message: 'pagarServicio.almacenarMethodo', YesNo: true });
     const descripcion = keeps ? await this.storeIdentificador(brand) : undefined;
-    const url = `paymentsClientes?id=${Number(idPaymentCliente)}`;
+    const id = Number(idPaymentCliente);
     try {
-      if (!descripcion) return void (await firstValueFrom(this.api.delete(url), { defaultValue: null }));
-      await firstValueFrom(this.api.put(url, { store: true, descripcion }));
+      if (!descripcion) return void (await this.payments.eliminarIdentificador(id));
+      await this.payments.storeIdentificador(id, descripcion);
       const { user } = this.service;
       const stored = await user.get();
       const count = Number((stored as { paymentsClientesCount?: number } | null)?.paymentsClientesCount ?? 0);
@@ -323,10 +292,7 @@ export class PagarServicioPage extends AbstractComponent {
   }
 
   private async storeIdentificador(brand: unknown): Promise<string | undefined> {
-    const { cardBrands = [] } = (this.service.paymentsSettings ?? {}) as {
-      cardBrands?: { idreg: number; name: string }[];
-    };
-    const name = cardBrands.find(({ idreg }) => idreg === Number(brand))?.name ?? '';
+    const name = this.payments.brandName(brand);
     const value = this.translate.instant('pagarServicio.card', { brand: name }) as string;
     return askText(this, {
       header: 'info_vuelo.Mensage',

@@ -1,9 +1,6 @@
+import type { GatewayCredentials } from '@app/pagos/pago.model';
+import { gatewayAction } from '@app/pagos/reglas/gateways';
 import {
-  GATEWAY_ADDONS,
-  GATEWAY_BIZUM,
-  GATEWAY_PAYPAL,
-  GATEWAY_REDSYS,
-  GATEWAY_STRIPE,
   gatewayCardColor,
   gatewayCardIcon,
   gateways,
@@ -13,7 +10,7 @@ import {
 } from '@core/constants/payments';
 import { readJson } from '@core/util/json';
 import { hasAmount } from '../reglas/payments';
-import type { GatewayCredentials, Prestacion, Servicio } from '../servicio.model';
+import type { Prestacion, Servicio } from '../servicio.model';
 
 /** One way to pay: an account of a gateway, with a brand of card where the account tells them apart. */
 export interface GatewayCard {
@@ -31,17 +28,7 @@ export interface GatewayCard {
   color?: string;
 }
 
-export type GatewayAccount = GatewayCredentials & { cardsIds?: unknown; storeIdentifier?: unknown };
-
-const ACTIONS = new Map([
-  [GATEWAY_REDSYS, 'redsys'],
-  [GATEWAY_ADDONS, 'addons'],
-  [GATEWAY_PAYPAL, 'paypal'],
-  [GATEWAY_BIZUM, 'bizum'],
-  [GATEWAY_STRIPE, 'stripe'],
-]);
-
-export function gatewayCards(account: GatewayAccount): GatewayCard[] {
+export function gatewayCards(account: GatewayCredentials): GatewayCard[] {
   const { idreg, idEmpresa, gatewayId, storeIdentifier } = account;
   const brands = readJson(account.cardsIds) as (number | null)[] | null | undefined;
   return (brands?.length ? brands : [null]).map((paymentCardId) => ({
@@ -49,7 +36,7 @@ export function gatewayCards(account: GatewayAccount): GatewayCard[] {
     storeIdentifier: !!storeIdentifier,
     name: gateways.find(({ value }) => value === gatewayId)?.display ?? '',
     card: paymentCards.find(({ value }) => value === paymentCardId)?.display ?? '',
-    action: `servicios.payment.${ACTIONS.get(gatewayId) ?? ''}`,
+    action: gatewayAction(gatewayId),
     icon: gatewayCardIcon(gatewayId, paymentCardId),
     color: gatewayCardColor(gatewayId, paymentCardId),
   }));
