@@ -8,6 +8,7 @@ interface Empresa {
   comisionVariable: number | null;
   comisionFija: number | null;
   observaciones: string | null;
+  repartoComision: number | null;
 }
 interface Cliente {
   idreg: number;
@@ -21,7 +22,11 @@ interface Cliente {
 const CLARA = 5;
 const SECRETARY = 'secretaria@quendra.test';
 
-const record = (page: Page) => page.locator('app-empresa-cliente-detail:not(.ion-page-hidden)').last();
+const record = (page: Page) =>
+  page
+    .locator('app-empresa-cliente-detail, app-empresa-proveedor-detail')
+    .and(page.locator(':not(.ion-page-hidden)'))
+    .last();
 const row = (page: Page, name: string) =>
   record(page).locator(`[formcontrolname=${name}], credential-field[name=${name}]`);
 const field = (page: Page, name: string) => row(page, name).locator('input, textarea').first();
@@ -175,4 +180,55 @@ test('what is refused or lost is told, and members who do not administer a compa
   await expect(record(hers).locator('.locked')).toBeVisible();
   await expect(save(hers)).toHaveCount(0);
   await expect(record(hers).locator('empresa-usuarios')).toHaveCount(0);
+});
+
+test('the terms of a supplier are stored to the digit, and its driver reads them', async ({
+  page,
+  backend,
+  browser,
+  baseURL,
+}) => {
+  await signIn(page);
+  await goTo(page, '/proveedores');
+  await page.locator('app-empresas-list #createNewRowButton').click();
+  await page.locator('ion-modal .list-row', { hasText: 'Taxis Palamós' }).click();
+  await expect(row(page, 'idFlota')).toContainText('Taxis Palamós');
+  const typed = {
+    ...{ razonSocial: 'Marc Figueras Mas', nif: '40123456A', telefono: '972 31 45 00' },
+    ...{
+      email: 'marc@quendra.test',
+      direccionFiscal: 'Carrer Major, 3',
+      cuentaBancaria: 'ES9121000418450200051332',
+    },
+  };
+  for (const [name, value] of Object.entries(typed)) await field(page, name).fill(value);
+  await choose(page, 'tipo', 'Autónomo');
+  await field(page, 'tipoIrpf').fill('7');
+  await choose(page, 'periodoFacturacion', 'Mensual');
+  await choose(page, 'tipoRepartoComision', 'Reparto específico');
+  await expect(save(page)).toHaveClass(/button-disabled/);
+  await field(page, 'repartoComision').fill('12,35');
+  await save(page).click();
+  await expect(record(page)).toHaveCount(0);
+  const stored = await named(backend, typed.razonSocial);
+  expect(stored).toMatchObject({
+    ...{ entidad: 1, idFlota: 1, repartoComision: 0.1235, tipoIrpf: 0.07, telefono: '972314500' },
+  });
+
+  await page.locator('app-empresas-list .list-row', { hasText: typed.razonSocial }).click();
+  await expect(field(page, 'repartoComision')).toHaveValue(/^12,35\s%$/);
+  await choose(page, 'tipoRepartoComision', 'No percibe comisiones');
+  await save(page).click();
+  await expect(record(page)).toHaveCount(0);
+  expect((await named(backend, typed.razonSocial)).repartoComision).toBeNull();
+
+  const [driver] = (await backend.rows<{ idUser: number; idEmpresa: number }>('proveedores')).filter(
+    ({ idUser }) => idUser === 6,
+  );
+  const his = await (await browser.newContext({ baseURL })).newPage();
+  await signIn(his, 'conductor');
+  await open(his, `/proveedor/${driver.idEmpresa}`);
+  await expect(field(his, 'razonSocial')).toHaveValue('Conrad Duran Mas');
+  await expect(record(his).locator('form')).toHaveClass(/locked/);
+  await expect(save(his)).toHaveCount(0);
 });

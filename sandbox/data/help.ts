@@ -18,6 +18,14 @@ const es: Texts = {
   'ficha-flota': `<h3>Ficha de flota</h3><p>Las comisiones se aplican a los servicios derivados y liberados.</p>`,
   poblaciones: `<h3>Poblaciones</h3><p>El alias, de cinco letras como máximo, se muestra junto al nombre.</p>`,
   notificaciones: `<h3>Notificaciones</h3><p>Al tocar una notificación se abre el registro del que habla.</p>`,
+  clientes: `<h3>Clientes</h3><p>Escriba una o varias palabras del nombre, el código, el NIF, el correo o el teléfono. Los
+    iconos dicen qué es cada cliente y qué vehículo o conductor necesita.</p>`,
+  'ficha-cliente': `<h3>Ficha del cliente</h3><p>El código de referido vincula la empresa a una flota. Con pago demorado se
+    factura por periodos; con facturación automática, también servicio a servicio.</p><p>Los administradores de la empresa
+    editan sus datos y vinculan a sus usuarios; las condiciones las fija la flota.</p>`,
+  'mis-datos-facturacion': `<h3>Datos de facturación</h3><p>Sus facturas van a nombre de estas empresas y a su correo.</p>`,
+  'ficha-proveedor': `<h3>Ficha del proveedor</h3><p>Cuotas, reparto de comisiones y periodo se aplican a partir de la
+    próxima factura.</p>`,
   other: '<p>Todavía no hay ayuda escrita para esta pantalla.</p>',
 };
 
@@ -40,6 +48,15 @@ const ca: Texts = {
   'ficha-flota': `<h3>Fitxa de la flota</h3><p>Les comissions s'apliquen als serveis derivats i alliberats.</p>`,
   poblaciones: `<h3>Poblacions</h3><p>L'àlies, de cinc lletres com a màxim, es mostra al costat del nom.</p>`,
   notificaciones: `<h3>Notificacions</h3><p>En tocar una notificació s'obre el registre de què parla.</p>`,
+  clientes: `<h3>Clients</h3><p>Escriviu una o més paraules del nom, el codi, el NIF, el correu o el telèfon. Les icones
+    diuen què és cada client i quin vehicle o conductor necessita.</p>`,
+  'ficha-cliente': `<h3>Fitxa del client</h3><p>El codi de referit vincula l'empresa a una flota. Amb pagament ajornat es
+    factura per períodes; amb facturació automàtica, també servei a servei.</p><p>Els administradors de l'empresa n'editen
+    les dades i en vinculen els usuaris; les condicions les fixa la flota.</p>`,
+  'mis-datos-facturacion': `<h3>Dades de facturació</h3><p>Les vostres factures van a nom d'aquestes empreses i al seu
+    correu.</p>`,
+  'ficha-proveedor': `<h3>Fitxa del proveïdor</h3><p>Quotes, repartiment de comissions i període s'apliquen a partir de la
+    propera factura.</p>`,
   other: '<p>Encara no hi ha ajuda escrita per a aquesta pantalla.</p>',
 };
 
@@ -61,6 +78,13 @@ const en: Texts = {
   'ficha-flota': `<h3>Fleet record</h3><p>Commissions apply to trips that are referred or released.</p>`,
   poblaciones: `<h3>Towns</h3><p>The alias, of five letters at most, is shown beside the name.</p>`,
   notificaciones: `<h3>Notifications</h3><p>A notification opens the record that it is about.</p>`,
+  clientes: `<h3>Customers</h3><p>Type one or more words of the name, the code, the tax number, the email or the phone. The
+    icons say what a customer is like and which vehicle or driver they need.</p>`,
+  'ficha-cliente': `<h3>Customer record</h3><p>The referral code ties the company to a fleet. Deferred payments are invoiced by
+    periods; automatic invoices can also come trip by trip.</p><p>Administrators of the company edit its data and link its
+    users; the terms are set by the fleet.</p>`,
+  'mis-datos-facturacion': `<h3>Billing data</h3><p>Your invoices are made out to these companies and sent to their email.</p>`,
+  'ficha-proveedor': `<h3>Supplier record</h3><p>Fees, share of commissions and period apply from the next invoice on.</p>`,
   other: '<p>There is no help for this screen yet.</p>',
 };
 

@@ -7,7 +7,7 @@ import { attributeValues } from './atributos.ts';
 import { placeOf, theTown } from '../town/town.ts';
 import { ALONE, FLEETS } from './flotas.ts';
 import { notify } from '../notify.ts';
-import { managersOf, usersOfFleet } from './users.ts';
+import { fleetOf, managersOf, usersOfFleet } from './users.ts';
 
 const [CLIENT, SELF_EMPLOYED, SUPPLIER] = [1, 3, 4];
 const [NATURAL, LEGAL] = [1, 2];
@@ -89,6 +89,7 @@ function* sampleCompanies(seed: Seed): Iterable<Values> {
       telefono: user['telefono'],
       email: user['email'],
       periodoFacturacion: 3,
+      cuentaBancaria: `ES91210004184502${random.int(10_000_000, 99_999_999)}`,
     };
   }
   for (let index = 0; index < Math.max(40, Math.round(count / 100)); index++) {
@@ -242,9 +243,15 @@ export const empresas = entity({
   saving: keepTerms,
   rooms: (row) => ['empresas', row['tipo'] === CLIENT ? 'empresasCliente' : 'empresasProveedor'],
   visible: (user, store) => {
-    if (user['idAbstractRole'] !== 6) return null;
-    const own = companiesOf(store, user);
-    return (row) => own.has(row.idreg);
+    const role = Number(user['idAbstractRole']);
+    if (role < 5) return null;
+    if (role === 6) {
+      const own = companiesOf(store, user);
+      return (row) => own.has(row.idreg);
+    }
+    // Fleets know their own companies, and the one that runs the platform.
+    const fleet = fleetOf(store, user);
+    return (row) => row['idFlota'] === fleet || row.idreg === 1;
   },
   saved: (row, before, call) => {
     const { store } = call;

@@ -35,10 +35,12 @@ export const personas = entity({
   rows: (seed) => {
     const { random, rows } = seed;
     const clients = rows('clientes');
+    // Companies send their guests, patients and pupils.
+    const companies = clients.filter((link) => link['idEmpresa'] && !link['idUser']);
     const companions = Array.from({ length: Math.round(clients.length * 0.8) }, (_, index) => ({
       ...person(random, 5000 + index),
       // The sample client has companions.
-      idCliente: index < 3 ? 1 : random.pick(clients).idreg,
+      idCliente: index < 3 ? 1 : random.pick(random.chance(0.4) ? companies : clients).idreg,
       cargoPasajero: Number(random.chance(0.3)),
       observaciones: random.chance(0.1) ? 'Espera en la puerta principal' : null,
       ...(random.chance(0.08) && { idAtributosPersona: attributeValues(seed, 'Persona', 0.5) }),

@@ -293,7 +293,8 @@ export function clientsByFleet({ rows }: Pick<Seed, 'rows'>): Row[][] {
   const fleets: Row[][] = FLEETS.map(() => []);
   for (const client of rows('clientes')) {
     const fleet = codes.get(client['idReferido']) ?? companies.get(Number(client['idEmpresa'])) ?? 1;
-    fleets[fleet - 1]?.push(client);
+    // Companies send for a taxi more often than people do.
+    for (let times = client['idEmpresa'] ? 4 : 1; times > 0; times--) fleets[fleet - 1]?.push(client);
   }
   return fleets.map((own) => (own.length ? own : fleets[0]));
 }

@@ -18,13 +18,17 @@ export function clienteActions(page: EmpresaClienteDetailPage): Record<string, (
     page.navigate([route], { queryParams });
 
   /** The only link, or the one that the user chooses by the person's name. */
-  const selectLink = async (header: string): Promise<TripCliente | undefined> => {
+  const selectLink = async (
+    header: string,
+    iconOf?: (link: TripCliente) => string,
+  ): Promise<TripCliente | undefined> => {
     const empresa = company();
     const candidates = links().map((link) => ({ ...link, empresa }) as TripCliente);
     if (candidates.length < 2) return candidates[0];
     return page.showActionSheet<TripCliente | undefined>(
       candidates.map((link) => ({
         ...clienteIconAndText(link, { clientesFromEmpresa: true }),
+        ...(iconOf && { icon: iconOf(link) }),
         handler: () => link,
       })),
       { header, cancelHandler: () => undefined },
@@ -65,7 +69,7 @@ export function clienteActions(page: EmpresaClienteDetailPage): Record<string, (
     },
     goToComisionesCliente: () => goTo('/comisiones', { idEmpresa: page.row.idreg }),
     goToDireccionesCliente: async () => {
-      const link = await selectLink('generic.clientes');
+      const link = await selectLink('generic.clientes', ({ user }) => (user ? 'person' : 'business'));
       if (link) await goTo('/mi-perfil/mis-direcciones', { idCliente: link.idreg });
     },
     navigateServiciosCliente: () => goTo('/servicios', { idCliente: links()[0].idreg }),

@@ -113,9 +113,11 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
   get forcedEntidad(): number | undefined {
     return Number(this.param('entidad')) || undefined;
   }
-  /** The fleet of the list behind it, or the one that the company's code names. */
+  /** The fleet of the list behind it, the one that the company's code names, or the administrator's own. */
   get idFlota(): number | undefined {
-    return Number(this.param('idFlota') ?? flotaReferida(this.row.clientes)?.idreg) || undefined;
+    const { user } = this;
+    const known = this.param('idFlota') ?? flotaReferida(this.row.clientes)?.idreg;
+    return Number(known ?? (user.isAdmin && user.idFlota)) || undefined;
   }
   get isStaff(): boolean {
     return this.user.isAdminOrSuper || this.user.isCallCenter;

@@ -33,6 +33,7 @@ addIcons({ addCircle, person, removeCircleOutline });
         <div class="linked-row">
           <ion-icon
             [icon]="link.esAdminEmpresa ? 'assets/icon/administracion.svg' : 'person'"
+            [attr.aria-hidden]="!link.esAdminEmpresa"
             [attr.aria-label]="link.esAdminEmpresa ? ('conductor.administrador' | translate) : null"
           />
           <button

@@ -91,10 +91,11 @@ export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<Proveedor
   override mapping = toProveedorForm;
   override saving = toProveedor;
 
-  /** A new supplier belongs to the fleet of the list behind it. */
+  /** A new supplier belongs to the fleet of the list behind it, or to the administrator's own. */
   override async resolveRow(options?: LoadRowOptions): Promise<ProveedorForm> {
     const row = await super.resolveRow(options);
-    const flota = this.injector.get(FlotasService).flotaPredeterminada;
+    const { user } = this;
+    const flota = this.injector.get(FlotasService).flotaPredeterminada ?? (user.isAdmin ? user.flota : null);
     if (row.idreg !== 'new' || !flota) return row;
     const { idreg, nombre } = flota;
     return {

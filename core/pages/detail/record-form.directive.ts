@@ -7,7 +7,7 @@ import {
   SimpleChange,
   type SimpleChanges,
 } from '@angular/core';
-import { ControlContainer, FormGroupDirective } from '@angular/forms';
+import { ControlContainer, type FormControlName, FormGroupDirective } from '@angular/forms';
 import { ChangeMarks } from './change-marks';
 import type { DetailForm } from './detail-form';
 
@@ -36,6 +36,12 @@ export class RecordFormDirective extends FormGroupDirective implements DoCheck, 
 
   ngDoCheck(): void {
     if (this.record.loaded && !this.record.isNew) this.marks.stored(this.record.pristine);
+  }
+
+  /** A field that no longer shows takes its own conditions along: what it held isn't wrong for them any more. */
+  override removeControl(field: FormControlName): void {
+    super.removeControl(field);
+    field.control?.updateValueAndValidity({ emitEvent: false });
   }
 
   override ngOnDestroy(): void {
