@@ -1,4 +1,5 @@
 import { expect, goTo, signIn, test } from './harness';
+import { trip, twoVehicles } from './trips';
 
 test('a taxi with two touches, and the last one called off alone', async ({ page, backend }) => {
   await signIn(page, 'secretaria');
@@ -46,8 +47,18 @@ test('a taxi with two touches, and the last one called off alone', async ({ page
   expect(await rows.locator('.row-number').allInnerTexts()).toEqual(numbers.filter((one) => one !== newest));
 });
 
-test('a flight is shown with what is expected now; an unknown one says so', async ({ page }) => {
+test('a flight is shown with what is expected now; an unknown one says so', async ({ page, backend }) => {
+  const id = await twoVehicles(backend, 3);
+  await backend.putRows('servicios', { idreg: id, recogidaTrackingNum: 'zv 2418' });
   await signIn(page);
+  await goTo(page, `/servicio/${id}`);
+  const opens = page.context().waitForEvent('page');
+  await trip(page).getByRole('button', { name: 'Vuelo' }).click();
+  const site = await opens;
+  await expect(site.locator('h1')).toHaveText('ZV 2418');
+  expect(site.url()).toMatch(/v2\/flight-details\/ZV\/2418\?year=\d{4}&month=\d{1,2}&date=\d{1,2}$/);
+  await site.close();
+
   await goTo(page, '/info-vuelos/recogida/ZV2418/2027-01-02');
   const flight = page.locator('app-info-vuelos article');
   await expect(flight).toContainText('ZV2418');

@@ -93,14 +93,16 @@ export class MenuServicioDetailComponent extends AbstractMenuComponent<Servicio>
     this.item(
       'usuario.detailTitle',
       'assets/icon/avatar.svg',
-      (trip) => trip.cliente?.idUser && this.knowsClient(trip) && this.leads('usuario/1'),
+      (trip) =>
+        !this.isInConsole && trip.cliente?.idUser && this.knowsClient(trip) && this.leads('usuario/1'),
       ({ cliente }) => this.navigate(['/usuario', cliente!.idUser]),
     ),
     {
       ...this.item(
         'empresaCliente.detailTitle',
         'assets/icon/entidad-juridica.svg',
-        (trip) => trip.cliente?.idEmpresa && this.knowsClient(trip) && this.leads('cliente/1'),
+        (trip) =>
+          !this.isInConsole && trip.cliente?.idEmpresa && this.knowsClient(trip) && this.leads('cliente/1'),
         ({ cliente }) => this.navigate(['/cliente', cliente!.idEmpresa]),
       ),
       setIcon: () => {

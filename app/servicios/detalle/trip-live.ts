@@ -53,8 +53,8 @@ export abstract class TripLive extends TripRecord {
   // The trip in a panel of the console, whose list has read it
 
   override getRow(options: LoadRowOptions = {}): Promise<Servicio> {
-    const waitsForList = this.callCenter && !this.service.preloadedRow;
-    return waitsForList ? Promise.resolve(this.row) : super.getRow(options);
+    // In a panel nothing but the list tells which one.
+    return this.callCenter && !options.idreg ? Promise.resolve(this.row) : super.getRow(options);
   }
 
   async onPreloadedRow(): Promise<void> {

@@ -119,7 +119,9 @@ describe('the trips list', () => {
     await settle();
     const taken: unknown[] = [];
     page.preloadedRowOpened.subscribe(() =>
-      page.service.preloadedRowSubject.subscribe(({ idreg }) => taken.push(idreg)),
+      page.service.preloadedRowSubject.subscribe(() => {
+        taken.push((page.service.preloadedRow as Servicio | undefined)?.idreg);
+      }),
     );
     page.selectRow(page.rows[0]);
     await settle();

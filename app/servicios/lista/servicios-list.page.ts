@@ -212,9 +212,8 @@ export class ServiciosListPage extends ListaViva {
     const trip = this.service.preloadedRow as Servicio;
     this.preloading = false;
     this.opened = row.idreg;
-    // The panel's screen begins to listen with the first, and takes the trip with the second.
+    // The panel's screen begins to listen with the first, and takes the trip from the service with the second.
     this.preloadedRowOpened.emit();
-    this.service.preloadedRow = undefined;
     this.service.preloadedRowSubject.next(trip);
   }
 
