@@ -11,6 +11,10 @@ const SCREENS = [
   '/usuario/5',
   '/areas',
   '/area/1',
+  '/vehiculos',
+  '/vehiculo/1',
+  '/flota/1',
+  '/zona-regla/1?idFlota=1',
   '/servicios',
   '/legal',
 ];

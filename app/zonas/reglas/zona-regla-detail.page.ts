@@ -27,8 +27,20 @@ interface ReglaForm extends ZonaRegla {
 type End = 'Recogida' | 'Destino';
 
 const ENDS = [
-  { end: 'Recogida', tipo: 'recogidaTipo', label: 'generic.recogida' },
-  { end: 'Destino', tipo: 'destinoTipo', label: 'generic.destino' },
+  {
+    end: 'Recogida',
+    tipo: 'recogidaTipo',
+    label: 'generic.recogida',
+    askZona: 'zonas.selectZonaRecogida',
+    askPoblacion: 'poblaciones.selectPoblacionRecogida',
+  },
+  {
+    end: 'Destino',
+    tipo: 'destinoTipo',
+    label: 'generic.destino',
+    askZona: 'zonas.selectZonaDestino',
+    askPoblacion: 'poblaciones.selectPoblacionDestino',
+  },
 ] as const;
 
 /** One zone rule. It is no record of its own: the page of its owner takes it back and saves it. */
