@@ -34,6 +34,9 @@ test('a driver comes to a stand, calls for help, and is shown on the map and fou
   backend,
 }) => {
   const driver = await freeDriver(backend);
+  // The alarm is also a notification, which may ask to be attended.
+  const question = page.locator('ion-alert').getByRole('button', { name: 'No', exact: true });
+  await page.addLocatorHandler(question, () => question.click());
   await signIn(page, 'flota');
   await goTo(page, '/situacion-flota');
   await expect(page).toHaveURL(/\/situacion-flota\/map$/);
@@ -97,4 +100,23 @@ test('who has never been seen anywhere is not looked for on the map', async ({ p
   await fleet(page).locator('#fueraServicioButton').click();
   await rowOf(page, lost).click();
   await expect(page.locator('ion-alert')).toContainText('No se han podido obtener las coordenadas');
+});
+
+test('a driver who signs in is seen where they are', async ({ browser, page, backend }) => {
+  const user = (await backend.rows<Row>('users')).find(({ email }) => email === 'conductor@quendra.test')!;
+  const driver = (await backend.rows<Row>('proveedores')).find(({ idUser }) => idUser === user.idreg)!;
+  await backend.putRows('proveedores', { idreg: driver.idreg, fueraServicio: 0, disponible: 1 });
+  const place = { latitude: 41.8485, longitude: 3.11 };
+  const phone = await browser.newContext({
+    ...{ baseURL: backend.url, locale: 'es-ES', permissions: ['geolocation'], geolocation: place },
+  });
+  await signIn(await phone.newPage(), 'conductor');
+  const seen = async () => (await backend.rows<Row>('trackings')).find(({ idreg }) => idreg === driver.idreg);
+  await expect.poll(async () => (await seen())?.['lat']).toBe(place.latitude);
+  await signIn(page, 'flota');
+  await goTo(page, '/situacion-flota/list');
+  await phone.setGeolocation({ ...place, latitude: 41.85 });
+  await expect.poll(async () => (await seen())?.['lat']).toBe(41.85);
+  await rowOf(page, driver).click();
+  await expect(driverWindow(page)).toContainText(String(user['nombre']));
 });

@@ -154,6 +154,10 @@ describe('TrackingService', () => {
     expect([data.length, data[0].lat, data.at(-1)?.lat, warn.mock.calls.length]).toEqual([100, 0.1, 10, 1]);
     expect(data[0]).toMatchObject({ idProveedor: 5, idVehiculo: 8, disponible: 1, luzEncendida: false });
     expect(lats()).toEqual([41]);
+    ws['status'] = 'connected';
+    joined.next();
+    await pass();
+    expect(lats()).toEqual([41, 10]);
   });
 
   it('sends a pressed red button as soon as there is a channel, once', async () => {

@@ -83,7 +83,11 @@ export class TrackingService {
       void this.app.isActive.then((isActive) => isActive && this.emitTracking());
     });
     vehiculos.redButtonPressedSubject.subscribe((press) => void this.onRedButtonPressed(press));
-    ws.roomsJoinedSubject.subscribe(() => this.sendPresses());
+    ws.roomsJoinedSubject.subscribe(() => {
+      this.sendPresses();
+      // Who begins before there is a channel isn't seen a minute later.
+      if (this.trackingStarted) void this.nextTracking();
+    });
     ws.trackingNotifiedSubject.subscribe((sample) => this.onTrackingNotified(sample));
   }
 

@@ -72,6 +72,7 @@ export class MapComponent implements MapView, AfterViewInit, OnDestroy {
   private readonly theme = inject(ThemeService);
   private readonly zone = inject(NgZone);
   private themeChanges?: Subscription;
+  private sizes?: ResizeObserver;
   private destroyed = false;
 
   get zoom(): number | undefined {
@@ -126,16 +127,28 @@ export class MapComponent implements MapView, AfterViewInit, OnDestroy {
     google.maps.event.trigger(googleMap, 'click', { latLng, domEvent, stop: () => undefined });
   }
 
+  /** Shows all of it; a map that is out of sight does so as soon as it has a size. */
   fitBounds(
     bounds: google.maps.LatLngBounds | google.maps.LatLngBoundsLiteral,
     padding?: number | google.maps.Padding,
   ): void {
-    this.googleMap?.fitBounds(bounds, padding);
+    const fit = () => {
+      const { clientWidth, clientHeight } = this.ground.nativeElement;
+      if (!clientWidth || !clientHeight) return false;
+      this.sizes?.disconnect();
+      this.googleMap?.fitBounds(bounds, padding);
+      return true;
+    };
+    this.sizes?.disconnect();
+    if (fit()) return;
+    this.sizes = new ResizeObserver(fit);
+    this.sizes.observe(this.ground.nativeElement);
   }
 
   ngOnDestroy(): void {
     this.destroyed = true;
     this.themeChanges?.unsubscribe();
+    this.sizes?.disconnect();
     if (this.googleMap) google.maps.event.clearInstanceListeners(this.googleMap);
     this.googleMap = undefined;
   }

@@ -4,6 +4,8 @@ import { isAlarmed, positionOf, type SituacionFlotaRow } from '../situacion-flot
 
 /** Pixels between the window and the edge of the map. */
 const EDGE = 12;
+/** Above a vehicle that is nearer to the upper edge, under the toolbar, there is no room for the window. */
+const TOOLS = 86;
 /** Time to move the pointer from the vehicle to its window. */
 const PATIENCE = 150;
 
@@ -117,7 +119,6 @@ export class DriverWindow {
     const half = box.offsetWidth / 2;
     const inside = Math.min(Math.max(x - half, EDGE), width - EDGE - 2 * half);
     box.style.left = `${inside - x}px`;
-    // There is no room above it at the upper edge.
-    element.classList.toggle('below', y < box.offsetHeight + 34 + EDGE);
+    element.classList.toggle('below', y < TOOLS + EDGE + box.offsetHeight);
   }
 }

@@ -156,7 +156,6 @@ export class SituacionFlotaMapPage extends AbstractComponent {
       this.ui.zoneFillOpacity = zoneFillOpacity;
       this.refreshMapThemeDependants();
     });
-    this.follow(this.theme.changed, () => this.refreshMapThemeDependants());
   }
 
   /** Everything on the map lives outside the zone: a vehicle that moves is no reason to check a page. */
