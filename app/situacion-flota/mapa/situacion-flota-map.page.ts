@@ -60,7 +60,7 @@ const AROUND = 150;
         <fleet-connection />
       }
     </page-header>
-    <div class="ground">
+    <section class="ground" [attr.aria-label]="'maps.mapa' | translate">
       @if (service.loading || loadingZones) {
         <ion-progress-bar type="indeterminate" [attr.aria-label]="'common.loading' | translate" />
       }
@@ -93,7 +93,7 @@ const AROUND = 150;
           <i rowIcon="list"></i>
         </button>
       }
-    </div>
+    </section>
   `,
 })
 export class SituacionFlotaMapPage extends AbstractComponent {

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { booleanAttribute, Component, Input } from '@angular/core';
 import type { Exit, Presence } from '@core/base/presence';
 import { HelpButtonComponent } from '@core/help/help-button.component';
@@ -48,13 +49,14 @@ export interface HeadedPage {
     IonMenuButton,
     IonProgressBar,
     IonToolbar,
+    NgTemplateOutlet,
     TranslatePipe,
   ],
   styleUrl: './page-header.component.css',
   template: `
     @let presence = page.presence;
-    <ion-header>
-      @if (presence.hasHeader) {
+    @if (presence.hasHeader) {
+      <ion-header>
         <ion-toolbar
           class="page-bar"
           [class.contrast]="page.contrastarTitulos"
@@ -117,9 +119,12 @@ export interface HeadedPage {
             <ion-progress-bar type="indeterminate" [attr.aria-label]="'common.loading' | translate" />
           }
         </ion-toolbar>
-      }
-      <ng-content />
-    </ion-header>
+        <ng-container [ngTemplateOutlet]="more" />
+      </ion-header>
+    } @else {
+      <div class="no-bar"><ng-container [ngTemplateOutlet]="more" /></div>
+    }
+    <ng-template #more><ng-content /></ng-template>
   `,
 })
 export class PageHeader {
