@@ -86,7 +86,9 @@ export const resolveZonas = (
     return { idZona, horaEntrada, horaActualizacion, ...(zona && { zona }) };
   });
 
-const timeOf = (text?: string | null) => (text ? new Date(text.replace(' ', 'T')).getTime() : NaN);
+/** Of a text by the wall clock; not a number without one. */
+export const timeOf = (text?: string | null): number =>
+  text ? new Date(text.replace(' ', 'T')).getTime() : NaN;
 
 const isOf = (tipo: number) => (entry: EntradaZona) => Number(entry.zona?.tipo) === tipo;
 

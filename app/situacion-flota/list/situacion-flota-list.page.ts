@@ -12,6 +12,7 @@ import { AbstractListComponent } from '@core/pages/list/abstract-list.component'
 import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
+import { ServerClock } from '@core/realtime/server-clock';
 import { compare } from '@core/util/compare';
 import { TranslatePipe } from '@ngx-translate/core';
 import { FleetConnection } from '../fleet-connection.component';
@@ -21,6 +22,7 @@ import {
   minutesLabel,
   type SituacionFlotaRow,
   standMinutes,
+  timeOf,
   zoneMinutes,
   zoneName,
 } from '../situacion-flota.model';
@@ -48,6 +50,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   override readonly service = inject(SituacionFlotaService);
   private readonly atributos = inject(AtributosService);
   private readonly flotas = inject(FlotasService);
+  private readonly clock = inject(ServerClock);
   override readonly menuBesideFrom = Infinity;
   override canDetail = false;
   override canCreate = false;
@@ -61,7 +64,8 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   readonly zoneName = zoneName;
 
   filterFueraServicio = true;
-  now = Date.now();
+  /** By the server's clock, which says when somebody has come into a zone. */
+  now = timeOf(this.clock.at());
   /** Under the map, or under another page, nothing needs to be drawn. */
   private isShown = false;
   /** What each row showed last, and what had decided on its place. */
@@ -91,7 +95,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
 
   private keepTime() {
     this.later(CLOCK, () => {
-      this.now = Date.now();
+      this.now = timeOf(this.clock.at());
       this.keepTime();
     });
   }
@@ -99,7 +103,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   override ionViewDidEnter(): void {
     super.ionViewDidEnter();
     this.isShown = true;
-    this.now = Date.now();
+    this.now = timeOf(this.clock.at());
     this.rowsChanged();
   }
   override ionViewWillLeave(): void {
