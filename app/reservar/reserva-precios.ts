@@ -1,4 +1,6 @@
-import { Directive } from '@angular/core';
+import { Directive, inject } from '@angular/core';
+import { type CuponUser, isImporte } from '@app/cupones/cupon.model';
+import { CuponesService } from '@app/cupones/cupones.service';
 import {
   choosePrice,
   isKept,
@@ -9,7 +11,6 @@ import {
 } from '@app/servicios/reglas/prices';
 import { maxDate, minDate, timeOf } from '@app/servicios/reglas/times';
 import type { Prestacion } from '@app/servicios/servicio.model';
-import { TIPO_VALOR_IMPORTE } from '@core/constants/coupons';
 import {
   IMPORTE_PRECIO_CERRADO,
   IMPORTE_PRESUPUESTO,
@@ -18,14 +19,7 @@ import {
 } from '@core/constants/trips';
 import { openPage } from '@core/base/open-page';
 import dayjs from 'dayjs';
-import {
-  applyCupones,
-  type CuponUser,
-  type DateAnswer,
-  isApplied,
-  offeredCupones,
-  priced,
-} from './reglas/precios';
+import { applyCupones, type DateAnswer, isApplied, offeredCupones, priced } from './reglas/precios';
 import { vehicleKey } from './reglas/vehiculos';
 import { Newest } from './reserva-record';
 import { ReservaRecorrido } from './reserva-recorrido';
@@ -40,6 +34,9 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
   readonly IMPORTE_TARIFA = IMPORTE_TARIFA;
   readonly IMPORTE_PRESUPUESTO = IMPORTE_PRESUPUESTO;
 
+  private readonly cuponesService = inject(CuponesService);
+  /** What is unfolded of the last step. */
+  readonly servicioUI = { expand: { recogida: true, destino: true, cupones: true } };
   /** The back-end has accepted the day, and said what it costs. */
   validFechaRecogida = false;
   precioCerradoAndTarifa: DateAnswer = {};
@@ -168,21 +165,26 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
   get selectedCupones(): CuponUser[] {
     return this.cupones.filter(isApplied);
   }
-  tipoValor({ cupon }: CuponUser): 'currency' | 'percent' {
-    return cupon?.tipoValor === TIPO_VALOR_IMPORTE ? 'currency' : 'percent';
+  readonly isImporte = isImporte;
+
+  toggleCupones(): void {
+    this.servicioUI.expand.cupones = !this.servicioUI.expand.cupones;
   }
 
   /** Chooses among the client's coupons; who has none types the code of one. */
   async asignarCupon(): Promise<void> {
-    const { row } = this;
-    const selected = this.selectedCupones.map(({ idreg }) => idreg);
-    const initializeMultiselect = { selected, idServicio: row.idreg };
-    const chosen = await openPage<CuponUser[]>(this, 'mi-perfil/cupones', {
-      present: 'modal',
-      inputs: { initializeMultiselect },
-    });
-    if (!chosen) return;
-    row.cuponesUsers = applyCupones(row, chosen, ({ checked }) => !!checked);
+    const { row, cupones } = this;
+    if (!cupones.length) {
+      const added = await this.cuponesService.addCupon(row.idreg);
+      if (added) row.cuponesUsers = applyCupones(row, [added], () => true);
+    } else {
+      const selected = this.selectedCupones.map(({ idreg }) => idreg);
+      const chosen = await openPage<CuponUser[]>(this, 'mi-perfil/cupones', {
+        present: 'modal',
+        inputs: { initializeMultiselect: { selected, idServicio: row.idreg } },
+      });
+      if (chosen) row.cuponesUsers = applyCupones(row, chosen, ({ checked }) => !!checked);
+    }
     this.edited();
   }
 }

@@ -119,8 +119,6 @@ export abstract class ReservaRecorrido extends ReservaVehiculos {
   private readonly newestClick = new Newest();
 
   abstract validateFechaRecogidaToBackend(silent?: boolean): Promise<void>;
-  /** The next thing to do has the focus. */
-  abstract guide(isNewStep?: boolean): void;
 
   get isParada(): boolean {
     return this.row.tipo === TIPO_SERVICIO_PARADA;
@@ -271,13 +269,15 @@ export abstract class ReservaRecorrido extends ReservaVehiculos {
       console.warn(`${this.selector}: no address =>`, error);
     }
     if (!isNewest() || this.destroyed) return false;
+    let isAccepted = false;
     if (found) {
       chosen.current = found.seleccion ?? seleccion;
-      if (await this.whileLoading(this.tryDireccion(end, found.direccion, isNewest))) return true;
+      isAccepted = await this.whileLoading(this.tryDireccion(end, found.direccion, isNewest));
       if (!isNewest()) return false;
     }
-    this.cancelDireccion(end);
-    return false;
+    if (!isAccepted) this.cancelDireccion(end);
+    this.guide();
+    return isAccepted;
   }
 
   cancelDireccion(end: End): void {
@@ -353,13 +353,11 @@ export abstract class ReservaRecorrido extends ReservaVehiculos {
   async textSearchDireccion(end: End, { initText }: { initText?: string } = {}): Promise<boolean> {
     this.search?.answer();
     this.pick = end;
-    const found = await this.choose(end, undefined, async () => {
+    return this.choose(end, undefined, async () => {
       const direccion = await this.askAddress(end, initText);
       const infraestructura = direccion?.ubicacion?.infraestructura;
       return direccion && { direccion, seleccion: infraestructura || UBICACION_MAPA };
     });
-    this.guide();
-    return found;
   }
 
   private async askAddress(end: End, initText?: string): Promise<Direccion | undefined> {
@@ -387,7 +385,6 @@ export abstract class ReservaRecorrido extends ReservaVehiculos {
     if (code === UBICACION_MI_DIRECCION) await this.mostrarMisDirecciones(end);
     else if (code === UBICACION_GEOLOCALIZADA) await this.geoLocalizame(end);
     else await this.mostrarInfraestructuras(end, code);
-    this.guide();
   }
 
   async mostrarMisDirecciones(end: End): Promise<void> {

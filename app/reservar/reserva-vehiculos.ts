@@ -57,6 +57,9 @@ export abstract class ReservaVehiculos extends ReservaRecord {
   readonly prestacionesForm = new FormArray<FormGroup>([]);
   private prestacionesUI: PrestacionUI[] = [];
 
+  /** The next thing to do has the focus. */
+  abstract guide(isNewStep?: boolean): void;
+
   override ngOnDestroy(): void {
     for (const { subscriptor } of this.prestacionesUI) subscriptor.unsubscribe();
     super.ngOnDestroy();
@@ -227,6 +230,7 @@ export abstract class ReservaVehiculos extends ReservaRecord {
   private collapse(vehicle: Prestacion): void {
     const ui = this.prestacionUI(vehicle);
     if (ui) ui.expand.pasajero = false;
+    this.guide();
   }
 
   /** Somebody of the client's people, or a new one. Whoever closes the list leaves the passenger as it was. */

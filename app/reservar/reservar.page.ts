@@ -94,7 +94,6 @@ export class ReservarPage extends ReservaPrecios {
   readonly metaFieldPrefix = metaFieldPrefix;
   protected readonly MINUTES = '0,5,10,15,20,25,30,35,40,45,50,55';
   slideIndex = SLIDE_PRESTACIONES;
-  readonly servicioUI = { expand: { recogida: true, destino: true, cupones: true } };
   /** What the header's cross closes is asked about first. */
   protected readonly headed = {
     presence: this.presence,
@@ -212,7 +211,7 @@ export class ReservarPage extends ReservaPrecios {
     const host = this.elementRef.nativeElement;
     if (this.search || host.closest('[aria-hidden=true]')) return false;
     const { activeElement: active } = document;
-    const isFree = !active || active === document.body || active.matches('.datetime-button');
+    const isFree = !active || active === document.body || active.matches('.datetime-button, .map-ground');
     if (!isFree && !isNewStep) return true;
     host.querySelector<HTMLElement>(`.step:not([inert]) ${this.nextQuestion}`)?.focus();
     return true;

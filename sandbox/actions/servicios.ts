@@ -1,5 +1,7 @@
 import { action, apiError, type Call } from '../engine/action.ts';
+import { stringifyRelations } from '../../core/entity/relations.ts';
 import type { Row, Values } from '../engine/entity.ts';
+import { timestamp } from '../engine/store.ts';
 import { tripsSheet } from '../trips/export.ts';
 import { wholeTrip } from '../trips/live.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from '../trips/people.ts';
@@ -154,7 +156,24 @@ export const validateDireccion = action<AddressCheck>(
 
 const [METER, CLOSED, TARIFF, QUOTE] = [1, 2, 3, 4];
 
-export const validateFecha = action<Body>('POST servicios.validateFecha', ({ store, user, body }) => {
+const COUPON = stringifyRelations([
+  'cupon',
+  ['localize->title{cupon.idLocalizeTitle}', 'localize->description{cupon.idLocalizeDescription}'],
+]);
+
+/** What the client holds and has not spent elsewhere, nor let lapse. */
+const couponsFor = ({ store, body, answer }: Call<Body>, idUser: unknown): Values[] =>
+  store
+    .table('cuponesUsers')
+    .by('idUser', idUser)
+    .filter(({ idServicio, expira }) => {
+      const isFree = !idServicio || idServicio === body['idreg'];
+      return isFree && (!expira || String(expira) > timestamp());
+    })
+    .map((row) => answer('cuponesUsers', row, COUPON, ''));
+
+export const validateFecha = action<Body>('POST servicios.validateFecha', (call) => {
+  const { store, user, body } = call;
   const recogida = String(body['recogida'] ?? '').replace('T', ' ');
   const isBooking = body['tipo'] === 1;
   const minutes = (new Date(recogida.replace(' ', 'T')).getTime() - Date.now()) / 60_000;
@@ -178,7 +197,7 @@ export const validateFecha = action<Body>('POST servicios.validateFecha', ({ sto
     precioCerradoDisponible,
     tarifaDisponible,
     precioCerradoData: precioCerradoDisponible ? { importe: prices.closed, fecha: recogida } : null,
-    cuponesUsers: [],
+    cuponesUsers: client ? couponsFor(call, client['idUser']) : [],
     prestaciones: priced.map(({ idreg, idregNew = null, tipoImporte, cargoPasajero }) => {
       const price = { idreg, idregNew, precioCerrado: prices.closed, suplemento: 0 };
       if (tipoImporte === QUOTE) return { ...price, tipoImporte, importe: 0 };

@@ -20,8 +20,18 @@ const OF_ACTIONS = {
 const without = (values: Values, names: readonly string[]): Values =>
   Object.fromEntries(Object.entries(values).filter(([name]) => !names.includes(name)));
 
-export const savingTrip = (values: Values, before: Row | undefined): Values =>
-  before ? without(values, OF_ACTIONS.trip) : { ...values, estado: 0 };
+export function savingTrip(values: Values, before: Row | undefined, { store }: Call): Values {
+  freeCoupons(store, values['cuponesUsers'] as Values[] | undefined);
+  return before ? without(values, OF_ACTIONS.trip) : { ...values, estado: 0 };
+}
+
+/** A booking sends every coupon that was offered: in place, so that only those with a trip go with this one. */
+function freeCoupons(store: Store, sent: Values[] = []): void {
+  for (const coupon of sent.filter(({ idServicio }) => !idServicio)) {
+    store.table('cuponesUsers').change(Number(coupon['idreg']), { idServicio: null });
+    sent.splice(sent.indexOf(coupon), 1);
+  }
+}
 
 export function savingVehicle(values: Values, before: Row | undefined, { store }: Call): Values {
   if (before) return without(values, OF_ACTIONS.vehicle);

@@ -160,6 +160,28 @@ test('a quote is made, issued and accepted', async () => {
   assert.equal((await step('cliente', 'aceptar')).estado, 2);
 });
 
+test('a booking takes the coupons that it names, and leaves the others', async () => {
+  const places = sandbox.sandbox.store.table('ubicaciones').all().slice(0, 2);
+  const [recogidaIdUbicacion, destinoIdUbicacion] = places.map(({ idreg }) => idreg);
+  const asked = { tipo: 1, idreg: 'new', idCliente: 1, recogida: '2031-05-06 10:00', prestaciones: [] };
+  const offer = () =>
+    send('cliente', 'POST', 'servicios.validateFecha', { ...asked, recogidaIdUbicacion, destinoIdUbicacion });
+  const { cuponesUsers } = await offer();
+  const [taken, ...others] = cuponesUsers.map((one: Loose, at: number) => ({
+    ...one,
+    idServicio: at ? null : 'new',
+  }));
+  const trip = await book({ cuponesUsers: [taken, ...others] });
+  assert.deepEqual(
+    trip.cuponesUsers.map((one: Loose) => one.idreg),
+    [taken.idreg],
+  );
+  assert.deepEqual(
+    (await offer()).cuponesUsers.map((one: Loose) => one.idreg),
+    others.map((one: Loose) => one.idreg),
+  );
+});
+
 test('files have real contents', async () => {
   const sheet = await send('super', 'POST', 'servicios.exportarExcel', ['servicio.estado', '=', 8]);
   const bytes = Buffer.from(sheet.base64, 'base64');

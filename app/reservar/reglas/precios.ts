@@ -1,23 +1,9 @@
+import type { CuponUser } from '@app/cupones/cupon.model';
 import type { PriceOffer } from '@app/servicios/reglas/prices';
 import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { IMPORTE_TARIFA } from '@core/constants/trips';
-import { NEW } from '@core/entity/entity-schema';
 import { round } from '@core/util/number';
 import { vehicleKey } from './vehiculos';
-
-/** A coupon that the client holds; it counts for the trip that it names. */
-export interface CuponUser {
-  idreg: number;
-  idCupon: number;
-  idServicio?: number | 'new' | null;
-  expira?: string | null;
-  cupon?: {
-    tipoValor: number;
-    valor?: number | null;
-    title?: { path: string; key: string } | null;
-  } | null;
-  checked?: boolean;
-}
 
 /** What the back-end says of a trip's day: it can be, and this is what it costs. */
 export interface DateAnswer extends PriceOffer {
@@ -57,5 +43,5 @@ export const applyCupones = (
 ): CuponUser[] =>
   cupones.map(({ checked, ...cupon }) => ({
     ...cupon,
-    idServicio: isWanted({ ...cupon, checked }) ? (idreg as number | typeof NEW) : null,
+    idServicio: isWanted({ ...cupon, checked }) ? (idreg as number) : null,
   }));

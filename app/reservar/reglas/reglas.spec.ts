@@ -1,0 +1,175 @@
+import { inMinutes, NOW, sampleTrip } from '@app/servicios/testing';
+import type { Prestacion, Servicio, TripCliente } from '@app/servicios/servicio.model';
+import { NEW } from '@core/entity/entity-schema';
+import { duplicarServicio, vueltaDeServicio } from './copia';
+import { distanceBetween, isFlightAccepted, missingEnd, nearParadas } from './direcciones';
+import { offeredCupones, priced } from './precios';
+import { readTrazabilidad, trazabilidadFields, writeTrazabilidad } from './trazabilidad';
+import {
+  firstPasajero,
+  hasPasajero,
+  personasFilter,
+  requisitosFor,
+  withoutPrestacion,
+  withPersona,
+} from './vehiculos';
+
+const user = { idreg: 5, nombre: 'Ana' };
+const company: TripCliente = { idreg: 8, empresa: {} };
+
+describe('Who travels', () => {
+  it.each<[string, Partial<Servicio>, [isCliente: boolean, anonymous: boolean, forced: boolean], string]>([
+    ['a client who books for himself', { cliente: { user } }, [true, false, false], 'cliente'],
+    ['somebody known, for staff', { cliente: { user } }, [false, true, false], 'cliente'],
+    ['whoever the opener wants unnamed', { cliente: { user } }, [false, true, true], 'anonimo'],
+    ['the same without the permission', { cliente: { user } }, [false, false, true], 'cliente'],
+    ['somebody of a company', { cliente: company }, [false, true, false], 'anonimo'],
+    ['somebody of a company, by name', { cliente: company }, [false, false, false], 'persona'],
+    ['who calls', {}, [false, true, false], 'persona'],
+    ['who stops a taxi', { tipo: 4 }, [false, false, false], 'nadie'],
+  ])('%s', (_, trip, [isCliente, permitirAnonimo, forceAnonimo], expected) => {
+    const terms = { isCliente, permitirAnonimo, forceAnonimo };
+    expect(firstPasajero({ ...sampleTrip({ cliente: null }), ...trip }, terms)).toBe(expected);
+  });
+
+  it('takes the place of who travelled before, and can be chosen once', () => {
+    const [first] = sampleTrip({}, { pasajeros: [{ idreg: 3, idPersona: 30 }] }).prestaciones!;
+    const links = withPersona(first, { idreg: 31 });
+    expect(links.map(({ idreg, idPersona }) => [idreg, idPersona])).toEqual([
+      [-3, 30],
+      [NEW, 31],
+    ]);
+    const vehicles = [{ ...first, pasajeros: links }];
+    expect([personasFilter([]), personasFilter([], '600'), personasFilter(vehicles, '600')]).toEqual([
+      undefined,
+      ['telefono', '=', '600'],
+      {
+        AND: [
+          ['idreg', 'not in', [31]],
+          ['telefono', '=', '600'],
+        ],
+      },
+    ]);
+    expect([
+      hasPasajero({ ...first, tipoPasajero: 0 }, { user }),
+      hasPasajero({ ...first, pasajeros: [] }),
+    ]).toEqual([true, false]);
+  });
+
+  it('needs what the company or the person asks for', () => {
+    const need = { id: 1, key: 'silla', label: '', type: 'boolean' as const, order: 1 };
+    const definitions = { Cliente: [], Persona: [], Vehiculo: [need], Conductor: [] };
+    const cliente = { empresa: { requisitosVehiculo: { idreg: 4, silla: false } } };
+    const needs = requisitosFor(definitions as never, cliente, { requisitosVehiculo: { silla: true } });
+    expect([needs.requisitosVehiculo, needs.idRequisitosPersona]).toEqual([
+      { idreg: NEW, silla: true },
+      null,
+    ]);
+  });
+});
+
+it('A stored vehicle is marked for removal, a new one is gone', () => {
+  const vehicles: Prestacion[] = [
+    { idreg: 7, estado: 0 },
+    { idreg: NEW, idregNew: 1, estado: 0 },
+    { idreg: NEW, idregNew: 2, estado: 0 },
+  ];
+  const left = vehicles.slice(0, 2).reduce(withoutPrestacion, vehicles);
+  expect(left.map(({ idreg, idregNew }) => [idreg, idregNew])).toEqual([
+    [-7, undefined],
+    [NEW, 2],
+  ]);
+});
+
+describe('From where to where', () => {
+  it('asks for the end that is missing, and for a flight only at an airport', () => {
+    const ends = [{}, { recogidaIdUbicacion: 1 }, { recogidaIdUbicacion: 1, destinoIdUbicacion: 2 }];
+    expect(ends.map(missingEnd)).toEqual(['recogida', 'destino', undefined]);
+    const flight = (recogidaTrackingNum: string | null, isRequired = true, recogidaSeleccion = 3) =>
+      isFlightAccepted(sampleTrip({ recogidaSeleccion, recogidaTrackingNum }), isRequired);
+    expect([
+      flight('AB1234'),
+      flight('AB12'),
+      flight('AB 1234'),
+      flight(''),
+      flight('', false),
+      flight('x', true, 0),
+    ]).toEqual([true, false, false, false, true, true]);
+  });
+
+  it('measures to the other end, and leaves out what is too far', () => {
+    const trip = sampleTrip({ destinoDireccion: 'Rambla, 1', destinoUbicacion: { lat: 41.78, lng: 3.03 } });
+    expect(distanceBetween(trip, 'recogida', { ubicacion: { lat: '41.78', lng: 3.034 } })).toBeCloseTo(
+      332,
+      -1,
+    );
+    expect(distanceBetween(trip, 'destino', {})).toBeUndefined();
+    expect(nearParadas([{ distancia: 99 }, { distancia: 100 }, {}], 100)).toHaveLength(1);
+  });
+});
+
+it('A new destination keeps what its vehicle costs more, and the client the coupons he has applied', () => {
+  const vehicle = { idreg: 7, estado: 0, vehiculo: { suplemento: 2.5 } };
+  const answer = { prestaciones: [{ idreg: 7, estado: 0, tipoImporte: 3, importe: 20, suplemento: 0 }] };
+  expect([priced(vehicle, answer, true), priced(vehicle, answer, false)]).toMatchObject([
+    { importe: 22.5, suplemento: 2.5 },
+    { importe: 20, suplemento: 0 },
+  ]);
+  const held = (idreg: number, idServicio: number | null = null) => ({ idreg, idCupon: 1, idServicio });
+  const trip = sampleTrip({ cuponesUsers: [held(1, 70), held(2), held(3, 70)] });
+  expect(offeredCupones(trip, { cuponesUsers: [held(1), held(2, 70)] })).toEqual([held(1, 70), held(2)]);
+});
+
+it("What a client's company wants to know keeps its place", () => {
+  const fields = trazabilidadFields({ trazabilidad: 'Habitación# #Centro#Pedido' });
+  expect(fields).toEqual(['Habitación', 'Centro', 'Pedido']);
+  expect(writeTrazabilidad(readTrazabilidad(fields, '412##7'))).toBe('412##7');
+  expect([writeTrazabilidad([]), trazabilidadFields({ trazabilidad: '#' })]).toEqual([null, []]);
+});
+
+describe('A copy', () => {
+  let key = 0;
+  const terms = { now: NOW, idCreador: 50, idregNew: () => ++key };
+  const source = sampleTrip(
+    {
+      ...{ estado: 8, recogida: inMinutes(-600), idServicioSiguiente: 71, route: { idreg: 4 } },
+      ...{ recogidaDireccion: 'Rambla, 1', recogidaObservaciones: 'Timbre 2', recogidaTrackingNum: 'AB1234' },
+      ...{
+        destinoDireccion: 'Puerto',
+        destinoObservaciones: '',
+        cuponesUsers: [{ idreg: 1, idServicio: 70 }],
+      },
+    },
+    { pagada: 1, importe: 20, idProveedor: 50, pasajeros: [{ idreg: 3, idPersona: 30 }] },
+    { idreg: -8 },
+  );
+
+  it('is a pending trip of the same people, today', () => {
+    const copy = duplicarServicio(source, terms);
+    expect(copy).toMatchObject({ idreg: NEW, estado: 0, recogida: '2026-07-25 10:05:00', idCreador: 50 });
+    expect([copy.route, copy.idServicioSiguiente, copy.cuponesUsers, copy.recogidaTrackingNum]).toEqual([
+      undefined,
+      undefined,
+      source.cuponesUsers,
+      '',
+    ]);
+    expect(copy.prestaciones).toMatchObject([
+      {
+        idreg: NEW,
+        idregNew: 1,
+        pagada: 0,
+        importe: 0,
+        idProveedor: null,
+        pasajeros: [{ idreg: NEW, idPersona: 30 }],
+      },
+    ]);
+    expect(source).toMatchObject({ estado: 8, prestaciones: [{ pagada: 1 }, { idreg: -8 }] });
+  });
+
+  it('leads back', () => {
+    expect(vueltaDeServicio(source, terms)).toMatchObject({
+      ...{ recogidaDireccion: 'Puerto', destinoDireccion: 'Rambla, 1', destinoObservaciones: 'Timbre 2' },
+      ...{ idServicioAnterior: 70, recogida: '2026-07-25 10:05:00', cuponesUsers: [], idRoute: null },
+    });
+  });
+});
