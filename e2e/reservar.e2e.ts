@@ -144,7 +144,10 @@ test('a copy keeps who travels, a refused day is said, and whoever edits hears o
   await page.keyboard.press('Enter');
   await expect(button(page, 'saveRowButton')).toBeDisabled();
 
-  await goTo(page, '/home');
+  await button(page, 'dismissModalButton').click();
+  await page.locator('#AlertButtonYes').click();
+  await expect(page.locator('app-reservar')).toHaveCount(0);
+
   await goTo(page, `/reservar/${source.idreg}`);
   await expect(button(page, 'nextSlideToRecorrido')).toBeFocused();
   await backend.putRows('servicios', { idreg: source.idreg, idModifier: 2 });

@@ -305,6 +305,11 @@ export class ReservarPage extends ReservaPrecios {
     return answer;
   }
 
+  /** Whoever leaves with a booking that can't be made is asked whether to drop it. */
+  override canSaveChanges(): boolean {
+    return super.canSaveChanges() && this.canConfirm;
+  }
+
   /** Told by the page; whoever presses "confirm" has nothing more to do about it. */
   protected confirm(): void {
     this.saveRow().catch((error: unknown) => console.warn(`${this.selector}: not saved =>`, error));
