@@ -118,7 +118,7 @@ export abstract class UserIdentity extends AbstractUserService {
     );
     const present = this.user;
     if (present?.idreg !== user.idreg) return undefined;
-    present.clientes = clientes;
+    present.clientes = withWhatIsKnown(clientes ?? [], present.clientes);
     return this.set(present);
   }
 
@@ -201,4 +201,15 @@ export abstract class UserIdentity extends AbstractUserService {
     };
     return roleFilter(record, giver, options);
   }
+}
+
+/** The answer has less of codes and companies than the one at sign-in: what is already known of them stays. */
+function withWhatIsKnown(clientes: UserCliente[], known: readonly UserCliente[] = []): UserCliente[] {
+  const codes = new Map(known.map((cliente) => [cliente['idReferido'], cliente.referido]));
+  const companies = new Map(known.map(({ idEmpresa, empresa }) => [idEmpresa, empresa]));
+  return clientes.map((cliente) => ({
+    ...(cliente['idReferido'] ? { referido: codes.get(cliente['idReferido']) } : {}),
+    ...cliente,
+    ...(cliente.empresa && { empresa: { ...companies.get(cliente.idEmpresa), ...cliente.empresa } }),
+  }));
 }

@@ -84,7 +84,12 @@ function saveChild(call: Call, join: Join, sent: Values, parent: Row, relation?:
 export function deleteRow({ store }: Call, table: Table, id: number): void {
   const { softDelete, cascade = [], singular } = table.declaration;
   if (softDelete) {
-    table.change(id, { deleted: timestamp() });
+    const deleted = timestamp();
+    table.change(id, { deleted });
+    for (const links of cascade.map((name) => store.table(name))) {
+      if (!links.declaration.softDelete) continue;
+      for (const { idreg } of [...links.by(keyOf(singular), id)]) links.change(idreg, { deleted });
+    }
     return;
   }
   for (const name of cascade) {

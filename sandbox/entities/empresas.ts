@@ -239,6 +239,7 @@ export const empresas = entity({
     'atributosConductor->requisitosConductor{idRequisitosConductor}',
   ],
   softDelete: true,
+  cascade: ['clientes'],
   writers: (user) => isStaff(user) || user['idAbstractRole'] === 6,
   saving: keepTerms,
   rooms: (row) => ['empresas', row['tipo'] === CLIENT ? 'empresasCliente' : 'empresasProveedor'],
@@ -299,7 +300,8 @@ export const clientes = entity({
     const codes = rows('referidos').length;
     const users = rows('users').filter((user) => user['idAbstractRole'] === 6);
     // Every company that has people has one who looks after it.
-    const staffed = legal.slice(0, 16);
+    const employed = users.filter((user) => user['idRole'] !== 17).length;
+    const staffed = legal.slice(0, Math.max(16, Math.ceil(employed / 12)));
     let employees = 0;
     const people = users.map((user) => {
       const role = user['idRole'];

@@ -17,7 +17,11 @@ addIcons({ addCircle, person, removeCircleOutline });
   imports: [IonIcon, IonSpinner, RecordSection, TranslatePipe],
   template: `
     @let links = users;
-    <record-section folds title="common.usuarios" [count]="links.length > 1 ? links.length : undefined">
+    <record-section
+      [folds]="!!links.length"
+      title="common.usuarios"
+      [count]="links.length > 1 ? links.length : undefined"
+    >
       <button
         sectionEnd
         type="button"

@@ -261,5 +261,7 @@ export function toSave(form: EmpresaForm, clientes: readonly EmpresaCliente[] = 
 }
 
 /** Whoever has a company as a natural person already founds a legal one. */
-export const entidadNueva = (own: readonly { entidad?: unknown }[]): number =>
-  own.some(({ entidad }) => entidad === ENTIDAD_FISICA) ? ENTIDAD_JURIDICA : ENTIDAD_FISICA;
+export const entidadNueva = (own: readonly { entidad?: unknown; deleted?: unknown }[]): number =>
+  own.some(({ entidad, deleted }) => entidad === ENTIDAD_FISICA && !deleted)
+    ? ENTIDAD_JURIDICA
+    : ENTIDAD_FISICA;
