@@ -168,10 +168,11 @@ export const proveedores = entity({
     sandbox.channel.emit('conductorCambioEstado', [{ estado }], Number(row['idUser']));
     tellTracking(sandbox, { idProveedor: row.idreg, estado });
   },
-  saved: (row, before, { store }) => {
+  saved: (row, before, { store, user: author }) => {
     const user = store.table('users').get(row['idUser']);
     const data = { idProveedor: row.idreg, nombre: `${user?.['nombre']} ${user?.['apellidos']}` };
-    const to = managersOf(store, fleetOfDriver(store, row));
+    // Whoever did it knows.
+    const to = managersOf(store, fleetOfDriver(store, row)).filter((idreg) => idreg !== author?.idreg);
     if (!before && row['esConductor']) notify(store, { type: 47, data, to });
     if (before && !before['validated'] && row['validated']) notify(store, { type: 48, data, to });
   },
