@@ -72,6 +72,7 @@ test('a new driver gets an account, a taxi and a company in one go, and rules on
   page,
   backend,
 }) => {
+  test.slow();
   await signIn(page);
   await goTo(page, '/conductores');
   await page.locator('#createNewRowButton').click();

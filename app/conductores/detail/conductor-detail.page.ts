@@ -8,7 +8,7 @@ import { Cuenta } from '@app/usuarios/shared/cuenta';
 import { CuentaFields } from '@app/usuarios/shared/cuenta-fields.component';
 import { ZonasReglasOwner } from '@app/zonas/shared/zonas-reglas-owner';
 import { ZonasReglas } from '@app/zonas/shared/zonas-reglas.component';
-import type { EstadoConductor } from '@core/auth/driver-state';
+import { equals, type EstadoConductor } from '@core/auth/driver-state';
 import { ENTIDAD_FISICA, TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR } from '@core/constants/companies';
 import { ROLE_ADMIN, ROLE_CONDUCTOR, ROLE_SUPER } from '@core/constants/roles';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
@@ -248,6 +248,10 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
       route: 'empresas-selector',
       filter: { AND: [['deleted', 'is', null], { OR: suppliers }] },
     });
+  }
+
+  get hasNewState(): boolean {
+    return !this.isNew && !!this.pristine && !equals(this.row, this.pristine);
   }
 
   async selectEstado(event: Event): Promise<void> {

@@ -32,15 +32,11 @@ describe('the record of somebody who works for a fleet', () => {
       { ...administrator, isSelfEmployed: true },
       `${MANAGED} validated company ${DRIVES} ownVehicle`,
     ],
-    [
-      'a driver, to a super user',
-      superUser,
-      `${MANAGED} validated editValidated company ${DRIVES} editFleets`,
-    ],
+    ['a driver, to a super user', superUser, `${MANAGED} validated editValidated company ${DRIVES}`],
     [
       'a driver, to a developer',
       developer,
-      `${MANAGED} permanentSession validated editValidated company ${DRIVES} editFleets`,
+      `${MANAGED} permanentSession validated editValidated company ${DRIVES}`,
     ],
     [
       'a driver, to somebody who may only look',
@@ -55,7 +51,7 @@ describe('the record of somebody who works for a fleet', () => {
     [
       'a new driver, of a super user',
       { ...superUser, isNew: true },
-      `${ACCOUNT} editRole newPassword validated editValidated company driver editDriver editFleets`,
+      `${ACCOUNT} editRole newPassword validated editValidated company driver editDriver`,
     ],
     [
       'an administrator who drives',
@@ -77,15 +73,11 @@ describe('the record of somebody who works for a fleet', () => {
       { ...supervisor, role: SUPERVISOR, drives: false },
       `${ACCOUNT} ban validated company fleets editFleets`,
     ],
-    [
-      'a super user, to one for all areas',
-      { ...superUser, role: SUPER, drives: false },
-      `${MANAGED} areas editFleets`,
-    ],
+    ['a super user, to one for all areas', { ...superUser, role: SUPER, drives: false }, `${MANAGED} areas`],
     [
       'a super user, to one for some',
       { ...superUser, isSuperGlobal: false, role: SUPER, drives: false },
-      `${MANAGED} editFleets`,
+      MANAGED,
     ],
   ])('%s', (_, viewer, expected) => {
     const view = conductorView({ isNew: false, role: CONDUCTOR, drives: true, ...viewer });

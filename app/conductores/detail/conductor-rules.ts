@@ -33,7 +33,7 @@ const isCallCenter: Rule = ({ role }) => role === ROLE_SUPERVISOR || role === RO
 export const CONDUCTOR = {
   ...CUENTA,
   validated: (of) => !isSuper(of) && (!of.isNew || of.isSuper),
-  editValidated: (of) => !of.isLocked && of.isSuper,
+  editValidated: (of) => !isSuper(of) && !of.isLocked && of.isSuper,
 
   // What the person does
   enable: ({ role }) => role === ROLE_ADMIN,
@@ -46,7 +46,7 @@ export const CONDUCTOR = {
   zones: (of) => !of.isNew && of.drives,
   areas: (of) => !of.isNew && isSuper(of) && of.isSuperGlobal,
   fleets: (of) => !of.isNew && isCallCenter(of),
-  editFleets: (of) => of.isSuper || of.isSupervisor,
+  editFleets: (of) => !of.isNew && isCallCenter(of) && (of.isSuper || of.isSupervisor),
 } satisfies Record<string, Rule>;
 
 export type ConductorView = Record<keyof typeof CONDUCTOR, boolean>;

@@ -43,7 +43,7 @@ export type LinkedRecord<Row extends EntityRow> = Pick<
     </div>
     @if (expanded) {
       @for (link of links; track identity(link)) {
-        <div class="linked-row">
+        <div class="linked-row" [attr.data-changed]="link.idreg === NEW ? 'mine' : null">
           <ion-icon aria-hidden="true" [icon]="of.icon" />
           <span>{{ text(link) }}</span>
           @if (enabled) {
@@ -67,6 +67,7 @@ export class LinkList {
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
   @Input({ required: true }) of!: LinkSet<any>;
   @Input({ transform: booleanAttribute }) expanded = true;
+  protected readonly NEW = NEW;
   /** Links can be added and removed. */
   @Input({ transform: booleanAttribute }) enabled = false;
 
