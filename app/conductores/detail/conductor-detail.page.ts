@@ -38,6 +38,7 @@ import { EstadoRowComponent } from './estado-row.component';
 addIcons({ carSport, mapOutline });
 
 const BAN_HOURS = 8;
+const MOMENT = 'YYYY-MM-DD HH:mm';
 const [CLIENTE, PERSONA, CONDUCTOR] = CONDUCTOR_ATRIBUTOS;
 const { required } = Validators;
 
@@ -55,7 +56,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   readonly cuenta = new Cuenta(this, {
     at: 'user',
     defaultRole: ROLE_CONDUCTOR,
-    banUntil: () => dayjs().add(BAN_HOURS, 'hours').format('YYYY-MM-DD HH:mm'),
+    banUntil: () => dayjs().add(BAN_HOURS, 'hours').format(MOMENT),
     roleChosen: (role) => this.frm.patchValue({ esConductor: drivesAs(role, !!this.row.esConductor) }),
   });
   /** The areas are the account's. */
@@ -146,6 +147,8 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
         ...user,
         areasUsers: user?.areasUsers ?? [],
         isBanned: !!user?.banned,
+        // Where an account stands by itself, a ban ends with a day.
+        banned: user?.banned ? dayjs(user.banned).format(MOMENT) : null,
         passwords: { password: null, confirm: null },
       },
     };
@@ -256,10 +259,8 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
 
   async selectEstado(event: Event): Promise<void> {
     const { fueraServicio, fueraTurno, disponible } = this.row;
-    this.loading = 'selectEstadoConductor';
     const current: EstadoConductor = { fueraServicio, fueraTurno, disponible };
     const chosen = await this.user.selectEstadoConductor(event, current).catch(() => null);
-    this.loading = false;
     if (!chosen) return;
     this.frm.patchValue(chosen);
     this.markAsDirty();

@@ -50,7 +50,7 @@ export class CuentaFields {
   @Input({ required: true }) cuenta!: Cuenta;
   @Input({ required: true }) view!: CuentaView;
   @Input({ transform: booleanAttribute }) showRole = true;
-  /** A ban ends at a moment, not with a day. */
+  /** Here a ban ends at a moment. */
   @Input({ transform: booleanAttribute }) banToTheMinute = false;
 
   readonly contacts = [
@@ -69,6 +69,10 @@ export class CuentaFields {
     { name: 'permanentTrusted', label: 'Dispositius confiables permanentment' },
   ];
 
+  /** Elsewhere it ends with a day, but for those that were set here. */
+  get endsAtMoment(): boolean {
+    return this.banToTheMinute || String(this.cuenta.frm.value.banned ?? '').length > 'YYYY-MM-DD'.length;
+  }
   get idiomas() {
     return AppConfig.language.available;
   }
