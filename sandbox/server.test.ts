@@ -295,7 +295,9 @@ test('the channel tells changes, notifications and outages', async () => {
     esConductor: true,
     user: { idreg: 'new', email: 'neus@quendra.test', nombre: 'Neus', apellidos: 'Mir', idRole: 21 },
   };
-  const stored = (await send('POST', 'api/proveedor?rel=user{idUser}', driver, user['apiToken'])).body;
+  // Who does it isn't told.
+  const { apiToken } = await signIn('flota');
+  const stored = (await send('POST', 'api/proveedor?rel=user{idUser}', driver, apiToken)).body;
   assert.equal(stored.user.nombre, 'Neus');
   assert.deepEqual(JSON.parse((await told)[0].notified.notification.data), {
     idProveedor: stored.idreg,
