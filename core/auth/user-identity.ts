@@ -99,7 +99,10 @@ export abstract class UserIdentity extends AbstractUserService {
     return !this.empresas.length;
   }
   get esComisionista(): boolean {
-    return this.empresas.some((empresa) => !!empresa.comisionFija || !!empresa.comisionVariable);
+    // Decimals may come as text: "0.00" is none.
+    return this.empresas.some(
+      (empresa) => !!Number(empresa.comisionFija) || !!Number(empresa.comisionVariable),
+    );
   }
   get multiEmpresa(): boolean {
     return this.empresas.length > 1;

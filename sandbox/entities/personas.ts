@@ -37,10 +37,16 @@ export const personas = entity({
     const clients = rows('clientes');
     // Companies send their guests, patients and pupils.
     const companies = clients.filter((link) => link['idEmpresa'] && !link['idUser']);
+    const fleetOfCompany = new Map(rows('empresas').map((row) => [row.idreg, row['idFlota']]));
+    const fleetOfCode = new Map(rows('referidosFlotas').map((row) => [row['idReferido'], row['idFlota']]));
+    const travelsWith = ({ idreg, idEmpresa, idReferido }: Row) => ({
+      idCliente: idreg,
+      idFlota: fleetOfCompany.get(Number(idEmpresa)) ?? fleetOfCode.get(idReferido) ?? null,
+    });
     const companions = Array.from({ length: Math.round(clients.length * 0.8) }, (_, index) => ({
       ...person(random, 5000 + index),
       // The sample client has companions.
-      idCliente: index < 3 ? 1 : random.pick(random.chance(0.4) ? companies : clients).idreg,
+      ...travelsWith(index < 3 ? clients[0] : random.pick(random.chance(0.4) ? companies : clients)),
       cargoPasajero: Number(random.chance(0.3)),
       observaciones: random.chance(0.1) ? 'Espera en la puerta principal' : null,
       ...(random.chance(0.08) && { idAtributosPersona: attributeValues(seed, 'Persona', 0.5) }),
