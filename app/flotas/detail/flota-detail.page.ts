@@ -1,8 +1,10 @@
 import { UpperCasePipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
+import { EmpresasService } from '@app/empresas/empresas.service';
 import { ZonasReglasOwner } from '@app/zonas/shared/zonas-reglas-owner';
 import { ZonasReglas } from '@app/zonas/shared/zonas-reglas.component';
-import { ENTIDAD_FISICA, TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR } from '@core/constants/companies';
+import { ENTIDAD_FISICA } from '@core/constants/companies';
+import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { linksToSave, shownLinks } from '@core/pages/detail/links';
 import { RecordParts } from '@core/pages/detail/record-parts';
@@ -15,18 +17,6 @@ import { flotaView } from './flota-rules';
 
 addIcons({ mapOutline, qrCodeOutline });
 
-const OWNERS = {
-  AND: [
-    ['deleted', 'is', null],
-    {
-      OR: [
-        ['tipo', '=', TIPO_AUTONOMO],
-        ['tipo', '=', TIPO_EMPRESA_PROVEEDOR],
-      ],
-    },
-  ],
-};
-
 /** A fleet: whose it is, what it pays, where it works and which trips it takes. */
 @Component({
   selector: 'app-flota-detail',
@@ -37,7 +27,7 @@ export class FlotaDetailPage extends ZonasReglasOwner<Flota> {
   override readonly service = inject(FlotasService);
   override readonly links = flotaLinks;
   override readonly reglaOwner = 'idFlota';
-  readonly owners = OWNERS;
+  private readonly empresas = inject(EmpresasService);
 
   get view() {
     const { isNew, row, pristine } = this;
@@ -55,6 +45,10 @@ export class FlotaDetailPage extends ZonasReglasOwner<Flota> {
     const isPerson = this.row.empresa?.entidad === ENTIDAD_FISICA;
     return `assets/icon/entidad-${isPerson ? 'fisica' : 'juridica'}.svg`;
   }
+  selectEmpresa({ pickFrom }: SelectForeignSelectedEvent): void {
+    void pickFrom({ pickValueFn: (options) => this.empresas.selectEmpresaProveedor(options) });
+  }
+
   /** A fleet works somewhere. */
   get hasAreas(): boolean {
     return shownLinks(this.row.areasFlotas).length > 0;

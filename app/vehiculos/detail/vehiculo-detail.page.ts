@@ -2,9 +2,9 @@ import { Component, inject } from '@angular/core';
 import { Validators } from '@angular/forms';
 import { AtributosService } from '@app/atributos/atributos.service';
 import { AtributosForm } from '@app/atributos/shared/atributos-form';
+import { EmpresasService } from '@app/empresas/empresas.service';
 import { fleetInAddress } from '@app/flotas/shared/fleet-in-address';
 import { AppConfig } from '@core/config/app-config';
-import { TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR } from '@core/constants/companies';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
@@ -16,19 +16,6 @@ import { VehiculosService } from '../vehiculos.service';
 
 addIcons({ business, mapOutline });
 
-/** Who may own a vehicle. */
-const OWNERS = {
-  AND: [
-    ['deleted', 'is', null],
-    {
-      OR: [
-        ['tipo', '=', TIPO_EMPRESA_PROVEEDOR],
-        ['tipo', '=', TIPO_AUTONOMO],
-      ],
-    },
-  ],
-};
-
 /** A vehicle: whose it is, how it is recognised, and what it offers under the attributes of its company's fleet. */
 @Component({
   selector: 'app-vehiculo-detail',
@@ -38,6 +25,7 @@ const OWNERS = {
 export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
   override readonly service = inject(VehiculosService);
   readonly atributos = new AtributosForm(inject(AtributosService), VEHICULO_BLOQUES);
+  private readonly empresas = inject(EmpresasService);
   private readonly keyboard = inject(KeyboardPlugin);
   /** Whose attributes count while the vehicle has no company. */
   private readonly idFlota = fleetInAddress(this);
@@ -108,7 +96,9 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
   // Pickers
 
   async selectEmpresa({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {
-    const empresa = (await pickFrom({ route: 'proveedores', filter: OWNERS })) as Vehiculo['empresa'];
+    const empresa = (await pickFrom({
+      pickValueFn: (options) => this.empresas.selectEmpresaProveedor(options),
+    })) as Vehiculo['empresa'];
     if (!empresa) return;
     const { row, frm } = this;
     await this.resolveAtributos(row, flotaOf({ empresa }));

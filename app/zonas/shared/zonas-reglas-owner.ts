@@ -3,6 +3,7 @@ import { REGLA_ZONA_ALLOW, REGLA_ZONA_DENY } from '@core/constants/places';
 import { NEW } from '@core/entity/entity-schema';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { shownLinks } from '@core/pages/detail/links';
+import { differsFromPristine } from '@core/pages/detail/pristine';
 import { deepClone } from '@core/util/deep';
 import { merge } from 'rxjs';
 import type { ZonaReglaSummaryToken } from '../regla-resumen';
@@ -84,6 +85,12 @@ export abstract class ZonasReglasOwner<Row extends ReglasOwner> extends Abstract
   /** A rule has been put to another place among those of its effect. */
   reorderZonasReglas(efecto: number, from: number, to: number): void {
     if (from !== to) this.setReglas(reorderReglas(this.row.zonasReglas ?? [], efecto, from, to));
+  }
+
+  /** Until the record is saved. */
+  isReglaChanged(regla: ZonaRegla): boolean {
+    const stored = this.pristine?.zonasReglas?.find(({ idreg }) => idreg === regla.idreg);
+    return !!this.pristine && (!stored || differsFromPristine(stored, regla));
   }
 
   zonaReglaResumenTokens(regla: ZonaRegla): ZonaReglaSummaryToken[] {

@@ -1,6 +1,5 @@
 import { Component, Input } from '@angular/core';
 import { REGLA_ZONA_ALLOW, REGLA_ZONA_DENY } from '@core/constants/places';
-import { NEW } from '@core/entity/entity-schema';
 import { RecordSection } from '@core/pages/detail/record-section.component';
 import { dragRow } from '@core/pages/list/row-drag';
 import { rowKey } from '@core/util/rows';
@@ -38,7 +37,7 @@ const LISTS = [
           <ion-icon name="add-circle" aria-hidden="true" />
         </button>
         @for (regla of reglas; track key(regla)) {
-          <div class="linked-row" [attr.data-changed]="regla.idreg === NEW ? 'mine' : null">
+          <div class="linked-row" [attr.data-changed]="record.isReglaChanged(regla) ? 'mine' : null">
             <ion-icon
               aria-hidden="true"
               [icon]="'assets/icon/zona-regla-' + list.icon + '.svg'"
@@ -63,7 +62,6 @@ const LISTS = [
 export class ZonasReglas {
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- records of any row have rules
   @Input({ required: true }) record!: ZonasReglasOwner<any>;
-  protected readonly NEW = NEW;
   readonly lists = LISTS;
   readonly key = rowKey;
 
