@@ -5,11 +5,12 @@ import { notify } from '../notify.ts';
 const TEXTS =
   'cupon,[localize->title{cupon.idLocalizeTitle},[localize_lang->title_lang{title.idreg=localize_lang.idLocalize}],localize->description{cupon.idLocalizeDescription},[localize_lang->description_lang{description.idreg=localize_lang.idLocalize}]]';
 
-/** Whose coupons a trip may use: its client's, and while it isn't saved, those of whoever books it. */
-function holderOf({ query, store, user }: Call<unknown>): unknown {
-  const trip = store.table('servicios').get(query['idServicio']);
-  const cliente = trip && store.table('clientes').get(trip['idCliente']);
-  return cliente?.['idUser'] ?? user?.idreg;
+/** Whose coupons a trip may use: its client's, also while it is being booked. Without a trip one's own. */
+function holderOf({ query, store, user, session }: Call<unknown>): unknown {
+  const { idServicio } = query;
+  const idCliente =
+    idServicio === 'new' ? session?.['booksFor'] : store.table('servicios').get(idServicio)?.['idCliente'];
+  return store.table('clientes').get(idCliente)?.['idUser'] ?? user?.idreg;
 }
 
 export const cuponesUsers = action('GET cuponesUsers', (call) =>

@@ -173,7 +173,8 @@ const couponsFor = ({ store, body, answer }: Call<Body>, idUser: unknown): Value
     .map((row) => answer('cuponesUsers', row, COUPON, ''));
 
 export const validateFecha = action<Body>('POST servicios.validateFecha', (call) => {
-  const { store, user, body } = call;
+  const { store, user, body, session } = call;
+  if (session) store.table('sessions').change(session.idreg, { booksFor: body['idCliente'] ?? null });
   const recogida = String(body['recogida'] ?? '').replace('T', ' ');
   const isBooking = body['tipo'] === 1;
   const minutes = (new Date(recogida.replace(' ', 'T')).getTime() - Date.now()) / 60_000;

@@ -8,7 +8,8 @@ export const sessions = entity({
   plural: 'sessions',
   singular: 'session',
   internal: true,
-  columns: { token: '', idUser: null, idDevice: null, proved: 0, expired: 0 },
+  // `booksFor`: the client of the trip that is being booked.
+  columns: { token: '', idUser: null, idDevice: null, proved: 0, expired: 0, booksFor: null },
 });
 
 /** PINs that were sent and not used yet. */

@@ -164,8 +164,8 @@ test('a booking takes the coupons that it names, and leaves the others', async (
   const places = sandbox.sandbox.store.table('ubicaciones').all().slice(0, 2);
   const [recogidaIdUbicacion, destinoIdUbicacion] = places.map(({ idreg }) => idreg);
   const asked = { tipo: 1, idreg: 'new', idCliente: 1, recogida: '2031-05-06 10:00', prestaciones: [] };
-  const offer = () =>
-    send('cliente', 'POST', 'servicios.validateFecha', { ...asked, recogidaIdUbicacion, destinoIdUbicacion });
+  const offer = (who = 'cliente') =>
+    send(who, 'POST', 'servicios.validateFecha', { ...asked, recogidaIdUbicacion, destinoIdUbicacion });
   const { cuponesUsers } = await offer();
   const [taken, ...others] = cuponesUsers.map((one: Loose, at: number) => ({
     ...one,
@@ -180,6 +180,10 @@ test('a booking takes the coupons that it names, and leaves the others', async (
     (await offer()).cuponesUsers.map((one: Loose) => one.idreg),
     others.map((one: Loose) => one.idreg),
   );
+  // Whoever books for the client chooses among the client's.
+  await offer('flota');
+  const held = await send('flota', 'GET', 'cuponesUsers?idServicio=new');
+  assert.deepEqual(new Set(held.map((one: Loose) => one.idUser)), new Set([taken.idUser]));
 });
 
 test('files have real contents', async () => {
