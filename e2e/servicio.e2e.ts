@@ -68,7 +68,7 @@ test('a refusal is told in the words of the server, and a late cancellation has 
     .toEqual([10, 10]);
 });
 
-test('a client pays by app: refused first, then paid', async ({ page, backend }) => {
+test('a client pays by app with another card, refused first, and keeps it', async ({ page, backend }) => {
   const id = await twoVehicles(backend, 8);
   await signIn(page, 'cliente');
   await goTo(page, `/servicio/${id}`);
@@ -78,6 +78,7 @@ test('a client pays by app: refused first, then paid', async ({ page, backend })
   const pay = async (how: string) => {
     const opening = page.context().waitForEvent('page');
     await payment.locator('.gateways button').first().click();
+    await page.locator('ion-action-sheet').getByText('Otra').click();
     const gateway = await opening;
     await gateway.getByRole('link', { name: how }).click();
     await gateway.close();
@@ -86,6 +87,15 @@ test('a client pays by app: refused first, then paid', async ({ page, backend })
   await expect(page.locator('ion-alert')).toContainText('La tarjeta ha sido rechazada.');
   await answer(page, 'Aceptar');
   await pay('Pagar');
+  await page.locator('#AlertButtonYes').click();
+  await expect(page.locator('ion-alert input')).toBeFocused();
+  await page.keyboard.type(' nueva');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(async () =>
+      (await backend.rows<{ store: unknown; descripcion: string }>('paymentsClientes')).at(-1),
+    )
+    .toMatchObject({ store: 1, descripcion: 'Tarjeta Visa nueva' });
   await expect.poll(async () => (await vehiclesOf(backend, id)).map(({ pagada }) => pagada)).toEqual([1, 1]);
   await expect(payment).toHaveCount(0);
 });
