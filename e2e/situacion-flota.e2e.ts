@@ -9,12 +9,14 @@ interface Row {
 const fleet = (page: Page) => page.locator('app-situacion-flota-page');
 const list = (page: Page) => fleet(page).locator('app-situacion-flota-list');
 const rowOf = (page: Page, { idreg }: Row) => list(page).locator(`#situacionFlota_${idreg}`);
-const driverWindow = (page: Page) => fleet(page).locator('driver-window');
+const driverWindow = (page: Page) => fleet(page).locator('driver-window button');
 
 /** Somebody of the sample admin's fleet who is free and has been seen. */
 async function freeDriver(backend: Backend): Promise<Row & { alias: string }> {
   const [drivers, companies] = [await backend.rows<Row>('proveedores'), await backend.rows<Row>('empresas')];
-  const seen = new Set((await backend.rows<Row>('trackings')).map(({ idreg }) => idreg));
+  // A device in the taxi may say that it is taken.
+  const trackings = (await backend.rows<Row>('trackings')).filter((one) => !one['dispositivoConectado']);
+  const seen = new Set(trackings.map(({ idreg }) => idreg));
   const own = new Set(companies.filter(({ idFlota }) => idFlota === 1).map(({ idreg }) => idreg));
   const found = drivers.find(
     ({ idreg, idEmpresa, idVehiculo, fueraServicio, disponible }) =>
@@ -34,9 +36,6 @@ test('a driver comes to a stand, calls for help, and is shown on the map and fou
   backend,
 }) => {
   const driver = await freeDriver(backend);
-  // The alarm is also a notification, which may ask to be attended.
-  const question = page.locator('ion-alert').getByRole('button', { name: 'No', exact: true });
-  await page.addLocatorHandler(question, () => question.click());
   await signIn(page, 'flota');
   await goTo(page, '/situacion-flota');
   await expect(page).toHaveURL(/\/situacion-flota\/map$/);
@@ -44,7 +43,8 @@ test('a driver comes to a stand, calls for help, and is shown on the map and fou
   const search = list(page).locator('ion-searchbar input');
   await search.fill(driver.alias.split(' ')[0]);
   const row = rowOf(page, driver);
-  await backend.driver(driver.idreg, { location: await standOf(backend, 'Parada Port'), redButton: true });
+  await backend.driver(driver.idreg, { location: await standOf(backend, 'Parada Port') });
+  await backend.emit('redButtonAlertChanged', [{ idProveedor: driver.idreg, active: true }]);
   await expect(row).toContainText('Parada Port');
   await expect(row.getByRole('img', { name: 'Botó vermell premut' })).toBeVisible();
 
@@ -56,8 +56,8 @@ test('a driver comes to a stand, calls for help, and is shown on the map and fou
   await backend.driver(driver.idreg, { location: await standOf(backend, 'Parada Hospital') });
   await expect.poll(async () => (await driverWindow(page).boundingBox())?.x).not.toBe(before?.x);
   await page.keyboard.press('Escape');
-
-  await fleet(page).locator('#showListButton').click();
+  await expect(driverWindow(page)).toBeHidden();
+  await page.keyboard.press('Enter');
   await expect(search).toHaveValue(driver.alias.split(' ')[0]);
   await expect(row).toBeFocused();
   await expect(row).toContainText('Parada Hospital');

@@ -43,6 +43,8 @@ export class SituacionFlotaService extends AppEntityService {
 
   /** For a map that doesn't stand yet. */
   toLocate?: SituacionFlotaRow;
+  /** Where the map was left, and which default fleet there was. */
+  lastView?: { idFlota: unknown; place: google.maps.MapOptions };
   loading = false;
   /** Why the last load brought nothing. */
   failure?: unknown;
@@ -101,6 +103,7 @@ export class SituacionFlotaService extends AppEntityService {
     this.stop();
     this.query.clear();
     this.toLocate = undefined;
+    this.lastView = undefined;
     this.failure = undefined;
   }
 

@@ -74,23 +74,20 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   override ngOnInit(): void {
     super.ngOnInit();
     const { service } = this;
-    this.follow(service.loadingChanged, () => this.takeState());
+    // The fleet is read by whoever shows it.
+    this.follow(service.loadingChanged, (loading) => (this.loading = !!loading));
     this.follow(service.situacionFlotaInitializedSubject, () => {
+      this.answered = true;
       this.rowsChanged();
       void this.resolveAtributosDefinitions(this.rows);
     });
     this.follow(service.situacionFlotaChangedSubject, (rows) => this.showChanges(rows));
     this.follow(service.locateOnListSubject, (row) => void this.locate(row));
     this.follow(this.atributos.cacheCleared, () => void this.resolveAtributosDefinitions(this.rows));
-    this.takeState();
+    this.loading = service.loading;
+    this.answered = !!service.rows.length;
     void this.resolveAtributosDefinitions(this.rows);
     this.keepTime();
-  }
-
-  /** The fleet is read by whoever shows it; here stands what has come of it. */
-  private takeState() {
-    this.loading = this.service.loading;
-    this.answered ||= !this.loading && (!!this.rows.length || !!this.service.failure);
   }
 
   private keepTime() {

@@ -87,6 +87,10 @@ export class DriverWindow {
     this.leaving = setTimeout(() => this.close(), PATIENCE);
   }
 
+  focus(): void {
+    this.element.querySelector('button')?.focus({ preventScroll: true });
+  }
+
   choose(): void {
     const { row } = this;
     this.close();

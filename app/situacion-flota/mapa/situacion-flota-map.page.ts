@@ -50,7 +50,7 @@ const AROUND = 150;
   ],
   encapsulation: ViewEncapsulation.None,
   styleUrl: '../situacion-flota.css',
-  host: { '(keydown.escape)': 'driverWindow.close()' },
+  host: { '(keydown.escape)': 'closeWindow()' },
   template: `
     <page-header [page]="this" title="Mapa">
       @if (!callCenter) {
@@ -146,7 +146,8 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     const { service } = this;
     this.follow(service.situacionFlotaInitializedSubject, () => void this.refreshMarkers());
     this.follow(service.situacionFlotaChangedSubject, (rows) => this.updateMarkers(rows));
-    this.follow(service.locateOnMapSubject, () => this.locateWanted());
+    // The map comes to the front with the next check.
+    this.follow(service.locateOnMapSubject, () => this.later(0, () => this.locateWanted()));
     this.follow(this.zonas.cacheCleared, () => {
       this.zoneRequests.clear();
       this.forgetZones();
@@ -163,8 +164,11 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     const { map, driverWindow } = this;
     const googleMap = map.googleMap!;
     this.started = map;
-    if (!this.wantedBounds) this.fitBounds(true);
-    this.applyBounds();
+    const { lastView } = this.service;
+    if (this.wantedBounds) this.applyBounds();
+    else if (lastView && lastView.idFlota === this.idFlotaPredeterminada)
+      googleMap.setOptions(lastView.place);
+    else this.fitBounds(true);
     this.zone.runOutsideAngular(() => {
       this.zoneLayer = new ZoneLayer(googleMap);
       const listener = {
@@ -175,12 +179,24 @@ export class SituacionFlotaMapPage extends AbstractComponent {
       this.vehicles = new VehicleLayer(googleMap, this.icons, listener, this.mode, ringColors());
       googleMap.addListener('bounds_changed', () => driverWindow.place());
       googleMap.addListener('click', () => driverWindow.close());
-      googleMap.addListener('idle', () => this.refreshVisibleZones());
+      googleMap.addListener('idle', () => {
+        this.refreshVisibleZones();
+        this.keepView(googleMap);
+      });
       void this.refreshMarkers();
     });
     this.applyZoneBaseMapStyles();
     // The window has been told of the map with the next check.
     this.later(0, () => this.locateWanted());
+  }
+
+  /** Whoever comes back finds the map where it was. */
+  private keepView(googleMap: google.maps.Map) {
+    const place = { center: googleMap.getCenter(), zoom: googleMap.getZoom() };
+    if (!this.callCenter) this.service.lastView = { idFlota: this.idFlotaPredeterminada, place };
+  }
+  private get idFlotaPredeterminada() {
+    return this.flotas.flotaPredeterminada?.idreg;
   }
 
   private get mode() {
@@ -241,6 +257,15 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     }
     this.bounds = boundsAroundPosition(position, AROUND);
     this.driverWindow.open(row);
+    // In the list beside the map one goes on from row to row.
+    if (!this.callCenter) this.driverWindow.focus();
+  }
+
+  /** The keyboard goes on to the way back to the list. */
+  closeWindow(): void {
+    this.driverWindow.close();
+    const host = this.elementRef.nativeElement;
+    if (!host.contains(document.activeElement)) host.querySelector<HTMLElement>('#showListButton')?.focus();
   }
 
   // Zones
