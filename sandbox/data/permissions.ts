@@ -53,6 +53,7 @@ const PERMISSIONS: Record<string, string> = {
   'features.keepScreenOn': '7',
   'features.voiceIp': FLEET,
   'features.walkie': FLEET,
+  'flotas.get': '25',
   'interactionSessions.get': STAFF,
   'preciosTarifa.mostrarImportesAbonado': '23456',
   'preciosTarifa.usarPrecioCerradoParaAbonado': ALL,
