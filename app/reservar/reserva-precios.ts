@@ -26,7 +26,7 @@ import { ReservaRecorrido } from './reserva-recorrido';
 
 const iso = (date: Date | undefined) => date && dayjs(date).format('YYYY-MM-DDTHH:mm:ssZ');
 
-/** Fourth layer: the day, what it costs, and the client's coupons. */
+/** Fifth layer: the day, what it costs, and the client's coupons. */
 @Directive()
 export abstract class ReservaPrecios extends ReservaRecorrido {
   readonly IMPORTE_TAXIMETRO = IMPORTE_TAXIMETRO;

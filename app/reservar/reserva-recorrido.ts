@@ -1,18 +1,16 @@
-import { Directive, inject, ViewChild } from '@angular/core';
-import type { ZonaUbicacion } from '@app/infraestructuras/infraestructura.model';
-import { PUNTO_LLEGADA, PUNTO_RECOGIDA } from '@app/infraestructuras/infraestructura.model';
+import { Directive, inject } from '@angular/core';
+import {
+  PUNTO_LLEGADA,
+  PUNTO_RECOGIDA,
+  type ZonaUbicacion,
+} from '@app/infraestructuras/infraestructura.model';
 import type { Direccion, MapClickAnswer, ParadaCercana, ZonaPuntos } from '@app/mapas/direccion.model';
-import { MapsService } from '@app/mapas/maps.service';
 import { prefixDireccion } from '@app/mapas/shared/address-fields';
-import { isRead, type LatLngLiteral, toGoogleBounds, toLatLngLiteral } from '@app/mapas/shared/lat-lng';
-import { MapComponent } from '@app/mapas/shared/map.component';
-import { MapMarkerHandle } from '@app/mapas/shared/marker-handle';
-import { type AnyRoute, decodeRoutePath, summarizeRoute } from '@app/mapas/shared/route-converters';
+import { isRead, type LatLngLiteral, toLatLngLiteral } from '@app/mapas/shared/lat-lng';
 import type { PlaceGroup } from '@app/mapas/shared/place-list.component';
 import type { SearchAddressOptions } from '@app/mapas/shared/search-address.component';
 import { zonePoints } from '@app/mapas/shared/zone-point';
 import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
-import { arrivalAfter, timeOf } from '@app/servicios/reglas/times';
 import type { Servicio } from '@app/servicios/servicio.model';
 import {
   UBICACION_AEROPUERTO,
@@ -23,7 +21,6 @@ import {
   UBICACION_TREN,
 } from '@core/constants/places';
 import { PASAJERO_PERSONA, TIPO_SERVICIO_PARADA } from '@core/constants/trips';
-import { NEW } from '@core/entity/entity-schema';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import { deepAssign } from '@core/util/deep';
 import { firstValue, NO_VALUE } from '@core/util/streams';
@@ -41,12 +38,10 @@ import {
   nearParadas,
   nextEnd,
   otherEnd,
-  routeEnd,
   savedAddress,
 } from './reglas/direcciones';
+import { ReservaMapa } from './reserva-mapa';
 import { Newest } from './reserva-record';
-import { ReservaVehiculos } from './reserva-vehiculos';
-import { TripEnd } from './trip-end';
 
 /** An address that was found, and how where that is known only now. */
 interface Found {
@@ -86,20 +81,12 @@ const SOURCES = [
   },
 ];
 
-/** From here on streets have names. */
-const STREET_ZOOM = 15;
-/** Pixels around a route on the map; above it lies what is known of it. */
-const MARGIN = { top: 120, right: 80, bottom: 80, left: 80 };
-
-/** Third layer: from where, to where, and on which way. */
+/** Fourth layer: from where and to where, by whichever way an address is found. */
 @Directive()
-export abstract class ReservaRecorrido extends ReservaVehiculos {
+export abstract class ReservaRecorrido extends ReservaMapa {
   readonly UBICACION_AEROPUERTO = UBICACION_AEROPUERTO;
   readonly sources = SOURCES;
-  protected readonly maps = inject(MapsService);
   private readonly geolocation = inject(GeolocationPlugin);
-  readonly markerRecogida = new TripEnd();
-  readonly markerDestino = new TripEnd();
 
   /** The end that the next click or button is about. */
   pick?: End;
@@ -112,22 +99,11 @@ export abstract class ReservaRecorrido extends ReservaVehiculos {
   /** The number of the flight that somebody arrives with is the next question. */
   protected asksFlight = false;
 
-  @ViewChild(MapComponent) map?: MapComponent;
-  private renderedRoute?: google.maps.Polyline;
   private readonly newestAddress: Record<End, Newest> = { recogida: new Newest(), destino: new Newest() };
-  private readonly newestRoute = new Newest();
   private readonly newestClick = new Newest();
-
-  abstract validateFechaRecogidaToBackend(silent?: boolean): Promise<void>;
 
   get isParada(): boolean {
     return this.row.tipo === TIPO_SERVICIO_PARADA;
-  }
-  get distance(): number | undefined {
-    return this.row.route?.distance;
-  }
-  get duration(): number | undefined {
-    return this.row.route?.duration;
   }
   get validRecogida(): boolean {
     const isRequired = !!this.service.bookingSettings?.recogidaFlightNumberRequired;
@@ -145,9 +121,6 @@ export abstract class ReservaRecorrido extends ReservaVehiculos {
   get onClickDireccionBehavior(): 'auto' | 'always' | 'never' {
     return this.service.bookingSettings?.onClickDireccionBehavior || 'auto';
   }
-  getMarker(end: End): TripEnd {
-    return end === 'recogida' ? this.markerRecogida : this.markerDestino;
-  }
   ubicacionChecked(code: number): boolean {
     return !!this.pick && this.getMarker(this.pick).seleccion.current === code;
   }
@@ -159,63 +132,6 @@ export abstract class ReservaRecorrido extends ReservaVehiculos {
   }
   get hidesSources(): boolean {
     return !this.pick && this.validRecogida && this.validDestino;
-  }
-
-  // The map
-
-  initializeMap(): void {
-    const handle = (name: End) => {
-      const marker = new MapMarkerHandle(name, this.map!, { clickable: false });
-      marker.autoPan = name === 'recogida';
-      this.getMarker(name).handle = marker;
-      return marker;
-    };
-    const [recogida, destino] = ENDS.map(handle);
-    this.follow(this.theme.changed, () => {
-      const picture = (name: End) => `assets/icon/${this.theme.mode}/${name}.svg`;
-      recogida.icon = picture('recogida');
-      // The flag's pole stands on the point.
-      destino.icon = { url: picture('destino'), anchor: new google.maps.Point(0, 32) };
-    });
-    this.updateMarkers();
-  }
-
-  /** The trip as it is: its way, or at least its ends. */
-  updateMarkers(): void {
-    for (const end of ENDS) {
-      const place = toLatLngLiteral(this.row[`${end}Ubicacion`] as LatLngLiteral);
-      this.getMarker(end).place(isRead(place) ? place : undefined, this.row[`${end}Seleccion`]);
-    }
-    this.drawRoute();
-  }
-
-  private drawRoute(): void {
-    this.clearRenderedRoute();
-    const { googleMap } = this.map ?? {};
-    const data = this.row.route?.data as AnyRoute | undefined;
-    if (!googleMap) return;
-    if (data) {
-      const path = decodeRoutePath(data);
-      this.renderedRoute = new google.maps.Polyline({ ...this.maps.lineOptions(), map: googleMap, path });
-    }
-    this.showAll();
-  }
-
-  clearRenderedRoute(): void {
-    this.renderedRoute?.setMap(null);
-    this.renderedRoute = undefined;
-  }
-
-  private showAll(): void {
-    const data = this.row.route?.data as AnyRoute | undefined;
-    const { googleMap } = this.map ?? {};
-    const bounds = toGoogleBounds(data?.bounds as google.maps.LatLngBoundsLiteral);
-    const { position } = this.markerRecogida.position ? this.markerRecogida : this.markerDestino;
-    if (!googleMap) return;
-    if (bounds) return googleMap.fitBounds(bounds, MARGIN);
-    if (!position) return;
-    googleMap.setZoom(Math.max(STREET_ZOOM, googleMap.getZoom() ?? 0));
-    googleMap.panTo(position);
   }
 
   async onMapClick(event: { latLng?: google.maps.LatLng | null; placeId?: string | null }): Promise<void> {
@@ -504,52 +420,6 @@ export abstract class ReservaRecorrido extends ReservaVehiculos {
     if (showAlert) await this.showAlert({ header: 'common.Atencion', message: 'tracking.geolocationFailed' });
     if (this.isOrdered || end !== 'recogida') return;
     await this.showAlert({ header: 'reservar.indique_direccion_recogida' });
-  }
-
-  // The way
-
-  async checkRecorrido(): Promise<void> {
-    const { row } = this;
-    if (!row.recogidaIdUbicacion || !row.destinoIdUbicacion) return;
-    // There is no step after this one that would ask.
-    if (!this.isOrdered) void this.validateFechaRecogidaToBackend();
-    const isNewest = this.newestRoute.begin();
-    const { useDepartureTime, trafficModel, provideRouteAlternatives } =
-      this.maps.mapsSettings?.routes?.request ?? {};
-    const departureTime = new Date(timeOf(row.recogida));
-    const terms = {
-      ...(useDepartureTime && this.isReserva && { drivingOptions: { departureTime, trafficModel } }),
-      ...(provideRouteAlternatives !== undefined && {
-        provideRouteAlternatives: !!provideRouteAlternatives,
-      }),
-    };
-    const route = await this.whileLoading(this.showRecorrido(terms));
-    if (!isNewest() || this.destroyed) return;
-    const { distance, duration } = route ?? {};
-    const known = { idreg: row.route?.idreg ?? NEW, distance, duration };
-    // The old way leads somewhere else.
-    row.route = route ? { ...known, data: summarizeRoute(route) } : undefined;
-    if (!route) row.idRoute = null;
-    this.drawRoute();
-    this.setLlegadaEstimada();
-  }
-
-  /** By the words of the addresses; what those don't find lies where it lies. */
-  private async showRecorrido(terms: Partial<google.maps.DirectionsRequest>) {
-    if (!(await this.maps.googleApiReady())) return undefined;
-    const ends = (of: (end: End) => unknown) => ({ origin: of('recogida'), destination: of('destino') });
-    const place = (end: End) => toLatLngLiteral(this.row[`${end}Ubicacion`] as LatLngLiteral);
-    for (const asked of [ends((end) => routeEnd(this.row, end)), ends(place)]) {
-      const request = { ...asked, ...terms } as google.maps.DirectionsRequest;
-      const found = await this.maps.directionsService(request).catch(() => false as const);
-      if (found && found.routes.length) return found.routes[0];
-    }
-    void this.showAlert({ header: 'common.error', message: 'maps.genericError' });
-    return undefined;
-  }
-
-  setLlegadaEstimada(): void {
-    if (this.duration) this.frm.patchValue({ llegada: arrivalAfter(this.row.recogida, this.duration) });
   }
 
   /** Before the step shows: what is set, and what is still missing. */

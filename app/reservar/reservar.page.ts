@@ -1,4 +1,4 @@
-import { NgTemplateOutlet, UpperCasePipe } from '@angular/common';
+import { UpperCasePipe } from '@angular/common';
 import { ChangeDetectorRef, Component, inject, ViewChild, ViewEncapsulation } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import type { Direccion } from '@app/mapas/direccion.model';
@@ -27,6 +27,8 @@ import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { airplane, calendar, wallet } from 'ionicons/icons';
+import { BookingPrice } from './booking-price.component';
+import { BookingVehicle } from './booking-vehicle.component';
 import { type End, ENDS, missingEnd } from './reglas/direcciones';
 import { metaFieldPrefix } from './reglas/trazabilidad';
 import { ReservaPrecios } from './reserva-precios';
@@ -51,8 +53,8 @@ const NEXT_PAGE = 300;
 
 /**
  * A trip in three steps: who travels, from where to where, when and for how much. In layers, each on the one before:
- * the trip (`ReservaRecord`), its vehicles (`ReservaVehiculos`), its way (`ReservaRecorrido`), its day and price
- * (`ReservaPrecios`), and here the steps and the end.
+ * the trip (`ReservaRecord`), its vehicles (`ReservaVehiculos`), the way (`ReservaMapa`), the addresses (`ReservaRecorrido`),
+ * day and price (`ReservaPrecios`), and here the steps and the end.
  *
  * It is worked with a caller on the line: after each answer the focus is on the next question.
  */
@@ -60,6 +62,8 @@ const NEXT_PAGE = 300;
   selector: 'app-reservar',
   imports: [
     ...FormControlsBarrel,
+    BookingPrice,
+    BookingVehicle,
     ExpandButtonComponent,
     ExpandedDirective,
     HumanDurationPipe,
@@ -67,7 +71,6 @@ const NEXT_PAGE = 300;
     IonSpinner,
     LocalizePipe,
     MapComponent,
-    NgTemplateOutlet,
     PageHeader,
     PlaceListComponent,
     ReactiveFormsModule,
