@@ -70,7 +70,7 @@ test('a taxi to the airport and back is booked from the keyboard alone', async (
   await keyboard.find(clients.locator('input'), 'oscar gomez', clients.locator('.list-row'));
   const { count } = await fillBooking(page);
   await keyboard.at(button(page, 'saveRowButton'), 'Enter');
-  expect(keyboard.count + count).toBeLessThan(75);
+  expect(keyboard.count + count).toBeLessThan(60);
 
   await page.locator('#AlertButtonYes').click();
   // The way back has another flight.
