@@ -16,6 +16,7 @@ const SCREENS = [
   '/flota/1',
   '/zona-regla/1?idFlota=1',
   '/servicios',
+  '/reservar/new/4',
   '/legal',
 ];
 

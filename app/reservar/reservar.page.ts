@@ -13,7 +13,6 @@ import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
 import { UBICACION_AEROPUERTO } from '@core/constants/places';
 import { TIPO_SERVICIO_PARADA, TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { FormControlsBarrel } from '@core/controls/form-controls';
-import { NEW } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import type { Timer } from '@core/base/abstract-component';
 import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
@@ -132,11 +131,17 @@ export class ReservarPage extends ReservaPrecios {
     // Only a booking is for a day that can be refused.
     this.validFechaRecogida = !this.isReserva;
     if (isCopy) void this.checkRecorrido();
-    else if (!this.isNew) void this.validateFechaRecogidaToBackend();
+    else if (!this.isNew) void this.checkStored();
     else if (this.initial.persona) this.initializePersona(this.initial.persona);
     else this.fillPasajero();
     void this.opened.then(() => this.begin(isCopy));
     return row;
+  }
+
+  /** What a stored trip costs today; one that was opened for its destination then asks for that. */
+  private async checkStored(): Promise<void> {
+    await this.validateFechaRecogidaToBackend();
+    if (this.editDestino && !this.destroyed) await this.focusDireccion('destino');
   }
 
   private begin(isCopy: boolean): void {
@@ -144,9 +149,9 @@ export class ReservarPage extends ReservaPrecios {
     // The flight is another one.
     const fliesBack = this.isVuelta && [recogidaSeleccion, destinoSeleccion].includes(UBICACION_AEROPUERTO);
     const isOnTheWay = this.isNew && !isCopy && !this.isReserva && !this.recogidaEnDireccionUsuario;
-    if (fliesBack || isOnTheWay || this.editDestino) this.slideTo(SLIDE_RECORRIDO);
+    const isRoute = fliesBack || isOnTheWay || this.editDestino;
+    if (isRoute && this.slideEnabled(SLIDE_RECORRIDO)) this.slideTo(SLIDE_RECORRIDO);
     else this.guide(true);
-    if (this.editDestino) void this.focusDireccion('destino');
     if (this.isVuelta && !fliesBack) void this.validateFechaRecogidaToBackend(true);
   }
 
@@ -375,7 +380,4 @@ export class ReservarPage extends ReservaPrecios {
     return this.row[`${end}Descripcion`] || this.row[`${end}Ubicacion`]?.descripcion || '';
   }
   protected readonly addressText = ({ direccion, ubicacion }: Direccion) => direccion || ubicacion?.direccion;
-  protected get isStored(): boolean {
-    return this.row.idreg !== NEW;
-  }
 }
