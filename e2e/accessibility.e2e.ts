@@ -11,6 +11,8 @@ const SCREENS = [
   '/usuario/5',
   '/areas',
   '/area/1',
+  '/conductor/10',
+  '/turnos',
   '/vehiculos',
   '/vehiculo/1',
   '/flota/1',

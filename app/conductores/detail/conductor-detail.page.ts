@@ -12,6 +12,7 @@ import { equals, type EstadoConductor } from '@core/auth/driver-state';
 import { ENTIDAD_FISICA, TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR } from '@core/constants/companies';
 import { ROLE_ADMIN, ROLE_CONDUCTOR, ROLE_SUPER } from '@core/constants/roles';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
+import { NEW } from '@core/entity/entity-schema';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import type { LinkedRecord } from '@core/pages/detail/link-list.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
@@ -134,7 +135,8 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
     const idAbstractRole = numberInAddress(this, 'idAbstractRole') ?? ROLE_CONDUCTOR;
     const roles = await this.user.getRoles(idAbstractRole).catch(() => []);
     const role = roles.find(({ abstract }) => !abstract);
-    return { ...row, user: { ...row.user, idAbstractRole, idRole: role?.idreg ?? null, role } };
+    const account = { idreg: NEW, idAbstractRole, idRole: role?.idreg ?? null, role } as const;
+    return { ...row, user: { ...row.user, ...account } };
   }
 
   override async mapping(row: Conductor): Promise<Conductor> {
@@ -175,7 +177,6 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
 
   override setRow(row?: Conductor | null): void {
     super.setRow(row);
-    this.drove = !!this.row.esConductor;
     this.refresh();
   }
 
@@ -213,6 +214,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   /** What is shown and what must be filled in follow from who the person is. */
   private refresh() {
     this.view = this.viewNow();
+    this.drove = !!this.row.esConductor;
     this.cuenta.updateValidators();
     const { alias, idEmpresa } = this.frm.controls;
     for (const [control, isNeeded] of [

@@ -35,19 +35,17 @@ import { TurnosService } from '../turnos.service';
     <list-frame [list]="this" help="turnos" [showAdd]="canDetail">
       <ng-template [listRow]="this" let-turno>
         <i start rowIcon="assets/icon/turnos.svg"></i>
+        <h3 [colorized]="filter">
+          {{ isWeekly(turno) ? turno.horaInicio : (turno.inicio | localize: 'DD MMM YYYY HH:mm') }} →
+          {{ isWeekly(turno) ? turno.horaFin : (turno.final | localize: 'DD MMM YYYY HH:mm') }}
+        </h3>
         @if (isWeekly(turno)) {
-          <h3 [colorized]="filter">{{ turno.horaInicio }} → {{ turno.horaFin }}</h3>
           <p class="dias">
             @for (dia of dias; track dia) {
               <span [class.works]="turno[dia]">{{ 'common.' + dia + 'Lite' | translate }}</span>
             }
           </p>
           <p [colorized]="filter">{{ turno.descripcion }}</p>
-        } @else {
-          <h3 [colorized]="filter">
-            {{ turno.inicio | localize: 'DD MMM YYYY HH:mm' }} →
-            {{ turno.final | localize: 'DD MMM YYYY HH:mm' }}
-          </h3>
         }
       </ng-template>
     </list-frame>
