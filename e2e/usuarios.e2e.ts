@@ -97,7 +97,9 @@ test('a new client gets a role, a password, attributes and the fleet of a code',
   await record(page).locator('input[type=password]').first().fill('Corta1');
   await expect(record(page)).toContainText('longitud mínima de 8');
   for (const input of await record(page).locator('input[type=password]').all()) await input.fill('Segura123');
-  await field(page, 'codigoReferido').fill('PALAMOS90');
+  await field(page, 'codigoReferido').click();
+  await page.locator('ion-modal .list-row', { hasText: 'PALAMOS90' }).click();
+  await expect(record(page).locator('usuario-referido')).toContainText('PALAMOS90');
   await record(page).getByText('Movilidad reducida').click();
   await expect(save(page)).toHaveClass(/button-disabled/);
 

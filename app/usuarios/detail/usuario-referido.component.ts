@@ -1,7 +1,8 @@
 import { booleanAttribute, Component, EventEmitter, inject, Input, Output } from '@angular/core';
-import { ControlContainer, ReactiveFormsModule } from '@angular/forms';
+import { ControlContainer, type FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { AppConfig } from '@core/config/app-config';
 import { InputComponent } from '@core/controls/input.component';
+import { SelectForeignComponent } from '@core/controls/select-foreign.component';
 import { TextRowComponent } from '@core/controls/text-row.component';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -13,7 +14,15 @@ addIcons({ createOutline, qrCodeOutline, unlinkOutline });
 /** The referral code of an account: typed, picked, shown, unlinked, by whoever may do so. */
 @Component({
   selector: 'usuario-referido',
-  imports: [InputComponent, IonButton, IonIcon, ReactiveFormsModule, TextRowComponent, TranslatePipe],
+  imports: [
+    InputComponent,
+    IonButton,
+    IonIcon,
+    ReactiveFormsModule,
+    SelectForeignComponent,
+    TextRowComponent,
+    TranslatePipe,
+  ],
   viewProviders: [
     { provide: ControlContainer, useFactory: () => inject(ControlContainer, { skipSelf: true }) },
   ],
@@ -25,14 +34,22 @@ addIcons({ createOutline, qrCodeOutline, unlinkOutline });
     }
   `,
   template: `
-    @if (!codigo) {
+    @if (!codigo && canPick) {
+      <app-select-foreign
+        formControlName="codigoReferido"
+        icon="qr-code-outline"
+        label="generic.codigoReferido"
+        [enabled]="enabled"
+        (selected)="pick.emit()"
+      >
+        {{ chosen }}
+      </app-select-foreign>
+    } @else if (!codigo) {
       <app-input
         formControlName="codigoReferido"
         icon="qr-code-outline"
         label="generic.codigoReferido"
         [enabled]="enabled"
-        [readonly]="canPick"
-        (click)="canPick && enabled && pick.emit()"
       />
     } @else {
       <text-row icon="qr-code-outline" label="generic.codigoReferido">
@@ -68,6 +85,7 @@ addIcons({ createOutline, qrCodeOutline, unlinkOutline });
   `,
 })
 export class UsuarioReferidoComponent {
+  private readonly form = inject(ControlContainer, { skipSelf: true });
   /** The code that the account has. */
   @Input() codigo?: string;
   @Input({ transform: booleanAttribute }) enabled = true;
@@ -76,6 +94,10 @@ export class UsuarioReferidoComponent {
   @Input({ transform: booleanAttribute }) canUnlink = false;
   @Output() readonly pick = new EventEmitter<void>();
   @Output() readonly unlink = new EventEmitter<void>();
+  /** The code that the account will have. */
+  get chosen(): string {
+    return (this.form.control as FormGroup).value.codigoReferido ?? '';
+  }
   /** Where everybody needs a code, nobody gives it up. */
   readonly isExclusive = AppConfig.registerExclusive;
 }
