@@ -96,6 +96,13 @@ test('a vehicle gets another driver, and one of two is annulled late for a part 
   await press(page, 1, 'Desasignar');
   await expect.poll(async () => (await first(backend, id))['idProveedor']).toBeNull();
 
+  await press(page, 1, 'Derivar');
+  const fleets = page.locator('ion-modal app-flotas-list');
+  const other = await fleets.locator('.list-row').last().innerText();
+  await fleets.locator('.list-row').last().click();
+  await fleets.locator('#acceptMultiSelect').click();
+  await expect(vehicle(page, 1)).toContainText(other.trim());
+
   const soon = new Date(Date.now() + 20 * 60_000).toLocaleString('sv-SE', { timeZone: 'Europe/Madrid' });
   await backend.putRows('servicios', { idreg: id, recogida: soon.slice(0, 16) });
   await goTo(page, '/home');
@@ -131,6 +138,12 @@ test('kind, time, client and passenger of a trip are corrected, and a cancelled 
   await clients.locator('.list-row').first().click();
   await trips('idCliente').not.toBe(1);
   await expect.poll(async () => (await first(backend, id))['tipoPasajero']).not.toBe(2);
+
+  await trip(page).locator('.route app-datetime').first().click();
+  await page.locator('datetime-picker input').last().fill('23:35');
+  await page.keyboard.press('Enter');
+  await trips('recogida').toContain(' 23:35');
+  await expect(trip(page).locator('.route')).toContainText('23:35');
 
   await menu(page, 'Cambiar tipo de servicio');
   await page.locator('ion-action-sheet').getByText('Servicio de calle').click();
