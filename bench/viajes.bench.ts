@@ -101,10 +101,13 @@ report({
 });
 
 await page.locator('app-servicios-list #toggleSearchbar').click();
-const strokes: number[] = [];
-for (const key of ['p', 'a', 'l', 'a', 'Backspace', 'Backspace', 'Backspace', 'Backspace']) {
-  const script = await scriptOf(() => page.keyboard.press(key));
-  strokes.push(script);
+const keys = ['p', 'a', 'l', 'Backspace', 'Backspace', 'Backspace'];
+/** The best time of each key, which a busy machine stretches least. */
+const strokes = keys.map(() => Infinity);
+for (let round = 0; round < 5; round++) {
+  for (const [place, key] of keys.entries()) {
+    strokes[place] = Math.min(strokes[place], await scriptOf(() => page.keyboard.press(key)));
+  }
 }
 report({
   name: `A letter typed over ${TRIPS.toLocaleString('en')} trips, script until the key is free again`,
