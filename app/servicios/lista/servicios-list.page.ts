@@ -42,6 +42,8 @@ import { tipoFilter, tiposByDefault, toggleTipo, validTipos } from './tipos';
 /** Shown as they come, whatever the order in which a search finds them. */
 const SHOWN_ORDER = 'servicio.recogida,servicio.idreg';
 const EXPORT = 'servicios.exportarExcel';
+/** How far down the screen the line of now rests: what is late or under way stays in sight above it. */
+const NOW_AT = 1 / 3;
 
 /** The list that everybody watches: each vehicle of each trip, live, or what a search finds. */
 @Component({
@@ -138,7 +140,7 @@ export class ServiciosListPage extends ListaViva {
   }
 
   scrollToLineOfNow(duration = 1000): void {
-    if (!this.isGroupByRecogida || this.stage?.scrollTo('between', 0, duration)) return;
+    if (!this.isGroupByRecogida || this.stage?.scrollTo('between', NOW_AT, duration)) return;
     if (this.closestDay) this.stage?.scrollTo({ group: this.closestDay }, 0, duration);
   }
 

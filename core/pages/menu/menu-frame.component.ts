@@ -31,6 +31,9 @@ addIcons({ close });
     .hidden {
       display: none;
     }
+    ion-list {
+      background: none;
+    }
     .menu-title {
       align-items: center;
       background: var(--header-background-color);
@@ -49,7 +52,9 @@ addIcons({ close });
       font-weight: 650;
       margin: 0;
     }
+    /* The menu is one card, whatever the kit's lists have in the dark. */
     .menu-body {
+      --ion-item-background: transparent;
       flex: 1;
       min-height: 0;
       overflow: auto;
