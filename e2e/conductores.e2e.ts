@@ -118,6 +118,10 @@ test('a new driver gets an account, a taxi and a company in one go, and rules on
   await expect(record(page)).toHaveCount(0);
   const rules = await backend.rows<{ idProveedor: number; efecto: number }>('zonasReglas');
   expect(rules.filter(({ idProveedor }) => idProveedor === driver.idreg)).toMatchObject([{ efecto: 1 }]);
+
+  await goTo(page, '/conductor/new?idAbstractRole=4');
+  await expect(record(page)).toContainText('Operador');
+  await expect(record(page)).not.toContainText('Datos del conductor');
 });
 
 test('a refused save keeps a ban and a new role, while another console changes the same driver', async ({

@@ -136,7 +136,11 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
     const roles = await this.user.getRoles(idAbstractRole).catch(() => []);
     const role = roles.find(({ abstract }) => !abstract);
     const account = { idreg: NEW, idAbstractRole, idRole: role?.idreg ?? null, role } as const;
-    return { ...row, user: { ...row.user, ...account } };
+    return {
+      ...row,
+      esConductor: drivesAs(idAbstractRole, true),
+      user: { ...row.user, ...account },
+    };
   }
 
   override async mapping(row: Conductor): Promise<Conductor> {
