@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { ApiService } from '@core/api/api.service';
+import { AppConfig } from '@core/config/app-config';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
 import { ALERTS } from '@core/base/overlays';
@@ -24,7 +25,12 @@ describe('VehiculosService', () => {
     devices: devices.map((device) => ({ ...device, connected: isConnected })),
   }));
   let checked: Subject<void>;
-  const session = new Subject<void>();
+  let session: Subject<void>;
+  const websocket = {
+    configure: vi.fn(),
+    start: vi.fn(async () => undefined),
+    stop: vi.fn(async () => undefined),
+  };
   const pass = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds);
   const open = () => alerts.open.map(({ options: { message, header } }) => message ?? header);
 
@@ -39,7 +45,7 @@ describe('VehiculosService', () => {
     vi.useFakeTimers();
     isConnected = false;
     vi.clearAllMocks();
-    checked = new Subject();
+    [checked, session] = [new Subject(), new Subject()];
     user = { isAuthenticated: true, isFlota: true, devicePermissionsChecked: checked };
     const devices = {
       configure,
@@ -62,10 +68,7 @@ describe('VehiculosService', () => {
         { provide: AuthService, useValue: { authenticationChanged: session } },
         { provide: ApiService, useValue: { put } },
         { provide: NotificationsService, useValue: { own: () => undefined } },
-        {
-          provide: CabStatusBridge,
-          useValue: { devices, bluetooth, websocket: { stop: async () => undefined } },
-        },
+        { provide: CabStatusBridge, useValue: { devices, bluetooth, websocket } },
       ],
     });
     alerts = TestBed.inject(ALERTS) as unknown as OverlayStage;
@@ -113,6 +116,33 @@ describe('VehiculosService', () => {
     // Somebody else takes the same taxi.
     await pass(60_000);
     expect([open(), configure.mock.calls.length]).toEqual([[], 2]);
+  });
+
+  it('lets the telephone speak while the application sleeps, and never after the session', async () => {
+    const vehiculos = TestBed.inject(VehiculosService);
+    Object.assign(AppConfig, { ws: { url: 'https://ws.test', path: '/ws' } });
+    user['get'] = async () => ({ idreg: 9, idAbstractRole: 7, pins: [1] });
+    const sleep = () => vehiculos.startBackgroundSicronization({ normal: 30, servicioEnCurso: 5 });
+    await sleep();
+    await pass(1_000);
+    await vehiculos.stopBackgroundSicronization();
+    await pass(5_000);
+    expect(websocket.start).not.toHaveBeenCalled();
+    await sleep();
+    await pass(2_000);
+    expect(websocket.start).toHaveBeenCalledOnce();
+    expect(websocket.configure.mock.lastCall?.[0]).toMatchObject({
+      query: 'EIO=4&transport=polling&idreg=9&idAbstractRole=7',
+      user: { idreg: 9, idAbstractRole: 7 },
+      trackingAvailableIntervalMs: 30_000,
+      trackingBusyIntervalMs: 5_000,
+    });
+    await sleep();
+    websocket.stop.mockClear();
+    user['isAuthenticated'] = false;
+    session.next();
+    await pass(5_000);
+    expect([websocket.start.mock.calls.length, websocket.stop.mock.calls.length]).toEqual([1, 1]);
   });
 
   it('leaves those alone who drive nothing', async () => {

@@ -39,6 +39,7 @@ export class ShownOverlay {
 
   present = () => Promise.resolve();
   addEventListener = () => undefined;
+  querySelector = () => null;
   onWillDismiss = () => this.closing;
   onDidDismiss = () => this.closing;
 
