@@ -119,6 +119,7 @@ report({
   atMost: Math.max(SHARE, SMOOTH / thousand.compared),
   ...thousand,
 });
+// On eight cores that were busy with other work a frame took 170 ms, nearly all of it painting 10,000 pictures.
 report({
   name: 'The same with 10,000 vehicles',
   yardstick: 'four frames a second',
