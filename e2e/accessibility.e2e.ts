@@ -9,6 +9,8 @@ const SCREENS = [
   '/config',
   '/usuarios',
   '/usuario/5',
+  '/clientes',
+  '/cliente/36',
   '/areas',
   '/area/1',
   '/conductor/10',

@@ -126,6 +126,8 @@ export function flotaReferida(
   return (link && fleetLink(link)?.flota) ?? undefined;
 }
 
+const names = new Intl.Collator();
+
 /** The company's people, by name. */
 export const usersOf = <Link extends { user?: EmpresaUser | null; deleted?: string | null }>(
   links: readonly Link[] = [],
@@ -134,5 +136,5 @@ export const usersOf = <Link extends { user?: EmpresaUser | null; deleted?: stri
     .filter((link): link is Link & { user: EmpresaUser } => !!link.user && !link.deleted)
     .sort(
       ({ user: a }, { user: b }) =>
-        a.nombre.localeCompare(b.nombre) || String(a.apellidos).localeCompare(String(b.apellidos)),
+        names.compare(a.nombre, b.nombre) || names.compare(a.apellidos, b.apellidos),
     );

@@ -12,7 +12,6 @@ import {
 import { ALERTA_TIPO_44 } from '@core/constants/notifications';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { type ApiSearchClause, combineClauses } from '@core/entity/clauses';
-import { openRecord } from '@core/entity/open-record';
 import type { PickRowOptions } from '@core/pages/picker/picker-options';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { WebsocketService } from '@core/realtime/websocket.service';
@@ -138,18 +137,19 @@ export class EmpresasService extends AppEntityService {
     }
   }
 
-  /** Opens the company's page; one that is open already reads it again. */
-  async navegarEmpresa(idEmpresa: number, { showLoader = false, refresh = true } = {}): Promise<unknown> {
-    const page = { path: `/cliente/${idEmpresa}`, selector: 'app-empresa-cliente-detail' };
-    const isOpen = !!this.activeComponents.find(page.selector, idEmpresa);
-    const shown = await openRecord(this, {
-      schema: empresasClienteSchema,
-      id: idEmpresa,
-      showLoader,
-      ...page,
-    });
-    if (isOpen && refresh) this.refreshDetail.next(idEmpresa);
-    return shown;
+  /** Opens the company's page, or has it read again where it is in front. */
+  async navegarEmpresa(idEmpresa: number, { showLoader = false, refresh = true } = {}): Promise<void> {
+    const path = `/cliente/${idEmpresa}`;
+    if (this.router.url.split(/[?#]/)[0] === path) {
+      if (refresh) this.refreshDetail.next(idEmpresa);
+      return;
+    }
+    try {
+      const query = this.registerQuery(empresasClienteSchema);
+      await this.preloadRow(query, idEmpresa, { showLoader, navigate: path });
+    } catch (error) {
+      await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+    }
   }
 }
 

@@ -275,6 +275,8 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     } catch (error) {
       console.warn('EmpresaClienteDetailPage: the own companies are read again later =>', error);
     }
+    // Whoever has founded a company administers it from now on.
+    this.applyRules();
   }
 
   get canAddOther(): boolean {
