@@ -21,7 +21,7 @@ export interface SituacionFlotaRow extends Conductor {
   trackingCurrent?: TrackingCurrent;
   zonas: EntradaZona[];
   /** The alarm, while it stands. */
-  redButtonPressed?: RedButtonPressedAlert;
+  redButtonPressed?: RedButtonPressedAlert | null;
   icon: string;
   /** Name of a theme colour. */
   iconColor: string;

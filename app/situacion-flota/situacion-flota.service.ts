@@ -116,12 +116,15 @@ export class SituacionFlotaService extends AppEntityService {
     this.loading = true;
     this.heard = [];
     this.loadingChanged.next(true);
+    const alarms = new Map(this.rows.map(({ idreg, redButtonPressed }) => [idreg, redButtonPressed]));
     try {
       const [, zonas] = await Promise.all([this.request(this.query), this.requestZonas()]);
       if (!this.api.isConnected) throw new NoAnswerError('api.internetConnectionRequired');
       this.catalogue = new Map(zonas.map((zona) => [Number(zona.idreg), zona]));
       for (const row of this.rows) {
         row.zonas = this.resolveZonasConductor(row.zonas);
+        // An alarm stands until its end is told, also where a back-end doesn't send it with the rows.
+        if (row.redButtonPressed === undefined) row.redButtonPressed = alarms.get(row.idreg);
         refreshDerived(row);
       }
       this.failure = undefined;

@@ -19,7 +19,7 @@ export const situacionFlota = action<unknown>('search/situacionFlota', (call) =>
     return {
       ...row,
       zonas: tracking?.['zonas'] ?? [],
-      redButtonPressed: tracking?.['redButton'] ?? undefined,
+      redButtonPressed: tracking?.['redButton'] ?? null,
     };
   });
 });

@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import type { Params } from '@angular/router';
 import { ClienteBanner } from '@app/clientes/shared/cliente-banner.component';
 import type { TripCliente } from '@app/servicios/servicio.model';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
@@ -55,7 +56,6 @@ export class MisDireccionesListPage extends AbstractListComponent<MiDireccion> {
   cliente?: TripCliente;
 
   override ngOnInit(): void {
-    if (this.isRouted && !this.isOverlay) this.readRoute();
     const { user } = this.service;
     if (this.isPickRowMode && user.isCliente && !this.hasOwnTitle) {
       this.list.headerTitle = this.translate.instant('generic.direccion');
@@ -63,8 +63,10 @@ export class MisDireccionesListPage extends AbstractListComponent<MiDireccion> {
     super.ngOnInit();
   }
 
-  private readRoute(): void {
-    const { idCliente, idPersona, idDireccionUser, miPerfil } = this.route.snapshot.queryParams;
+  protected override readAddress(params: Params): void {
+    super.readAddress(params);
+    if (this.isOverlay) return;
+    const { idCliente, idPersona, idDireccionUser, miPerfil } = params;
     this.idCliente = Number(idCliente) || undefined;
     this.idPersona = Number(idPersona) || undefined;
     this.idDireccionUser = Number(idDireccionUser) || undefined;

@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import type { Params } from '@angular/router';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { PaymentCliente } from '../pago.model';
@@ -30,9 +31,9 @@ export class PaymentsClientesListPage extends AbstractListComponent<PaymentClien
   override readonly service = inject(PaymentsService);
   idCliente?: number;
 
-  override ngOnInit(): void {
-    this.follow(this.route.queryParams, (params) => this.filterByCliente(params));
-    super.ngOnInit();
+  protected override readAddress(params: Params): void {
+    super.readAddress(params);
+    this.filterByCliente(params);
   }
 
   filterByCliente({ idCliente }: { idCliente?: unknown }): void {

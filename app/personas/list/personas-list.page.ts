@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import type { Params } from '@angular/router';
 import type { RequisitosAtributos } from '@app/atributos/atributo.model';
 import { AtributosService } from '@app/atributos/atributos.service';
 import { AtributosChipsComponent } from '@app/atributos/shared/atributos-chips.component';
@@ -56,16 +57,26 @@ export class PersonasListPage extends AbstractListComponent<Persona> {
   requisitos?: RequisitosAtributos;
 
   override ngOnInit(): void {
-    const { idCliente } = this.isRouted && !this.isOverlay ? this.route.snapshot.queryParams : {};
-    if (idCliente !== undefined) this.idCliente = Number(idCliente) || null;
-    // Those of one client are few: they are all here at once.
-    if (this.idCliente) {
-      this.list.paginate = false;
-      this.list.filter = { ...this.list.filter, filterBehavior: 'local' };
-    }
+    this.chooseFilter();
     super.ngOnInit();
     this.follow(this.atributos.cacheCleared, () => void this.resolveAtributosDefinitions(this.rows));
+  }
+
+  protected override readAddress(params: Params): void {
+    super.readAddress(params);
+    // Whoever opens it over or inside another page says whose.
+    if (this.isOverlay || this.embeded) return;
+    const { idCliente } = params;
+    this.idCliente = idCliente === undefined ? undefined : Number(idCliente) || null;
+    this.cliente = undefined;
+    this.chooseFilter();
     if (this.showsCliente) void this.findCliente(this.idCliente!);
+  }
+
+  /** Those of one client are few: they are all here at once. */
+  private chooseFilter() {
+    this.list.paginate = !this.idCliente;
+    this.list.filter = { ...this.list.filter, filterBehavior: this.idCliente ? 'local' : 'backend' };
   }
 
   /** Clients of one company, and whoever chooses for a trip, know whose passengers these are. */
@@ -75,7 +86,8 @@ export class PersonasListPage extends AbstractListComponent<Persona> {
   }
 
   private async findCliente(idCliente: number): Promise<void> {
-    this.cliente = await this.service.requestCliente(idCliente);
+    const cliente = await this.service.requestCliente(idCliente);
+    if (idCliente === this.idCliente) this.cliente = cliente;
   }
 
   // What passengers are like

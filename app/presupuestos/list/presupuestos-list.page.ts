@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import type { Params } from '@angular/router';
 import { ENTIDAD_FISICA } from '@core/constants/companies';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import { LocalizePipe } from '@core/localization/localize.pipe';
@@ -26,13 +27,17 @@ export class PresupuestosListPage extends AbstractListComponent<PresupuestoRow> 
   idCliente?: number;
 
   override ngOnInit(): void {
-    if (this.isRouted) this.follow(this.route.queryParams, (params) => this.filterByCliente(params));
     super.ngOnInit();
     // Opens on this month's quotes, together with all that nobody has issued yet.
     this.follow(this.settingsChanged.pipe(filter(Boolean), take(1)), ({ search }) => {
       const month = Object.values(search?.values ?? {}).find(({ name }) => name === 'currentMonth');
       this.letRun(this.findFromListSettings(month, { extraClauses: ['emision', 'is', null] }));
     });
+  }
+
+  protected override readAddress(params: Params): void {
+    super.readAddress(params);
+    this.filterByCliente(params);
   }
 
   filterByCliente({ idCliente }: Record<string, unknown>): void {

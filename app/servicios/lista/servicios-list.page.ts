@@ -323,6 +323,9 @@ export class ServiciosListPage extends ListaViva {
     }
   }
 
+  /** Its own cache has the trips of every client. */
+  protected override ownerChanged(): void {}
+
   protected override cacheLoaded(): void {
     if (this.telefono && this.usingCache) void this.searchByTelefono(this.telefono);
     else super.cacheLoaded();

@@ -54,11 +54,14 @@ export class DriverWindow {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly changes = inject(ChangeDetectorRef);
   private leaving?: ReturnType<typeof setTimeout>;
+  /** Rows change in place: what the driver was when the window opened has to be kept. */
+  private wasOut = false;
 
   open(row: SituacionFlotaRow): void {
     this.stay();
     if (row !== this.row) {
       this.row = row;
+      this.wasOut = !!row.fueraServicio;
       this.rowChange.emit(row);
     }
     this.draw();
@@ -66,7 +69,8 @@ export class DriverWindow {
 
   /** The driver has moved or does something else; one who is out of service is there no more. */
   follow(row: SituacionFlotaRow): void {
-    if (row.fueraServicio && !this.row?.fueraServicio) return this.close();
+    if (row.fueraServicio && !this.wasOut) return this.close();
+    this.wasOut = !!row.fueraServicio;
     this.row = row;
     this.draw();
   }

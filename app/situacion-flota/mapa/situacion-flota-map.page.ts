@@ -224,8 +224,12 @@ export class SituacionFlotaMapPage extends AbstractComponent {
   async refreshMarkers(): Promise<void> {
     // All appear together, and nobody without a picture.
     if (!this.vehicles || !(await this.icons.load()) || this.destroyed) return;
-    this.vehicles.show(this.service.rows);
-    this.followOpen(this.service.rows);
+    const { rows } = this.service;
+    this.vehicles.show(rows);
+    this.followOpen(rows);
+    // Whoever isn't of the fleet any more is nowhere.
+    const { row } = this.driverWindow;
+    if (row && !rows.some(({ idreg }) => idreg === row.idreg)) this.driverWindow.close();
   }
 
   updateMarkers(rows: readonly SituacionFlotaRow[]): void {

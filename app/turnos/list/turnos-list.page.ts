@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { numberInAddress } from '@app/flotas/shared/fleet-in-address';
+import type { Params } from '@angular/router';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
@@ -53,13 +53,19 @@ import { TurnosService } from '../turnos.service';
 })
 export class TurnosListPage extends AbstractListComponent<Turno> {
   override readonly service = inject(TurnosService);
-  readonly idProveedor = numberInAddress(this, 'idProveedor');
-  readonly userName: string | undefined = this.route.snapshot.queryParams['userName'];
+  idProveedor?: number;
+  userName?: string;
   /** Everybody else reads them. */
   override canDetail = this.service.user.isAdminOrSuper || this.service.user.isSupervisor;
 
   readonly dias = DIAS;
   readonly isWeekly = isWeekly;
+
+  protected override readAddress(params: Params): void {
+    super.readAddress(params);
+    this.idProveedor = Number(params['idProveedor']) || undefined;
+    this.userName = params['userName'];
+  }
 
   override formatGroup({ rows }: RowGroup<Turno>): GroupTitle {
     return { value: rows.length ? conductorName(rows[0]) : '' };

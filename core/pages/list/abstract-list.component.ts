@@ -1,5 +1,5 @@
 import { Directive, Input } from '@angular/core';
-import type { NavigationExtras } from '@angular/router';
+import type { NavigationExtras, Params } from '@angular/router';
 import { EntityName } from '@core/entity/entity-name';
 import type { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
@@ -41,19 +41,43 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     return this.isPickRowMode || this.isPickMultiSelect;
   }
 
+  /** Whose rows show, as the address says it. */
+  private owner?: string;
+
   /** The fleet whose rows show, where the schema says `ofFleet`. */
   @Input() idFlota?: number | null;
 
   override ngOnInit(): void {
-    if (this.list.ofFleet && this.isRouted) {
-      this.follow(this.route.queryParams, ({ idFlota }) => {
-        if (idFlota !== undefined) this.idFlota = Number(idFlota) || undefined;
-      });
-    }
+    if (this.isRouted) this.follow(this.route.queryParams, (params) => this.takeAddress(params));
     super.ngOnInit();
     this.follow(this.service.created, ({ entity, row }) => {
       if (this.opened === NEW && EntityName.equals(entity, this.model)) this.opened = row.idreg;
     });
+  }
+
+  /** Takes from the address whose rows show. A page that is still open may be asked for somebody else's. */
+  protected readAddress({ idFlota }: Params): void {
+    if (this.list.ofFleet && idFlota !== undefined) this.idFlota = Number(idFlota) || undefined;
+  }
+
+  private takeAddress(params: Params) {
+    const ids = Object.keys(params).filter((name) => /^id[A-Z]/.test(name));
+    const owner = ids
+      .sort()
+      .map((name) => `${name}=${params[name]}`)
+      .join('&');
+    const before = this.owner;
+    this.owner = owner;
+    this.readAddress(params);
+    if (before !== undefined && before !== owner) this.ownerChanged();
+  }
+
+  /** Nobody sees one's rows under another's name, not even while those are on their way. */
+  protected ownerChanged(): void {
+    this.query?.clear();
+    this.answered = false;
+    this.rowsChanged();
+    this.letRun(this.request({ now: true }));
   }
 
   override get buildScrollToTopFabButton(): boolean {
