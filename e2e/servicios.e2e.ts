@@ -32,6 +32,9 @@ test('an operator watches the trips of today, finds others and takes them along'
   await expect(list(page).locator('.list-today')).toHaveCount(1);
   expect(await lastSearch(backend)).toEqual({ AND: [['DATE(servicio.recogida)', '>=', expect.any(String)]] });
 
+  // An hour brings news of its own, which can wait.
+  const news = page.locator('ion-alert', { hasText: 'Notificaciones recibidas' });
+  await page.addLocatorHandler(news, () => news.locator('#AlertButtonNo, button').first().click());
   // People go on asking for taxis, and nobody has to look for them.
   const before = await shown(page);
   await backend.live(3600);
