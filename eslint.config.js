@@ -53,6 +53,16 @@ export default tseslint.config(
   },
   { files: ['app/**/*.ts'], ignores: ['**/*.spec.ts'], rules: { 'house/inline-styles': 'error' } },
   {
+    files: ['app/**/*.ts'],
+    ignores: ['app/icons.ts'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        { name: 'ionicons', message: 'Icons go by their names; app/icons.ts brings them.' },
+      ],
+    },
+  },
+  {
     files: ['app/**/*.css'],
     ignores: ['app/styles/**'],
     languageOptions: { parser: jsonFile },

@@ -14,6 +14,7 @@ import { ConductoresService } from './conductores/conductores.service';
 import { EmpresasService } from './empresas/empresas.service';
 import { FacturasService } from './facturas/facturas.service';
 import { FlotasService } from './flotas/flotas.service';
+import './icons';
 import { KeyboardShortcutsService } from './keyboard-shortcuts/keyboard-shortcuts.service';
 import { LegalService } from './legal/legal.service';
 import { MiPerfilService } from './mi-perfil/mi-perfil.service';

@@ -13,7 +13,7 @@ import type { ChromiumShell } from './shell/chromium/chromium-shell';
 const root = join(import.meta.dirname, '..');
 
 /** How the tables begin a route; those inside another one are reached through it. */
-const ROUTE = /^ {2}(?:\{ path: |\{\n {4}path: |(?:page|recordPage)\(\s*)'([^']+)'/gm;
+const ROUTE = /^ {2}(?:\{ path: |\{\n {4}path: |page\(\s*)'([^']+)'/gm;
 
 /** Every address of the route tables, each parameter being the first record. */
 function addresses(): string[] {

@@ -10,13 +10,9 @@ import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { RecordFrame } from '@core/pages/detail/record-frame.component';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { IonIcon } from '@ionic/angular';
-import { addIcons } from 'ionicons';
-import { mail, pencil, people, person, phonePortrait } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
 import type { ContactMessage } from './contactar.schema';
 import { ContactarService } from './contactar.service';
-
-addIcons({ mail, pencil, people, person, phonePortrait });
 
 /** A message to whoever runs the platform, from anybody, signed in or not. */
 @Component({

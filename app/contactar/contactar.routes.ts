@@ -1,5 +1,4 @@
 import type { Routes } from '@angular/router';
+import { page } from '@core/pages/routes';
 
-export const contactarRoutes: Routes = [
-  { path: 'contactar', loadComponent: () => import('./contactar.page').then((m) => m.ContactarPage) },
-];
+export const contactarRoutes: Routes = [page('contactar', () => import('./contactar.page'))];

@@ -1,5 +1,5 @@
 import type { Route, Routes } from '@angular/router';
-import { page, recordPage } from '@core/pages/routes';
+import { page } from '@core/pages/routes';
 
 const cliente = () => import('./cliente/empresa-cliente-detail.page');
 
@@ -15,15 +15,15 @@ export const empresasRoutes: Routes = [
     title: 'generic.abonados',
     filter: ['atributosCliente.usaTarifas', '=', 1],
   }),
-  recordPage('cliente/:id', cliente, [
+  page('cliente/:id', cliente, [
     'empresa-cliente-detail',
     () => import('./cliente/menu-empresa-cliente-detail.component'),
   ]),
   list('proveedores', 'proveedores'),
-  recordPage('proveedor/:id', () => import('./proveedor/empresa-proveedor-detail.page')),
+  page('proveedor/:id', () => import('./proveedor/empresa-proveedor-detail.page')),
   // Shown over whatever asks "which company?".
   page('empresas-selector', () => import('./list/empresas-list.page')),
   // The companies in whose name the signed-in client is billed.
   list('mi-perfil/mis-datos-facturacion', 'facturacion', { queryKey: 'misDatosFacturacion' }),
-  recordPage('mi-perfil/mis-datos-facturacion/:id', cliente),
+  page('mi-perfil/mis-datos-facturacion/:id', cliente),
 ];

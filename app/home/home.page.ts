@@ -6,15 +6,11 @@ import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { IonBadge, IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { bluetooth, carSport, language, notificationsOutline, qrCodeOutline } from 'ionicons/icons';
 import { EntryKeys } from '@core/widgets/entry-keys.directive';
 import { LogoFlotaComponent } from '../flotas/shared/logo-flota.component';
 import { hasPage, isOffered } from '../shell/entry.model';
 import { type Tile, tileLines } from './home.tiles';
 import { VehicleCard } from './vehicle-card.component';
-
-addIcons({ bluetooth, carSport, language, notificationsOutline, qrCodeOutline });
 
 const QUICK_REQUESTS = '/solicitudesRapidas';
 

@@ -1,12 +1,7 @@
 import { Routes } from '@angular/router';
+import { page } from '@core/pages/routes';
 
 export const homeRoutes: Routes = [
-  {
-    path: 'home',
-    loadComponent: () => import('./home.page').then((m) => m.HomePage),
-  },
-  {
-    path: 'test-form',
-    loadComponent: () => import('./test-form.page').then((m) => m.TestFormPage),
-  },
+  page('home', () => import('./home.page')),
+  page('test-form', () => import('./test-form.page')),
 ];

@@ -29,12 +29,8 @@ import {
   IonToggle,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { business, lockClosedOutline, lockOpenOutline, personCircle } from 'ionicons/icons';
 import { attributes, controlStates, moreForm, sampleRow, statesForm, type TestRow } from './test-form.schema';
 import { TestFormService } from './test-form.service';
-
-addIcons({ business, lockClosedOutline, lockOpenOutline, personCircle });
 
 /** Every form control in every state, for whoever works on them. Nothing is read or saved. */
 @Component({

@@ -2,35 +2,9 @@ import { booleanAttribute, Component, Input, ViewChild } from '@angular/core';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { IonContent, IonIcon, IonSpinner, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import {
-  calendarOutline,
-  carSport,
-  documentText,
-  documentTextOutline,
-  language,
-  location,
-  mapOutline,
-  people,
-  qrCodeOutline,
-  ticketOutline,
-} from 'ionicons/icons';
 import { EntryKeys } from '@core/widgets/entry-keys.directive';
 import { FlotasSelectorComponent } from '../flotas/shared/flotas-selector.component';
 import type { AbstractHubPage } from './abstract-hub.page';
-
-addIcons({
-  calendarOutline,
-  carSport,
-  documentText,
-  documentTextOutline,
-  language,
-  location,
-  mapOutline,
-  people,
-  qrCodeOutline,
-  ticketOutline,
-});
 
 /** As many fleets as fit into a selector side by side. */
 const FEW = 4;

@@ -1,20 +1,9 @@
 import type { Routes } from '@angular/router';
+import { page } from '@core/pages/routes';
 
 export const hubsRoutes: Routes = [
-  {
-    path: 'mi-perfil',
-    loadComponent: () => import('./mi-perfil.page').then((m) => m.MiPerfilPage),
-  },
-  {
-    path: 'gestion',
-    loadComponent: () => import('./gestion.page').then((m) => m.GestionPage),
-  },
-  {
-    path: 'administracion',
-    loadComponent: () => import('./administracion.page').then((m) => m.AdministracionPage),
-  },
-  {
-    path: 'config',
-    loadComponent: () => import('./configuracion.page').then((m) => m.ConfiguracionPage),
-  },
+  page('mi-perfil', () => import('./mi-perfil.page')),
+  page('gestion', () => import('./gestion.page')),
+  page('administracion', () => import('./administracion.page')),
+  page('config', () => import('./configuracion.page')),
 ];

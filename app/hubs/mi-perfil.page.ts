@@ -2,47 +2,11 @@ import { Component, inject } from '@angular/core';
 import { ENTIDAD_FISICA } from '@core/constants/companies';
 import { NEW } from '@core/entity/entity-schema';
 import { DevicePlugin } from '@core/plugins/device.plugin';
-import { addIcons } from 'ionicons';
-import {
-  calendarOutline,
-  callOutline,
-  cardOutline,
-  contrastOutline,
-  documentOutline,
-  documentTextOutline,
-  locationOutline,
-  navigateOutline,
-  notificationsOutline,
-  peopleOutline,
-  personCircle,
-  phonePortraitOutline,
-  radioOutline,
-  shieldCheckmarkOutline,
-  ticketOutline,
-} from 'ionicons/icons';
 import { MiPerfilService } from '../mi-perfil/mi-perfil.service';
 import { AbstractHubPage } from './abstract-hub.page';
 import { HubFrameComponent } from './hub-frame.component';
 import { hubEntry, type HubEntry, type HubGroup } from './hub.model';
 import { perfilGroups } from './perfil-groups';
-
-addIcons({
-  calendarOutline,
-  callOutline,
-  cardOutline,
-  contrastOutline,
-  documentOutline,
-  documentTextOutline,
-  locationOutline,
-  navigateOutline,
-  notificationsOutline,
-  peopleOutline,
-  personCircle,
-  phonePortraitOutline,
-  radioOutline,
-  shieldCheckmarkOutline,
-  ticketOutline,
-});
 
 /** Everything that belongs to the signed-in user. */
 @Component({

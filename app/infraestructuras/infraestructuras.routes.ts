@@ -1,8 +1,6 @@
 import type { Routes } from '@angular/router';
+import { page } from '@core/pages/routes';
 
 export const infraestructurasRoutes: Routes = [
-  {
-    path: 'infraestructuras',
-    loadComponent: () => import('./infraestructuras-list.page').then((m) => m.InfraestructurasListPage),
-  },
+  page('infraestructuras', () => import('./infraestructuras-list.page')),
 ];

@@ -5,11 +5,7 @@ import { DevicePlugin } from '@core/plugins/device.plugin';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import { IonButton, IonContent, IonFooter, IonIcon, IonItem, IonLabel, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { checkmark, cog, locationOutline } from 'ionicons/icons';
 import { LaunchNavigatorService } from './launch-navigator.service';
-
-addIcons({ checkmark, cog, locationOutline });
 
 /** Which application shows the way, without asking every time. */
 @Component({

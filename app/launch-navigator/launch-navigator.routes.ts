@@ -1,8 +1,6 @@
 import type { Routes } from '@angular/router';
+import { page } from '@core/pages/routes';
 
 export const launchNavigatorRoutes: Routes = [
-  {
-    path: 'launch-navigator',
-    loadComponent: () => import('./launch-navigator.page').then((m) => m.LaunchNavigatorPage),
-  },
+  page('launch-navigator', () => import('./launch-navigator.page')),
 ];

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { type CanActivateFn, Router, type Routes } from '@angular/router';
+import { page } from '@core/pages/routes';
 import { AuthService } from '@core/auth/auth.service';
 
 /** Whoever is in and goes back, as far as the browser remembers, stays in. */
@@ -11,5 +12,5 @@ export const loginRoutes: Routes = [
     canActivate: [nobodyIsIn],
     loadComponent: () => import('./login.page').then((m) => m.LoginPage),
   },
-  { path: 'register', loadComponent: () => import('./register.page').then((m) => m.RegisterPage) },
+  page('register', () => import('./register.page')),
 ];

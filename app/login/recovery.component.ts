@@ -13,8 +13,6 @@ import { InputComponent } from '@core/controls/input.component';
 import { readClipboard } from '@core/plugins/clipboard';
 import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { clipboardOutline } from 'ionicons/icons';
 import { firstValueFrom, type Observable } from 'rxjs';
 import { hasPage } from '../shell/entry.model';
 import { UsuariosService } from '../usuarios/usuarios.service';
@@ -119,11 +117,6 @@ export class RecoveryComponent extends AbstractComponent {
 
   @ViewChild('pin') protected set pinField(field: InputComponent | undefined) {
     if (field) this.later(100, () => void field.setFocus());
-  }
-
-  constructor() {
-    super();
-    addIcons({ clipboardOutline });
   }
 
   @Input() set current(credentials: Partial<LoginCredentials> | undefined) {

@@ -20,8 +20,6 @@ import { normalizePhoneNumber } from '@core/util/phone';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { checkmark, personOutline, qrCodeOutline } from 'ionicons/icons';
 import { invitation } from './referral';
 import { registerSchema } from './register.schema';
 
@@ -58,11 +56,6 @@ export class RegisterPage extends AbstractComponent {
   readonly hasLegal = this.router.config.some(({ path }) => path === 'legal');
   submitted = false;
   isSaving = false;
-
-  constructor() {
-    super();
-    addIcons({ checkmark, personOutline, qrCodeOutline });
-  }
 
   override ngOnInit(): void {
     super.ngOnInit();

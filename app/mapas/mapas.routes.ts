@@ -1,16 +1,8 @@
 import type { Routes } from '@angular/router';
+import { page } from '@core/pages/routes';
 
 export const mapasRoutes: Routes = [
-  {
-    path: 'pick-map',
-    loadComponent: () => import('./pick-map/pick-map.page').then((m) => m.PickMapPage),
-  },
-  {
-    path: 'route-map',
-    loadComponent: () => import('./route-map/route-map.page').then((m) => m.RouteMapPage),
-  },
-  {
-    path: 'buscar-direccion',
-    loadComponent: () => import('./shared/search-address.component').then((m) => m.SearchAddressComponent),
-  },
+  page('pick-map', () => import('./pick-map/pick-map.page')),
+  page('route-map', () => import('./route-map/route-map.page')),
+  page('buscar-direccion', () => import('./shared/search-address.component')),
 ];

@@ -1,9 +1,9 @@
 import type { Routes } from '@angular/router';
-import { page, recordPage } from '@core/pages/routes';
+import { page } from '@core/pages/routes';
 
 export const miPerfilRoutes: Routes = [
   page('mi-perfil/mis-direcciones', () => import('./direcciones/mis-direcciones-list.page')),
-  recordPage('mi-perfil/mi-direccion/:id', () => import('./direcciones/mi-direccion-detail.page')),
+  page('mi-perfil/mi-direccion/:id', () => import('./direcciones/mi-direccion-detail.page')),
   page('mi-perfil/visualizacion', () => import('./opciones/visualizacion.page')),
   page('mi-perfil/google-maps', () => import('./opciones/google-maps.page')),
 ];

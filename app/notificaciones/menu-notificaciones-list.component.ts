@@ -3,10 +3,6 @@ import { AbstractMenuComponent, type MenuActionItem } from '@core/pages/menu/abs
 import { MenuFrame } from '@core/pages/menu/menu-frame.component';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import type { CachedNotification } from '@core/realtime/row-notifications';
-import { addIcons } from 'ionicons';
-import { checkmarkCircleOutline, funnelOutline } from 'ionicons/icons';
-
-addIcons({ checkmarkCircleOutline, funnelOutline });
 
 /** The side menu of the notifications list. */
 @Component({

@@ -1,8 +1,8 @@
 import type { Routes } from '@angular/router';
-import { page, recordPage } from '@core/pages/routes';
+import { page } from '@core/pages/routes';
 
 /** Clients keep their passengers in their profile, the back office has everybody's. */
 export const personasRoutes: Routes = ['mi-perfil', 'administracion'].flatMap((area) => [
   page(`${area}/personas`, () => import('./list/personas-list.page')),
-  recordPage(`${area}/persona/:id`, () => import('./detail/persona-detail.page')),
+  page(`${area}/persona/:id`, () => import('./detail/persona-detail.page')),
 ]);

@@ -1,5 +1,5 @@
 import type { Routes } from '@angular/router';
-import { page, recordPage } from '@core/pages/routes';
+import { page } from '@core/pages/routes';
 
 const list = () => import('./list/presupuestos-list.page');
 
@@ -7,5 +7,5 @@ export const presupuestosRoutes: Routes = [
   page('presupuestos', list, ['presupuestos-list', () => import('./list/menu-presupuestos-list.component')]),
   // One's own, from the profile.
   page('mis-presupuestos', list),
-  recordPage('presupuesto/:id', () => import('./detail/presupuesto-detail.page')),
+  page('presupuesto/:id', () => import('./detail/presupuesto-detail.page')),
 ];

@@ -24,16 +24,12 @@ import { ExpandedDirective } from '@core/widgets/expanded.directive';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { airplane, calendar, wallet } from 'ionicons/icons';
 import { BookingPrice } from './booking-price.component';
 import { BookingVehicle } from './booking-vehicle.component';
 import { type End, ENDS, missingEnd } from './reglas/direcciones';
 import { metaFieldPrefix } from './reglas/trazabilidad';
 import { ReservaPrecios } from './reserva-precios';
 import { stopFor } from './step-keys';
-
-addIcons({ airplane, calendar, wallet });
 
 const TITLES = new Map([
   [TIPO_SERVICIO_RESERVA, 'reservar.reserva'],

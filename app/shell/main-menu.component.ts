@@ -23,30 +23,8 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import {
-  book,
-  bookOutline,
-  bug,
-  bugOutline,
-  exitOutline,
-  home,
-  homeOutline,
-  notifications,
-  notificationsOutline,
-  personCircle,
-  personCircleOutline,
-  powerOutline,
-  settings,
-  settingsOutline,
-} from 'ionicons/icons';
 import { type Entry, hasPage, isOffered } from './entry.model';
 import { mainMenuEntries } from './main-menu.entries';
-
-addIcons({
-  ...{ book, bookOutline, bug, bugOutline, exitOutline, home, homeOutline, notifications },
-  ...{ notificationsOutline, personCircle, personCircleOutline, powerOutline, settings, settingsOutline },
-});
 
 const HOME = '/home';
 

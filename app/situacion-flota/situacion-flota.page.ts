@@ -5,14 +5,10 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { IonBadge, IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { funnel, funnelOutline, notificationsOutline, optionsOutline } from 'ionicons/icons';
 import { filter } from 'rxjs';
 import { SituacionFlotaListPage } from './list/situacion-flota-list.page';
 import { SituacionFlotaMapPage } from './mapa/situacion-flota-map.page';
 import { SituacionFlotaService } from './situacion-flota.service';
-
-addIcons({ funnel, funnelOutline, notificationsOutline, optionsOutline });
 
 type Tab = 'map' | 'list';
 

@@ -1,7 +1,7 @@
 import type { Routes } from '@angular/router';
-import { page, recordPage } from '@core/pages/routes';
+import { page } from '@core/pages/routes';
 
 export const turnosRoutes: Routes = [
   page('turnos', () => import('./list/turnos-list.page')),
-  recordPage('turno/:id', () => import('./detail/turno-detail.page')),
+  page('turno/:id', () => import('./detail/turno-detail.page')),
 ];

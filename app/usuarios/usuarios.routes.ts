@@ -1,5 +1,5 @@
 import type { Routes } from '@angular/router';
-import { page, recordPage } from '@core/pages/routes';
+import { page } from '@core/pages/routes';
 
 const usuario = () => import('./detail/usuario-detail.page');
 
@@ -8,10 +8,7 @@ export const usuariosRoutes: Routes = [
     'usuarios-list',
     () => import('./menus/menu-usuarios-list.component'),
   ]),
-  recordPage('usuario/:id', usuario, [
-    'usuario-detail',
-    () => import('./menus/menu-usuario-detail.component'),
-  ]),
+  page('usuario/:id', usuario, ['usuario-detail', () => import('./menus/menu-usuario-detail.component')]),
   // One's own account, from the profile.
-  recordPage('mi-perfil/detail/:id', usuario),
+  page('mi-perfil/detail/:id', usuario),
 ];

@@ -1,8 +1,4 @@
 import type { Routes } from '@angular/router';
+import { page } from '@core/pages/routes';
 
-export const versionControlRoutes: Routes = [
-  {
-    path: 'version-control',
-    loadComponent: () => import('./version-control.page').then((m) => m.VersionControlPage),
-  },
-];
+export const versionControlRoutes: Routes = [page('version-control', () => import('./version-control.page'))];

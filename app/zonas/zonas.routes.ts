@@ -1,7 +1,7 @@
 import type { Routes } from '@angular/router';
-import { page, recordPage } from '@core/pages/routes';
+import { page } from '@core/pages/routes';
 
 export const zonasRoutes: Routes = [
   page('zonas-selector', () => import('./list/zonas-selector.page')),
-  recordPage('zona-regla/:id', () => import('./reglas/zona-regla-detail.page')),
+  page('zona-regla/:id', () => import('./reglas/zona-regla-detail.page')),
 ];

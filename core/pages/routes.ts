@@ -22,6 +22,3 @@ export const page = (path: string, file: File, menu?: Menu): Route => ({
   canDeactivate: [canDeactivateUnsavedChanges],
   ...(menu && { data: endMenu(menu[0], componentOf(menu[1])) }),
 });
-
-/** @deprecated `page` says it all. */
-export const recordPage = page;

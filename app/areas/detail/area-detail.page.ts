@@ -3,13 +3,9 @@ import { ReactiveFormsModule } from '@angular/forms';
 import { FormControlsBarrel } from '@core/controls/form-controls';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
-import { addIcons } from 'ionicons';
-import { locationOutline, lockClosed } from 'ionicons/icons';
 import type { Area } from '../area.model';
 import { areaLinks } from '../areas.schema';
 import { AreasService } from '../areas.service';
-
-addIcons({ locationOutline, lockClosed });
 
 @Component({
   selector: 'app-area-detail',

@@ -8,13 +8,9 @@ import type { ListRequest } from '@core/pages/list/list-core';
 import { ListParts } from '@core/pages/list/list-parts';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { people } from 'ionicons/icons';
 import { type ClienteLink, clientesSelectorSchema } from '../clientes-selector.schema';
 import { ClientesService } from '../clientes.service';
 import { CLIENTE_NEEDS, clienteNeeds, meetsNeeds } from '../shared/cliente-needs';
-
-addIcons({ people });
 
 /** For whom? A person, a company, or a person who acts for one. */
 @Component({

@@ -19,8 +19,6 @@ import { RecordParts } from '@core/pages/detail/record-parts';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { carSport, mapOutline } from 'ionicons/icons';
 import dayjs from 'dayjs';
 import { CONDUCTOR_ATRIBUTOS, VEHICULO_ATRIBUTOS } from '../conductor-needs';
 import type { Conductor } from '../conductor.model';
@@ -35,8 +33,6 @@ import {
   vehiculoText,
 } from './conductor-rules';
 import { EstadoRowComponent } from './estado-row.component';
-
-addIcons({ carSport, mapOutline });
 
 const BAN_HOURS = 8;
 const MOMENT = 'YYYY-MM-DD HH:mm';

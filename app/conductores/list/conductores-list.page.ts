@@ -25,16 +25,12 @@ import { compare } from '@core/util/compare';
 import { capitalize } from '@core/util/text';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { eyeOffOutline, eyeOutline, personCircle } from 'ionicons/icons';
 import dayjs from 'dayjs';
 import { asksForSomething, CONDUCTOR_ATRIBUTOS, meetsTrip, VEHICULO_ATRIBUTOS } from '../conductor-needs';
 import type { ConductorRow } from '../conductor.model';
 import { ConductoresService } from '../conductores.service';
 import { type BusquedaConductores, conductoresClauses } from '../search/conductores-clauses';
 import { ConductoresSearchComponent } from '../search/conductores-search.component';
-
-addIcons({ eyeOffOutline, eyeOutline, personCircle });
 
 const NEW_ROLES = [
   { role: ROLE_ADMIN, text: 'role.admin' },

@@ -9,15 +9,11 @@ import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { addCircleOutline, removeCircleOutline } from 'ionicons/icons';
 import dayjs from 'dayjs';
 import { type BloqueoDiario, type PeriodoBloqueo, shownPeriods, withoutPeriod } from './bloqueo.model';
 import { bloqueosDiariosSchema, type Half } from './bloqueos.schema';
 import { BloqueosService } from './bloqueos.service';
 import { PeriodoBloqueoComponent } from './periodo-bloqueo.component';
-
-addIcons({ addCircleOutline, removeCircleOutline });
 
 const PARTS = [...RecordParts, IonIcon, LocalizePipe, TranslatePipe];
 

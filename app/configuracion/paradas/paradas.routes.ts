@@ -1,14 +1,7 @@
 import type { Routes } from '@angular/router';
-import { canDeactivateUnsavedChanges } from '@core/pages/unsaved-changes.guard';
+import { page } from '@core/pages/routes';
 
 export const paradasRoutes: Routes = [
-  {
-    path: 'paradas',
-    loadComponent: () => import('./paradas-list.page').then((m) => m.ParadasListPage),
-  },
-  {
-    path: 'parada/:id',
-    canDeactivate: [canDeactivateUnsavedChanges],
-    loadComponent: () => import('./parada-detail.page').then((m) => m.ParadaDetailPage),
-  },
+  page('paradas', () => import('./paradas-list.page')),
+  page('parada/:id', () => import('./parada-detail.page')),
 ];

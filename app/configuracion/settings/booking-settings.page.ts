@@ -5,13 +5,9 @@ import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { IonIcon, IonItem, IonLabel } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { lockClosed } from 'ionicons/icons';
 import { settingsSchema } from './settings-schema';
 import type { BookingSettings } from './settings.model';
 import { BookingSettingsService } from './settings.service';
-
-addIcons({ lockClosed });
 
 const FIELDS = [
   'metrosDistanciaParada',

@@ -1,18 +1,10 @@
 import type { Routes } from '@angular/router';
+import { page } from '@core/pages/routes';
 
 export const settingsRoutes: Routes = [
-  {
-    path: 'dashboard-settings',
-    loadComponent: () => import('./dashboard-settings.page').then((m) => m.DashboardSettingsPage),
-  },
-  {
-    path: 'tracking-settings',
-    loadComponent: () => import('./tracking-settings.page').then((m) => m.TrackingSettingsPage),
-  },
-  {
-    path: 'booking-settings',
-    loadComponent: () => import('./booking-settings.page').then((m) => m.BookingSettingsPage),
-  },
+  page('dashboard-settings', () => import('./dashboard-settings.page')),
+  page('tracking-settings', () => import('./tracking-settings.page')),
+  page('booking-settings', () => import('./booking-settings.page')),
   {
     path: 'booking-reservas-permitidas',
     loadComponent: () => import('./poblaciones-permitidas.page').then((m) => m.BookingReservasPermitidasPage),
@@ -22,8 +14,5 @@ export const settingsRoutes: Routes = [
     loadComponent: () =>
       import('./poblaciones-permitidas.page').then((m) => m.BookingSolicitudesPermitidasPage),
   },
-  {
-    path: 'booking-entre-restringidas',
-    loadComponent: () => import('./entre-restringidas.page').then((m) => m.BookingEntreRestringidasPage),
-  },
+  page('booking-entre-restringidas', () => import('./entre-restringidas.page')),
 ];

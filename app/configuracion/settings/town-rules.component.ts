@@ -5,10 +5,6 @@ import { Colorized } from '@core/pages/list/colorized.directive';
 import { matchWords, normalizeText } from '@core/util/text';
 import { IonButton, IonIcon, IonSearchbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { add, locationOutline, trashOutline } from 'ionicons/icons';
-
-addIcons({ add, locationOutline, trashOutline });
 
 const HIGHLIGHT = { ignoreCase: true, splitWords: true };
 

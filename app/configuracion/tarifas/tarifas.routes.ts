@@ -1,32 +1,11 @@
 import type { Routes } from '@angular/router';
-import { canDeactivateUnsavedChanges } from '@core/pages/unsaved-changes.guard';
+import { page } from '@core/pages/routes';
 
 export const tarifasRoutes: Routes = [
-  {
-    path: 'tarifas',
-    loadComponent: () => import('./tarifas-list.page').then((m) => m.TarifasListPage),
-  },
-  {
-    path: 'precios-tarifas',
-    loadComponent: () => import('./precios-tarifas-list.page').then((m) => m.PreciosTarifasListPage),
-  },
-  {
-    path: 'festivos',
-    loadComponent: () => import('./festivos-list.page').then((m) => m.FestivosListPage),
-  },
-  {
-    path: 'tarifa/:id',
-    canDeactivate: [canDeactivateUnsavedChanges],
-    loadComponent: () => import('./tarifa-detail.page').then((m) => m.TarifaDetailPage),
-  },
-  {
-    path: 'precio-tarifa/:id',
-    canDeactivate: [canDeactivateUnsavedChanges],
-    loadComponent: () => import('./precio-tarifa-detail.page').then((m) => m.PrecioTarifaDetailPage),
-  },
-  {
-    path: 'festivo/:id',
-    canDeactivate: [canDeactivateUnsavedChanges],
-    loadComponent: () => import('./festivo-detail.page').then((m) => m.FestivoDetailPage),
-  },
+  page('tarifas', () => import('./tarifas-list.page')),
+  page('precios-tarifas', () => import('./precios-tarifas-list.page')),
+  page('festivos', () => import('./festivos-list.page')),
+  page('tarifa/:id', () => import('./tarifa-detail.page')),
+  page('precio-tarifa/:id', () => import('./precio-tarifa-detail.page')),
+  page('festivo/:id', () => import('./festivo-detail.page')),
 ];

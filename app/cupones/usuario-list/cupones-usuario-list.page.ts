@@ -9,15 +9,11 @@ import type { RowGroup } from '@core/pages/list/row-groups';
 import { deepClone } from '@core/util/deep';
 import { IonButton, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { addCircle, ticket } from 'ionicons/icons';
 import dayjs from 'dayjs';
 import { type CuponUser, isImporte, type Localized, type Translation } from '../cupon.model';
 import { cuponesUsersSchema } from '../cupones.schema';
 import { CuponesService } from '../cupones.service';
 import { canAdd, isDisponible } from '../stacking';
-
-addIcons({ addCircle, ticket });
 
 /**
  * The coupons that the user holds. Over a booking it is where those for the trip are chosen: it answers all of them, each

@@ -12,22 +12,6 @@ import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.componen
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import {
-  add,
-  business,
-  call,
-  codeWorkingOutline,
-  idCard,
-  location,
-  logoEuro,
-  mail,
-  pencil,
-  phonePortrait,
-  qrCodeOutline,
-  removeOutline,
-  unlinkOutline,
-} from 'ionicons/icons';
 import { ATRIBUTOS_EMPRESA, type EmpresaCliente, flotaReferida } from '../empresa.model';
 import { empresasClienteSchema } from '../empresas.schema';
 import {
@@ -46,11 +30,6 @@ import {
 import { EmpresaDetailComponent } from '../shared/empresa-detail.component';
 import { clienteActions } from './cliente-actions';
 import { EmpresaUsuariosComponent } from './empresa-usuarios.component';
-
-addIcons({
-  ...{ add, business, call, codeWorkingOutline, idCard, location, logoEuro, mail, pencil },
-  ...{ phonePortrait, qrCodeOutline, removeOutline, unlinkOutline },
-});
 
 interface PaymentsSettings {
   formasPago?: FormaPago[];

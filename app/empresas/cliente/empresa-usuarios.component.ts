@@ -4,12 +4,8 @@ import { RecordSection } from '@core/pages/detail/record-section.component';
 import { patterns } from '@core/util/patterns';
 import { IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { addCircle, person, removeCircleOutline } from 'ionicons/icons';
 import { type EmpresaCliente, usersOf } from '../empresa.model';
 import type { EmpresaClienteDetailPage } from './empresa-cliente-detail.page';
-
-addIcons({ addCircle, person, removeCircleOutline });
 
 /** The people who travel for a company: linked and unlinked by its administrators, made such by the staff. */
 @Component({

@@ -2,13 +2,9 @@ import { Component, inject } from '@angular/core';
 import { hasPage } from '@app/shell/entry.model';
 import { AbstractMenuComponent, type MenuActionItem } from '@core/pages/menu/abstract-menu.component';
 import { MenuFrame } from '@core/pages/menu/menu-frame.component';
-import { addIcons } from 'ionicons';
-import { documentTextOutline, location, people, qrCodeOutline } from 'ionicons/icons';
 import { empresasClienteSchema } from '../empresas.schema';
 import { EmpresasService } from '../empresas.service';
 import { esComisionista, type EmpresaForm } from '../reglas/cliente';
-
-addIcons({ documentTextOutline, location, people, qrCodeOutline });
 
 /** What hangs on a client company. Entries that lead to another feature are there when it is. */
 @Component({

@@ -11,17 +11,6 @@ import { RecordParts } from '@core/pages/detail/record-parts';
 import { deepMerge } from '@core/util/deep';
 import { IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import {
-  call,
-  codeWorkingOutline,
-  idCard,
-  location,
-  mail,
-  pencil,
-  person,
-  phonePortrait,
-} from 'ionicons/icons';
 import { type EmpresaProveedor, usersOf } from '../empresa.model';
 import { empresasProveedorSchema } from '../empresas.schema';
 import {
@@ -37,8 +26,6 @@ import {
   toProveedorForm,
 } from '../reglas/proveedor';
 import { EmpresaDetailComponent } from '../shared/empresa-detail.component';
-
-addIcons({ call, codeWorkingOutline, idCard, location, mail, pencil, person, phonePortrait });
 
 const choices = (options: typeof tipoEntidad) =>
   options.map(({ value, display }) => ({ value, text: display }));

@@ -8,14 +8,10 @@ import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.c
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { linksToSave, shownLinks } from '@core/pages/detail/links';
 import { RecordParts } from '@core/pages/detail/record-parts';
-import { addIcons } from 'ionicons';
-import { mapOutline, qrCodeOutline } from 'ionicons/icons';
 import type { Flota } from '../flota.model';
 import { flotaLinks } from '../flotas.schema';
 import { FlotasService } from '../flotas.service';
 import { flotaView } from './flota-rules';
-
-addIcons({ mapOutline, qrCodeOutline });
 
 /** A fleet: whose it is, what it pays, where it works and which trips it takes. */
 @Component({

@@ -1,12 +1,8 @@
 import { Component, EventEmitter, inject, Input, Output } from '@angular/core';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { globeOutline } from 'ionicons/icons';
 import type { Flota } from '../flota.model';
 import { FlotasService } from '../flotas.service';
-
-addIcons({ globeOutline });
 
 /** Sets the default fleet; absent where there is nothing to choose. */
 @Component({

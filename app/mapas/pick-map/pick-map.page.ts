@@ -17,8 +17,6 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { compass } from 'ionicons/icons';
 import type { Direccion, MapClickAnswer, Prediction, ZonaPuntos } from '../direccion.model';
 import type { PickMapOptions } from '../maps.model';
 import { MapsService } from '../maps.service';
@@ -29,8 +27,6 @@ import { MapComponent } from '../shared/map.component';
 import { MapMarkerHandle } from '../shared/marker-handle';
 import { type PlaceGroup, PlaceListComponent } from '../shared/place-list.component';
 import { chooseZonePoint, zonePoints } from '../shared/zone-point';
-
-addIcons({ compass });
 
 /** From here on streets have names. */
 const STREET_ZOOM = 16;

@@ -9,13 +9,9 @@ import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.comp
 import { RecordFrame } from '@core/pages/detail/record-frame.component';
 import { deepAssign } from '@core/util/deep';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { bookmarkOutline, locationOutline, pencilOutline, starOutline } from 'ionicons/icons';
 import { MiPerfilService } from '../mi-perfil.service';
 import { type MiDireccion, textsOf } from './direccion.model';
 import { direccionesSchema } from './direcciones.schema';
-
-addIcons({ bookmarkOutline, locationOutline, pencilOutline, starOutline });
 
 /** A saved address: a place from the map, and what its owner calls it. */
 @Component({

@@ -5,12 +5,8 @@ import { RecordParts } from '@core/pages/detail/record-parts';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { TextZoomPlugin } from '@core/plugins/text-zoom.plugin';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { desktopOutline, moonOutline, sunnyOutline } from 'ionicons/icons';
 import { MiPerfilService } from '../mi-perfil.service';
 import { type Visualizacion, visualizacionSchema } from './opciones.schema';
-
-addIcons({ desktopOutline, moonOutline, sunnyOutline });
 
 /** How the console looks on this machine: whatever one chooses shows at once. */
 @Component({

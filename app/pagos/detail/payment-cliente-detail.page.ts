@@ -1,12 +1,8 @@
 import { Component, inject } from '@angular/core';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
-import { addIcons } from 'ionicons';
-import { cardOutline, starOutline } from 'ionicons/icons';
 import type { PaymentCliente } from '../pago.model';
 import { PaymentsService } from '../payments.service';
-
-addIcons({ cardOutline, starOutline });
 
 /** How a client calls a card that a gateway remembers. */
 @Component({

@@ -12,29 +12,9 @@ import { normalizePhoneNumber } from '@core/util/phone';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import {
-  callOutline,
-  locationOutline,
-  mailOutline,
-  pencilOutline,
-  peopleOutline,
-  personOutline,
-  walletOutline,
-} from 'ionicons/icons';
 import { ATRIBUTOS_PERSONA, type Persona } from '../persona.model';
 import { personasSchema } from '../personas.schema';
 import { PhoneCheck } from '../phone-check';
-
-addIcons({
-  callOutline,
-  locationOutline,
-  mailOutline,
-  pencilOutline,
-  peopleOutline,
-  personOutline,
-  walletOutline,
-});
 
 /** A passenger. Among those of one client, a phone number belongs to one of them. */
 @Component({

@@ -4,12 +4,8 @@ import { FormControlsBarrel } from '@core/controls/form-controls';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordFrame } from '@core/pages/detail/record-frame.component';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
-import { addIcons } from 'ionicons';
-import { locationOutline } from 'ionicons/icons';
 import type { Poblacion } from '../poblacion.model';
 import { PoblacionesService } from '../poblaciones.service';
-
-addIcons({ locationOutline });
 
 /** Towns come from geocoded places; a person only gives them a short alias. */
 @Component({

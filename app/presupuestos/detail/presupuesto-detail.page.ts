@@ -10,8 +10,6 @@ import type { CachedNotification } from '@core/realtime/row-notifications';
 import { deepClone } from '@core/util/deep';
 import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { removeCircleOutline } from 'ionicons/icons';
 import type { DetallePresupuesto, Presupuesto } from '../presupuesto.model';
 import {
   canEditLine,
@@ -24,8 +22,6 @@ import {
 } from '../presupuesto-rules';
 import { type PresupuestoAction, PresupuestosService } from '../presupuestos.service';
 import { PresupuestoConceptoComponent } from './presupuesto-concepto.component';
-
-addIcons({ removeCircleOutline });
 
 /** Fields of a trip that its quote speaks of. */
 const QUOTED_FIELDS = ['generic.importe', 'generic.recogida'];

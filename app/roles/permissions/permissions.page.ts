@@ -6,14 +6,10 @@ import { ChevronForwardDownComponent } from '@core/widgets/chevron-forward-down.
 import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
 import { IonButton, IonContent, IonFooter, IonIcon, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { checkmark } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
 import type { Role } from '../role.model';
 import { type PermissionsKind, RolesService } from '../roles.service';
 import { type PermissionNode, PermissionTree } from './permission-tree';
-
-addIcons({ checkmark });
 
 /** What a role, or one user beyond their role, may do. */
 @Component({

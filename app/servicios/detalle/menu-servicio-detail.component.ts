@@ -6,29 +6,12 @@ import { PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import { TIPO_SERVICIO_RESERVA } from '@core/constants/trips';
 import { AbstractMenuComponent, type MenuActionItem } from '@core/pages/menu/abstract-menu.component';
 import { MenuFrame } from '@core/pages/menu/menu-frame.component';
-import { addIcons } from 'ionicons';
-import {
-  copyOutline,
-  documentTextOutline,
-  navigateOutline,
-  notificationsOutline,
-  repeatSharp,
-  shuffle,
-  swapVerticalOutline,
-  sync,
-  trashOutline,
-} from 'ionicons/icons';
 import { hasPage } from '../../shell/entry.model';
 import { isStaff } from '../reglas/context';
 import { isReferredClient } from '../reglas/involvement';
 import { isCancelled } from '../reglas/times';
 import type { Servicio } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
-
-addIcons({
-  ...{ copyOutline, documentTextOutline, navigateOutline, notificationsOutline, repeatSharp, shuffle },
-  ...{ swapVerticalOutline, sync, trashOutline },
-});
 
 type Condition = (trip: Servicio) => unknown;
 

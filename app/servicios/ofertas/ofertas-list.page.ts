@@ -18,13 +18,9 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { calendarOutline, checkmarkCircleOutline, send } from 'ionicons/icons';
 import { OfertasService } from '../ofertas.service';
 import type { Oferta, Servicio } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
-
-addIcons({ calendarOutline, checkmarkCircleOutline, send });
 
 /** Other dates for a booking that can't be served as asked: the staff proposes them, the client chooses. */
 @Component({

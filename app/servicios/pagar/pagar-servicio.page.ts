@@ -15,14 +15,10 @@ import type { CachedNotification } from '@core/realtime/row-notifications';
 import { readJson } from '@core/util/json';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { checkmarkCircle, close, star } from 'ionicons/icons';
 import type { Subscription } from 'rxjs';
 import type { Servicio, TripEmpresa, TripFlota } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
 import { amountDue, gatewayAddress, type GatewayCard, gatewayCards, isAllPaid } from './pago';
-
-addIcons({ checkmarkCircle, close, star });
 
 /**
  * Pays a finished trip in a gateway's own window. The window says nothing of the outcome: that comes as a notification,

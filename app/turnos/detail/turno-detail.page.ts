@@ -6,12 +6,8 @@ import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.comp
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { bookmark } from 'ionicons/icons';
 import { conductorName, DIAS, isWeekly, type Turno, turnoToSave, withTimes } from '../turno.model';
 import { TurnosService } from '../turnos.service';
-
-addIcons({ bookmark });
 
 const MINUTES = Array.from({ length: 12 }, (_, step) => step * 5);
 

@@ -14,8 +14,6 @@ import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepMerge } from '@core/util/deep';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { calendar, location, trashBin } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
 import { AtributosService } from '../../atributos/atributos.service';
 import type { BloqueAtributos } from '../../atributos/bloque-atributos.model';
@@ -44,8 +42,6 @@ import {
   toSave,
   type UsuarioForm,
 } from './usuario-rules';
-
-addIcons({ calendar, location, trashBin });
 
 /** An address that is saved for later, and where somebody lives. */
 const HOME_ADDRESS = 10;

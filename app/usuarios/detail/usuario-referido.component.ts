@@ -6,10 +6,6 @@ import { SelectForeignComponent } from '@core/controls/select-foreign.component'
 import { TextRowComponent } from '@core/controls/text-row.component';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { createOutline, qrCodeOutline, unlinkOutline } from 'ionicons/icons';
-
-addIcons({ createOutline, qrCodeOutline, unlinkOutline });
 
 /** The referral code of an account: typed, picked, shown, unlinked, by whoever may do so. */
 @Component({

@@ -2,13 +2,9 @@ import { Component, inject } from '@angular/core';
 import { ROLE_SUPER } from '@core/constants/roles';
 import { AbstractMenuComponent, type MenuActionItem } from '@core/pages/menu/abstract-menu.component';
 import { MenuFrame } from '@core/pages/menu/menu-frame.component';
-import { addIcons } from 'ionicons';
-import { business, documentTextOutline, people, qrCodeOutline, ticketOutline } from 'ionicons/icons';
 import { hasPage } from '../../shell/entry.model';
 import type { Usuario } from '../usuario.model';
 import { UsuariosService } from '../usuarios.service';
-
-addIcons({ business, documentTextOutline, people, qrCodeOutline, ticketOutline });
 
 /** The side menu of an account's record. Entries that lead to another feature are there when it is. */
 @Component({

@@ -8,22 +8,8 @@ import { TextRowComponent } from '@core/controls/text-row.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { IonButton, IonSelectOption } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import {
-  ban,
-  call,
-  lockOpen,
-  mail,
-  people,
-  person,
-  personCircle,
-  phonePortrait,
-  shieldCheckmarkOutline,
-} from 'ionicons/icons';
 import type { Cuenta } from './cuenta';
 import type { CuentaView } from './cuenta-rules';
-
-addIcons({ ban, call, lockOpen, mail, people, person, personCircle, phonePortrait, shieldCheckmarkOutline });
 
 /**
  * The fields of an account. What stands inside comes after the e-mail address; what is marked `access`, after the

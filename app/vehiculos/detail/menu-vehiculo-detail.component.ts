@@ -1,12 +1,8 @@
 import { Component, inject } from '@angular/core';
 import { AbstractMenuComponent, type MenuActionItem } from '@core/pages/menu/abstract-menu.component';
 import { MenuFrame } from '@core/pages/menu/menu-frame.component';
-import { addIcons } from 'ionicons';
-import { bluetooth } from 'ionicons/icons';
 import type { Vehiculo } from '../vehiculo.model';
 import { VehiculosService } from '../vehiculos.service';
-
-addIcons({ bluetooth });
 
 @Component({
   selector: 'app-menu-vehiculo-detail',

@@ -9,12 +9,8 @@ import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.c
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
-import { addIcons } from 'ionicons';
-import { business, mapOutline } from 'ionicons/icons';
 import { flotaOf, VEHICULO_BLOQUES, type Vehiculo } from '../vehiculo.model';
 import { VehiculosService } from '../vehiculos.service';
-
-addIcons({ business, mapOutline });
 
 /** A vehicle: whose it is, how it is recognised, and what it offers under the attributes of its company's fleet. */
 @Component({

@@ -4,13 +4,9 @@ import { cabDeviceModel } from '@core/constants/vehicles';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
-import { addIcons } from 'ionicons';
-import { bluetooth } from 'ionicons/icons';
 import type { VehiculoDispositivo } from '../vehiculo.model';
 import { vehiculoDispositivoSchema } from '../vehiculos.schema';
 import { VehiculosService } from '../vehiculos.service';
-
-addIcons({ bluetooth });
 
 /** A Bluetooth unit as the office declares it; the driver's phone pairs it. */
 @Component({

@@ -5,13 +5,9 @@ import { dragRow } from '@core/pages/list/row-drag';
 import { rowKey } from '@core/util/rows';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { addCircle } from 'ionicons/icons';
 import type { ZonaRegla } from '../zona-regla.model';
 import { ReglaResumen } from './regla-resumen.component';
 import type { ZonasReglasOwner } from './zonas-reglas-owner';
-
-addIcons({ addCircle });
 
 const LISTS = [
   { efecto: REGLA_ZONA_ALLOW, title: 'Permisos', icon: 'permiso', color: 'var(--green)' },

@@ -18,13 +18,9 @@ import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { FlagComponent } from '@core/widgets/flag.component';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { clipboardOutline, copyOutline } from 'ionicons/icons';
 import { LocalizacionService } from '../localizacion.service';
 import { fullKey, type Traduccion, type TraduccionTexto } from '../traduccion.model';
 import { traduccionSchema } from '../traducciones.schema';
-
-addIcons({ clipboardOutline, copyOutline });
 
 const FOCUS_DELAY = 150;
 

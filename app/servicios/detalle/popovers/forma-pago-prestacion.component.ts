@@ -3,11 +3,7 @@ import { AbstractComponent } from '@core/base/abstract-component';
 import { PAGO_EFECTIVO, PAGO_TPV } from '@core/constants/payments';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { cashOutline } from 'ionicons/icons';
 import { PopoverCard } from './popover-card.component';
-
-addIcons({ cashOutline });
 
 /** Paid in the taxi: in cash or by card. */
 @Component({

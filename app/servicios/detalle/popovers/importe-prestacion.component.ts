@@ -7,12 +7,8 @@ import { ToggleComponent } from '@core/controls/toggle.component';
 import type { RowId } from '@core/util/rows';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { lockClosed, walletOutline } from 'ionicons/icons';
 import type { Prestacion } from '../../servicio.model';
 import { PopoverCard } from './popover-card.component';
-
-addIcons({ lockClosed, walletOutline });
 
 /** The amount of a vehicle, and whether its passenger pays it. */
 @Component({

@@ -2,10 +2,6 @@ import { Component, EventEmitter, Input, Output } from '@angular/core';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { IonIcon, IonRange } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { add, remove } from 'ionicons/icons';
-
-addIcons({ add, remove });
 
 /** How much of an amount stands, in percent. */
 @Component({

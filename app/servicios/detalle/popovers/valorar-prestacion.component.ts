@@ -2,12 +2,8 @@ import { Component, Input } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { IonButton, IonIcon, IonTextarea } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { star, starOutline } from 'ionicons/icons';
 import type { Prestacion } from '../../servicio.model';
 import { PopoverCard } from './popover-card.component';
-
-addIcons({ star, starOutline });
 
 type Rated = 'valoracionConductor' | 'valoracionVehiculo';
 
