@@ -50,7 +50,7 @@ describe('the check of a phone number', () => {
     expect([state(), told]).toEqual(['settled free', [undefined]]);
   });
 
-  it('keeps the last answer when there is none', async () => {
+  it('keeps the last answer when there is none, and asks again when one leaves the field', async () => {
     check.typed('600000001');
     vi.advanceTimersByTime(800);
     await answer('600000001', { nombre: 'Ana' });
@@ -58,6 +58,9 @@ describe('the check of a phone number', () => {
     vi.advanceTimersByTime(800);
     await answer('600000002', new Error('no network'));
     expect([state(), told]).toEqual(['settled taken', ['Ana']]);
+    void check.settled();
+    await answer('600000002', null);
+    expect([state(), told]).toEqual(['settled free', ['Ana', undefined]]);
   });
 
   it('is asked at once by whoever saves, and waits also for what is typed meanwhile', async () => {

@@ -13,6 +13,8 @@ export class PhoneCheck<Person extends object> {
   private number = '';
   private timer?: ReturnType<typeof setTimeout>;
   private asking?: Promise<void>;
+  /** The last question got no answer. */
+  private isUnanswered = false;
 
   constructor(
     /** Who has the number, if anybody. */
@@ -34,8 +36,9 @@ export class PhoneCheck<Person extends object> {
     if (number) this.timer = setTimeout(() => this.begin(), PAUSE);
   }
 
-  /** Asks for what is still to be asked, and waits for the answer. */
+  /** Asks for what is still to be asked, also once more what got no answer, and waits for it. */
   async settled(): Promise<void> {
+    if (this.isUnanswered) this.begin();
     while (this.isPending) {
       if (this.timer) this.begin();
       await this.asking;
@@ -45,6 +48,7 @@ export class PhoneCheck<Person extends object> {
   stop(): void {
     clearTimeout(this.timer);
     this.timer = this.asking = undefined;
+    this.isUnanswered = false;
   }
 
   private begin() {
@@ -56,14 +60,14 @@ export class PhoneCheck<Person extends object> {
           this.answered(owner);
         }),
       // Without an answer the last one holds.
-      () => this.end(asking),
+      () => this.end(asking, () => (this.isUnanswered = true)),
     );
     this.asking = asking;
   }
 
-  private end(asking: Promise<void>, tell?: () => void) {
+  private end(asking: Promise<void>, tell: () => void) {
     if (asking !== this.asking) return;
     this.asking = undefined;
-    tell?.();
+    tell();
   }
 }

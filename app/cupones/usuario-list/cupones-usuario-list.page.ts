@@ -122,7 +122,13 @@ export class CuponesUsuarioListPage extends AbstractListComponent<CuponUser> {
 
   async addCupon(): Promise<void> {
     const added = await this.cupones.addCupon(this.idServicio);
-    if (!added || this.destroyed) return;
+    if (this.destroyed) return;
+    if (added === false) {
+      // Without an answer, or refused as had already, it may be the user's all the same.
+      this.initialCheckedIds = this.checkedIds;
+      return this.retry();
+    }
+    if (!added) return;
     this.rows.push(this.inWords(added));
     if (this.isMultiselect) {
       this.toggleCheckAll(false);
