@@ -103,12 +103,13 @@ const livesAt = (seed: Seed, { idreg: idUbicacion }: Row): Values => ({
   idDireccion: seed.add('direcciones', { tipo: 10, idUbicacion }).idreg,
 });
 
-/** Fields that only some may set; somebody who signs up sets their own. */
+/** Fields that only some may set; somebody who signs up sets their own, and a new account needs the first ones. */
 const GUARDED: Readonly<Record<string, readonly string[]>> = {
   idRole: ['users.changeRole', 'users.transmuteRole'],
   password: ['users.allowChangePassword', 'proveedores.allowChangePassword'],
   banned: ['users.canBan'],
 };
+const NEEDED = ['idRole', 'password'];
 
 /** The referral code that somebody typed; an unknown one is refused before anything is stored. */
 function referralOf(store: Store, typed: unknown): Row | undefined {
@@ -203,8 +204,8 @@ export const users = entity({
   saving: (values, before, { store, user }) => {
     const allowed = user ? permissionsOf(store, user) : [];
     for (const [field, permissions] of Object.entries(GUARDED)) {
-      const isKept = !values[field] || values[field] === before?.[field];
-      if (user && !isKept && !permissions.some((name) => allowed.includes(name))) {
+      const isKept = before ? values[field] === before[field] : NEEDED.includes(field);
+      if (user && values[field] && !isKept && !permissions.some((name) => allowed.includes(name))) {
         throw apiError(400, 485, `No tiene permisos para establecer el campo '${field}'.`);
       }
     }

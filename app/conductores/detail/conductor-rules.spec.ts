@@ -49,6 +49,11 @@ describe('the record of somebody who works for a fleet', () => {
       `${ACCOUNT} editRole newPassword company driver editDriver`,
     ],
     [
+      'a new driver, of an operator',
+      { ...nobody, isNew: true },
+      `${ACCOUNT} newPassword company driver editDriver`,
+    ],
+    [
       'a new driver, of a super user',
       { ...superUser, isNew: true },
       `${ACCOUNT} editRole newPassword validated editValidated company driver editDriver`,

@@ -69,14 +69,18 @@ export class BookingSettingsPage extends AbstractDetailComponent {
     return this.service.bookingSettings;
   }
 
+  private sent: BookingSettings = {};
+  override saving(row: EntityRow): EntityRow {
+    return (this.sent = row as BookingSettings) as EntityRow;
+  }
+
   /** Trips and bookings in this console take the new values at once, and keep what this page doesn't know. */
   override async saveRow(
     row?: EntityRow | null,
     options?: SaveRowOptions,
   ): Promise<EntityRow | number | undefined> {
-    const sent = { ...this.frm.value } as BookingSettings;
     const answer = await super.saveRow(row, options);
-    this.service.blob.updated.next({ key: 'bookingSettings', value: { ...this.bookingSettings, ...sent } });
+    this.service.blob.updated.next({ key: 'bookingSettings', value: { ...this.bookingSettings, ...this.sent } });
     return answer;
   }
 }

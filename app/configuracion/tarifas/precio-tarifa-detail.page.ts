@@ -31,7 +31,7 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
   override readonly schema = preciosTarifaSchema;
   private readonly maps = inject(MapsService);
   readonly idFlota = fleetInAddress(this);
-  readonly idEmpresa = numberInAddress(this, 'idEmpresa') ?? null;
+  private readonly empresaInAddress = numberInAddress(this, 'idEmpresa') ?? null;
   /** Several tariffs at once; empty when there is only one. */
   tarifas: Tarifa[] = [];
 
@@ -64,6 +64,11 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
     { value: TIPO_UBICACION_ZONA, text: 'common.zona' },
     { value: TIPO_UBICACION_DIRECCION, text: 'generic.direccion' },
   ];
+
+  /** The price of one company, also where its address doesn't say so. */
+  get idEmpresa(): number | null {
+    return this.row.idEmpresa ?? this.empresaInAddress;
+  }
 
   @ViewChildren('field') private fields!: QueryList<SelectForeignComponent>;
 

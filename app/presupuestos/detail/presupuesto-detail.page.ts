@@ -6,6 +6,7 @@ import { showOverlay } from '@core/base/show-overlay';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AppDetailComponent } from '@core/pages/detail/app-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { rebase } from '@core/pages/detail/rebase';
 import type { CachedNotification } from '@core/realtime/row-notifications';
 import { deepClone } from '@core/util/deep';
 import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
@@ -117,15 +118,18 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
 
   async editDetalle(line: DetallePresupuesto): Promise<void> {
     if (!this.canEditDetalle(line)) return;
+    const before = deepClone(line);
     const edited = await showOverlay<DetallePresupuesto>(this, 'presupuesto-concepto', () =>
       this.modalCtrl.create({
         component: PresupuestoConceptoComponent,
         componentProps: { initializeDetalle: line },
       }),
     );
-    if (!edited) return;
-    Object.assign(line, edited);
-    for (const other of sameTrip(this.detalles, line)) other.cantidad = line.cantidad;
+    // The quote may have been read again meanwhile, and its lines are others.
+    const current = this.detalles.find(({ idreg }) => idreg === line.idreg);
+    if (!edited || !current) return;
+    Object.assign(current, rebase(edited, before, current));
+    for (const other of sameTrip(this.detalles, current)) other.cantidad = current.cantidad;
     this.onDetallesChanged();
   }
 

@@ -43,7 +43,7 @@ export interface CuentaSituation {
   /** People look at their own account. */
   isOwn?: boolean;
   isDeveloper: boolean;
-  /** The permission to set other people's passwords. */
+  /** The permission to change other people's passwords; a new account needs its first one, whoever makes it. */
   setsPasswords: boolean;
   bans: boolean;
   changesRole: boolean;
@@ -53,7 +53,7 @@ export interface CuentaSituation {
 export const CUENTA = {
   editCuenta: (of: CuentaSituation) => !of.isLocked,
   editRole: (of: CuentaSituation) => !of.isLocked && of.changesRole,
-  newPassword: (of: CuentaSituation) => of.isNew && !of.isOwn && of.setsPasswords,
+  newPassword: (of: CuentaSituation) => of.isNew && !of.isOwn,
   changePassword: (of: CuentaSituation) => !of.isNew && !of.isOwn && !of.isLocked && of.setsPasswords,
   ban: (of: CuentaSituation) => !of.isNew && !of.isOwn && of.bans,
   permanentSession: (of: CuentaSituation) => !of.isNew && of.isDeveloper,

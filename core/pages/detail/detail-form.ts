@@ -101,8 +101,7 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
   }
 
   setPristineRow(row?: Row | null): void {
-    const compares = this.model.detail.checkChangesComparingPristineRow;
-    this.pristine = row && compares ? pristineCopy(row) : undefined;
+    this.pristine = row ? pristineCopy(row) : undefined;
     this.checkForChanges();
   }
 

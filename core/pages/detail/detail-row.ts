@@ -277,7 +277,9 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   protected async takeNewest(given?: Row | null): Promise<Row | null | undefined> {
     const key = this.keyOf(this.row);
     const isShown = !given || this.keyOf(given) === key;
-    if (!this.pristine || !key || key === NEW || !isShown) return given;
+    // Settings are one record, which is read without a key.
+    const isStored = key ? key !== NEW : !!this.model.schema.detail?.id;
+    if (!this.pristine || !isStored || !isShown) return given;
     const before = this.formValue();
     const wasDeleted = isDeleted(this.pristine);
     const newest = await this.readNewest(key);
@@ -295,7 +297,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     return !this.isGone && super.canSaveChanges();
   }
 
-  private async readNewest(key: number | string): Promise<Row> {
+  private async readNewest(key: number | string | null | undefined): Promise<Row> {
     try {
       return await this.openRow(await answered(this.service.getRow<Row>(this.query, key, { host: this })));
     } catch (error) {

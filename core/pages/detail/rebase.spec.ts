@@ -4,6 +4,7 @@ const base = {
   name: 'A',
   open: 1,
   place: { town: 'X', street: 'Y' },
+  towns: [{ id: 1 }, { id: 2 }],
   links: [
     { idreg: 1, of: 7, fee: 1 },
     { idreg: 2, of: 8, fee: 1 },
@@ -46,6 +47,12 @@ describe('what two people have made of one row', () => {
       { links: [one, two, { idreg: 'new', of: '9', fee: true, fleet: { name: 'F' } }] },
       { links: [one, two, three] },
       { links: [one, two, three] },
+    ],
+    [
+      'towns of a setting, added here and there, and one removed',
+      { towns: [{ id: 1 }, { id: 3 }] },
+      { towns: [{ id: 1 }, { id: 2 }, { id: 4 }] },
+      { towns: [{ id: 1 }, { id: 3 }, { id: 4 }] },
     ],
   ])('%s', (_case, mine, theirs, both) => {
     const merged = rebase<object>({ ...base, ...mine }, base, { ...base, ...theirs });

@@ -7,6 +7,10 @@ type Members = Record<string, unknown>;
 const differs = (a: unknown, b: unknown) => differsFromPristine({ of: a }, { of: b });
 const isRecord = (value: unknown): value is Members =>
   !!value && typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype;
+/** Names something by its key, such as a town in a list of settings, or a pair of them. */
+const isEntry = (value: unknown): boolean =>
+  Array.isArray(value) ? !!value.length && value.every(isEntry) : isRecord(value) && 'id' in value;
+const isEntries = (value: unknown): value is unknown[] => Array.isArray(value) && value.every(isEntry);
 const isRows = (value: unknown): value is EntityRow[] =>
   Array.isArray(value) && value.every((row) => isRecord(row) && 'idreg' in row);
 
@@ -18,11 +22,21 @@ export function rebase<T>(mine: T, base: T, now: T): T {
   if (!differs(base, mine)) return now;
   if (!differs(base, now)) return mine;
   if (isRows(mine) && isRows(now)) return rebaseRows(mine, isRows(base) ? base : [], now) as T;
+  if (isEntries(mine) && isEntries(now)) return rebaseEntries(mine, isEntries(base) ? base : [], now) as T;
   if (!isRecord(mine) || !isRecord(now)) return mine;
   const from: Members = isRecord(base) ? base : {};
   const names = new Set([...Object.keys(now), ...Object.keys(mine)]);
   const members = [...names].map((name) => [name, rebase(mine[name], from[name], now[name])] as const);
   return Object.fromEntries(members.filter(([, value]) => value !== undefined)) as T;
+}
+
+function rebaseEntries(mine: unknown[], base: unknown[], now: unknown[]): unknown[] {
+  const isIn = (list: unknown[]) => (entry: unknown) => list.some((other) => !differs(other, entry));
+  const [mineHas, knew, nowHas] = [mine, base, now].map(isIn);
+  return [
+    ...mine.filter((entry) => nowHas(entry) || !knew(entry)),
+    ...now.filter((entry) => !knew(entry) && !mineHas(entry)),
+  ];
 }
 
 /** Rows marked for removal have a negated key. */
