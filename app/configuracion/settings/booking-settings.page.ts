@@ -80,7 +80,10 @@ export class BookingSettingsPage extends AbstractDetailComponent {
     options?: SaveRowOptions,
   ): Promise<EntityRow | number | undefined> {
     const answer = await super.saveRow(row, options);
-    this.service.blob.updated.next({ key: 'bookingSettings', value: { ...this.bookingSettings, ...this.sent } });
+    this.service.blob.updated.next({
+      key: 'bookingSettings',
+      value: { ...this.bookingSettings, ...this.sent },
+    });
     return answer;
   }
 }
