@@ -281,7 +281,6 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     const isStored = key ? key !== NEW : !!this.model.schema.detail?.id;
     if (!this.pristine || !isStored || !isShown) return given;
     const before = this.formValue();
-    const wasDeleted = isDeleted(this.pristine);
     const newest = await this.readNewest(key);
     this.unsubscribeFormValueChanges();
     try {
@@ -289,7 +288,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     } finally {
       this.subscribeFormValueChanges();
     }
-    if (isDeleted(newest) && !wasDeleted) throw new RowGoneError();
+    if (this.isGone) throw new RowGoneError();
     return given && rebase(given, before, this.formValue());
   }
 
@@ -309,6 +308,8 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
 
   private mergeRefreshed(row: Row, options: RowPatchOptions) {
     const { arrayMerge = 'clone', arrayCombine, preserveChanges = true } = options;
+    // A row that is only marked as deleted can still be read. One that was opened like that is as it was.
+    this.isGone = isDeleted(row) && (this.isGone || !isDeleted(this.pristine ?? row));
     if (this.pristine) this.markFilledIn(this.frm, this.formRow(this.pristine));
     this.patchFormGroup(this.frm, this.formRow(row), options);
     this.frm.updateValueAndValidity();
