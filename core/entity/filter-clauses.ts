@@ -26,7 +26,9 @@ export function resolveFilterBackendClauses(
   }
   if (!text) return null;
   const fields = splitEntities(pipe)
-    .map((field) => (mapFilterBackend?.(field) ?? field).replaceAll('?', '').replaceAll('|.', '|'))
+    .map((field) =>
+      (mapFilterBackend?.(field.replace(/\?$/, '')) ?? field).replaceAll('?', '').replaceAll('|.', '|'),
+    )
     .flatMap((field) => ApiEntity.parseEntityFields(entity, field, { trimNestedChildren: true }));
   const columns = ApiEntity.joinEntityFields(fields).flatMap(({ table, columns }) =>
     columns.map(({ name }) => (isConcat(name) ? name : `${table.name}.${name}`)),

@@ -222,7 +222,7 @@ describe('a list page', () => {
     };
     live.next({ value: settings });
     await redraw();
-    expect([page.list.filter!.pipe, page.list.itemsPerPage]).toEqual(['nombre,area', 50]);
+    expect([page.list.filter!.pipe, page.list.itemsPerPage]).toEqual(['nombre,area?', 50]);
     const titles = [...fixture.nativeElement.querySelectorAll('.list-divider-title')];
     expect(titles.map((title) => title.textContent.trim())).toEqual(['norte', 'sur']);
     titles[0].click();

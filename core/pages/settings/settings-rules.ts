@@ -17,8 +17,11 @@ export function searchedFields(
   const kept = split(own).filter((field) => !off.has(bare(field)));
   const known = new Set([...kept.map(bare), ...off]);
   const added = offered.filter((field) => !known.has(bare(field)) && known.add(bare(field)));
-  return [...kept, ...added].join(',');
+  return [...kept, ...added.map(mayLack)].join(',');
 }
+
+/** Settings are stored for years: the rows of today may lack what they name, and are searched all the same. */
+const mayLack = (field: string) => (/[?)]$/.test(field) ? field : `${field}?`);
 
 const split = (fields: Fields | null | undefined) => (fields ? splitEntities(fields, false) : []);
 
