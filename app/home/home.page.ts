@@ -75,10 +75,11 @@ export class HomePage extends AbstractComponent {
     await this.injector.get(ServiciosService).reservar(tipo, { host: this });
   }
 
-  /** Drivers who live on quick requests begin there, unless they are already somewhere else. */
+  /** Drivers who live on quick requests begin there, unless they are already somewhere else, or on their way. */
   private goToQuickRequests() {
     const wanted = this.user.hasPermission('servicios.solicitudesRapidas');
-    if (wanted && this.isInFront && hasPage(this.router.config, QUICK_REQUESTS)) {
+    const isLeaving = !!this.router.currentNavigation();
+    if (wanted && this.isInFront && !isLeaving && hasPage(this.router.config, QUICK_REQUESTS)) {
       void this.navigate([QUICK_REQUESTS]);
     }
   }
