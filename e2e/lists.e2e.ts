@@ -9,6 +9,9 @@ interface User {
   idRole: number;
 }
 
+/** One user's role. */
+const FIRST_GROUP = 'Operador en prácticas';
+
 const rows = (page: Page) => page.locator('app-usuarios-list .list-row');
 const title = (page: Page, text: string) =>
   page.locator('app-usuarios-list .list-divider', { hasText: text });
@@ -26,12 +29,15 @@ async function openUsers(page: Page) {
 async function colleague(backend: Backend) {
   const users = await backend.rows<User>('users');
   const roles = await backend.rows<{ idreg: number; name: string }>('roles');
-  const role = roles.find(({ name }) => name === 'Dirección')!;
+  const role = roles.find(({ name }) => name === FIRST_GROUP)!;
   const like = users.find(({ idRole }) => idRole === role.idreg)!;
   const tell = (data: object[]) => backend.emit('rowAction', [{ action: 'update', entity: 'users', data }]);
   return {
-    add: (...ids: number[]) =>
-      tell(ids.map((idreg) => ({ ...like, idreg, nombre_apellidos: `Nueva ${idreg}`, role }))),
+    async add(...ids: number[]) {
+      const added = ids.map((idreg) => ({ ...like, idreg, nombre: `Nueva ${idreg}` }));
+      await backend.putRows('users', added);
+      await tell(added);
+    },
     remove: (...ids: number[]) => tell(ids.map((idreg) => ({ idreg: -idreg }))),
   };
 }
@@ -47,11 +53,11 @@ test('the row under the pointer stays there, whatever others do above it', async
   const first = Number((await rows(page).first().getAttribute('id'))!.split('_')[1]);
 
   await add(90001, 90002, 90003);
-  await expect(title(page, 'Dirección')).toContainText('4');
+  await expect(title(page, FIRST_GROUP)).toContainText('4');
   expect(await heightOf(aimed)).toBe(before);
   // More go than the list can be scrolled back by.
   await remove(90001, 90002, 90003, first);
-  await expect(title(page, 'Dirección')).toHaveCount(0);
+  await expect(title(page, FIRST_GROUP)).toHaveCount(0);
   expect(await heightOf(aimed)).toBe(before);
 
   await page.mouse.move(600, 5);

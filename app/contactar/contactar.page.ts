@@ -60,6 +60,7 @@ export class ContactarPage extends AbstractDetailComponent<ContactMessage> {
     } finally {
       this.isSaving = false;
     }
+    this.frm.markAsPristine();
     await this.showAlert({ message });
     await this.goBack();
   }
