@@ -126,6 +126,7 @@ test('a copy keeps who travels, a refused day is said, and whoever edits hears o
   page,
   backend,
 }) => {
+  const agree = () => page.locator('ion-alert').getByRole('button', { name: 'Aceptar' }).click();
   await signIn(page);
   const source = (await bookings(backend)).find(
     (one) => one['tipo'] === 1 && one['estado'] === 1 && one['destinoIdUbicacion'],
@@ -143,7 +144,7 @@ test('a copy keeps who travels, a refused day is said, and whoever edits hears o
   await page.keyboard.type(`${day}/${month} 1830`);
   await page.keyboard.press('Enter');
   await expect(page.locator('ion-alert')).toContainText('Ese día no hay taxis.');
-  await page.keyboard.press('Enter');
+  await agree();
   await expect(button(page, 'saveRowButton')).toBeDisabled();
 
   await button(page, 'dismissModalButton').click();
@@ -154,4 +155,15 @@ test('a copy keeps who travels, a refused day is said, and whoever edits hears o
   await expect(button(page, 'nextSlideToRecorrido')).toBeFocused();
   await backend.putRows('servicios', { idreg: source.idreg, idModifier: 2 });
   await expect(page.locator('ion-alert')).toContainText('ha sido modificado');
+  await expect(page.locator('app-reservar')).toHaveCount(0);
+  await agree();
+
+  // With something typed it stays, with both sides' changes.
+  await goTo(page, `/reservar/${source.idreg}`);
+  await button(page, 'addPrestacion').click();
+  await backend.putRows('servicios', { idreg: source.idreg, idModifier: 2, destinoObservaciones: 'Torre B' });
+  await expect(page.locator('ion-alert')).toContainText('ha sido modificado');
+  await agree();
+  await expect(booking(page).locator('.counter output')).toHaveText('2');
+  await expect(booking(page).locator('.told-end textarea').last()).toHaveValue('Torre B');
 });

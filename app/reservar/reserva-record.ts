@@ -88,7 +88,7 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
     const ws = inject(WebsocketService);
     // Only in the trips' room one hears what others do.
     this.follow(rowActionsOf(ws, 'servicios'), () => undefined);
-    this.follow(ws.serviciosSubject, (trip) => this.onServicioNotifiedByWebsocket(trip));
+    this.follow(ws.serviciosSubject, (trip) => void this.onServicioNotifiedByWebsocket(trip));
   }
 
   get user(): UserService {
@@ -323,13 +323,26 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
     return this.savingTrazabilidad(this.service.savingReserva(row));
   }
 
-  /** Somebody else has changed the trip: what is typed here was meant for another one. */
-  onServicioNotifiedByWebsocket({ idreg }: { idreg: unknown }): void {
+  /**
+   * Somebody else has changed the trip. What was begun here stays, on top of what the other one has stored; otherwise
+   * there is nothing to stay for.
+   */
+  async onServicioNotifiedByWebsocket({ idreg }: { idreg: unknown }): Promise<void> {
     if (idreg !== this.row.idreg || this.isSaving) return;
     void this.showAlert({ header: 'common.Atencion', message: 'servicio.externalModified' });
+    if (this.isBegun) {
+      await this.readAgain();
+      if (!this.isGone) void this.showToast({ message: 'reservar.cambiosConservados', duration: 5000 });
+      return;
+    }
     this.frm.markAsPristine();
     this.setPristineRow(null);
-    void this.close();
+    await this.close();
+  }
+
+  /** Something is typed, or being chosen, that would go with the page. */
+  protected get isBegun(): boolean {
+    return this.hasUnsavedChanges() || !this.isInFront;
   }
 }
 

@@ -16,6 +16,7 @@ import { FormControlsBarrel } from '@core/controls/form-controls';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import type { Timer } from '@core/base/abstract-component';
 import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
+import type { RowPatchOptions } from '@core/pages/detail/detail-form';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
@@ -27,7 +28,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { BookingPrice } from './booking-price.component';
 import { BookingVehicle } from './booking-vehicle.component';
 import { type End, ENDS, missingEnd } from './reglas/direcciones';
-import { metaFieldPrefix } from './reglas/trazabilidad';
+import { metaFieldPrefix, readTrazabilidad } from './reglas/trazabilidad';
 import { ReservaPrecios } from './reserva-precios';
 import { stopFor } from './step-keys';
 
@@ -45,6 +46,8 @@ export const SLIDE_CONFIRMAR = 2;
 const A_MOMENT = 600;
 /** Time for the last page to go before the next one comes. */
 const NEXT_PAGE = 300;
+
+const wayOf = (row: Servicio) => ENDS.map((end) => row[`${end}IdUbicacion`]).join();
 
 /**
  * A trip in three steps: who travels, from where to where, when and for how much. In layers, each on the one before:
@@ -159,6 +162,42 @@ export class ReservarPage extends ReservaPrecios {
     const { service } = this;
     this.opened = service.dismissLoader(service.reservarLoader);
     service.reservarLoader = undefined;
+  }
+
+  /** An address search that is open counts as begun. */
+  protected override get isBegun(): boolean {
+    return !!this.search || super.isBegun;
+  }
+
+  /** What others have stored reaches vehicles, references, map and price as well. */
+  protected override mergeRefreshed(newest: Servicio, options: RowPatchOptions): void {
+    const { row, frm, pristine } = this;
+    const isSameCliente = newest.idCliente === row.idCliente;
+    if (isSameCliente) {
+      const values = readTrazabilidad(this.trazabilidadFields, newest.trazabilidad);
+      const named = this.trazabilidadFields.map((name, at) => [metaFieldPrefix + name, values[at]]);
+      Object.assign(newest, Object.fromEntries(named));
+    }
+    for (const end of ENDS) {
+      // An address is one thing: half of it would lead elsewhere.
+      if (!pristine || pristine[`${end}IdUbicacion`] === row[`${end}IdUbicacion`]) continue;
+      for (const name in frm.controls)
+        if (name.startsWith(end) && name !== end) frm.controls[name].markAsDirty();
+    }
+    const way = wayOf(row);
+    super.mergeRefreshed(newest, options);
+    if (row.idCliente !== newest.idCliente) void this.resolveAtributosDefinitions(row);
+    else if (!isSameCliente) {
+      this.removeTrazabilidad();
+      row.trazabilidad = newest.trazabilidad;
+      this.initTrazabilidad();
+    }
+    this.loadPrestaciones(row);
+    if (this.availablePrestaciones.length !== Number(frm.value.numVehiculos)) this.renumerarVehiculos();
+    this.updateMarkers();
+    if (this.isSaving) return;
+    if (wayOf(row) !== way) void this.checkRecorrido();
+    void this.validateFechaRecogidaToBackend();
   }
 
   // Steps

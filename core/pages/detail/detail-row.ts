@@ -306,12 +306,15 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     }
   }
 
-  private mergeRefreshed(row: Row, options: RowPatchOptions) {
+  protected mergeRefreshed(row: Row, options: RowPatchOptions): void {
     const { arrayMerge = 'clone', arrayCombine, preserveChanges = true } = options;
     // A row that is only marked as deleted can still be read. One that was opened like that is as it was.
     this.isGone = isDeleted(row) && (this.isGone || !isDeleted(this.pristine ?? row));
     if (this.pristine) this.markFilledIn(this.frm, this.formRow(this.pristine));
+    const isTouched = this.frm.dirty;
     this.patchFormGroup(this.frm, this.formRow(row), options);
+    // A control that takes a value makes the form forget what was changed outside of its controls.
+    if (isTouched) this.frm.markAsDirty();
     this.frm.updateValueAndValidity();
     const restore = preserveChanges ? this.takeOutChanges(row) : [];
     deepAssign(this.row, row, {

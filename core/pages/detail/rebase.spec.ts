@@ -5,6 +5,7 @@ const base = {
   open: 1,
   place: { town: 'X', street: 'Y' },
   towns: [{ id: 1 }, { id: 2 }],
+  link: { idreg: 4, street: 'Y', town: 'X' },
   links: [
     { idreg: 1, of: 7, fee: 1 },
     { idreg: 2, of: 8, fee: 1 },
@@ -23,6 +24,12 @@ describe('what two people have made of one row', () => {
       { place: { town: 'X', street: 'Z' } },
       { place: { town: 'W', street: 'Y' } },
       { place: { town: 'W', street: 'Z' } },
+    ],
+    [
+      'a part that is another row by now',
+      { link: { idreg: 5, street: 'Z', town: 'X' } },
+      { link: { idreg: 4, street: 'Y', town: 'W' } },
+      { link: { idreg: 5, street: 'Z', town: 'X' } },
     ],
     [
       'links added on both sides',

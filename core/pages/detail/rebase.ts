@@ -11,6 +11,8 @@ const isRecord = (value: unknown): value is Members =>
 const isEntry = (value: unknown): boolean =>
   Array.isArray(value) ? !!value.length && value.every(isEntry) : isRecord(value) && 'id' in value;
 const isEntries = (value: unknown): value is unknown[] => Array.isArray(value) && value.every(isEntry);
+const isOther = ({ idreg }: Members, { idreg: before }: Members) =>
+  idreg != null && before != null && idreg !== before && Number(idreg) !== -Number(before);
 const isRows = (value: unknown): value is EntityRow[] =>
   Array.isArray(value) && value.every((row) => isRecord(row) && 'idreg' in row);
 
@@ -25,6 +27,8 @@ export function rebase<T>(mine: T, base: T, now: T): T {
   if (isEntries(mine) && isEntries(now)) return rebaseEntries(mine, isEntries(base) ? base : [], now) as T;
   if (!isRecord(mine) || !isRecord(now)) return mine;
   const from: Members = isRecord(base) ? base : {};
+  // Members of two different rows don't make one.
+  if (isOther(mine, from) || isOther(now, from)) return mine;
   const names = new Set([...Object.keys(now), ...Object.keys(mine)]);
   const members = [...names].map((name) => [name, rebase(mine[name], from[name], now[name])] as const);
   return Object.fromEntries(members.filter(([, value]) => value !== undefined)) as T;
