@@ -60,3 +60,18 @@ test('whoever makes a passenger for a trip may take the one who has the number',
   await expect(record).toHaveCount(0);
   expect(await backend.rows('personas')).toHaveLength(people.length);
 });
+
+test('the list that is still open for one client shows those of the next', async ({ page, backend }) => {
+  const people = (await backend.rows<Persona>('personas')).filter(({ idCliente }) => idCliente);
+  const [known, other] = [
+    people.find((one) => one.idCliente === 1)!,
+    people.find((one) => one.idCliente !== 1)!,
+  ];
+  await signIn(page);
+  const list = page.locator('app-personas-list');
+  for (const { idCliente, telefono } of [known, other, known]) {
+    await goTo(page, `/mi-perfil/personas?idCliente=${idCliente}`);
+    await expect(list.getByText(telefono)).toBeVisible();
+  }
+  await expect(list.getByText(other.telefono)).toHaveCount(0);
+});
