@@ -75,6 +75,7 @@ export const conductoresSchema: EntitySchema<ConductorRow> = {
   },
   list: {
     headerTitle: 'generic.conductores',
+    ofFleet: true,
     params: ({ idFlota }: { idFlota?: number | null }) => `idFlota=${idFlota || ''}`,
     fields: '-updated,deleted',
     relations: [

@@ -170,7 +170,7 @@ export const empresasSchema: EntitySchema<Empresa> = {
     relations: ATRIBUTOS,
     search: ['deleted', 'is', null],
     orderBy: 'razonSocial',
-    filter: 'idreg,razonSocial,email,flotas',
+    filter: 'idreg,razonSocial,email,flotas?',
   },
 };
 

@@ -50,6 +50,7 @@ export const presupuestosSchema: EntitySchema<Presupuesto> = {
     }),
   },
   list: {
+    ofFleet: true,
     params: ({ idFlota }: { idFlota?: number }) => `idFlota=${idFlota || ''}`,
     requestOnInit: false,
     fields: '-deleted',
@@ -59,7 +60,7 @@ export const presupuestosSchema: EntitySchema<Presupuesto> = {
     relations: [
       'cliente{presupuestos.idCliente}(idreg,idEmpresa,idUser,idReferido,esAdminEmpresa)',
       [
-        'empresa{clientes.idEmpresa}(idreg,tipo,entidad,razonSocial,codigo,email)',
+        'empresa{clientes.idEmpresa}(idreg,tipo,entidad,razonSocial,codigo,nif,email,telefono)',
         'user{cliente.idUser}(idreg,idRole,idAbstractRole,nombre,apellidos,email,telefono)',
         ['role{user.idRole}(name)'],
       ],

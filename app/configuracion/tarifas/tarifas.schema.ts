@@ -35,6 +35,7 @@ export const tarifasSchema: EntitySchema<Tarifa> = {
     }),
   },
   list: {
+    ofFleet: true,
     params: fleetParam,
     paginate: false,
     orderBy: 'descripcion',
@@ -81,6 +82,7 @@ export const festivosSchema: EntitySchema<Festivo> = {
     }),
   },
   list: {
+    ofFleet: true,
     params: fleetParam,
     relations: 'flota{idFlota}(idEmpresa,singular)',
     orderBy: 'mes, dia',
@@ -128,6 +130,7 @@ export const preciosTarifaSchema: EntitySchema<PrecioTarifa> = {
     }),
   },
   list: {
+    ofFleet: true,
     params: priceParams,
     relations: priceRelations,
     paginate: false,
