@@ -225,6 +225,8 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       return this.rows;
     }
     this.again = () => this.request(options);
+    // Should it fail, what was found before must not pass for its answer.
+    const isSearch = now && !event;
     this.beforeRequest();
     const checked = this.rowsToKeep();
     this.failure = undefined;
@@ -238,6 +240,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       if (own !== this.current) return this.rows;
       if (!this.service.api.isConnected) {
         this.failure = new NoAnswerError('api.internetConnectionRequired');
+        if (isSearch) query.clear();
         return this.rows;
       }
       this.refreshRowsWithCache(checked);
@@ -247,6 +250,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     } catch (error) {
       if (own !== this.current) return this.rows;
       this.failure = error;
+      if (isSearch) query.clear();
       throw error;
     } finally {
       if (event && event.target) query.infinite = event.target as EntityQuery['infinite'];

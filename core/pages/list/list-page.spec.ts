@@ -309,15 +309,19 @@ describe('a list page', () => {
   });
 
   it('says why there are no rows, and asks again', async () => {
-    (await asked()).flush(
-      { http_code: 500, api_code: 1, message: 'Avería' },
-      { status: 500, statusText: 'x' },
-    );
-    await redraw();
-    expect(fixture.nativeElement.querySelector('list-failure').textContent).toContain('Avería');
+    const fail = async () => {
+      const refusal = { http_code: 500, api_code: 1, message: 'Avería' };
+      (await asked()).flush(refusal, { status: 500, statusText: 'x' });
+      await redraw();
+      return fixture.nativeElement.querySelector('list-failure').textContent;
+    };
+    expect(await fail()).toContain('Avería');
     fixture.nativeElement.querySelector('#retryButton').click();
     await answer([ana]);
     expect([shown(), fixture.nativeElement.querySelector('list-failure')]).toEqual([['Ana'], null]);
+    // What was there before isn't what this search has found.
+    page.letRun(page.find(['nombre', '=', 'Mar']));
+    expect([await fail(), shown()]).toEqual([expect.stringContaining('Avería'), []]);
   });
 
   it('waits for the network, and asks by itself when it is back', async () => {
