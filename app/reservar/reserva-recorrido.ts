@@ -136,7 +136,7 @@ export abstract class ReservaRecorrido extends ReservaMapa {
 
   async onMapClick(event: { latLng?: google.maps.LatLng | null; placeId?: string | null }): Promise<void> {
     if (this.loading) return;
-    if (this.geocodeResults) return void (this.geocodeResults = undefined);
+    if (this.geocodeResults) return this.dropResults();
     if (this.readOnly) return this.showAll();
     const end = this.pick ?? nextEnd(this.row);
     const isNewest = this.newestClick.begin();
@@ -151,6 +151,12 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     else if (length) this.listResults(answer as MapClickAnswer);
   }
 
+  /** None of what the click may have meant. */
+  protected dropResults(): void {
+    this.geocodeResults = undefined;
+    this.guide();
+  }
+
   private listResults(answer: MapClickAnswer): void {
     this.geocodeResults = answer;
     const groups = [
@@ -162,6 +168,7 @@ export abstract class ReservaRecorrido extends ReservaMapa {
       title: groups.length > 1 ? (this.translate.instant(title) as string) : undefined,
       places,
     }));
+    this.guide(true);
   }
 
   // Addresses

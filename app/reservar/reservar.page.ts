@@ -265,6 +265,7 @@ export class ReservarPage extends ReservaPrecios {
       case SLIDE_PRESTACIONES:
         return this.validPrestaciones ? '#nextSlideToRecorrido' : '.passenger button';
       case SLIDE_RECORRIDO: {
+        if (this.geocodeResults) return 'place-list button';
         const end = this.pick ?? missingEnd(this.row);
         if (this.asksFlight || (!end && !this.validRecogida)) return '#recogidaTrackingNum input';
         if (end) return `#${end}`;

@@ -28,6 +28,8 @@ interface BackgroundGeolocationSide {
 }
 
 const BACKGROUND_WAIT = 30_000;
+/** Milliseconds after which a device that is being watched, and gives no new fix, has not moved. */
+const STANDSTILL = 2000;
 
 @Injectable({ providedIn: 'root' })
 export class GeolocationPlugin extends PlatformWrapper {
@@ -42,6 +44,7 @@ export class GeolocationPlugin extends PlatformWrapper {
   private backgroundWatcherGeneration = 0;
   private backgroundWatcherId?: string;
   private backgroundWatcherIsRealPhone = false;
+  private lastWatched?: GeoPosition;
 
   async checkPermissions(): Promise<LocationPermission> {
     await this.device.ready();
@@ -84,7 +87,9 @@ export class GeolocationPlugin extends PlatformWrapper {
     if (!isCurrent()) return;
 
     const announce = (position?: GeoPosition | null) => {
-      if (position && isCurrent()) this.backgroundGeolocationSubject.next(position);
+      if (!position || !isCurrent()) return;
+      this.lastWatched = position;
+      this.backgroundGeolocationSubject.next(position);
     };
     const id = isRealPhone
       ? await this.addBackgroundWatcher(distanceFilter, background, announce)
@@ -103,11 +108,19 @@ export class GeolocationPlugin extends PlatformWrapper {
   private async readPosition(options: PositionOptions): Promise<GeoPosition | undefined> {
     await this.device.ready();
     if (await this.app.isActive) {
-      return geolocationSide().getCurrentPosition({ ...options, enableHighAccuracy: true });
+      const fix = geolocationSide().getCurrentPosition({ ...options, enableHighAccuracy: true });
+      return this.lastWatched ? Promise.race([fix, this.whereItStands()]) : fix;
     }
     // In the background only the background watcher still hears of positions.
     return firstValueFrom(
       this.backgroundGeolocationSubject.pipe(timeout({ first: BACKGROUND_WAIT, with: () => of(undefined) })),
+    );
+  }
+
+  /** Beside a running watcher a browser answers only once the device moves: a taxi at its stand would wait for ever. */
+  private whereItStands(): Promise<GeoPosition> {
+    return new Promise((resolve) =>
+      setTimeout(() => this.lastWatched && resolve(this.lastWatched), STANDSTILL),
     );
   }
 
@@ -132,6 +145,7 @@ export class GeolocationPlugin extends PlatformWrapper {
     const id = this.backgroundWatcherId;
     const isRealPhone = this.backgroundWatcherIsRealPhone;
     this.backgroundWatcherId = undefined;
+    this.lastWatched = undefined;
     this.backgroundWatcherIsRealPhone = false;
     if (id === undefined) return false;
     await this.removeWatcher(id, isRealPhone);
