@@ -70,6 +70,19 @@ describe('GeolocationPlugin', () => {
     expect(getCurrentPosition.mock.calls).toEqual([[{ timeout: 5, enableHighAccuracy: true }]]);
   });
 
+  it('knows where a watched device stands that gives no new fix', async () => {
+    const { plugin, watchers, answers, getCurrentPosition } = phone();
+    void plugin.startBackgroundGeolocation();
+    await settle();
+    answers[0]();
+    watchers.get('w1')!({ time: 3 });
+    getCurrentPosition.mockReturnValue(new Promise(() => undefined));
+    vi.useFakeTimers();
+    const fix = plugin.getCurrentPosition();
+    await vi.advanceTimersByTimeAsync(2000);
+    expect((await fix)?.timestamp).toBe(3);
+  });
+
   it('takes the watcher for a fix in the background, and gives up after half a minute', async () => {
     const { plugin } = phone({ isActive: false });
     const fix = plugin.getCurrentPosition();
