@@ -95,7 +95,7 @@ export const vehiculoDispositivoSchema: EntitySchema<VehiculoDispositivo> = {
     search: ({ route, idVehiculo }: DispositivosPage) => [
       'idVehiculo',
       '=',
-      Number(route?.snapshot.queryParams['idVehiculo'] ?? idVehiculo),
+      Number(route?.snapshot.queryParams['idVehiculo'] ?? idVehiculo ?? 0),
     ],
   },
 };

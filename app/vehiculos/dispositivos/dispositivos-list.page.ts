@@ -27,7 +27,9 @@ import { VehiculosService } from '../vehiculos.service';
 export class DispositivosListPage extends AbstractListComponent<VehiculoDispositivo> {
   override readonly service = inject(VehiculosService);
   override readonly schema = vehiculoDispositivoSchema;
-  readonly idVehiculo = Number(EntityModel.resolveParam(this.route.snapshot, 'idVehiculo'));
+  readonly idVehiculo = Number(
+    EntityModel.resolveParam(this.route.snapshot, 'idVehiculo', { throwError: false }) ?? 0,
+  );
   readonly isPaired = isPaired;
   readonly modelLabel = cabDeviceModelLabel;
 
