@@ -54,7 +54,7 @@ export default tseslint.config(
   { files: ['app/**/*.ts'], ignores: ['**/*.spec.ts'], rules: { 'house/inline-styles': 'error' } },
   {
     files: ['app/**/*.ts'],
-    ignores: ['app/icons.ts'],
+    ignores: ['app/app.services.ts'],
     rules: {
       'no-restricted-imports': [
         'error',

@@ -10,11 +10,12 @@ import { NotificationsService } from '@core/realtime/notifications.service';
 import { startRealtime } from '@core/realtime/start-realtime';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { ThemeService } from '@core/themes/theme.service';
+import { addIcons } from 'ionicons';
 import { ConductoresService } from './conductores/conductores.service';
 import { EmpresasService } from './empresas/empresas.service';
 import { FacturasService } from './facturas/facturas.service';
 import { FlotasService } from './flotas/flotas.service';
-import './icons';
+import * as icons from './icons';
 import { KeyboardShortcutsService } from './keyboard-shortcuts/keyboard-shortcuts.service';
 import { LegalService } from './legal/legal.service';
 import { MiPerfilService } from './mi-perfil/mi-perfil.service';
@@ -65,6 +66,7 @@ const services: Type<unknown>[] = [
 ];
 
 export function startServices(injector: Injector): void {
+  addIcons(icons);
   startRealtime(injector);
   for (const service of services) injector.get(service);
 

@@ -59,7 +59,9 @@ export class FacturasService extends AppEntityService {
     try {
       return await firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
     } catch (error) {
-      await this.showAlert({ header: 'common.error', message: 'facturas.errorFacturandoServicio' });
+      // Without an answer nobody knows whether it was billed.
+      const message = error instanceof NoAnswerError ? error.message : 'facturas.errorFacturandoServicio';
+      await this.showAlert({ header: 'common.error', message });
       throw error;
     }
   }
