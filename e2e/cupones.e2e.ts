@@ -9,11 +9,13 @@ test('a client sees their coupons, adds one by its code and is told of a wrong o
   const list = page.locator('app-cupones-usuario-list');
   await expect(list.getByText('Descuento usado en el servicio:')).toBeVisible();
   await page.locator('#createNewRowButton').click();
+  await expect(page.getByRole('alertdialog').getByRole('textbox')).toBeFocused();
   await page.keyboard.type('NADA');
   await page.keyboard.press('Enter');
   await expect(page.getByText('No existe ningun cupon con el código: NADA')).toBeVisible();
   await page.locator('#AlertButtonAceptar').click();
   await page.locator('#createNewRowButton').click();
+  await expect(page.getByRole('alertdialog').getByRole('textbox')).toBeFocused();
   await page.keyboard.type('fiesta');
   await page.keyboard.press('Enter');
   await expect(list.getByText('Fiesta mayor')).toBeVisible();

@@ -48,9 +48,10 @@ test('a user changed in one console changes in the others, beside what was typed
   test.slow();
   const [list, picker, record] = [page, await secondConsole(browser), await secondConsole(browser)];
   const editor = await secondConsole(browser);
-  const [{ idreg, nombre }] = (await backend.rows<User>('users')).filter(
-    ({ idAbstractRole }) => idAbstractRole === CLIENT,
-  );
+  // One of those whom the list shows without scrolling.
+  const [{ idreg, nombre }] = (await backend.rows<User>('users'))
+    .filter(({ idAbstractRole }) => idAbstractRole === CLIENT)
+    .sort((one, other) => one.nombre.localeCompare(other.nombre));
   const field = (one: Page, name: string) =>
     one.locator(`app-usuario-detail [formcontrolname=${name}] input`);
   const shown = (one: Page) => one.locator(`app-usuarios-list #usuario_${idreg}`);
