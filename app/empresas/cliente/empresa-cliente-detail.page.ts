@@ -4,7 +4,6 @@ import { AtributosForm } from '@app/atributos/shared/atributos-form';
 import { hasPage } from '@app/shell/entry.model';
 import type { Referido } from '@app/usuarios/usuario.model';
 import { UsuariosService } from '@app/usuarios/usuarios.service';
-import { CredentialFieldComponent } from '@core/auth/fields/credential-field.component';
 import { tipoEntidad } from '@core/constants/companies';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import { TextRowComponent } from '@core/controls/text-row.component';
@@ -27,6 +26,7 @@ import {
   toForm,
   toSave,
 } from '../reglas/cliente';
+import { EmpresaContactoComponent } from '../shared/empresa-contacto.component';
 import { EmpresaDetailComponent } from '../shared/empresa-detail.component';
 import { clienteActions } from './cliente-actions';
 import { EmpresaUsuariosComponent } from './empresa-usuarios.component';
@@ -41,7 +41,7 @@ interface PaymentsSettings {
   selector: 'app-empresa-cliente-detail',
   imports: [
     ...RecordParts,
-    CredentialFieldComponent,
+    EmpresaContactoComponent,
     EmpresaUsuariosComponent,
     IonButton,
     IonIcon,

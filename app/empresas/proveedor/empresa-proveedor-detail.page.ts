@@ -1,7 +1,6 @@
 import { Component } from '@angular/core';
 import { FlotasService } from '@app/flotas/flotas.service';
 import { hasPage } from '@app/shell/entry.model';
-import { CredentialFieldComponent } from '@core/auth/fields/credential-field.component';
 import { AppConfig } from '@core/config/app-config';
 import { TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR, tipoEntidad, tiposEmpresa } from '@core/constants/companies';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
@@ -10,7 +9,6 @@ import { type LoadRowOptions } from '@core/pages/detail/detail-row';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { deepMerge } from '@core/util/deep';
 import { IonIcon, IonSpinner } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { type EmpresaProveedor, usersOf } from '../empresa.model';
 import { empresasProveedorSchema } from '../empresas.schema';
 import {
@@ -25,6 +23,7 @@ import {
   toProveedor,
   toProveedorForm,
 } from '../reglas/proveedor';
+import { EmpresaContactoComponent } from '../shared/empresa-contacto.component';
 import { EmpresaDetailComponent } from '../shared/empresa-detail.component';
 
 const choices = (options: typeof tipoEntidad) =>
@@ -33,7 +32,7 @@ const choices = (options: typeof tipoEntidad) =>
 /** A company that drives or works for the platform, and the terms on which it does. */
 @Component({
   selector: 'app-empresa-proveedor-detail',
-  imports: [...RecordParts, CredentialFieldComponent, IonIcon, IonSpinner, TranslatePipe],
+  imports: [...RecordParts, EmpresaContactoComponent, IonIcon, IonSpinner],
   templateUrl: './empresa-proveedor-detail.page.html',
 })
 export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<ProveedorForm, ProveedorRules> {

@@ -33,13 +33,6 @@ import { presupuestosSchema } from '../presupuestos.schema';
           }
         </div>
       }
-      <app-input
-        formControlName="words"
-        enterkeyhint="search"
-        label="common.searchEntitiesByWords"
-        labelPlacement="stacked"
-        placeholder="common.searchEntitiesByWordsPlaceholder"
-      />
     </search-frame>
   `,
 })

@@ -1,4 +1,6 @@
 import { Component, Input } from '@angular/core';
+import { ControlContainer, ReactiveFormsModule } from '@angular/forms';
+import { FormControlsBarrel } from '@core/controls/form-controls';
 import {
   IonButton,
   IonButtons,
@@ -17,11 +19,13 @@ import type { AbstractSearchComponent } from './abstract-search.component';
 
 addIcons({ checkmarkCircle, closeCircle, search });
 
-/** The dialog around an advanced search: close, title and accept above, the fields, and the search button. */
+/** The dialog around an advanced search: close, title and accept above, the fields, last the
+ * words where the form has them, and the search button. */
 @Component({
   selector: 'search-frame',
   hostDirectives: [{ directive: RecordFormDirective, inputs: ['record: search'] }],
   imports: [
+    ...FormControlsBarrel,
     IonButton,
     IonButtons,
     IonContent,
@@ -30,8 +34,10 @@ addIcons({ checkmarkCircle, closeCircle, search });
     IonIcon,
     IonTitle,
     IonToolbar,
+    ReactiveFormsModule,
     TranslatePipe,
   ],
+  viewProviders: [{ provide: ControlContainer, useExisting: RecordFormDirective }],
   styles: `
     :host {
       display: contents;
@@ -72,6 +78,15 @@ addIcons({ checkmarkCircle, closeCircle, search });
     <ion-content>
       <form novalidate autocomplete="off" (keydown.enter)="submitFromField($event)">
         <ng-content />
+        @if (search.frm.contains('words')) {
+          <app-input
+            formControlName="words"
+            enterkeyhint="search"
+            label="common.searchEntitiesByWords"
+            labelPlacement="stacked"
+            placeholder="common.searchEntitiesByWordsPlaceholder"
+          />
+        }
       </form>
     </ion-content>
     <ion-footer>
