@@ -21,10 +21,10 @@ import { guardDoubleClicks } from '@core/base/double-clicks';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
 import { provideDictionaries } from '@core/localization/dictionary.loader';
 import { LocalizeService } from '@core/localization/localize.service';
+import { PageReuse } from '@core/pages/page-owner';
 import { themes } from '@core/themes/theme-records';
 import { ThemeService } from '@core/themes/theme.service';
 import { setAssetPath } from '@ionic/core/components';
-import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { appRoutes } from './app.routes';
@@ -64,7 +64,7 @@ function sessionListeners() {
 export const appConfig: ApplicationConfig = {
   providers: [
     provideZoneChangeDetection({ eventCoalescing: true }),
-    { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
+    { provide: RouteReuseStrategy, useClass: PageReuse },
     provideScreenKit({
       mode: 'ios',
       // At a desk a window is there at once: what moves can't be pressed, or takes the wrong press.

@@ -3,7 +3,7 @@ import { CUPON_VALIDO_DURACION, TIPO_VALOR_PERCENTIL } from '@core/constants/cou
 import type { EntitySchema } from '@core/entity/entity-schema';
 import type { Cupon, CuponUser } from './cupon.model';
 
-const { required } = Validators;
+const { min, required } = Validators;
 
 export const cuponesSchema: EntitySchema<Cupon> = {
   name: { singular: 'cupon', plural: 'cupones' },
@@ -18,13 +18,13 @@ export const cuponesSchema: EntitySchema<Cupon> = {
       interpolateParams: new FormControl(),
       validoTipo: new FormControl(CUPON_VALIDO_DURACION),
       validoTipoString: new FormControl('duracion'),
-      validoDias: new FormControl(0),
+      validoDias: new FormControl(0, min(0)),
       validoDesde: new FormControl(),
       validoHasta: new FormControl(),
-      cantidad: new FormControl(1),
-      cantidadUsuario: new FormControl(1),
+      cantidad: new FormControl(1, min(0)),
+      cantidadUsuario: new FormControl(1, min(0)),
       tipoValor: new FormControl(TIPO_VALOR_PERCENTIL),
-      valor: new FormControl(null, required),
+      valor: new FormControl(null, [required, min(0)]),
       activado: new FormControl(0),
       desactivable: new FormControl(1),
       disponible: new FormControl(0, required),

@@ -23,6 +23,7 @@ const FEW = 4;
     TranslatePipe,
   ],
   styleUrl: './hub-frame.component.css',
+  host: { '[attr.title]': 'null' },
   template: `
     <page-header [page]="hub" [title]="title | translate" [help]="help">
       @if (hasSelector) {

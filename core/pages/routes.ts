@@ -20,5 +20,7 @@ export const page = (path: string, file: File, menu?: Menu): Route => ({
   path,
   loadComponent: componentOf(file),
   canDeactivate: [canDeactivateUnsavedChanges],
+  // The same page for somebody else is left, too.
+  runGuardsAndResolvers: 'paramsOrQueryParamsChange',
   ...(menu && { data: endMenu(menu[0], componentOf(menu[1])) }),
 });

@@ -9,8 +9,14 @@ export function matchValidator(group: AbstractControl): ValidationErrors | null 
 
 /** Invalid when the first two controls of the group are dates in the wrong order. */
 export function dateRangeValidator(group: AbstractControl): ValidationErrors | null {
-  const pair = firstTwoValues(group)?.map((value) => dayjs((value as string | undefined) ?? null));
-  return pair?.every((date) => date.isValid()) && pair[0].isAfter(pair[1]) ? { mismatch: true } : null;
+  const pair = firstTwoValues(group);
+  return pair && isReversed(...pair) ? { mismatch: true } : null;
+}
+
+/** Whether a range ends before it begins; one with an open end doesn't. */
+export function isReversed(from: unknown, to: unknown): boolean {
+  const [start, end] = [from, to].map((value) => dayjs((value as string | undefined) ?? null));
+  return start.isValid() && end.isValid() && start.isAfter(end);
 }
 
 function firstTwoValues(group: AbstractControl): [unknown, unknown] | null {

@@ -34,7 +34,7 @@ export abstract class AltaSearch<Row extends EntityRow>
 
   override get isValid(): boolean {
     const { creacion, creacionDesde, creacionHasta } = this.frm.value;
-    return !creacion || isDate(creacionDesde) || isDate(creacionHasta);
+    return super.isValid && (!creacion || isDate(creacionDesde) || isDate(creacionHasta));
   }
 }
 
@@ -52,7 +52,11 @@ export abstract class AltaSearch<Row extends EntityRow>
       <app-checkbox formControlName="creacion" label="api.fecha_alta_text" />
       @if (search.frm.value.creacion) {
         <app-datetime formControlName="creacionDesde" label="common.desde" />
-        <app-datetime formControlName="creacionHasta" label="common.hasta" />
+        <app-datetime
+          formControlName="creacionHasta"
+          label="common.hasta"
+          [from]="search.frm.value.creacionDesde"
+        />
       }
       @for (bloque of search.atributos.bloques; track bloque) {
         <app-json-fields-editor

@@ -21,6 +21,7 @@ const MINUTES = Array.from({ length: 12 }, (_, step) => step * 5);
           parseFormat="YYYY-MM-DD HH:mm"
           presentation="date-time"
           [formControlName]="end.name"
+          [from]="frm.value.inicio"
           [label]="end.text"
           [minuteValues]="minutes"
         />

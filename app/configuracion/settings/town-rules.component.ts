@@ -12,7 +12,7 @@ const HIGHLIGHT = { ignoreCase: true, splitWords: true };
 @Component({
   selector: 'town-rules',
   imports: [...RecordParts, Colorized, IonButton, IonIcon, IonSearchbar, TranslatePipe],
-  host: { style: 'display: contents' },
+  host: { '[attr.title]': 'null', style: 'display: contents' },
   template: `
     <record-frame [record]="record" [title]="title | translate" [showDelete]="false">
       <record-section title="common.poblacionesList">

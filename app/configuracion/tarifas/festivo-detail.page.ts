@@ -39,11 +39,14 @@ const MESES = [
 export class FestivoDetailPage extends AbstractDetailComponent<Festivo> {
   override readonly service = inject(TarifasService);
   override readonly schema = festivosSchema;
-  readonly idFlota = fleetInAddress(this);
   readonly meses = MESES.map((mes, index) => ({
     value: index + 1,
     text: this.translate.instant('common.' + mes),
   }));
+
+  get idFlota(): number | undefined {
+    return fleetInAddress(this);
+  }
 
   override saving(festivo: Festivo): Festivo {
     return { ...wholeDay(festivo), idFlota: this.row.idFlota ?? this.idFlota ?? null };

@@ -30,8 +30,6 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
   override readonly service = inject(TarifasService);
   override readonly schema = preciosTarifaSchema;
   private readonly maps = inject(MapsService);
-  readonly idFlota = fleetInAddress(this);
-  private readonly empresaInAddress = numberInAddress(this, 'idEmpresa') ?? null;
   /** Several tariffs at once; empty when there is only one. */
   tarifas: Tarifa[] = [];
 
@@ -67,7 +65,10 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
 
   /** The price of one company, also where its address doesn't say so. */
   get idEmpresa(): number | null {
-    return this.row.idEmpresa ?? this.empresaInAddress;
+    return this.row.idEmpresa ?? numberInAddress(this, 'idEmpresa') ?? null;
+  }
+  get idFlota(): number | undefined {
+    return fleetInAddress(this);
   }
 
   @ViewChildren('field') private fields!: QueryList<SelectForeignComponent>;

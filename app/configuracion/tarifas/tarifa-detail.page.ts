@@ -25,8 +25,11 @@ import { TarifasService } from './tarifas.service';
 })
 export class TarifaDetailPage extends AbstractDetailComponent<Tarifa> {
   override readonly service = inject(TarifasService);
-  readonly idFlota = fleetInAddress(this);
   readonly dias = DIAS;
+
+  get idFlota(): number | undefined {
+    return fleetInAddress(this);
+  }
 
   override saving(tarifa: Tarifa): Tarifa {
     return { ...wholeDay(tarifa), idFlota: this.row.idFlota ?? this.idFlota ?? null };

@@ -8,7 +8,7 @@ import dayjs from 'dayjs';
 import { DIAS, ENDS, type Festivo, type PrecioTarifa, type Tarifa } from './tarifa.model';
 import { placeKey, PLACES } from './tarifa-rules';
 
-const { required } = Validators;
+const { min, required } = Validators;
 
 const horario = () => ({
   horario: new FormControl(TODO_EL_DIA, required),
@@ -124,7 +124,7 @@ export const preciosTarifaSchema: EntitySchema<PrecioTarifa> = {
           ...PLACES.map((place) => [placeKey(end, place), new FormControl(null, required)]),
         ]),
       ),
-      precio: new FormControl(0, required),
+      precio: new FormControl(0, [required, min(0)]),
       comisionCliente: new FormControl(0),
       permutar: new FormControl(false),
     }),

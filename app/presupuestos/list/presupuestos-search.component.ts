@@ -16,12 +16,16 @@ import { presupuestosSchema } from '../presupuestos.schema';
       <app-checkbox formControlName="emision" label="presupuestosListSettings.fechaEmision" />
       @if (frm.value.emision) {
         <app-datetime formControlName="emisionDesde" label="common.desde" />
-        <app-datetime formControlName="emisionHasta" label="common.hasta" />
+        <app-datetime formControlName="emisionHasta" label="common.hasta" [from]="frm.value.emisionDesde" />
       }
       <app-checkbox formControlName="vencimiento" label="presupuestosListSettings.fechaVencimiento" />
       @if (frm.value.vencimiento) {
         <app-datetime formControlName="vencimientoDesde" label="common.desde" />
-        <app-datetime formControlName="vencimientoHasta" label="common.hasta" />
+        <app-datetime
+          formControlName="vencimientoHasta"
+          label="common.hasta"
+          [from]="frm.value.vencimientoDesde"
+        />
       }
       <app-checkbox formControlName="estado" label="presupuestosListSettings.estadosPresupuesto" />
       @if (frm.value.estado) {
@@ -40,6 +44,6 @@ export class PresupuestosSearchComponent extends AbstractSearchComponent<Presupu
   override readonly schema = presupuestosSchema;
 
   override get isValid(): boolean {
-    return isUsable(this.frm.value);
+    return super.isValid && isUsable(this.frm.value);
   }
 }

@@ -68,9 +68,6 @@ const MINUTES = Array.from({ length: 12 }, (_, step) => step * 5);
 })
 export class TurnoDetailPage extends AbstractDetailComponent<Turno> {
   override readonly service = inject(TurnosService);
-  readonly idFlota = numberInAddress(this, 'idFlota');
-  readonly idProveedor = numberInAddress(this, 'idProveedor');
-  readonly userName: string | undefined = this.route.snapshot.queryParams['userName'];
 
   readonly dias = DIAS;
   readonly minutes = MINUTES;
@@ -87,6 +84,16 @@ export class TurnoDetailPage extends AbstractDetailComponent<Turno> {
     { name: 'inicio', label: 'common.desde' },
     { name: 'final', label: 'common.hasta' },
   ];
+
+  get idFlota(): number | undefined {
+    return numberInAddress(this, 'idFlota');
+  }
+  get idProveedor(): number | undefined {
+    return numberInAddress(this, 'idProveedor');
+  }
+  get userName(): string | undefined {
+    return this.route.snapshot.queryParams['userName'];
+  }
 
   override get headerName(): string {
     return this.conductor;

@@ -23,8 +23,6 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
   readonly atributos = new AtributosForm(inject(AtributosService), VEHICULO_BLOQUES);
   private readonly empresas = inject(EmpresasService);
   private readonly keyboard = inject(KeyboardPlugin);
-  /** Whose attributes count while the vehicle has no company. */
-  private readonly idFlota = fleetInAddress(this);
 
   protected override readonly menuActions = {
     goToVehiculosDispositivos: ({ idreg }: Vehiculo) =>
@@ -85,7 +83,8 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
   private async resolveAtributos(row: Vehiculo, chosen?: number): Promise<void> {
     const own = flotaOf(row);
     const known = !chosen || chosen === own ? row.empresa?.flota?.flotasAtributos : undefined;
-    const idFlota = chosen ?? own ?? this.idFlota ?? null;
+    // The list's, while the vehicle has no company.
+    const idFlota = chosen ?? own ?? fleetInAddress(this) ?? null;
     await this.atributos.resolve(idFlota, known);
   }
 

@@ -35,8 +35,11 @@ export class DispositivoDetailPage extends AbstractDetailComponent<VehiculoDispo
   override readonly schema = vehiculoDispositivoSchema;
   private readonly keyboard = inject(KeyboardPlugin);
   readonly models = cabDeviceModel.map(({ value, display }) => ({ value, text: display }));
-  readonly idVehiculo = numberInAddress(this, 'idVehiculo');
   readonly isLocked = !!this.route.snapshot.queryParams['isLocked'];
+
+  get idVehiculo(): number | undefined {
+    return numberInAddress(this, 'idVehiculo');
+  }
 
   override ngOnInit(): void {
     super.ngOnInit();

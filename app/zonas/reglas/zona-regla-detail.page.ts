@@ -52,11 +52,6 @@ const ENDS = [
 export class ZonaReglaDetailPage extends AbstractDetailComponent<ReglaForm> {
   override readonly service = inject(ZonasService);
   override readonly schema = zonasReglasSchema;
-  readonly idFlota = fleetInAddress(this) ?? null;
-  readonly idProveedor = numberInAddress(this, 'idProveedor') ?? null;
-  readonly efecto = Number(this.route.snapshot.queryParams['efecto'] ?? REGLA_ZONA_ALLOW);
-
-  readonly isAllowed = this.efecto === REGLA_ZONA_ALLOW;
   readonly ends = ENDS;
   readonly servicios = [
     { value: TIPO_SERVICIO_RESERVA, text: 'servicio.tipo.reserva' },
@@ -70,6 +65,18 @@ export class ZonaReglaDetailPage extends AbstractDetailComponent<ReglaForm> {
 
   @ViewChildren('field') private fields!: QueryList<SelectForeignComponent>;
 
+  get idFlota(): number | null {
+    return fleetInAddress(this) ?? null;
+  }
+  get idProveedor(): number | null {
+    return numberInAddress(this, 'idProveedor') ?? null;
+  }
+  get efecto(): number {
+    return Number(this.route.snapshot.queryParams['efecto'] ?? REGLA_ZONA_ALLOW);
+  }
+  get isAllowed(): boolean {
+    return this.efecto === REGLA_ZONA_ALLOW;
+  }
   get useLegacyReglasByPoblacion(): boolean {
     return this.service.user.hasPermission('zonasReglas.useLegacyReglasByPoblacion');
   }

@@ -14,6 +14,7 @@ import type { Presentation } from './presentation';
       <app-datetime
         formControlName="fecha"
         label="common.desde"
+        [from]="from"
         minuteValues="0,5,10"
         [parseFormat]="format"
         [presentation]="presentation"
@@ -26,6 +27,7 @@ import type { Presentation } from './presentation';
 class Host {
   frm = new FormGroup({ fecha: new FormControl<string | null>(null) });
   format = 'YYYY-MM-DD';
+  from?: string;
   presentation: Presentation = 'date';
   heard: unknown[][] = [];
   /** What the page makes of a change. */
@@ -91,6 +93,21 @@ describe('DatetimeComponent', () => {
     await later();
     expect(host.heard).toEqual([['valueChanged', dayjs('2026-03-14T10:37').format('YYYY-MM-DDTHH:mm:ssZ')]]);
     expect(host.field.displayValue).toContain('10:40');
+  });
+
+  it('is wrong, and says so, while it ends a range before that begins', async () => {
+    host.frm.setValue({ fecha: '2026-03-14' });
+    const answers = [];
+    for (const from of ['2026-03-15', '2026-03-14', undefined]) {
+      host.from = from;
+      fixture.detectChanges();
+      answers.push([host.frm.valid, !!find('error-message')]);
+    }
+    expect(answers).toEqual([
+      [false, true],
+      [true, false],
+      [true, false],
+    ]);
   });
 
   it('gives nothing to the form when the edit is given up', async () => {

@@ -9,11 +9,14 @@ import {
   Output,
   ViewChild,
 } from '@angular/core';
+import type { ValidationErrors, Validator } from '@angular/forms';
 import { NavigationStart } from '@angular/router';
 import type { CssClasses } from '@core/base/form-fields';
+import { isReversed } from '@core/util/validators';
+import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import type { Subscription } from 'rxjs';
-import { AbstractControl, HIDE_BINDING, valueAccessor } from '../abstract-control';
+import { AbstractControl, HIDE_BINDING, refusesUnreadable, valueAccessor } from '../abstract-control';
 import { controlEvent } from '../control-event';
 import { ControlRowComponent } from '../control-row.component';
 import { DatetimePickerComponent, type PickerSettings } from './datetime-picker.component';
@@ -28,12 +31,12 @@ const TAB_STOPS = ':is(button, input):not(:disabled, [tabindex="-1"])';
 /** A date, a time or both, as text in the form: pressed or typed in a panel over the screen or under the row. */
 @Component({
   selector: 'app-datetime',
-  imports: [ControlRowComponent, DatetimePickerComponent, ExpandButtonComponent],
-  providers: [valueAccessor(() => DatetimeComponent)],
+  imports: [ControlRowComponent, DatetimePickerComponent, ErrorMessageComponent, ExpandButtonComponent],
+  providers: [valueAccessor(() => DatetimeComponent), refusesUnreadable(() => DatetimeComponent)],
   viewProviders: [HIDE_BINDING],
   templateUrl: './datetime.component.html',
 })
-export class DatetimeComponent extends AbstractControl<string> implements PickerSettings {
+export class DatetimeComponent extends AbstractControl<string> implements PickerSettings, Validator {
   @Input() displayDateFormat = 'LL';
   @Input() displayTimeFormat = 'HH:mm';
   /** The format of the value in the form. */
@@ -56,6 +59,12 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   @Input() isDateEnabled?: (isoDate: string) => boolean;
   @Input() locale = 'default';
   @Input() min?: string;
+  /** Where the range begins that ends with this field: before it nothing is valid. */
+  @Input() set from(from: string | null | undefined) {
+    if (from === this.beginsAt) return;
+    this.beginsAt = from;
+    this.validityChanged();
+  }
   @Input() max?: string;
   @Input() presentation: Presentation = 'date';
   /** Of the in-line picker alone; with its own buttons nothing reaches the form before "done". */
@@ -88,6 +97,8 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   /** The part that the in-line picker shows. */
   protected inlineView: 'date' | 'time' = 'date';
   protected pressed: EventTarget | null = null;
+  private beginsAt?: string | null;
+  private validityChanged: () => void = () => {};
   private readonly redraw = inject(ChangeDetectorRef);
   private leaving?: Subscription;
   private stopMakingWay?: () => void;
@@ -135,6 +146,20 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
 
   /** The control is disabled through its inputs alone. */
   override setDisabledState(): void {}
+
+  // The range that it ends
+
+  get isBeforeRange(): boolean {
+    return isReversed(this.beginsAt, this.value);
+  }
+
+  validate(): ValidationErrors | null {
+    return this.isBeforeRange ? { mismatch: true } : null;
+  }
+
+  registerOnValidatorChange(changed: () => void): void {
+    this.validityChanged = changed;
+  }
 
   // The value
 

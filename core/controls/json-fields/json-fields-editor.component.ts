@@ -56,6 +56,7 @@ interface EditorField extends JsonFieldView {
   ],
   viewProviders: [HIDE_BINDING],
   changeDetection: ChangeDetectionStrategy.OnPush,
+  host: { '[attr.title]': 'null' },
   templateUrl: './json-fields-editor.component.html',
 })
 export class JsonFieldsEditorComponent extends AbstractComponent implements ControlValueAccessor, Validator {

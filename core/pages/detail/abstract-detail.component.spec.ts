@@ -2,7 +2,7 @@ import { HttpTestingController } from '@angular/common/http/testing';
 import { Component, inject, Injectable } from '@angular/core';
 import { type ComponentFixture, TestBed } from '@angular/core/testing';
 import { UntypedFormControl, UntypedFormGroup, Validators } from '@angular/forms';
-import { ActivatedRoute } from '@angular/router';
+import { ActivatedRoute, type Params } from '@angular/router';
 import { ApiUserStore } from '@core/api/api-user-store';
 import { AuthService } from '@core/auth/auth.service';
 import { ActiveComponentsService } from '@core/base/active-components.service';
@@ -14,7 +14,7 @@ import { pickRowNotify } from '@core/entity/row-picker';
 import { type RowAction, RowActionChannel } from '@core/realtime/row-actions';
 import { OverlayStage, provideCore, settle } from '@core/testing/core-testing';
 import { AlertController, NavController } from '@ionic/angular';
-import { Subject } from 'rxjs';
+import { BehaviorSubject, Subject } from 'rxjs';
 import { type EditingPage, UnsavedChangesGuard } from '../unsaved-changes.guard';
 import { AbstractDetailComponent } from './abstract-detail.component';
 
@@ -46,6 +46,7 @@ class ZonasService extends AppEntityService {
 }
 
 let route: ActivatedRoute;
+let address: BehaviorSubject<Params>;
 
 @Component({
   selector: 'app-zona-detail',
@@ -94,6 +95,7 @@ describe('AbstractDetailComponent', () => {
 
   function enter(id: number | 'new', queryParams = {}): ZonaDetailPage {
     route = overlayRoute({ component: ZonaDetailPage, params: { id: `${id}` }, data: {} }, queryParams);
+    route.queryParams = address = new BehaviorSubject<Params>(queryParams);
     fixture = TestBed.createComponent(ZonaDetailPage);
     fixture.detectChanges();
     const page = fixture.componentInstance;
@@ -142,6 +144,17 @@ describe('AbstractDetailComponent', () => {
     expect([page.hasChanges, page.row.nombre]).toEqual([true, 'Norte']);
     type(page, { nombre: 'Centro' });
     expect(page.hasUnsavedChanges()).toBe(false);
+  });
+
+  it('begins anew when somebody else gets the new row', async () => {
+    const page = await open('new', { idCliente: 3 });
+    type(page, { color: 'blue' });
+    address.next({ idCliente: 3, tab: 2 });
+    expect(page.row.color).toBe('blue');
+    // Still open, it is asked for somebody else's.
+    address.next({ idCliente: 4 });
+    await vi.waitFor(() => expect(page.loaded).toBe(true));
+    expect(page.row).toMatchObject({ idreg: 'new', color: 'red' });
   });
 
   it('creates a row whose answer is its bare key', async () => {

@@ -12,7 +12,9 @@ import { findCreated } from '@core/entity/lost-creation';
 import { pickRowNotify as pickRowAnswers } from '@core/entity/row-picker';
 import { deepClone, isDifferent } from '@core/util/deep';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
+import { ownerIn } from '../page-owner';
 import { UnsavedChangesGuard } from '../unsaved-changes.guard';
+import { distinctUntilChanged, map, skip } from 'rxjs';
 import { answered, DetailRow } from './detail-row';
 
 export interface SaveRowOptions extends Omit<ServiceSaveOptions, 'host'> {
@@ -52,6 +54,8 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
       // Closing a sheet or a picker ends an action like any other; what failed has been told.
       this.executeMenuAction(action).catch((end: unknown) => console.warn(`${action.name}:`, end));
     });
+    const owner = this.route.queryParams.pipe(map(ownerIn), distinctUntilChanged(), skip(1));
+    this.follow(owner, () => this.beginAgain());
     this.subscriptions.push(this.injector.get(UnsavedChangesGuard).watch(this));
     if (this.modal) {
       this.modal.canDismiss = () => this.injector.get(UnsavedChangesGuard).canDeactivate(this);
@@ -81,6 +85,16 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     this.unsubscribeFormValueChanges();
     this.answerPicker();
     super.ngOnDestroy();
+  }
+
+  /** The page is still open with a new record, and is asked for somebody else's. */
+  private beginAgain(): void {
+    if (this.route.snapshot.params['id'] !== NEW) return;
+    this.uncertain = this.failure = undefined;
+    this.unsubscribeFormValueChanges();
+    this.frm.reset(deepClone(this.detail.frm?.value), { emitEvent: false });
+    this.row = {} as Row;
+    this.getRow().catch((error: unknown) => this.loadFailed(error));
   }
 
   /** Every live page of the entity hears the side menus; only the one asked, or the one in front, acts. */

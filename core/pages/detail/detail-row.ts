@@ -93,7 +93,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   }
 
   /** Without its row the page has nothing to show: it says why and goes. */
-  private async loadFailed(error: unknown) {
+  protected async loadFailed(error: unknown) {
     if (this.destroyed) return;
     await this.showAlert({ message: apiErrorMessage(error) ?? 'common.unexpectedError' });
     this.frm.markAsPristine();

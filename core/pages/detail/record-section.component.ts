@@ -16,7 +16,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 @Component({
   selector: 'record-section',
   imports: [TranslatePipe],
-  host: { class: 'section' },
+  // The browser would show the key under the pointer.
+  host: { '[attr.title]': 'null', class: 'section' },
   template: `
     @if (title) {
       <div class="section-head">

@@ -8,6 +8,7 @@ import { hasMouse } from '@core/util/breakpoint';
 import type { RowId } from '@core/util/rows';
 import { toAsync } from '@core/util/streams';
 import { firstValueFrom } from 'rxjs';
+import { ownerIn } from '../page-owner';
 import type { PickRowInit } from '../picker/picker-options';
 import { ListChecks } from './list-checks';
 
@@ -61,11 +62,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
   }
 
   private takeAddress(params: Params) {
-    const ids = Object.keys(params).filter((name) => /^id[A-Z]/.test(name));
-    const owner = ids
-      .sort()
-      .map((name) => `${name}=${params[name]}`)
-      .join('&');
+    const owner = ownerIn(params);
     const before = this.owner;
     this.owner = owner;
     this.readAddress(params);

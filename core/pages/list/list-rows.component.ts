@@ -19,6 +19,7 @@ import {
 } from '@angular/core';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
+import { TranslatePipe } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import type { AbstractListComponent } from './abstract-list.component';
 import type { ListStage, ScrollTarget } from './list-stage';
@@ -69,7 +70,7 @@ export class RowContent implements OnInit {
  */
 @Component({
   selector: 'list-rows',
-  imports: [ChevronUpDownComponent, NgTemplateOutlet, RowContent],
+  imports: [ChevronUpDownComponent, NgTemplateOutlet, RowContent, TranslatePipe],
   encapsulation: ViewEncapsulation.None,
   styleUrl: './list-rows.component.css',
   template: `
@@ -119,7 +120,7 @@ export class RowContent implements OnInit {
           @if (text.estado) {
             <i class="state-dot" [style.color]="text.estado"></i>
           }
-          <span class="list-divider-title">{{ text.value }}</span>
+          <span class="list-divider-title">{{ text.value || ('common.sinAsignar' | translate) }}</span>
           @if (text.alias) {
             <span class="list-divider-alias">{{ text.alias }}</span>
           }

@@ -50,6 +50,7 @@ addIcons({ checkmarkCircle, closeCircle, search });
       text-transform: uppercase;
     }
   `,
+  host: { '[attr.title]': 'null' },
   template: `
     <ion-header>
       <ion-toolbar>

@@ -22,6 +22,7 @@ import { TranslatePipe } from '@ngx-translate/core';
       gap: var(--space-2);
     }
   `,
+  host: { '[attr.title]': 'null' },
   template: `
     @if (title) {
       <h2>{{ title | translate }}</h2>

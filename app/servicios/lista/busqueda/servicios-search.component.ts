@@ -71,7 +71,7 @@ export class ServiciosSearchComponent extends AbstractSearchComponent<Prestacion
     return this.servicios.user.idFlota ?? undefined;
   }
   override get isValid(): boolean {
-    return true;
+    return !this.frm.hasError('mismatch', 'recogidaHasta');
   }
 
   definitions(entidad: ATTR_ENTIDAD) {

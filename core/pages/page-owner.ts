@@ -1,0 +1,20 @@
+import type { ActivatedRouteSnapshot, Params } from '@angular/router';
+import { NEW } from '@core/entity/entity-schema';
+import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
+
+/** Whose rows or record an address is about: all the keys in it. */
+export const ownerIn = (params: Params): string =>
+  Object.keys(params)
+    .filter((name) => /^id[A-Z]/.test(name))
+    .sort()
+    .map((name) => `${name}=${params[name]}`)
+    .join('&');
+
+/** A new record of somebody else is another page: what was typed for the first one is asked about before it goes. */
+export class PageReuse extends IonicRouteStrategy {
+  override shouldReuseRoute(future: ActivatedRouteSnapshot, current: ActivatedRouteSnapshot): boolean {
+    const isNew = future.params['id'] === NEW;
+    const isSameOwner = !isNew || ownerIn(future.queryParams) === ownerIn(current.queryParams);
+    return isSameOwner && super.shouldReuseRoute(future, current);
+  }
+}
