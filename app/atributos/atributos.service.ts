@@ -148,13 +148,22 @@ export class AtributosService extends AppEntityService {
   }
 
   clearAtributosCache(): void {
+    this.forget();
+    this.cacheCleared.next();
+  }
+
+  override clearCache(): Promise<true> {
+    this.forget();
+    return super.clearCache();
+  }
+
+  private forget() {
     this.generation++;
     this.definidos = undefined;
     this.catalogue.clear();
     this.activations.clear();
     this.atributosFlota.clear();
     this.atributosJsonFields.clear();
-    this.cacheCleared.next();
   }
 
   /**

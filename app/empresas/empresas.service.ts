@@ -41,6 +41,11 @@ export class EmpresasService extends AppEntityService {
     );
   }
 
+  override clearCache(): Promise<true> {
+    this.ownCompany = undefined;
+    return super.clearCache();
+  }
+
   /** The company that runs the platform. */
   get empresaApp(): Promise<Empresa> {
     this.ownCompany ??= this.ws.empresaApp as Empresa | undefined;

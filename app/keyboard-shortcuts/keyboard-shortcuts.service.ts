@@ -2,6 +2,7 @@ import { inject, Injectable, NgZone, type OnDestroy } from '@angular/core';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
 import { ActiveComponentsService } from '@core/base/active-components.service';
+import { SessionScope } from '@core/base/session-scope';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { parseCondition } from '@core/util/condition';
 import { Subject } from 'rxjs';
@@ -31,6 +32,7 @@ export class KeyboardShortcutsService implements OnDestroy {
 
   constructor() {
     inject(AuthService).validated.subscribe(() => this.generateUserShortcuts());
+    inject(SessionScope).ended.subscribe(() => (this.userShortcuts = undefined));
     // People type all day: a key that is no shortcut costs no redraw.
     this.zone.runOutsideAngular(() => window.addEventListener('keydown', this.onKeyDown));
   }

@@ -6,6 +6,7 @@ import { BlobService } from '@core/api/blob.service';
 import { UserService } from '@core/auth/user.service';
 import { AbstractBaseClass, type AlertErrorOptions } from '@core/base/abstract-base-class';
 import { openPage } from '@core/base/open-page';
+import { SessionScope } from '@core/base/session-scope';
 import { AppConfig } from '@core/config/app-config';
 import { LocalizeService } from '@core/localization/localize.service';
 import type { ThemeMode } from '@core/themes/theme-records';
@@ -203,13 +204,14 @@ export class MapsService extends AbstractBaseClass {
   ): Promise<DirectionsOutcome | false> {
     return this.whileLoading(context, async () => {
       const asked = this.sanitizeDirectionsRequest(request);
-      const response = await new Promise<Parameters<typeof bestRoutes>[0]>((resolve) => {
+      const answer = new Promise<Parameters<typeof bestRoutes>[0]>((resolve) => {
         const answered = new google.maps.DirectionsService().route(asked, (result, status) =>
           resolve({ result, status }),
         );
         // A refusal has been told to the callback too.
         answered?.catch(() => undefined);
       });
+      const response = await this.injector.get(SessionScope).hear(answer);
       return this.processDirectionsResponse(asked, response, context.renderer, context.map);
     });
   }

@@ -48,6 +48,11 @@ export class ServiciosService extends TripPagesService {
   /** Shown until the booking page is ready, which closes it and clears this. */
   reservarLoader?: HTMLIonLoadingElement;
 
+  override clearCache(): Promise<true> {
+    this.cliente = undefined;
+    return super.clearCache();
+  }
+
   /** Opens the booking page for a client, or sends a request at once where that needs no more questions. */
   async reservar(tipo: number, options: ReservarOptions = {}): Promise<void> {
     const { host, telefono } = options;

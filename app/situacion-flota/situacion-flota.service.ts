@@ -102,6 +102,7 @@ export class SituacionFlotaService extends AppEntityService {
     this.viewers = 0;
     this.stop();
     this.query.clear();
+    this.catalogue.clear();
     this.toLocate = undefined;
     this.lastView = undefined;
     this.failure = undefined;

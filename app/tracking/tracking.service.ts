@@ -136,6 +136,7 @@ export class TrackingService {
     this.permissionsChecked = false;
     this.lastLocation = undefined;
     this.presses = [];
+    this.buffer.data = [];
   }
 
   startHeartbeat(): void {

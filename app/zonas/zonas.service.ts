@@ -93,10 +93,19 @@ export class ZonasService extends AppEntityService {
   }
 
   clearZonasCache(): void {
+    this.forget();
+    this.cacheCleared.next();
+  }
+
+  override clearCache(): Promise<true> {
+    this.forget();
+    return super.clearCache();
+  }
+
+  private forget() {
     this.version++;
     this.catalogue = undefined;
     this.cache.clear();
-    this.cacheCleared.next();
   }
 
   // Zones to draw

@@ -139,6 +139,8 @@ describe('AuthInterceptor', () => {
     await auth.logout();
     (await one('logout')).flush({});
     expect(await asked).toBeInstanceOf(SessionEndedError);
+    // Nor is anything asked that its code had still in mind.
+    expect(await ask('users')).toBeInstanceOf(SessionEndedError);
     expect(late.cancelled).toBe(true);
     await signIn('B', 2);
     wire.match((request) => request.url.endsWith('/blobs'));

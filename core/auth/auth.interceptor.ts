@@ -55,9 +55,13 @@ export class AuthInterceptor implements HttpInterceptor {
     );
   }
 
-  /** Between signing in and being let in only the door's own questions are asked; the others wait. */
+  /**
+   * Between signing in and being let in only the door's own questions are asked; the others wait. With nobody signed in
+   * they are what an ended session had still in mind.
+   */
   private turnOf({ url }: HttpRequest<unknown>): Observable<unknown> {
-    if (!this.auth.isAuthenticated || isDoorCall(url, ApiService.url)) return of(true);
+    if (isDoorCall(url, ApiService.url)) return of(true);
+    if (!this.auth.isAuthenticated) return throwError(() => new SessionEndedError());
     return this.whileSessionLasts(this.auth.admission.pipe(first(Boolean)));
   }
 

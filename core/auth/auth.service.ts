@@ -237,12 +237,14 @@ export class AuthService extends AbstractBaseClass {
   }
 
   private async askForPins(options: ValidationOptions): Promise<ValidationResult> {
-    const modal = await this.modalCtrl.create({
-      component: await windowOf(this, 'pin'),
-      componentProps: { initialize: options },
-      // Closing it unanswered signs out: that takes more than a click beside it.
-      backdropDismiss: false,
-    });
+    const modal = await this.scope.open(async () =>
+      this.modalCtrl.create({
+        component: await windowOf(this, 'pin'),
+        componentProps: { initialize: options },
+        // Closing it unanswered signs out: that takes more than a click beside it.
+        backdropDismiss: false,
+      }),
+    );
     await modal.present();
     const { data } = await modal.onDidDismiss<number>();
     return { status: !!data, validated: data || 0 };

@@ -33,8 +33,10 @@ export class UserService extends UserDevicePermissions {
   }
 
   private async onAuthenticationChanged({ isAuthenticated, action }: AuthenticationChangedEvent) {
-    if (!isAuthenticated) this.abandonDevicePermissions();
-    else if (action === 'refresh') void this.validate('refresh');
+    if (!isAuthenticated) {
+      this.abandonDevicePermissions();
+      void this.notices.cancelAllLocalNotifications();
+    } else if (action === 'refresh') void this.validate('refresh');
 
     const staff = this.isFlota || this.isCallCenter;
     const awake = isAuthenticated && (staff || this.hasPermission('features.keepScreenOn'));

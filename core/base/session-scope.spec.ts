@@ -31,6 +31,17 @@ describe('SessionScope', () => {
     expect(document.querySelectorAll('ion-alert, ion-action-sheet')).toHaveLength(0);
   });
 
+  it('lets nobody hear what the device answers after the session', async () => {
+    const heard: string[] = [];
+    const late = scope.hear(settle().then(() => 'late'));
+    void late.then((position) => heard.push(position));
+    scope.end();
+    await settle();
+    await settle();
+    heard.push(await scope.hear(Promise.resolve('next')));
+    expect(heard).toEqual(['next']);
+  });
+
   it('never shows what was asked for in an ended session, nor what its code still says while it unwinds', async () => {
     const late = makeOverlay();
     let arrive = () => {};

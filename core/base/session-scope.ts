@@ -52,6 +52,20 @@ export class SessionScope {
     return () => number !== this.number;
   }
 
+  /**
+   * What the device or another library is asked takes its time: once the session has ended, nobody hears the answer,
+   * and what was to follow from it isn't done by whoever sits here by then.
+   */
+  hear<T>(answer: Promise<T>): Promise<T> {
+    const isOver = this.watch();
+    return new Promise((resolve, reject) =>
+      answer.then(
+        (value) => isOver() || resolve(value),
+        (error: unknown) => isOver() || reject(error),
+      ),
+    );
+  }
+
   /** An overlay that takes its time to come belongs to the session in which it was asked for. */
   async open<O extends HTMLElement>(create: () => Promise<O>): Promise<O> {
     const isOver = this.watch();

@@ -1,6 +1,7 @@
 import type { Injector } from '@angular/core';
 import { NavigationStart, Router } from '@angular/router';
 import { filter } from 'rxjs';
+import { SessionScope } from './session-scope';
 
 type Overlay = HTMLIonModalElement | HTMLIonPopoverElement;
 
@@ -30,7 +31,8 @@ export async function dismissalOf<Answer>(
   if (opening.has(name)) return undefined;
   opening.add(name);
   try {
-    const overlay = await create();
+    // Its code may come when somebody else sits here.
+    const overlay = await injector.get(SessionScope).open(create);
     const closed = overlay.onDidDismiss<Answer>();
     const presented = overlay.present();
     const leaving = onLeaving(injector.get(Router), () => void presented.then(() => overlay.dismiss()));

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { firstValueFrom, of, Subject, timeout } from 'rxjs';
+import { SessionScope } from '../base/session-scope';
 import { AppPlugin } from './app.plugin';
 import { nativePlugin } from './native-host';
 import { PlatformWrapper } from './platform-wrapper';
@@ -35,6 +36,7 @@ const STANDSTILL = 2000;
 export class GeolocationPlugin extends PlatformWrapper {
   protected override readonly className = 'GeolocationPlugin';
   private readonly app = inject(AppPlugin);
+  private readonly scope = inject(SessionScope);
   private fixInFlight?: Promise<GeoPosition | undefined>;
 
   /** Positions of the newest background watcher, and an empty value when it stops. */
@@ -58,7 +60,8 @@ export class GeolocationPlugin extends PlatformWrapper {
   /** One accurate fix; callers that come while it is awaited share it. */
   getCurrentPosition(options: PositionOptions = {}, caller = ''): Promise<GeoPosition | undefined> {
     this.debug('getCurrentPosition', caller);
-    return (this.fixInFlight ??= this.readPosition(options).finally(() => (this.fixInFlight = undefined)));
+    this.fixInFlight ??= this.readPosition(options).finally(() => (this.fixInFlight = undefined));
+    return this.scope.hear(this.fixInFlight);
   }
 
   watchPosition(options: PositionOptions, callback: WatchCallback): Promise<string> {

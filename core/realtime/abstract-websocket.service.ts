@@ -230,6 +230,7 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
   private followSession(isAdmitted: boolean) {
     if (!isAdmitted) {
       this.rowActions.forget();
+      this.empresaApp = undefined;
       void this.close();
     } else if (!this.hasActiveConnectionOrAttempt) void this.reconnect();
   }

@@ -3,6 +3,7 @@ import { NEED_TO_SOLVE_NO, NEED_TO_SOLVE_REQUIRED } from '@core/constants/notifi
 import { AppConfig } from '@core/config/app-config';
 import type { ToastOptions } from '@ionic/angular';
 import { Subject } from 'rxjs';
+import { SessionScope } from '../base/session-scope';
 import { Typing } from '../base/typing';
 import { formatOnly, overlayText } from '../base/overlay-text';
 import { OrvalenDesktopShell } from '../plugins/desktop-shell';
@@ -45,6 +46,7 @@ export abstract class NotificationPresenter extends NotificationCache {
   readonly typing = inject(Typing);
   protected readonly device = inject(DevicePlugin);
   private readonly audio = inject(NativeAudioPlugin);
+  private readonly scope = inject(SessionScope);
   private readonly said = new Set<Said>();
   private isSounding = false;
   /** Shown since a toast was tapped, until its screen opens. */
@@ -186,6 +188,7 @@ export abstract class NotificationPresenter extends NotificationCache {
 
   override clearCache(): Promise<true> {
     for (const { close } of this.said) void close().catch(() => false);
+    if (this.isSounding) void this.audio.stop();
     return super.clearCache();
   }
 
@@ -207,12 +210,8 @@ export abstract class NotificationPresenter extends NotificationCache {
   /** The same on the desktop, for whoever has another window in front. */
   private async raiseDesktopNotice(nu: CachedNotification, title: string, message: string): Promise<void> {
     try {
-      const clicked = await OrvalenDesktopShell.showNotification({
-        package: AppConfig.app.package,
-        title,
-        message,
-        nu,
-      });
+      const notice = { package: AppConfig.app.package, title, message, nu };
+      const clicked = await this.scope.hear(OrvalenDesktopShell.showNotification(notice));
       if (clicked && !nu.processed) await this.resolveToastResponse(nu, true);
     } catch (error) {
       console.error('NotificationsService.raiseDesktopNotice()', error);

@@ -66,6 +66,10 @@ export class ArrivalCountdowns {
     this.timer = undefined;
   }
 
+  stopAll(): void {
+    this.stop(...Object.keys(this.running()).map(Number));
+  }
+
   private tick() {
     const now = this.now();
     const over = Object.entries(this.running()).filter(([, countdown]) => !countdown.update(now));

@@ -72,6 +72,11 @@ export abstract class TripLiveService extends TripRulesService {
     this.countdowns.stop(idPrestacion);
   }
 
+  override clearCache(): Promise<true> {
+    this.countdowns.stopAll();
+    return super.clearCache();
+  }
+
   /** The taxis that are arriving now. Without an answer there are no countdowns, and nothing else is amiss. */
   async requestLlegandoDurations(): Promise<Arrival[]> {
     try {
