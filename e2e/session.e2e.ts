@@ -377,6 +377,7 @@ test.describe('in the desktop window', () => {
       await answer('Cancelar');
       await expect(question).toHaveCount(0);
       await expect(field).toHaveValue('Nombre nuevo');
+      await expect(field).toBeFocused();
     }
     await page.locator('#logout').click();
     await answer('No');

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import type { CanDeactivateFn } from '@angular/router';
 import { AuthService } from '@core/auth/auth.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
+import { FIELDS } from '@core/base/typing';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
 import { fromEvent, Subscription } from 'rxjs';
 
@@ -40,9 +41,16 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   private readonly asking = new Map<EditingPage, Promise<boolean>>();
   /** The question has been answered, and its way out is being taken. */
   private isFree = false;
+  /** Where the user was typing last: a click on a menu takes the focus from there. */
+  private field?: HTMLElement;
 
   constructor() {
     super();
+    this.zone.runOutsideAngular(() =>
+      document.addEventListener('focusin', ({ target }) => {
+        if ((target as HTMLElement).matches(FIELDS)) this.field = target as HTMLElement;
+      }),
+    );
     // Only the browser itself can ask whoever closes a tab; the desktop window asks here.
     fromEvent(window, 'beforeunload').subscribe((event) => {
       if (!this.isFree && [...this.editing].some((page) => page.hasUnsavedChanges())) event.preventDefault();
@@ -87,6 +95,20 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     return asked.finally(() => pages.forEach((page) => this.asking.delete(page)));
   }
 
+  /** Answers how whoever stays goes on typing where they are now, once the question has gone. */
+  private placeOfTyping(): () => void {
+    const field = this.field as HTMLInputElement | undefined;
+    const { selectionStart, selectionEnd } = field ?? {};
+    const goOn = () => {
+      if (document.getElementById(QUESTION)) return void requestAnimationFrame(goOn);
+      if (!field?.isConnected || field.closest('.ion-page-hidden, [aria-hidden=true]')) return;
+      field.focus();
+      // Entering a field selects its text, and the next key would replace it.
+      if (selectionStart != null) field.setSelectionRange(selectionStart, selectionEnd ?? null);
+    };
+    return goOn;
+  }
+
   private async question(pages: readonly EditingPage[]): Promise<boolean> {
     const unsaved = () => (this.auth.isAuthenticated ? pages.filter((page) => page.hasUnsavedChanges()) : []);
     // Whoever saves and leaves has said what they want.
@@ -99,7 +121,12 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     }
     const left = unsaved();
     if (!left.length) return true;
-    return left.every((page) => page.canSaveChanges()) ? this.askToSave(left) : this.askToDiscard();
+    const goOn = this.placeOfTyping();
+    const leaves = await (left.every((page) => page.canSaveChanges())
+      ? this.askToSave(left)
+      : this.askToDiscard());
+    if (!leaves) goOn();
+    return leaves;
   }
 
   private async askToSave(pages: readonly EditingPage[]): Promise<boolean> {

@@ -188,11 +188,12 @@ describe('AuditoriaService', () => {
 
   it('names the trips that the open screens show', async () => {
     const screens = TestBed.inject(ActiveComponentsService);
-    const detail = (idreg: unknown) => ({ selector: 'app-servicio-detail', row: { idreg } });
-    for (const screen of [detail(5), detail('new'), { selector: 'app-servicios-list' }]) {
+    const trip = (selector: string, idreg: unknown) => ({ selector, row: { idreg } });
+    const [detail, booking, list] = ['app-servicio-detail', 'app-reservar', 'app-servicios-list'];
+    for (const screen of [trip(detail, 5), trip(detail, 'new'), trip(booking, 7), { selector: list }]) {
       screens.add(screen);
       await audit.requestAuditoria();
     }
-    expect(asked().map(({ auditServicios }) => auditServicios)).toEqual([[5], [5], true]);
+    expect(asked().map(({ auditServicios }) => auditServicios)).toEqual([[5], [5], [5, 7], true]);
   });
 });

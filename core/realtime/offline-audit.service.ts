@@ -14,6 +14,7 @@ import { WebsocketService } from './websocket.service';
 
 const TRIPS = 'servicios';
 const TRIP_LISTS = ['app-servicios-list', 'app-solicitudes-rapidas'];
+const TRIP_RECORDS = ['app-servicio-detail', 'app-reservar'];
 const UNSENT =
   "AuditoriaService: no s'ha pogut enviar la consulta d'auditoria; el tracking continua al buffer.";
 /** What the server told with its last sign of life may have happened a little earlier. */
@@ -134,8 +135,7 @@ export class AuditoriaService {
   /** Which trips the open screens show: all, some or none. */
   private openTrips(): boolean | number[] {
     if (TRIP_LISTS.some((selector) => this.activeComponents.find(selector))) return true;
-    const ids = this.activeComponents
-      .filter('app-servicio-detail')
+    const ids = TRIP_RECORDS.flatMap((selector) => this.activeComponents.filter(selector))
       .map(({ row }) => (row as Partial<ChannelRow> | undefined)?.idreg)
       .filter((idreg): idreg is number => typeof idreg === 'number');
     return ids.length ? ids : false;

@@ -21,8 +21,11 @@ export const pristineCopy = <Row extends object>(row: Row): Row => normalizeToMy
  * difference and copies nothing.
  */
 export const differsFromPristine = (pristine: object, row: object): boolean =>
-  isDifferent(pristine, row, { customIsDifferent: [flagsDiffer] });
+  isDifferent(pristine, row, { customIsDifferent: [storedOtherwise] });
 
-const asStored = (value: unknown) => (typeof value === 'boolean' ? Number(value) : value);
-const flagsDiffer = (a: unknown, b: unknown) =>
-  typeof a === 'boolean' || typeof b === 'boolean' ? () => asStored(a) !== asStored(b) : undefined;
+/** A text that was typed and taken away again leaves an empty field, where there was none before. */
+const asStored = (value: unknown) =>
+  typeof value === 'boolean' ? Number(value) : value === '' ? null : (value ?? null);
+const isOneOfTwo = (value: unknown) => typeof value === 'boolean' || value === '';
+const storedOtherwise = (a: unknown, b: unknown) =>
+  isOneOfTwo(a) || isOneOfTwo(b) ? () => asStored(a) !== asStored(b) : undefined;
