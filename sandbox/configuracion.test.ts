@@ -25,7 +25,7 @@ after(() => sandbox.close());
 beforeEach(async () => {
   sandbox.sandbox.reset();
   tokens = {};
-  for (const name of ['flota', 'cliente']) {
+  for (const name of ['super', 'flota', 'cliente']) {
     const account = { email: `${name}@quendra.test`, password: 'Clave123' };
     tokens[name] = (await send('', 'POST', 'login', account)).apiToken;
   }
@@ -80,6 +80,6 @@ test('a blocked evening refuses its bookings with the reason, and one save keeps
 });
 
 test('settings keep what a save leaves out', async () => {
-  const saved = await send('flota', 'POST', 'trackingSetting', { intervalo: { normal: 45 } });
+  const saved = await send('super', 'POST', 'trackingSetting', { intervalo: { normal: 45 } });
   assert.deepEqual([saved.intervalo.normal, saved.intervalo.normalRange.max], [45, 120]);
 });

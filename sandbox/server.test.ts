@@ -424,6 +424,61 @@ test('whoever has no right to a table changes nothing in it', async () => {
   }
 });
 
+test('nobody changes what belongs to another fleet or client, on whatever way', async () => {
+  const who = Object.fromEntries(
+    await Promise.all(['flota', 'cliente', 'conductor'].map(async (name) => [name, await signIn(name)])),
+  ) as Record<string, Json>;
+  const rows = async (plural: string) => (await steer('GET', `rows/${plural}`)) as Json[];
+  const find = async (plural: string, fits: (row: Json) => boolean) => (await rows(plural)).find(fits)!;
+  const id = async (plural: string, fits: (row: Json) => boolean) => (await find(plural, fits))['idreg'];
+  const [fleet, client, driver] = ['flota', 'cliente', 'conductor'].map((name) => who[name]!['idreg']);
+  const { idreg: link } = who['cliente']!['clientes'][0];
+  const { idreg: worker, idVehiculo } = who['conductor']!['proveedor'];
+  const [device, foreignDevice] = (await steer('POST', 'rows/vehiculoDispositivo', [
+    { idVehiculo },
+    { idVehiculo: await id('vehiculos', (row) => row['idEmpresa'] === 2) },
+  ])) as Json[];
+  const colleague = await id('proveedores', (row) => row['idEmpresa'] === 1 && row['idUser'] !== driver);
+  const [own, foreign] = [1, 2].map((idFlota) => (row: Json) => row['idFlota'] === idFlota);
+  const [ownTariff, tariff] = [await id('tarifas', own!), await id('tarifas', foreign!)];
+  const address = await id('direcciones', (row) => row['idCliente'] > link);
+  const otherLink = await id('clientes', (row) => row['idUser'] && row['idUser'] !== client);
+
+  const cases: [name: string, method: string, path: string, body: unknown, code?: number][] = [
+    ['flota', 'PUT', `tarifa?id=${ownTariff}`, { descripcion: 'Noche' }],
+    ['flota', 'PUT', `tarifa?id=${tariff}`, { descripcion: 'Noche' }, 404],
+    ['flota', 'PUT', `tarifa?id=${ownTariff}`, { idFlota: 2 }, 483],
+    ['flota', 'POST', 'tarifa', { descripcion: 'Noche', idFlota: 2 }, 482],
+    ['flota', 'POST', 'bloqueoDiario', { idFlota: 2, reservasActivo: 1 }, 404],
+    ['flota', 'PUT', 'flota?id=2', { nombre: 'Mía' }, 483],
+    ['flota', 'PUT', 'flotasConfig?id=2', { propinas: '[]' }, 483],
+    ['flota', 'POST', 'zonas.reorder?idFlota=1', { zoneIds: [await id('zonas', foreign!)] }, 404],
+    ['flota', 'PUT', 'user?id=1', { password: 'Clave999' }, 483],
+    ['flota', 'PUT', `user?id=${fleet}`, { idRole: 9 }, 485],
+    ['cliente', 'PUT', `user?id=${client}`, { clientes: [{ idreg: link, idReferido: 1, idUser: client }] }],
+    ['cliente', 'PUT', `user?id=${client}`, { clientes: [{ idreg: link, idEmpresa: 1 }] }, 483],
+    ['cliente', 'PUT', `user?id=${client}`, { clientes: [{ idreg: otherLink }] }, 404],
+    ['cliente', 'PUT', `user?id=${client}`, { clientes: [{ idreg: -link }] }, 484],
+    ['cliente', 'PUT', `user?id=${client}`, { cuponesUsers: [{ idreg: 'new', idCupon: 1 }] }, 482],
+    ['cliente', 'PUT', `direccion?id=${address}`, { descripcion: 'Mía' }, 404],
+    ['cliente', 'POST', 'device', { idUser: 1 }, 482],
+    ['cliente', 'POST', 'servicio', { idCliente: otherLink, recogida: '2031-05-06 10:00' }, 482],
+    ['cliente', 'POST', 'precioTarifa', { idTarifa: 1, idFlota: 1, precio: 1 }, 482],
+    ['cliente', 'POST', 'trackingSetting', { umbral: 1 }, 480],
+    ['cliente', 'POST', 'cuponesUsersNoValidation', { idCupon: 1, idUser: client }, 482],
+    ['cliente', 'PUT', 'users.desvincularCodigoReferido?id=1', { idCliente: otherLink }, 404],
+    ['conductor', 'PUT', `estadoConductor?id=${worker}`, { disponible: 1 }],
+    ['conductor', 'PUT', `estadoConductor?id=${colleague}`, { disponible: 1 }, 483],
+    ['conductor', 'PUT', `proveedores?id=${worker}`, { idEmpresa: 2 }, 485],
+    ['conductor', 'PUT', `vehiculosDispositivos?id=${device!['idreg']}`, { address: 'A1' }],
+    ['conductor', 'PUT', `vehiculosDispositivos?id=${foreignDevice!['idreg']}`, { address: 'A1' }, 404],
+  ];
+  for (const [name, method, path, body, code] of cases) {
+    const answer = await send(method, `api/${path}`, body, who[name]!['apiToken']);
+    assert.equal(answer.body.api_code, code, `${name} ${method} ${path} ${JSON.stringify(body)}`);
+  }
+});
+
 test('a change that is repeated under its key is made once', async () => {
   const { apiToken } = await signIn('super');
   const post = async (key: string, nombre: string) => {

@@ -37,6 +37,8 @@ export async function startSandbox(options: SandboxOptions = {}): Promise<Runnin
       response.destroy();
     });
   });
+  // Time that is lived at once takes longer than a connection is kept by default.
+  server.keepAliveTimeout = 60_000;
   const open = new Set<Socket>();
   server.on('connection', (socket) => {
     open.add(socket);

@@ -1,12 +1,13 @@
-import { action, apiError } from '../engine/action.ts';
+import { action } from '../engine/action.ts';
 import type { Values } from '../engine/entity.ts';
+import { ownRow } from '../engine/rights.ts';
 import { answerEntity } from '../http/api.ts';
 
 /** A driver goes on or off duty. */
-export const estadoConductor = action('PUT estadoConductor', ({ store, query, body }) => {
-  const proveedores = store.table('proveedores');
-  if (!proveedores.get(query['id'])) throw apiError(404, 404, 'No se ha encontrado el conductor.');
-  proveedores.change(query['id'], body);
+export const estadoConductor = action('PUT estadoConductor', (call) => {
+  const { idreg } = ownRow(call, 'proveedores', call.query['id']);
+  const { fueraServicio, fueraTurno, disponible } = call.body;
+  call.store.table('proveedores').change(idreg, { fueraServicio, fueraTurno, disponible });
   return {};
 });
 

@@ -1,5 +1,6 @@
 import { action, apiError, type Call } from '../engine/action.ts';
-import type { Row, Values } from '../engine/entity.ts';
+import { isSuper, type Row, type Values } from '../engine/entity.ts';
+import { notFound, seenRow } from '../engine/rights.ts';
 import { deleteRow } from '../engine/save.ts';
 import type { Store } from '../engine/store.ts';
 
@@ -31,9 +32,12 @@ const settingsOf = (store: Store, key: string) =>
     .find((one) => one['key'] === key)?.['value'] ?? {}) as Values;
 
 const settings = (path: string, key: string) =>
-  action<Values>(path, ({ method, store, body }) =>
-    method === 'GET' ? settingsOf(store, key) : changeSettings(store, key, body),
-  );
+  action<Values>(path, ({ method, store, body, user }) => {
+    if (method === 'GET') return settingsOf(store, key);
+    // They hold for everybody.
+    if (!user || !isSuper(user)) throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
+    return changeSettings(store, key, body);
+  });
 
 export const bookingSetting = settings('bookingSetting', 'bookingSettings');
 export const trackingSetting = settings('trackingSetting', 'trackingSettings');
@@ -49,7 +53,10 @@ export const bloqueoDiario = action<Values>('bloqueoDiario', (call) => {
   const { method, query, body, store } = call as unknown as Call;
   const table = store.table('bloqueosDiarios');
   const known = table.by('idFlota', Number(method === 'GET' ? query['idFlota'] : body['idFlota']));
-  if (method === 'GET') return known[0] ? blocksOf(call as unknown as Call, known[0]) : {};
+  if (method === 'GET') {
+    const row = known[0] && seenRow(call, table, known[0].idreg);
+    return row ? blocksOf(call as unknown as Call, row) : {};
+  }
   const idreg = Number(query['id']) || known[0]?.idreg;
   const { periodos = [], ...values } = body;
   const row = call.save('bloqueosDiarios', { ...values, idreg });
@@ -96,13 +103,10 @@ const tariffsOf = ({ query }: Call<never>, price: Values) =>
 export const savePrice = action<Values>('precioTarifa', (call) => {
   const { method, query, store } = call;
   const prices = store.table('preciosTarifa');
-  const stored = prices.get(query['id']);
-  if (method === 'GET') {
-    if (!stored) throw apiError(404, 404, 'No se ha encontrado el precio.');
-    return call.answer('preciosTarifa', stored);
-  }
+  const stored = query['id'] ? seenRow(call, prices, query['id']) : undefined;
+  if (method === 'GET') return call.answer('preciosTarifa', stored ?? seenRow(call, prices, 0));
   if (method === 'DELETE') {
-    if (!stored) throw apiError(404, 404, 'No se ha encontrado el precio.');
+    if (!stored) throw notFound();
     const ways = query['permutar'] ? [stored, swapped(stored)] : [stored];
     for (const idTarifa of tariffsOf(call as Call<never>, stored)) {
       for (const way of ways) {

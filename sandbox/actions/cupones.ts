@@ -1,5 +1,6 @@
 import { action, apiError, type Call } from '../engine/action.ts';
 import type { Row } from '../engine/entity.ts';
+import { mayWrite, refused, seenRow } from '../engine/rights.ts';
 import { notify } from '../notify.ts';
 
 const TEXTS =
@@ -56,8 +57,11 @@ export const addCupon = action<{ codigo?: string }>('POST cuponesUsers', (call) 
 export const giveCupon = action<{ idCupon: number; idUser: number }>(
   'POST cuponesUsersNoValidation',
   (call) => {
-    const cupon = call.store.table('cupones').get(call.body.idCupon);
-    if (!cupon) throw apiError(404, 404, 'No se ha encontrado el cupón.');
+    const { store } = call;
+    const cupon = seenRow(call, store.table('cupones'), call.body.idCupon);
+    const held = store.table('cuponesUsers');
+    if (!mayWrite(call, held, undefined)) throw refused(held, 'add');
+    seenRow(call, store.table('users'), call.body.idUser);
     const { idreg } = give(call, cupon, call.body.idUser);
     notify(call.store, { type: 50, data: { idreg }, to: [call.body.idUser] });
     return { idreg };

@@ -1,5 +1,6 @@
 import { action } from '../engine/action.ts';
 import type { Values } from '../engine/entity.ts';
+import { seenRow } from '../engine/rights.ts';
 import { settleTrip } from '../trips/saving.ts';
 
 interface Billing {
@@ -8,8 +9,11 @@ interface Billing {
 }
 
 /** Numbers and stores the invoices of a trip; whoever is to pay them has them by mail. */
-export const facturarServicio = action<Billing>('POST facturas.facturarServicio', ({ store, body, user }) => {
+export const facturarServicio = action<Billing>('POST facturas.facturarServicio', (call) => {
+  const { store, body, user } = call;
   const invoices = store.table('facturas');
+  const lines = body.facturas.flatMap(({ detalles = [] }) => detalles);
+  for (const { idPrestacion } of lines) seenRow(call, store.table('prestaciones'), idPrestacion);
   for (const { detalles = [], idreg: _, ...sent } of body.facturas) {
     const { idreg: idFactura } = invoices.add({ ...sent, idCreador: user?.idreg });
     invoices.change(idFactura, { numero: `F${sent['idEmpresaEmisora']}-${idFactura}` });

@@ -1,10 +1,11 @@
 import { action, apiError } from '../engine/action.ts';
-import type { Row } from '../engine/entity.ts';
+import { ownRow, seenRow } from '../engine/rights.ts';
 import { linesOf, removeLines, takeQuoteStep } from '../trips/quotes.ts';
 
 /** Asked from a trip (`idServicio`) the answer is the trip, with the number of trips on the quote. */
 export const presupuestoActions = action('PUT presupuestos.*', (call) => {
   const { store, path, query, user, answer } = call;
+  seenRow(call, store.table('presupuestos'), query['id']);
   const quote = takeQuoteStep(store, path.replace('presupuestos.', ''), query['id'], user);
   const trip = store.table('servicios').get(query['idServicio']);
   if (!trip) return answer('presupuestos', quote);
@@ -14,9 +15,9 @@ export const presupuestoActions = action('PUT presupuestos.*', (call) => {
   return { ...answer('servicios', trip), serviciosCount: new Set(trips).size };
 });
 
-export const deletePresupuesto = action('DELETE presupuesto', ({ store, query }) => {
-  const quote = store.table('presupuestos').get(query['id']) as Row | undefined;
-  if (!quote) throw apiError(404, 404, 'No se ha encontrado el presupuesto.');
+export const deletePresupuesto = action('DELETE presupuesto', (call) => {
+  const { store, query } = call;
+  const quote = ownRow(call, 'presupuestos', query['id']);
   if (quote['estado'] !== 0) throw apiError(409, 409, 'Solo se puede eliminar un presupuesto pendiente.');
   removeLines(
     store,

@@ -1,6 +1,7 @@
 import { availablePermissions, permissionTree, type Grants } from '../data/permissions.ts';
 import { action, apiError, type Call } from '../engine/action.ts';
 import type { Row } from '../engine/entity.ts';
+import { ownRow } from '../engine/rights.ts';
 import type { Table } from '../engine/store.ts';
 import { permissionsOf } from '../entities/permissions.ts';
 import { isValidRole, lineage } from '../entities/roles.ts';
@@ -22,6 +23,7 @@ function holder(
 
 export const permissions = action('GET permissions', (call) => {
   const { row, role } = holder(call, call.query['idRole'], call.query['idUser']);
+  if (!mayGrant(call, role)) throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
   const abstractRole = lineage(call.store, role.idreg).at(-1);
   return {
     role: call.answer('roles', role, '', '-permissions'),
@@ -64,9 +66,11 @@ export const acceptPolicy = action('PUT users.acceptPolicy', ({ store, user, que
 
 export const desvincularCodigoReferido = action<{ idCliente?: number }>(
   'PUT users.desvincularCodigoReferido',
-  ({ store, body, query }) => {
+  (call) => {
+    const { store, body, query } = call;
+    const user = ownRow(call, 'users', query['id']);
     const cliente = store.table('clientes').get(body.idCliente);
-    if (!cliente || cliente['idUser'] !== Number(query['id'])) {
+    if (!cliente || cliente['idUser'] !== user.idreg) {
       throw apiError(404, 404, 'No se ha encontrado el código de referido de este usuario.');
     }
     store.table('clientes').change(cliente.idreg, { idReferido: null });

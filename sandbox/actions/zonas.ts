@@ -1,5 +1,6 @@
 import { action, apiError, type Call } from '../engine/action.ts';
 import type { Values } from '../engine/entity.ts';
+import { ownRow } from '../engine/rights.ts';
 import { OWN } from '../entities/zonas.ts';
 
 const fleetAsked = ({ query }: Call<never>) => Number(query['idFlota']) || null;
@@ -16,9 +17,11 @@ export const saveZonas = action<Values[]>('POST zonas', (call) => {
 });
 
 /** The first one is drawn on top. */
-export const reorderZonas = action<{ zoneIds: number[] }>('POST zonas.reorder', ({ store, body }) => {
+export const reorderZonas = action<{ zoneIds: number[] }>('POST zonas.reorder', (call) => {
+  const { store, body } = call;
   const zonas = store.table('zonas');
   const known = body.zoneIds.filter((id) => zonas.get(id));
+  for (const id of known) ownRow(call, 'zonas', id);
   return known.map((id, index) => {
     const { idreg, zIndex } = zonas.change(id, { zIndex: known.length - index });
     return { idreg, zIndex };

@@ -70,9 +70,11 @@ export interface EntityDeclaration {
   rows?: (seed: Seed) => Iterable<Values>;
   /** Rows that the signed-in user may see; without it everybody sees all. */
   visible?: (user: Row, store: Store) => ((row: Row) => boolean) | null;
+  /** A new row comes into its author's sight by what is linked with it afterwards, as an account does. */
+  seenLater?: boolean;
   /**
    * Who may add, change and delete rows, among those that they see: the staff (call center, administrators, super
-   * users) unless told otherwise. Rows that are `part` of another are everybody's.
+   * users) unless told otherwise. What is `part` of a row is written by whoever writes that row.
    */
   writers?: Writers;
   /** Query parameters that narrow a list in their own way; others, such as `idFlota=7`, compare the column. */
@@ -91,10 +93,17 @@ export interface EntityDeclaration {
  * Everybody, whoever holds a permission (`'app.configuracion'`), or an answer for each case: `row` is what stands there
  * now, nothing for a new one.
  */
-export type Writers = 'everybody' | `${string}.${string}` | ((user: Row, row: Row | undefined) => boolean);
+export type Writers =
+  'everybody' | `${string}.${string}` | ((user: Row, row: Row | undefined, store: Store) => boolean);
 
 /** Abstract roles of people who work for the platform or run a fleet. */
 export const isStaff = (user: Row): boolean => [2, 3, 4, 5].includes(Number(user['idAbstractRole']));
+
+/** Who keeps what all fleets share. */
+export const isSuper = (user: Row): boolean => user['idAbstractRole'] === 2;
+
+/** Abstract roles of people who know only their own fleet, or themselves. */
+export const isOutside = (user: Row): boolean => Number(user['idAbstractRole']) >= 5;
 
 export class Entity {
   readonly isEntity = true;

@@ -2,16 +2,25 @@ import { joinByName, keyOf, resolveJoin, type Join } from '../query/joins.ts';
 import type { Relation } from '../query/relations.ts';
 import { apiError, type Call } from './action.ts';
 import type { Row, Values } from './entity.ts';
+import { checkSave, mayWrite, notFound, refused, seenRow } from './rights.ts';
 import { timestamp, type Table } from './store.ts';
 
 /**
  * Stores a sent row with what hangs on it. Among child rows, "new" (or no key) adds, a negative key
  * removes, any other changes the members it carries; children that aren't sent stay as they are.
  */
-export function saveRow(call: Call, table: Table, sent: Values, relations: readonly Relation[]): Row {
+export function saveRow(
+  call: Call,
+  table: Table,
+  sent: Values,
+  relations: readonly Relation[],
+  within = false,
+): Row {
   const before = table.get(sent['idreg']);
+  checkSave(call, table, before, sent, within);
   const own = { ...sent };
   const children: { join: Join; rows: Values[]; relation?: Relation }[] = [];
+  const parts: (() => void)[] = [];
 
   for (const [name, value] of Object.entries(sent)) {
     if (value === null || typeof value !== 'object' || table.hasColumn(name)) continue;
@@ -22,20 +31,19 @@ export function saveRow(call: Call, table: Table, sent: Values, relations: reado
     };
     if (!join) continue;
     if (join.many) {
-      children.push({ join, relation, rows: (Array.isArray(value) ? value : [value]) as Values[] });
+      const rows = (Array.isArray(value) ? value : [value]) as Values[];
+      for (const child of rows) checkChild(call, join, child, before);
+      children.push({ join, relation, rows });
     } else if (join.to === 'idreg') {
       const isPart = Boolean(join.table.declaration.part || table.declaration.owns?.includes(name));
-      const key = savePart(
-        call,
-        join,
-        value as Values,
-        relation,
-        isPart,
-        before?.[join.from] ?? sent[join.from],
-      );
-      if (key !== undefined) own[join.from] = key;
+      parts.push(() => {
+        const key = savePart(call, join, value as Values, relation, isPart, before, sent[join.from]);
+        if (key !== undefined) own[join.from] = key;
+      });
     }
   }
+  // A refused child leaves nothing behind.
+  for (const save of parts) save();
   for (const [column, value] of Object.entries(own)) {
     if (value === 'new' && column.startsWith('id')) own[column] = null;
   }
@@ -62,26 +70,43 @@ function savePart(
   sent: Values,
   relation: Relation | undefined,
   isPart: boolean,
-  parentKey: unknown,
+  parent: Row | undefined,
+  sentKey: unknown,
 ): number | null | undefined {
   const id = sent['idreg'];
+  const own = parent?.[join.from];
+  const parentKey = own ?? sentKey;
   if (Number(id) < 0) {
-    join.table.remove(-Number(id));
+    if (-Number(id) === own) join.table.remove(own);
     return null;
   }
   const isNew = id === 'new' || (id === undefined && isPart && !Number(parentKey));
   if (!isNew && !isPart) return undefined;
-  const key = isNew ? undefined : (id ?? parentKey);
-  return saveRow(call, join.table, { ...sent, idreg: key }, relation?.children ?? []).idreg;
+  const key = isNew ? undefined : Number(id ?? parentKey);
+  // Pointing to a row of others doesn't change what stands in it.
+  if (key && key !== own && join.table.get(key)) return key;
+  return saveRow(call, join.table, { ...sent, idreg: key }, relation?.children ?? [], true).idreg;
+}
+
+/** Child rows are their parent's own: one that hangs elsewhere is nobody's to send along. */
+function checkChild(call: Call, { table, from, to }: Join, sent: Values, parent: Row | undefined): void {
+  const known = table.get(Math.abs(Number(sent['idreg'])));
+  const owner = known?.[to] ?? null;
+  if (!call.user || !known) return;
+  if (owner !== null && owner !== parent?.[from]) throw notFound();
+  if (Number(sent['idreg']) < 0 && !table.declaration.part && !mayWrite(call, table, known))
+    throw refused(table, 'delete');
 }
 
 function saveChild(call: Call, join: Join, sent: Values, parent: Row, relation?: Relation): void {
   const id = Number(sent['idreg']);
   if (id < 0) join.table.remove(-id);
-  else saveRow(call, join.table, { ...sent, [join.to]: parent[join.from] }, relation?.children ?? []);
+  else saveRow(call, join.table, { ...sent, [join.to]: parent[join.from] }, relation?.children ?? [], true);
 }
 
-export function deleteRow({ store }: Call, table: Table, id: number): void {
+export function deleteRow(call: Call, table: Table, id: number): void {
+  const { store } = call;
+  if (!mayWrite(call, table, seenRow(call, table, id))) throw refused(table, 'delete');
   const { softDelete, cascade = [], singular } = table.declaration;
   if (softDelete) {
     const deleted = timestamp();

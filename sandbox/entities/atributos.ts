@@ -1,4 +1,5 @@
-import { entity, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { entity, isStaff, isSuper, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { ownsFleet } from './users.ts';
 
 export const KINDS = { Vehiculo: 1, Conductor: 2, Cliente: 3, Persona: 4, Zona: 5 } as const;
 export type Kind = keyof typeof KINDS;
@@ -34,6 +35,7 @@ const CATALOGUE: readonly (readonly [Kind, string, string, number, string, strin
 export const atributos = entity({
   plural: 'atributos',
   singular: 'atributo',
+  writers: isSuper,
   columns: {
     attrName: '',
     labelName: '',
@@ -64,6 +66,7 @@ export const atributos = entity({
 export const flotasAtributos = entity({
   plural: 'flotasAtributos',
   singular: 'flotaAtributo',
+  writers: (user, row, store) => isStaff(user) && (!row || ownsFleet(user, row['idFlota'], store)),
   columns: { idFlota: null, idAtributo: null },
   rows: ({ random, rows }) => {
     const optional = rows('atributos').filter((row) => !row['requerido']);

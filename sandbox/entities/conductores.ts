@@ -1,5 +1,6 @@
 import { driverLists } from '../data/driver-lists.ts';
-import { entity, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { apiError } from '../engine/action.ts';
+import { entity, isOutside, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
 import { type Store, timestamp } from '../engine/store.ts';
 import { staysAt } from '../life/zones.ts';
 import { toPosition } from '../town/geometry.ts';
@@ -29,9 +30,6 @@ const PLATE_LETTERS = 'BCDFGHJKLMNPRSTVWXYZ';
 
 const ofFleet = (store: Store, value: string) => (row: Row) => fleetOfDriver(store, row) === Number(value);
 
-/** Roles whose people see only their own fleet. */
-const seesOwnFleet = (user: Row) => Number(user['idAbstractRole']) >= 5;
-
 export const vehiculos = entity({
   plural: 'vehiculos',
   singular: 'vehiculo',
@@ -58,7 +56,7 @@ export const vehiculos = entity({
     countDispositivos: (row, store) => store.table('vehiculoDispositivo').by('idVehiculo', row.idreg).length,
   },
   params: { idFlota: ofFleet },
-  visible: (user, store) => (seesOwnFleet(user) ? ofFleet(store, String(fleetOf(store, user))) : null),
+  visible: (user, store) => (isOutside(user) ? ofFleet(store, String(fleetOf(store, user))) : null),
   rows: (seed) => {
     const { random, rows } = seed;
     const owners = rows('empresas').filter((row) => row['tipo'] === 3 || row['tipo'] === 4);
@@ -96,6 +94,16 @@ export const vehiculoDispositivo = entity({
   plural: 'vehiculoDispositivo',
   singular: 'vehiculoDispositivo',
   names: ['vehiculosDispositivos'],
+  // Whoever drives the vehicle pairs its devices.
+  writers: (user, row, store) => {
+    const [driver] = store.table('proveedores').by('idUser', user.idreg);
+    return isStaff(user) || (!!row && driver?.['idVehiculo'] === row['idVehiculo']);
+  },
+  visible: (user, store) => {
+    const vehicles = store.table('vehiculos');
+    const sees = vehicles.declaration.visible?.(user, store);
+    return sees ? (row) => sees(vehicles.get(row['idVehiculo']) ?? row) : null;
+  },
   columns: { idVehiculo: null, nombre: null, address: null, model: 1, data: null, deleted: null },
   rows: ({ random, rows }) => {
     const address = () =>
@@ -111,6 +119,9 @@ export const vehiculoDispositivo = entity({
       ]);
   },
 });
+
+/** What the fleet decides of its people; they choose their vehicle, and say whether they work. */
+const OF_FLEET = ['idUser', 'idEmpresa', 'esConductor', 'validated'];
 
 /** Everybody who works for a fleet; `esConductor` tells who drives. */
 export const proveedores = entity({
@@ -139,6 +150,14 @@ export const proveedores = entity({
     'atributosPersona->requisitosPersona{idRequisitosPersona}',
   ],
   owns: ['user'],
+  saving: (values, before, { user }) => {
+    const changed = OF_FLEET.find(
+      (name) => name in values && Number(values[name]) !== Number(before?.[name]),
+    );
+    if (changed && user && !isStaff(user))
+      throw apiError(400, 485, `No tiene permisos para establecer el campo '${changed}'.`);
+    return values;
+  },
   softDelete: true,
   computed: {
     trackingCurrent: (row, store) => {
@@ -157,7 +176,7 @@ export const proveedores = entity({
   params: { idFlota: ofFleet },
   userSettings: driverLists,
   visible: (user, store) => {
-    if (!seesOwnFleet(user)) return null;
+    if (!isOutside(user)) return null;
     const own = ofFleet(store, String(fleetOf(store, user)));
     return (row) => row['idUser'] === user.idreg || own(row);
   },
@@ -261,9 +280,11 @@ export const flotasOperadas = entity({
     return rows('proveedores')
       .filter((row) => [3, 4].includes(Number(roles.get(Number(row['idUser'])))))
       .flatMap((row) =>
-        random
-          .some(rows('flotas').slice(0, FLEETS.length), 2)
-          .map((flota) => ({ idProveedor: row.idreg, idFlota: flota.idreg })),
+        // The sample accounts see every driver, and so their trips.
+        (Number(row['idUser']) < 9
+          ? rows('flotas')
+          : random.some(rows('flotas').slice(0, FLEETS.length), 2)
+        ).map((flota) => ({ idProveedor: row.idreg, idFlota: flota.idreg })),
       );
   },
 });
@@ -290,7 +311,7 @@ export const turnos = entity({
     userName: () => () => true,
   },
   visible: (user, store) => {
-    if (!seesOwnFleet(user)) return null;
+    if (!isOutside(user)) return null;
     const proveedores = store.table('proveedores');
     if (user['idAbstractRole'] !== 5)
       return (row) => proveedores.get(row['idProveedor'])?.['idUser'] === user.idreg;

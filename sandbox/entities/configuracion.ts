@@ -1,4 +1,6 @@
 import { entity, type Row } from '../engine/entity.ts';
+import { companiesOf } from './empresas.ts';
+import { ofOwnFleet } from './users.ts';
 
 const DAYS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'];
 const week = (days: readonly string[]) =>
@@ -9,6 +11,8 @@ const [HOURS, WHOLE_DAY] = [0, 1];
 export const tarifas = entity({
   plural: 'tarifas',
   singular: 'tarifa',
+  writers: 'app.configuracion.tarifas',
+  visible: ofOwnFleet,
   columns: {
     idFlota: null,
     descripcion: '',
@@ -39,6 +43,13 @@ const ends = ['recogida', 'destino'];
 export const preciosTarifa = entity({
   plural: 'preciosTarifa',
   singular: 'precioTarifa',
+  writers: 'app.configuracion.tarifas',
+  // A company sees its own prices.
+  visible: (user, store) => {
+    const ofFleet = ofOwnFleet(user, store);
+    const own = companiesOf(store, user);
+    return ofFleet && ((row) => ofFleet(row) || (row['idEmpresa'] !== null && own.has(row['idEmpresa'])));
+  },
   columns: {
     idTarifa: null,
     idFlota: null,
@@ -100,6 +111,8 @@ const FESTIVOS: readonly (readonly [number, number])[] = [
 export const festivos = entity({
   plural: 'festivos',
   singular: 'festivo',
+  writers: 'app.configuracion.festivos',
+  visible: ofOwnFleet,
   columns: { idFlota: null, dia: 1, mes: 1, horario: WHOLE_DAY, horaInicio: '00:00', horaFin: '00:00' },
   rows: ({ rows }) =>
     rows('flotas').flatMap(({ idreg }) => FESTIVOS.map(([dia, mes]) => ({ idFlota: idreg, dia, mes }))),
@@ -117,6 +130,8 @@ const half = (name: string) => ({
 export const bloqueosDiarios = entity({
   plural: 'bloqueosDiarios',
   singular: 'bloqueoDiario',
+  writers: 'app.configuracion.bloqueos',
+  visible: ofOwnFleet,
   columns: { idFlota: null, ...half('reservas'), ...half('solicitudes') },
   relations: ['bloqueosPeriodos->periodos{idBloqueo}'],
   cascade: ['bloqueosPeriodos'],
@@ -126,5 +141,7 @@ export const bloqueosDiarios = entity({
 export const bloqueosPeriodos = entity({
   plural: 'bloqueosPeriodos',
   singular: 'bloqueoPeriodo',
+  writers: 'app.configuracion.bloqueos',
+  visible: ofOwnFleet,
   columns: { idBloqueo: null, idFlota: null, tipo: 1, inicio: null, final: null },
 });

@@ -1,4 +1,4 @@
-import { entity, type Seed, type Values } from '../engine/entity.ts';
+import { entity, isStaff, isSuper, type Seed, type Values } from '../engine/entity.ts';
 
 const PERCENT = 1;
 const AMOUNT = 2;
@@ -40,6 +40,7 @@ const OFFERS: readonly Offer[] = [
 export const cupones = entity({
   plural: 'cupones',
   singular: 'cupon',
+  writers: isSuper,
   required: ['nombre', 'idLocalizeTitle', 'idLocalizeDescription', 'valor', 'acumulable'],
   columns: {
     nombre: '',
@@ -98,7 +99,11 @@ export const cuponesUsers = entity({
   plural: 'cuponesUsers',
   singular: 'cuponUser',
   columns: { idCupon: null, idUser: null, idServicio: null, expira: null },
-  visible: (user) => (user['idAbstractRole'] === 6 ? (row) => row['idUser'] === user.idreg : null),
+  visible: (user) => (isStaff(user) ? null : (row) => row['idUser'] === user.idreg),
+  writers: (user, row) => isStaff(user) || row?.['idUser'] === user.idreg,
+  // One's own can be spent, not changed.
+  saving: (values, before, { user }) =>
+    !user || isStaff(user) ? values : { ...before, idServicio: values['idServicio'] },
   rows: (seed) => {
     const sample = seed.rows('users').find((user) => user['idAbstractRole'] === 6);
     return [...sampleHoldings(seed)].map((row) => ({ idUser: sample?.idreg, ...row }));

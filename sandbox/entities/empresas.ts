@@ -171,6 +171,7 @@ const TERMS = [
 
 /** Clients look after the companies that they administer, and found their own. */
 function keepTerms(values: Values, before: Row | undefined, { store, user }: Call): Values {
+  if (user?.['idAbstractRole'] === 5 && !before) return { ...values, idFlota: fleetOf(store, user) };
   if (user?.['idAbstractRole'] !== 6) return values;
   if (
     before &&
@@ -192,6 +193,7 @@ function tieToFounder(row: Row, { store, user, query, body }: Call): void {
 export const empresas = entity({
   plural: 'empresas',
   singular: 'empresa',
+  seenLater: true,
   columns: {
     idFlota: null,
     idCallCenter: null,

@@ -1,9 +1,27 @@
-import { entity } from '../engine/entity.ts';
+import { entity, isOutside, type Row } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
+import { companiesOf } from './empresas.ts';
+
+/** Invoices that a company of one's own has written or received; an administrator's are those of the whole fleet. */
+function visibleInvoices(user: Row, store: Store): ((row: Row) => boolean) | null {
+  if (!isOutside(user)) return null;
+  const companies = store.table('empresas');
+  const [worker] = store.table('proveedores').by('idUser', user.idreg);
+  const ofFleet = user['idAbstractRole'] === 5 && companies.declaration.visible?.(user, store);
+  const own = companiesOf(store, user);
+  const isOwn = (id: unknown) => {
+    const company = companies.get(id);
+    if (!company) return false;
+    return ofFleet ? ofFleet(company) : own.has(company.idreg) || company.idreg === worker?.['idEmpresa'];
+  };
+  return (row) => isOwn(row['idEmpresaReceptora']) || isOwn(row['idEmpresaEmisora']);
+}
 
 /** Invoices; the trips' sample rows bring those of subscribers. */
 export const facturas = entity({
   plural: 'facturas',
   singular: 'factura',
+  visible: visibleInvoices,
   columns: {
     tipo: 2,
     idEmpresaReceptora: null,
@@ -46,6 +64,11 @@ export const facturas = entity({
 export const detallesFactura = entity({
   plural: 'detallesFactura',
   singular: 'detalleFactura',
+  visible: (user, store) => {
+    const sees = visibleInvoices(user, store);
+    const invoices = store.table('facturas');
+    return sees && ((row) => sees(invoices.get(row['idFactura']) ?? row));
+  },
   columns: {
     idFactura: null,
     idPrestacion: null,

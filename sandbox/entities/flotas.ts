@@ -1,5 +1,6 @@
 import { TOWNS } from '../data/towns.ts';
-import { entity } from '../engine/entity.ts';
+import { entity, isStaff, isSuper } from '../engine/entity.ts';
+import { ownsFleet } from './users.ts';
 
 /** Fleets and the towns that they serve; the company that owns a fleet has the fleet's own number. */
 export const FLEETS: readonly { name: string; towns: readonly string[] }[] = [
@@ -25,9 +26,12 @@ function boundsOf(towns: readonly string[]) {
   };
 }
 
+const SUPERVISOR = 3;
+
 export const flotas = entity({
   plural: 'flotas',
   singular: 'flota',
+  writers: (user, row, store) => isSuper(user) || (!!row && ownsFleet(user, row.idreg, store)),
   required: ['nombre'],
   cascade: ['areasFlotas', 'referidosFlotas', 'flotasAtributos'],
   columns: {
@@ -72,6 +76,7 @@ export const flotasConfig = entity({
 export const areas = entity({
   plural: 'areas',
   singular: 'area',
+  writers: isSuper,
   required: ['nombre'],
   cascade: ['areasFlotas', 'areasPoblaciones', 'areasUsers'],
   columns: { nombre: '', precioCerrado: 0 },
@@ -98,18 +103,21 @@ export const areas = entity({
 export const areasFlotas = entity({
   plural: 'areasFlotas',
   singular: 'areaFlota',
+  writers: (user) => isSuper(user) || user['idAbstractRole'] === SUPERVISOR,
   columns: { idArea: null, idFlota: null },
 });
 
 export const areasPoblaciones = entity({
   plural: 'areasPoblaciones',
   singular: 'areaPoblacion',
+  writers: isSuper,
   columns: { idArea: null, idPoblacion: null },
 });
 
 export const areasUsers = entity({
   plural: 'areasUsers',
   singular: 'areaUser',
+  writers: isSuper,
   columns: { idUser: null, idArea: null },
   rows: () => [{ idUser: 1, idArea: 1 }],
 });
@@ -117,6 +125,14 @@ export const areasUsers = entity({
 export const referidos = entity({
   plural: 'referidos',
   singular: 'referido',
+  // A code that several fleets share is nobody's alone.
+  writers: (user, row, store) =>
+    isStaff(user) &&
+    (!row ||
+      store
+        .table('referidosFlotas')
+        .by('idReferido', row.idreg)
+        .every((link) => ownsFleet(user, link['idFlota'], store))),
   required: ['codigoReferido'],
   cascade: ['referidosFlotas'],
   columns: {
@@ -152,5 +168,6 @@ export const referidos = entity({
 export const referidosFlotas = entity({
   plural: 'referidosFlotas',
   singular: 'referidoFlota',
+  writers: (user, row, store) => isStaff(user) && (!row || ownsFleet(user, row['idFlota'], store)),
   columns: { idReferido: null, idFlota: null },
 });

@@ -1,9 +1,10 @@
 import { clientTexts, SERVER_TEXTS } from '../data/texts.ts';
-import { entity } from '../engine/entity.ts';
+import { entity, isSuper } from '../engine/entity.ts';
 
 export const lang = entity({
   plural: 'lang',
   singular: 'lang',
+  writers: isSuper,
   public: true,
   columns: {
     isoName: '',
@@ -27,6 +28,7 @@ const LANGUAGES = ['es', 'ca', 'en'];
 export const localize = entity({
   plural: 'localize',
   singular: 'localize',
+  writers: isSuper,
   columns: { path: '', key: '' },
   required: ['key'],
   cascade: ['localize_lang'],
@@ -51,6 +53,7 @@ export const localize = entity({
 export const localizeLang = entity({
   plural: 'localize_lang',
   singular: 'localize_lang',
+  writers: isSuper,
   // `inClient`: the client's own dictionary already has this text, so `i18n` needn't repeat it.
   columns: { idLocalize: null, idLang: null, description: '', inClient: 0 },
   hidden: ['inClient'],

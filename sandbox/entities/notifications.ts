@@ -1,11 +1,13 @@
 import { NOTIFICATION_TYPES } from '../data/notifications.ts';
-import { entity, type Row } from '../engine/entity.ts';
+import { entity, isSuper, type Row } from '../engine/entity.ts';
 import { deliveries } from '../notify.ts';
 import type { Sandbox } from '../sandbox.ts';
+import { seesTrip } from '../trips/visible.ts';
 
 export const notificationTypes = entity({
   plural: 'notificationTypes',
   singular: 'notificationType',
+  writers: isSuper,
   columns: { idLocalize: null, description: '', interpolateParams: null },
   rows: ({ rows, add }) => {
     const known = new Map(rows('localize').map((row) => [`${row['path']}.${row['key']}`, row.idreg]));
@@ -20,6 +22,8 @@ export const notificationTypes = entity({
 export const notifications = entity({
   plural: 'notifications',
   singular: 'notification',
+  writers: isSuper,
+  visible: seesTrip((row, store) => store.table('servicios').get(row['idServicio'])),
   columns: {
     idNotificationType: null,
     data: null,

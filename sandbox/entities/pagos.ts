@@ -1,4 +1,4 @@
-import { entity, type Row } from '../engine/entity.ts';
+import { entity, isStaff, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { ownClients } from './personas.ts';
 
@@ -25,7 +25,7 @@ export const paymentsClientes = entity({
   },
   relations: ['gatewaysCredentials{idGatewayCredentials}'],
   visible: (user, store) => {
-    if (user['idAbstractRole'] !== 6) return null;
+    if (isStaff(user)) return null;
     const own = ownClients(store, user);
     return (row) => own.has(row['idCliente']);
   },

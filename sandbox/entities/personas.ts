@@ -1,7 +1,8 @@
 import { person } from '../data/people.ts';
-import { entity, type Row } from '../engine/entity.ts';
+import { entity, isOutside, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
+import { ofOwnFleet } from './users.ts';
 
 /** Who travels on behalf of a client. */
 export const personas = entity({
@@ -28,9 +29,11 @@ export const personas = entity({
     'atributosConductor->requisitosConductor{idRequisitosConductor}',
   ],
   visible: (user, store) => {
-    if (user['idAbstractRole'] !== 6) return null;
+    if (!isOutside(user)) return null;
     const own = ownClients(store, user);
-    return (row) => own.has(row['idCliente']);
+    if (user['idAbstractRole'] === 6) return (row) => own.has(row['idCliente']);
+    const ofFleet = ofOwnFleet(user, store)!;
+    return (row) => row['idFlota'] === null || ofFleet(row);
   },
   rows: (seed) => {
     const { random, rows } = seed;

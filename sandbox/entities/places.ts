@@ -1,12 +1,16 @@
 import { keyOfTown, TOWNS } from '../data/towns.ts';
-import { entity, type Values } from '../engine/entity.ts';
+import { entity, isStaff, isSuper, type Values } from '../engine/entity.ts';
 import type { Address } from '../town/addresses.ts';
 import { placeOf, theTown } from '../town/town.ts';
+import { companiesOf } from './empresas.ts';
 import { FLEETS } from './flotas.ts';
+import { ownClients } from './personas.ts';
 
 export const poblaciones = entity({
   plural: 'poblaciones',
   singular: 'poblacion',
+  // An address in a town that nobody knows yet brings it along.
+  writers: (user, row) => !row || isSuper(user),
   columns: {
     locality: '',
     aliasLocality: '',
@@ -53,6 +57,7 @@ export const ubicaciones = entity({
   plural: 'ubicaciones',
   singular: 'ubicacion',
   part: true,
+  writers: isStaff,
   columns: {
     descripcion: '',
     direccion: '',
@@ -82,6 +87,17 @@ export const direcciones = entity({
   plural: 'direcciones',
   singular: 'direccion',
   part: true,
+  writers: 'everybody',
+  visible: (user, store) => {
+    if (![6, 7].includes(Number(user['idAbstractRole']))) return null;
+    const [clients, companies] = [ownClients(store, user), companiesOf(store, user)];
+    const people = store.table('personas');
+    return (row) =>
+      row.idreg === user['idDireccion'] ||
+      clients.has(row['idCliente']) ||
+      (row['idEmpresa'] !== null && companies.has(row['idEmpresa'])) ||
+      clients.has(people.get(row['idPersona'])?.['idCliente']);
+  },
   columns: {
     idCliente: null,
     idEmpresa: null,

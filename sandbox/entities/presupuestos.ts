@@ -1,7 +1,9 @@
 import { apiError } from '../engine/action.ts';
-import { entity, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { entity, isOutside, type Row, type Seed, type Values } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
 import { numberOf, removeLines, totalQuote } from '../trips/quotes.ts';
 import { quoteListSettings } from '../trips/settings.ts';
+import { fleetOf } from './users.ts';
 
 const CLIENT = 6;
 
@@ -26,11 +28,17 @@ function* sampleQuotes({ random, rows, add }: Seed): Iterable<Values> {
   }
 }
 
+const ofFleet = (store: Store, value: string) => (row: Row) => {
+  const client = store.table('clientes').get(row['idCliente']);
+  const company = store.table('empresas').get(client?.['idEmpresa']);
+  const referred = store.table('referidosFlotas').by('idReferido', client?.['idReferido']);
+  return company?.['idFlota'] === Number(value) || referred.some((one) => one['idFlota'] === Number(value));
+};
+
 /** Prices of trips told to a client beforehand. */
 export const presupuestos = entity({
   plural: 'presupuestos',
   singular: 'presupuesto',
-  writers: 'everybody',
   columns: {
     idCliente: null,
     numero: '',
@@ -43,17 +51,11 @@ export const presupuestos = entity({
   relations: ['detallesPresupuesto->detalles{idPresupuesto}'],
   cascade: ['detallesPresupuesto'],
   params: {
-    idFlota: (store, value) => (row) => {
-      const client = store.table('clientes').get(row['idCliente']);
-      const company = store.table('empresas').get(client?.['idEmpresa']);
-      const referred = store.table('referidosFlotas').by('idReferido', client?.['idReferido']);
-      return (
-        company?.['idFlota'] === Number(value) || referred.some((one) => one['idFlota'] === Number(value))
-      );
-    },
+    idFlota: ofFleet,
   },
   visible: (user, store) => {
-    if (user['idAbstractRole'] !== CLIENT) return null;
+    if (user['idAbstractRole'] !== CLIENT)
+      return isOutside(user) ? ofFleet(store, String(fleetOf(store, user))) : null;
     const own = new Set(
       store
         .table('clientes')
@@ -82,6 +84,11 @@ export const presupuestos = entity({
 export const detallesPresupuesto = entity({
   plural: 'detallesPresupuesto',
   singular: 'detallePresupuesto',
+  visible: (user, store) => {
+    const quotes = store.table('presupuestos');
+    const sees = quotes.declaration.visible?.(user, store);
+    return sees ? (row) => sees(quotes.get(row['idPresupuesto']) ?? row) : null;
+  },
   columns: {
     idPresupuesto: null,
     idPrestacion: null,

@@ -19,12 +19,19 @@ const end = (name: 'recogida' | 'destino'): Values => ({
   [`${name}Observaciones`]: null,
 });
 
+const ofTrip = seesTrip((row, store) => store.table('servicios').get(row['idServicio']));
+
+const ofVehicle = seesTrip((row, store) =>
+  store.table('servicios').get(store.table('prestaciones').get(row['idPrestacion'])?.['idServicio']),
+);
+
 const CLIENT_NEEDS = 'atributosCliente->requisitosCliente{idRequisitosCliente}';
 
 export const servicios = entity({
   plural: 'servicios',
   singular: 'servicio',
   writers: 'everybody',
+  seenLater: true,
   required: ['recogida', 'recogidaIdUbicacion'],
   columns: {
     idCliente: null,
@@ -120,7 +127,7 @@ export const prestaciones = entity({
     'atributosConductor->requisitosConductor{idRequisitosConductor}',
   ],
   cascade: ['pasajeros', 'flotasAsignadas', 'colaboraciones'],
-  visible: seesTrip((row, store) => store.table('servicios').get(row['idServicio'])),
+  visible: ofTrip,
   saving: savingVehicle,
   tell: (rows, sandbox, before) => tellTrips(sandbox, rows, before, 'idServicio'),
 });
@@ -129,17 +136,17 @@ export const prestaciones = entity({
 export const pasajeros = entity({
   plural: 'pasajeros',
   singular: 'pasajero',
+  writers: 'everybody',
   columns: { idPrestacion: null, idPersona: null },
   groups: ['prestaciones'],
-  visible: seesTrip((row, store) =>
-    store.table('servicios').get(store.table('prestaciones').get(row['idPrestacion'])?.['idServicio']),
-  ),
+  visible: ofVehicle,
   tell: () => {},
 });
 
 export const flotasAsignadas = entity({
   plural: 'flotasAsignadas',
   singular: 'flotaAsignada',
+  visible: ofTrip,
   columns: { idServicio: null, idPrestacion: null, idFlota: null },
   tell: () => {},
 });
@@ -148,6 +155,7 @@ export const flotasAsignadas = entity({
 export const colaboraciones = entity({
   plural: 'colaboraciones',
   singular: 'colaboracion',
+  visible: ofVehicle,
   columns: { idPrestacion: null, tipo: 1, idFlotaEmisora: null, idFlotaReceptora: null },
   tell: () => {},
 });
@@ -156,6 +164,7 @@ export const colaboraciones = entity({
 export const ofertas = entity({
   plural: 'ofertas',
   singular: 'oferta',
+  visible: ofTrip,
   required: ['idServicio', 'fecha'],
   columns: { idServicio: null, idProveedor: null, fecha: null },
 });

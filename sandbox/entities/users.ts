@@ -1,11 +1,11 @@
 import { person } from '../data/people.ts';
 import { apiError } from '../engine/action.ts';
-import { entity, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { entity, isOutside, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
 import { hashPassword } from '../engine/password.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
 import { permissionsOf } from './permissions.ts';
-import { lineage } from './roles.ts';
+import { isValidRole, lineage } from './roles.ts';
 
 /** One account for each role, and a developer's; all with the password "Clave123". */
 const ACCOUNTS = [
@@ -146,10 +146,25 @@ export const fleetOfDriver = (store: Store, driver: Row | undefined) =>
 export const fleetOf = (store: Store, user: Row): number | null =>
   fleetOfDriver(store, store.table('proveedores').by('idUser', user.idreg)[0]);
 
+/** May somebody of the staff act for this fleet? */
+export const ownsFleet = (user: Row, idFlota: unknown, store: Store): boolean =>
+  isStaff(user) && (!isOutside(user) || (!!idFlota && Number(idFlota) === fleetOf(store, user)));
+
+/** What belongs to a fleet: the people of others don't see it, and clients nothing of the kind. */
+export function ofOwnFleet(user: Row, store: Store): ((row: Row) => boolean) | null {
+  if (!isOutside(user)) return null;
+  const own = user['idAbstractRole'] === CLIENT ? null : fleetOf(store, user);
+  return (row) => own !== null && Number(row['idFlota']) === own;
+}
+
 export const users = entity({
   plural: 'users',
   singular: 'user',
-  writers: (user, row) => isStaff(user) || row?.idreg === user.idreg,
+  // Nobody changes the account of somebody above them.
+  writers: (user, row) =>
+    row?.idreg === user.idreg ||
+    (isStaff(user) && (!row || Number(row['idAbstractRole']) >= Number(user['idAbstractRole']))),
+  seenLater: true,
   required: ['nombre', 'email', 'idRole'],
   columns: {
     idRole: null,
@@ -208,6 +223,15 @@ export const users = entity({
       if (user && values[field] && !isKept && !permissions.some((name) => allowed.includes(name))) {
         throw apiError(400, 485, `No tiene permisos para establecer el campo '${field}'.`);
       }
+    }
+    const { idRole } = values;
+    if (
+      user &&
+      idRole &&
+      idRole !== before?.['idRole'] &&
+      !isValidRole(store, idRole, user['idRole'], 1, 1)
+    ) {
+      throw apiError(400, 485, "No tiene permisos para establecer el campo 'idRole'.");
     }
     referralOf(store, values['codigoReferido']);
     const email = String(values['email'] ?? before?.['email'] ?? '').trim();

@@ -1,11 +1,11 @@
 import { keyOfTown } from '../data/towns.ts';
-import { entity, type Row } from '../engine/entity.ts';
+import { entity, isOutside, isStaff, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { middleOf, pointAlong, toPoint, toPosition, type Point } from '../town/geometry.ts';
 import { SITES, type SitePlan } from '../town/region.ts';
 import { theTown } from '../town/town.ts';
 import { FLEETS } from './flotas.ts';
-import { fleetOf } from './users.ts';
+import { fleetOf, ofOwnFleet, ownsFleet } from './users.ts';
 
 export const [STAND, OWN] = [7, 10];
 const KINDS = { airport: 3, station: 4, port: 5, bus: 6, stand: STAND } as const;
@@ -60,6 +60,7 @@ const isSeenBy = (user: Row, store: Store) => {
 export const zonas = entity({
   plural: 'zonas',
   singular: 'zona',
+  writers: (user, row, store) => isStaff(user) && (!row || ownsFleet(user, row['idFlota'], store)),
   required: ['descripcion'],
   columns: {
     idFlota: null,
@@ -76,6 +77,9 @@ export const zonas = entity({
   params: {
     idFlota: (_, value) => (row) => row['idFlota'] === null || row['idFlota'] === Number(value),
   },
+  // What all fleets share is drawn by the platform.
+  saving: (values, before, { store, user }) =>
+    user && !before && isOutside(user) ? { ...values, idFlota: fleetOf(store, user) } : values,
   rows: () => [
     ...places.map((site) => {
       const { ring, middle } = around(site);
@@ -108,6 +112,7 @@ export const [PICKUP, ARRIVAL] = [1, 2];
 export const zonasUbicaciones = entity({
   plural: 'zonasUbicaciones',
   singular: 'zonaUbicacion',
+  writers: (user) => isStaff(user) && !isOutside(user),
   columns: { idZona: null, idUbicacion: null, tipo: ARRIVAL },
   owns: ['ubicacion'],
   rows: ({ rows, add }) => {
@@ -141,6 +146,18 @@ export const zonasUbicaciones = entity({
 export const zonasReglas = entity({
   plural: 'zonasReglas',
   singular: 'zonaRegla',
+  visible: (user, store) => {
+    const ofFleet = ofOwnFleet(user, store);
+    const proveedores = store.table('proveedores');
+    const ofDriver = proveedores.declaration.visible?.(user, store);
+    return (
+      ofFleet &&
+      ((row) => {
+        const driver = proveedores.get(row['idProveedor']);
+        return driver ? !ofDriver || ofDriver(driver) : ofFleet(row);
+      })
+    );
+  },
   columns: {
     activa: 1,
     tipoServicio: null,

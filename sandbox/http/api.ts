@@ -1,8 +1,8 @@
-import { ApiFailure, apiError, type Call } from '../engine/action.ts';
-import { isStaff, type Row, type Values } from '../engine/entity.ts';
+import { apiError, type Call } from '../engine/action.ts';
+import type { Row, Values } from '../engine/entity.ts';
+import { notFound, refused, seenRow } from '../engine/rights.ts';
 import { deleteRow } from '../engine/save.ts';
 import type { Table } from '../engine/store.ts';
-import { permissionsOf } from '../entities/permissions.ts';
 import { compileClause } from '../query/clauses.ts';
 import { QueryError, type Scope } from '../query/expression.ts';
 import { resolveJoin, type Join } from '../query/joins.ts';
@@ -131,39 +131,15 @@ function save(call: Call, table: Table): Values {
   const sent = call.body ?? {};
   const isChange = call.method === 'PUT' || call.method === 'PATCH';
   const before = isChange ? seenRow(call, table, call.query['id'] ?? sent['idreg']) : undefined;
-  if (!mayWrite(call, table, before)) {
-    const [code, what] = before ? [483, 'actualizar filas de'] : [482, 'crear filas en'];
-    throw apiError(400, code, `No tiene permisos para ${what} la entidad '${table.name}'.`);
-  }
-  const row = call.save(table.name, { ...sent, idreg: before?.idreg });
-  return call.answer(table.name, row);
+  if (!call.user) throw refused(table, before ? 'change' : 'add');
+  return call.answer(table.name, call.save(table.name, { ...sent, idreg: before?.idreg }));
 }
 
 function remove(call: Call, table: Table): Values {
-  const row = seenRow(call, table, call.query['id']);
-  if (!mayWrite(call, table, row)) {
-    throw apiError(400, 484, `No tiene permisos para eliminar filas de la entidad '${table.name}'.`);
-  }
-  deleteRow(call, table, row.idreg);
-  return { idreg: row.idreg };
+  const { idreg } = seenRow(call, table, call.query['id']);
+  deleteRow(call, table, idreg);
+  return { idreg };
 }
-
-function mayWrite({ user, store }: Call, table: Table, row: Row | undefined): boolean {
-  const { part, writers = part ? 'everybody' : isStaff } = table.declaration;
-  if (!user) return false;
-  if (typeof writers === 'function') return writers(user, row);
-  return writers === 'everybody' || permissionsOf(store, user).includes(writers);
-}
-
-/** The row with this key, provided that the signed-in user may see it. */
-function seenRow({ user, store }: Call, table: Table, id: unknown): Row {
-  const row = table.get(id);
-  const seen = user && table.declaration.visible?.(user, store);
-  if (!row || (seen && !seen(row))) throw notFound();
-  return row;
-}
-
-const notFound = () => new ApiFailure(404, 404, 'No se ha encontrado el registro.');
 
 /** What the signed-in user may see, and parameters such as `idFlota=7`; an empty one narrows nothing. */
 function narrow(call: Call, table: Table): (row: Row) => boolean {

@@ -17,8 +17,14 @@ export function wholeTrip(store: Store, trip: Row): ChannelRow {
   return shape(trip) as ChannelRow;
 }
 
-/** The changed trips, each with the people who may have been taken off it. */
-const waiting = new WeakMap<Sandbox, Map<number, Set<number>>>();
+interface Changed {
+  /** The people who may have been taken off a trip. */
+  people: Map<number, Set<number>>;
+  /** The trips as they were: whoever saw one then hears that it has left their sight. */
+  before: Map<number, Row>;
+}
+
+const waiting = new WeakMap<Sandbox, Changed>();
 
 /** Whatever changes about a trip is told once, by one row action that carries the whole trip. */
 export function tellTrips(
@@ -29,14 +35,16 @@ export function tellTrips(
 ): void {
   let changed = waiting.get(sandbox);
   if (!changed) {
-    waiting.set(sandbox, (changed = new Map()));
+    waiting.set(sandbox, (changed = { people: new Map(), before: new Map() }));
     queueMicrotask(() => tell(sandbox));
   }
   const { store } = sandbox;
+  if (key === 'idreg')
+    for (const trip of before) if (!changed.before.has(trip.idreg)) changed.before.set(trip.idreg, trip);
   for (const row of [...before, ...rows]) {
     const id = Number(row[key]);
-    const people = changed.get(id) ?? new Set();
-    changed.set(id, people);
+    const people = changed.people.get(id) ?? new Set();
+    changed.people.set(id, people);
     // A trip's row names its client, a vehicle's its driver.
     for (const idUser of [...clientOf(store, row), ...driverOf(store, row)]) people.add(idUser);
   }
@@ -44,14 +52,15 @@ export function tellTrips(
 
 function tell(sandbox: Sandbox): void {
   const { store, channel } = sandbox;
-  const changed = waiting.get(sandbox) ?? new Map<number, Set<number>>();
-  const trips = [...changed.keys()].flatMap((id) => store.table('servicios').get(id) ?? []);
+  const { people, before } = waiting.get(sandbox) ?? { people: new Map<number, Set<number>>() };
+  const trips = [...people.keys()].flatMap((id) => store.table('servicios').get(id) ?? []);
   waiting.delete(sandbox);
   const gone = trips.filter((trip) => trip['deleted']);
   const there = trips.filter((trip) => !trip['deleted']).map((trip) => wholeTrip(store, trip));
   const table = store.table('servicios');
-  if (there.length) channel.tell({ action: 'modified', entity: 'servicios', data: there }, table, changed);
+  if (there.length)
+    channel.tell({ action: 'modified', entity: 'servicios', data: there }, table, people, before);
   if (!gone.length) return;
   const data = gone.map((trip) => ({ ...wholeTrip(store, trip), idreg: -trip.idreg }));
-  channel.tell({ action: 'deleted', entity: 'servicios', data }, table, changed);
+  channel.tell({ action: 'deleted', entity: 'servicios', data }, table, people);
 }

@@ -1,8 +1,9 @@
-import type { Call } from '../engine/action.ts';
+import { apiError, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { fleetOf } from '../entities/users.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
+import { tripsOf } from './visible.ts';
 
 const [STAND, STREET] = [3, 4];
 const [DONE, ANNULLED, CANCELLED_BY_STAFF] = [8, 9, 10];
@@ -20,15 +21,20 @@ const OF_ACTIONS = {
 const without = (values: Values, names: readonly string[]): Values =>
   Object.fromEntries(Object.entries(values).filter(([name]) => !names.includes(name)));
 
-export function savingTrip(values: Values, before: Row | undefined, { store }: Call): Values {
-  freeCoupons(store, values['cuponesUsers'] as Values[] | undefined);
+export function savingTrip(values: Values, before: Row | undefined, { store, user }: Call): Values {
+  // A client books for themselves and their companies.
+  const isOwn = user?.['idAbstractRole'] !== 6 || tripsOf(user, store)?.({ idreg: 0, ...before, ...values });
+  if (!isOwn) throw apiError(400, 482, "No tiene permisos para crear filas en la entidad 'servicios'.");
+  freeCoupons(store, before, values['cuponesUsers'] as Values[] | undefined);
   return before ? without(values, OF_ACTIONS.trip) : { ...values, estado: 0 };
 }
 
 /** A booking sends every coupon that was offered: in place, so that only those with a trip go with this one. */
-function freeCoupons(store: Store, sent: Values[] = []): void {
+function freeCoupons(store: Store, trip: Row | undefined, sent: Values[] = []): void {
   for (const coupon of sent.filter(({ idServicio }) => !idServicio)) {
-    store.table('cuponesUsers').change(Number(coupon['idreg']), { idServicio: null });
+    const held = store.table('cuponesUsers').get(coupon['idreg']);
+    if (held && held['idServicio'] === trip?.idreg)
+      store.table('cuponesUsers').change(held.idreg, { idServicio: null });
     sent.splice(sent.indexOf(coupon), 1);
   }
 }

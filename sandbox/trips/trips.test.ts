@@ -155,7 +155,8 @@ test('a quote is made, issued and accepted', async () => {
   assert.deepEqual([presupuesto.estado, presupuesto.importeTotal], [0, 80]);
   const step = (who: string, name: string, more = '') =>
     send(who, 'PUT', `presupuestos.${name}?id=${presupuesto.idreg}${more}`, {});
-  assert.equal((await step('cliente', 'aceptar')).http_code, 409);
+  // It reaches the client when it is issued.
+  assert.equal((await step('cliente', 'aceptar')).http_code, 404);
   assert.equal((await step('flota', 'emitir', `&idServicio=${trip.idreg}`)).serviciosCount, 1);
   assert.equal((await step('cliente', 'aceptar')).estado, 2);
 });

@@ -1,0 +1,83 @@
+import { permissionsOf } from '../entities/permissions.ts';
+import { ApiFailure, apiError, type Call } from './action.ts';
+import { isStaff, isSuper, type Row, type Values } from './entity.ts';
+import type { Table } from './store.ts';
+
+/**
+ * Who may change which rows. Saves, deletes, links, child rows and actions all ask here, so a row that is refused on
+ * one way is refused on every other.
+ */
+const REFUSALS = {
+  add: [482, 'crear filas en'],
+  change: [483, 'actualizar filas de'],
+  delete: [484, 'eliminar filas de'],
+} as const;
+
+type Asking = Pick<Call, 'user' | 'store'>;
+
+export const notFound = () => new ApiFailure(404, 404, 'No se ha encontrado el registro.');
+
+export function refused(table: Table, does: keyof typeof REFUSALS): ApiFailure {
+  const [code, what] = REFUSALS[does];
+  return apiError(400, code, `No tiene permisos para ${what} la entidad '${table.name}'.`);
+}
+
+/** The row with this key, provided that the signed-in user may see it. */
+export function seenRow({ user, store }: Asking, table: Table, id: unknown): Row {
+  const row = table.get(id);
+  const sees = user && table.declaration.visible?.(user, store);
+  if (!row || (sees && !sees(row))) throw notFound();
+  return row;
+}
+
+/** The same for an action that is about to change it. */
+export function ownRow(call: Asking, plural: string, id: unknown): Row {
+  const table = call.store.table(plural);
+  const row = seenRow(call, table, id);
+  if (!mayWrite(call, table, row)) throw refused(table, 'change');
+  return row;
+}
+
+export function mayWrite({ user, store }: Asking, table: Table, row: Row | undefined): boolean {
+  const { part, writers = part ? isSuper : isStaff } = table.declaration;
+  if (!user) return false;
+  if (typeof writers === 'function') return writers(user, row, store);
+  return writers === 'everybody' || permissionsOf(store, user).includes(writers);
+}
+
+/**
+ * A row that is saved by itself must be in sight before and after: nobody moves one to another fleet or client, nor
+ * adds one there. `within` its parent that has been answered already.
+ */
+export function checkSave(
+  call: Asking,
+  table: Table,
+  before: Row | undefined,
+  sent: Values,
+  within: boolean,
+) {
+  const { user, store } = call;
+  const { columns, part, visible, seenLater } = table.declaration;
+  // What answers people who are not signed in has its own conditions.
+  if (!user || (within && part)) return;
+  // Unchanged rows come along with the record that they hang on.
+  if (within && before && !differs(table, before, sent)) return;
+  if (before && !within) seenRow(call, table, before.idreg);
+  const does = before ? 'change' : 'add';
+  if (!mayWrite(call, table, before)) throw refused(table, does);
+  const sees = !within && (before || !seenLater) && visible?.(user, store);
+  const after = { ...columns, ...before, ...sent, idreg: before?.idreg ?? 0 };
+  if (sees && !sees(after)) throw refused(table, does);
+}
+
+const text = (value: unknown) =>
+  typeof value === 'boolean'
+    ? String(Number(value))
+    : value && typeof value === 'object'
+      ? JSON.stringify(value)
+      : String(value ?? '');
+
+const differs = (table: Table, before: Row, sent: Values) =>
+  Object.entries(sent).some(
+    ([name, value]) => name in table.declaration.columns && text(value) !== text(before[name]),
+  );
