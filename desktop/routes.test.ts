@@ -1,5 +1,5 @@
+import type { Routes } from '@angular/router';
 import assert from 'node:assert/strict';
-import { readdirSync, readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -12,21 +12,28 @@ import type { ChromiumShell } from './shell/chromium/chromium-shell';
 
 const root = join(import.meta.dirname, '..');
 
-/** How the tables begin a route; those inside another one are reached through it. */
-const ROUTE = /^ {2}(?:\{ path: |\{\n {4}path: |page\(\s*)'([^']+)'/gm;
-
-/** Every address of the route tables, each parameter being the first record. */
-function addresses(): string[] {
-  const tables = readdirSync(join(root, 'app'), { recursive: true, encoding: 'utf8' });
-  return tables
-    .filter((file) => file.endsWith('.routes.ts') && file !== 'app.routes.ts')
-    .flatMap((file) => [...readFileSync(join(root, 'app', file), 'utf8').matchAll(ROUTE)])
-    .map(([, path]) => `/${path.replace(/:\w+/g, '1')}`)
+/** Every page's address, each parameter being the first record. */
+async function addresses(): Promise<string[]> {
+  await import('@angular/compiler');
+  // By a name that the compiler doesn't follow: the console's own types are checked elsewhere.
+  const { appRoutes } = (await import(join(root, 'app/app.routes.ts'))) as { appRoutes: Routes };
+  const all = leaves(appRoutes)
+    .map((path) => path.replace(/:\w+/g, '1'))
     .map((path) => (path === '/permissions' ? `${path}?idRole=17` : path));
+  // Neighbours may stand inside the same page, which would stay where it is.
+  return [...all.filter((_, i) => i % 2), ...all.filter((_, i) => !(i % 2))];
 }
 
-/** Whoever is signed in doesn't stay on these. */
-const LEAD_HOME = ['/login', '/version-control'];
+const leaves = (routes: Routes, parent = ''): string[] =>
+  routes
+    .filter(({ redirectTo }) => redirectTo === undefined)
+    .flatMap(({ path, children }) => {
+      const address = path ? `${parent}/${path}` : parent;
+      return children?.length ? leaves(children, address) : [address];
+    });
+
+/** Whoever is signed in is led home from these. */
+const LEAD_HOME = ['/home', '/login', '/version-control'];
 
 const WATCH = `
   globalThis.faults = [];
@@ -76,15 +83,15 @@ it('Every page opens in the real window', { timeout: 600_000 }, async () => {
     await page.evaluate(`document.querySelector('#login-button').click()`);
     await until(`location.pathname === '/home'`, 'Home');
 
-    for (const address of addresses()) {
+    for (const [turn, address] of (await addresses()).entries()) {
       await page.evaluate(`{
         faults.length = 0;
-        ${FRONT}.dataset.former = 'yes';
+        ${FRONT}.dataset.turn = ${turn};
         history.pushState(null, '', ${JSON.stringify(address)});
         dispatchEvent(new PopStateEvent('popstate'));
       }`);
       const isElsewhere = LEAD_HOME.includes(address) ? `location.pathname === '/home'` : 'false';
-      await until(`${isElsewhere} || (${FRONT} && !${FRONT}.dataset.former)`, address);
+      await until(`${isElsewhere} || (${FRONT} && ${FRONT}.dataset.turn !== '${turn}')`, address);
       await pause(300);
       assert.deepEqual(await page.evaluate('faults'), [], address);
     }
