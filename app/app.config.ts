@@ -15,7 +15,9 @@ import {
   withRouterConfig,
 } from '@angular/router';
 import { NoAnswerError } from '@core/api/api-error';
+import { REQUEST_TURN } from '@core/api/api.service';
 import { AuthInterceptor } from '@core/auth/auth.interceptor';
+import { AuthService } from '@core/auth/auth.service';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import { guardDoubleClicks } from '@core/base/double-clicks';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
@@ -82,6 +84,11 @@ export const appConfig: ApplicationConfig = {
     provideHttpClient(withInterceptorsFromDi()),
     { provide: ErrorHandler, useClass: UncaughtErrors },
     { provide: HTTP_INTERCEPTORS, useClass: AuthInterceptor, multi: true },
+    {
+      provide: REQUEST_TURN,
+      useFactory: (injector: Injector) => (url: string) => injector.get(AuthService).turnOf(url),
+      deps: [Injector],
+    },
     provideDictionaries(),
     provideWindows(),
     provideAppInitializer(dress),

@@ -5,9 +5,9 @@ import { AppConfig } from '@core/config/app-config';
 import { OverlayStage, provideCore, settle } from '@core/testing/core-testing';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import { LoadingController } from '@ionic/angular';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, Subject } from 'rxjs';
 import { apiErrorMessage, NoAnswerError } from './api-error';
-import { ApiService } from './api.service';
+import { ApiService, REQUEST_TURN } from './api.service';
 import { ApiUserStore } from './api-user-store';
 import { BlobService } from './blob.service';
 
@@ -133,6 +133,26 @@ describe('ApiService', () => {
         expect([a.cancelled, b.cancelled, await silent]).toEqual([true, false, new NoAnswerError()]);
         await vi.advanceTimersByTimeAsync(30_000);
         expect([await patient, api.requests]).toEqual([new NoAnswerError(), []]);
+      } finally {
+        vi.useRealTimers();
+      }
+    });
+
+    it('gives a server its whole time, however long its question waited for the PIN', async () => {
+      const turn = new Subject<void>();
+      TestBed.resetTestingModule().configureTestingModule({
+        providers: [provideCore(), { provide: REQUEST_TURN, useValue: () => turn }],
+      });
+      http = TestBed.inject(HttpTestingController);
+      vi.useFakeTimers();
+      try {
+        const answer = firstValue(TestBed.inject(ApiService).get('flotas'));
+        await vi.advanceTimersByTimeAsync(60_000);
+        http.expectNone(`${BASE}/flotas`);
+        turn.next();
+        await vi.advanceTimersByTimeAsync(20_000);
+        http.expectOne(`${BASE}/flotas`).flush([1]);
+        expect(await answer).toEqual([1]);
       } finally {
         vi.useRealTimers();
       }

@@ -1,5 +1,5 @@
 import { HttpClient, HttpErrorResponse, HttpParams, HttpRequest } from '@angular/common/http';
-import { Injectable } from '@angular/core';
+import { Injectable, InjectionToken } from '@angular/core';
 import { AbstractControl } from '@angular/forms';
 import { AppConfig } from '@core/config/app-config';
 import { deepClone } from '@core/util/deep';
@@ -62,6 +62,12 @@ interface PendingRequest {
   loader?: Promise<HTMLIonLoadingElement | undefined>;
 }
 
+/** When a request to an address may leave: the session holds back what is asked before its user is let in. */
+export const REQUEST_TURN = new InjectionToken<(url: string) => Observable<unknown>>('REQUEST_TURN', {
+  providedIn: 'root',
+  factory: () => () => of(true),
+});
+
 /** Milliseconds. An answer that comes at once needs no loader, which would only flash. */
 const LOADER_DELAY = 150;
 /** Seconds. A server that accepts and stays silent is told like a cut line. */
@@ -90,6 +96,7 @@ export class ApiService extends AbstractBaseClass {
   private changes = 0;
   private readonly operations = new Operations();
 
+  private readonly turnOf = this.injector.get(REQUEST_TURN);
   private readonly server = this.injector.get(ServerPresence);
   private readonly http = this.injector.get(HttpClient);
   private readonly console = this.injector.get(ConsoleService);
@@ -203,8 +210,10 @@ export class ApiService extends AbstractBaseClass {
       this.console.log(`ApiService.request() => ${method} ${url.split('?')[0]}`);
     (options.blobs || options.userSettings ? from(this.addVersions(options)) : of(options.params))
       .pipe(
+        // However long somebody looks for a PIN: the server's time begins afterwards.
+        switchMap((params) => this.turnOf(this.getUrl(url)).pipe(map(() => params))),
         switchMap((params) =>
-          this.isConnected
+          (this.isConnected
             ? this.http.request(method, this.getUrl(url), {
                 headers: { ...(options.headers ?? { 'Content-type': 'application/json' }), ...key },
                 responseType: options.responseType ?? 'json',
@@ -212,11 +221,13 @@ export class ApiService extends AbstractBaseClass {
                 body: options.body,
                 params,
               })
-            : throwError(() => new NoAnswerError(NOT_SENT)),
+            : throwError(() => new NoAnswerError(NOT_SENT))
+          ).pipe(
+            throwIfEmpty(() => new NoAnswerError()),
+            take(1),
+            timeout(timeLimit * 1_000),
+          ),
         ),
-        throwIfEmpty(() => new NoAnswerError()),
-        take(1),
-        timeout(timeLimit * 1_000),
         map(unwrapAnswer),
         switchMap((received) => (hasRiders(received) ? from(this.takeRiders(received)) : of(received))),
       )

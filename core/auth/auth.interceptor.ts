@@ -6,13 +6,13 @@ import {
   HttpRequest,
 } from '@angular/common/http';
 import { inject, Injectable, Injector } from '@angular/core';
-import { catchError, first, Observable, of, switchMap, throwError } from 'rxjs';
+import { catchError, type Observable, switchMap, throwError } from 'rxjs';
 import { NoAnswerError } from '../api/api-error';
 import { ApiService } from '../api/api.service';
 import { SessionScope } from '../base/session-scope';
 import { AuthService } from './auth.service';
 import { SessionEndedError } from './session';
-import { isApiAddress, isApiCall, judge, isDoorCall } from './session-rules';
+import { isApiAddress, isApiCall, judge } from './session-rules';
 
 /** Puts the token on what goes to the back-end, and turns its refusals into one renewal or into leaving. */
 @Injectable()
@@ -32,10 +32,10 @@ export class AuthInterceptor implements HttpInterceptor {
     }
     const send = (token: string) => {
       const answer = next.handle(request.clone({ setHeaders: { Authorization: token } }));
-      return token ? this.whileSessionLasts(answer) : answer;
+      return token ? this.scope.during(answer) : answer;
     };
 
-    return this.turnOf(request).pipe(
+    return this.auth.turnOf(request.url).pipe(
       switchMap(() => this.auth.getToken()),
       switchMap((token) =>
         send(token).pipe(
@@ -53,24 +53,6 @@ export class AuthInterceptor implements HttpInterceptor {
         ),
       ),
     );
-  }
-
-  /**
-   * Between signing in and being let in only the door's own questions are asked; the others wait. With nobody signed in
-   * they are what an ended session had still in mind.
-   */
-  private turnOf({ url }: HttpRequest<unknown>): Observable<unknown> {
-    if (isDoorCall(url, ApiService.url)) return of(true);
-    if (!this.auth.isAuthenticated) return throwError(() => new SessionEndedError());
-    return this.whileSessionLasts(this.auth.admission.pipe(first(Boolean)));
-  }
-
-  /** Nobody's answer: whoever asked has left, and somebody else may sit here by now. */
-  private whileSessionLasts<T>(answer: Observable<T>): Observable<T> {
-    return new Observable((caller) => {
-      const ended = this.scope.ended.subscribe(() => caller.error(new SessionEndedError()));
-      return answer.subscribe(caller).add(ended);
-    });
   }
 
   private renew(token: string): Observable<string> {

@@ -1,7 +1,18 @@
 import { inject, Injectable } from '@angular/core';
 import type { AbstractControl } from '@angular/forms';
 import { AppConfig } from '@core/config/app-config';
-import { BehaviorSubject, defer, firstValueFrom, map, Observable, Subject, throwIfEmpty } from 'rxjs';
+import {
+  BehaviorSubject,
+  defer,
+  first,
+  firstValueFrom,
+  map,
+  type Observable,
+  of,
+  Subject,
+  throwError,
+  throwIfEmpty,
+} from 'rxjs';
 import { apiErrorMessage, NoAnswerError } from '../api/api-error';
 import { ApiService, type ApiRequestOptions } from '../api/api.service';
 import { ApiUserStore } from '../api/api-user-store';
@@ -13,10 +24,10 @@ import { SessionScope } from '../base/session-scope';
 import { EntityName, type EntityNameSource } from '../entity/entity-name';
 import { DevicePlugin, type DeviceInfoRecord } from '../plugins/device.plugin';
 import { OtherWindows, type WindowNews } from './other-windows';
-import { Session, type SessionAction } from './session';
+import { Session, type SessionAction, SessionEndedError } from './session';
 import { inTurn } from '@core/util/in-turn';
 import { SESSION_LISTENERS } from './session-listeners';
-import { applyRedirect, type ForceRedirectEnvironment } from './session-rules';
+import { applyRedirect, type ForceRedirectEnvironment, isApiAddress, isDoorCall } from './session-rules';
 import type { SignedInUser } from './signed-in-user';
 import { asksNothing } from './validation/requirement';
 import type { ValidationOptions, ValidationPin, ValidationResult } from './validation/validation-options';
@@ -134,6 +145,16 @@ export class AuthService extends AbstractBaseClass {
 
   get isAdmitted(): boolean {
     return this.admission.value;
+  }
+
+  /**
+   * Between signing in and being let in only the door's own questions are asked; the others wait. With nobody signed in
+   * they are what an ended session had still in mind.
+   */
+  turnOf(url: string): Observable<unknown> {
+    if (!isApiAddress(url, ApiService.url) || isDoorCall(url, ApiService.url)) return of(true);
+    if (!this.isAuthenticated) return throwError(() => new SessionEndedError());
+    return this.scope.during(this.admission.pipe(first(Boolean)));
   }
 
   /** The user has proved who they are and accepted the conditions. */

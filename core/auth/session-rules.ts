@@ -13,7 +13,8 @@ export const isApiCall = (url: string, base: string | undefined, name: string): 
 
 /** What may be asked before somebody is let in: everything that leads there, and what open pages need. */
 const DOOR_CALLS = [
-  ...['login', 'register', 'passwordRecoveryPIN', 'refreshToken', 'sendPin', 'validate', 'googleAuth'],
+  ...['login', 'register', 'passwordRecoveryPIN', 'refreshToken', 'logout'],
+  ...['sendPin', 'validate', 'googleAuth'],
   ...['legal', 'users.acceptPolicy', 'checkAppVersion', 'checkAppMantinance'],
   ...['search/lang', 'i18n', 'help', 'contactar'],
 ];

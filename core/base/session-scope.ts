@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
-import { Subject } from 'rxjs';
+import { Observable, Subject } from 'rxjs';
+import { SessionEndedError } from '../auth/session';
 
 type Overlay = HTMLElement & {
   present(): Promise<void>;
@@ -50,6 +51,14 @@ export class SessionScope {
   watch(): () => boolean {
     const number = this.isEnding ? this.number - 1 : this.number;
     return () => number !== this.number;
+  }
+
+  /** The answer to a request is nobody's once the session has ended: whoever asked has left. */
+  during<T>(answer: Observable<T>): Observable<T> {
+    return new Observable((caller) => {
+      const ended = this.ended.subscribe(() => caller.error(new SessionEndedError()));
+      return answer.subscribe(caller).add(ended);
+    });
   }
 
   /**
