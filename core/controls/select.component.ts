@@ -33,7 +33,6 @@ interface SelectField extends ControlField {
         justify="start"
         [interface]="interface"
         [interfaceOptions]="overlayOptions"
-        [label]="labelText || undefined"
         [mode]="mode"
         [multiple]="multiple"
         [okText]="okText"
@@ -46,6 +45,9 @@ interface SelectField extends ControlField {
         (ionFocus)="onIonFocus($event)"
         (keyup)="keyup($event)"
       >
+        @if (labelText) {
+          <span slot="label">{{ labelText }}</span>
+        }
         @for (choice of options; track choice.value) {
           <ion-select-option [disabled]="!!choice.disabled" [value]="choice.value">{{
             textOf(choice.text)

@@ -22,6 +22,7 @@ import { capitalize, uncapitalize } from '@core/util/text';
 import { IonBadge, IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { fechaLimiteFacturacion } from '../reglas/billing';
+import { fullName } from '../reglas/display';
 import type { PrestacionRow, Servicio } from '../servicio.model';
 import { serviciosSchema } from '../servicios.schema';
 import { type Hint, isOfStaff } from './aspecto';
@@ -172,7 +173,16 @@ export class ServiciosListPage extends ListaViva {
 
   ownInfo(info = ''): string {
     const own = this.propios && (this.translate.instant('servicios.propios') as string);
-    return [own, info].filter(Boolean).join(' ');
+    return [own, this.ofCliente, info].filter(Boolean).join(' ');
+  }
+
+  /** The client whose trips alone are shown, by name where one of them tells it. */
+  private get ofCliente(): string | undefined {
+    const { cache, idCliente, translate } = this;
+    if (!idCliente) return undefined;
+    const cliente = cache.rows.find(({ servicio }) => servicio.idCliente === idCliente)?.servicio.cliente;
+    const name = fullName(cliente?.user) || cliente?.empresa?.razonSocial;
+    return `${translate.instant('common.de')} ${name ?? `${translate.instant('role.cliente')} ${idCliente}`}`;
   }
 
   goServiciosPendientesConfirmar(): void {
