@@ -1,6 +1,7 @@
 import { action, apiError, type Call } from '../engine/action.ts';
 import { stringifyRelations } from '../../core/entity/relations.ts';
 import type { Row, Values } from '../engine/entity.ts';
+import { seenRow } from '../engine/rights.ts';
 import { timestamp } from '../engine/store.ts';
 import { tripsSheet } from '../trips/export.ts';
 import { wholeTrip } from '../trips/live.ts';
@@ -106,6 +107,18 @@ function edit({ store, body, user }: Call<Body>, trip: Row, field: string, names
 
 export const llegandoDurations = action('GET servicios.llegandoDurations', ({ store }) => arrivals(store));
 
+/** Who drives acts for the vehicle that is theirs or nobody's yet; the others name drivers that they know. */
+function checkDriver(call: Call<unknown>, vehicle: Row, sent: unknown): void {
+  const { store, user } = call;
+  const drivers = store.table('proveedores');
+  const named = vehicle['idProveedor'] ?? sent;
+  const isDriver = [7, 8].includes(Number(user?.['idAbstractRole']));
+  if (isDriver && named && drivers.get(named)?.['idUser'] !== user?.idreg) {
+    throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
+  }
+  if (sent && sent !== vehicle['idProveedor']) seenRow(call, drivers, sent);
+}
+
 /** Every action of a trip or of one of its vehicles: the answer is the whole trip. */
 export const servicioActions = action<Body>('PUT servicios.*', (call) => {
   const { store, path, query, body, user } = call;
@@ -116,9 +129,11 @@ export const servicioActions = action<Body>('PUT servicios.*', (call) => {
   }
   if (!Object.hasOwn(STEPS, path)) throw apiError(404, 404, `No existe la acción '${path}'.`);
   const [sent] = sentList(body, 'prestaciones');
-  if (store.table('prestaciones').get(sent?.['idreg'])?.['idServicio'] !== trip.idreg) {
+  const vehicle = store.table('prestaciones').get(sent?.['idreg']);
+  if (vehicle?.['idServicio'] !== trip.idreg) {
     throw apiError(404, 404, 'Esta prestación ya no forma parte del servicio.');
   }
+  checkDriver(call, vehicle, sent['idProveedor']);
   // A destination found out at the end of the ride comes along.
   const destination = Object.entries(body).filter(([name]) => name.startsWith('destino'));
   if (path === 'servicios.finalizar' && body['destinoIdUbicacion'] && !trip['destinoIdUbicacion']) {

@@ -129,6 +129,10 @@ test('each role sees its own trips, vehicles without known passengers included',
   assert.ok(all.some((one) => one.pasajeros.length === 1 && one.pasajeros[0].persona.nombre));
   assert.ok(own.length && own.every((one) => one.servicio.idCliente === 1));
   assert.ok(fleet.length > own.length && fleet.length < all.length);
+  const { idreg: driver } = row('proveedores', (one) => one.idUser === 6);
+  const colleague = fleet.find((one) => one.idProveedor && one.idProveedor !== driver);
+  const taken = { idreg: colleague.idServicio, prestaciones: [{ idreg: colleague.idreg }] };
+  assert.equal((await act('conductor', 'servicios.enCamino', taken)).api_code, 480);
   const other = all.find((one) => one.servicio.idCliente !== 1);
   assert.equal(
     (await act('cliente', 'servicios.cancelar', { idreg: other.idServicio, prestaciones: [] })).api_code,
