@@ -1,6 +1,6 @@
 import { availablePermissions, permissionTree, type Grants } from '../data/permissions.ts';
 import { action, apiError, type Call } from '../engine/action.ts';
-import type { Row } from '../engine/entity.ts';
+import { isStaff, type Row } from '../engine/entity.ts';
 import { ownRow } from '../engine/rights.ts';
 import type { Table } from '../engine/store.ts';
 import { permissionsOf } from '../entities/permissions.ts';
@@ -23,7 +23,7 @@ function holder(
 
 export const permissions = action('GET permissions', (call) => {
   const { row, role } = holder(call, call.query['idRole'], call.query['idUser']);
-  if (!mayGrant(call, role)) throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
+  if (!call.user || !isStaff(call.user)) throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
   const abstractRole = lineage(call.store, role.idreg).at(-1);
   return {
     role: call.answer('roles', role, '', '-permissions'),

@@ -41,6 +41,8 @@ export const cupones = entity({
   plural: 'cupones',
   singular: 'cupon',
   writers: isSuper,
+  // The catalogue names every code; the others see the coupons that they hold.
+  visible: (user) => (isStaff(user) ? null : () => false),
   required: ['nombre', 'idLocalizeTitle', 'idLocalizeDescription', 'valor', 'acumulable'],
   columns: {
     nombre: '',
