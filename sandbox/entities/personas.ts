@@ -2,7 +2,7 @@ import { person } from '../data/people.ts';
 import { entity, isOutside, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
-import { ofOwnFleet } from './users.ts';
+import { fleetOf, ofOwnFleet } from './users.ts';
 
 /** Who travels on behalf of a client. */
 export const personas = entity({
@@ -33,7 +33,12 @@ export const personas = entity({
     const own = ownClients(store, user);
     if (user['idAbstractRole'] === 6) return (row) => own.has(row['idCliente']);
     const ofFleet = ofOwnFleet(user, store)!;
-    return (row) => row['idFlota'] === null || ofFleet(row);
+    const clients = store.table('clientes');
+    const isKnown = clients.declaration.params!['idFlota'](store, String(fleetOf(store, user)));
+    return (row) => {
+      const client = clients.get(row['idCliente']);
+      return row['idFlota'] === null || ofFleet(row) || (!!client && isKnown(client));
+    };
   },
   rows: (seed) => {
     const { random, rows } = seed;
