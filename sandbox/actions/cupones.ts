@@ -58,9 +58,9 @@ export const giveCupon = action<{ idCupon: number; idUser: number }>(
   'POST cuponesUsersNoValidation',
   (call) => {
     const { store } = call;
-    const cupon = seenRow(call, store.table('cupones'), call.body.idCupon);
     const held = store.table('cuponesUsers');
     if (!mayWrite(call, held, undefined)) throw refused(held, 'add');
+    const cupon = seenRow(call, store.table('cupones'), call.body.idCupon);
     seenRow(call, store.table('users'), call.body.idUser);
     const { idreg } = give(call, cupon, call.body.idUser);
     notify(call.store, { type: 50, data: { idreg }, to: [call.body.idUser] });
