@@ -25,7 +25,6 @@ const SCREENS = [
 ];
 
 test('a common accessibility checker finds nothing on any screen', async ({ page }) => {
-  test.setTimeout(240_000);
   const findings: Record<string, string[]> = {};
   const look = async (name: string) => {
     await page.waitForLoadState('networkidle');

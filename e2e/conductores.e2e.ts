@@ -69,9 +69,6 @@ test("a driver's state changes in the list while somebody types in its search", 
   await expect(page.locator('app-conductores-list ion-searchbar input')).toHaveValue(driver.alias);
 });
 
-// Large records, and two consoles.
-test.slow();
-
 test('a new driver gets an account, a taxi and a company in one go, and rules once stored', async ({
   page,
   backend,

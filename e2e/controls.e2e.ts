@@ -121,10 +121,9 @@ async function keepBusy(page: Page): Promise<void> {
   });
 }
 
-test.slow();
 test.beforeEach(async ({ page }) => {
   await page.goto('/test-form');
-  await page.getByText('Every control in every state').click({ timeout: 50_000 });
+  await page.getByText('Every control in every state').click();
   await expect(page.getByRole('heading', { name: 'refused' })).toBeVisible();
 });
 

@@ -63,7 +63,6 @@ test('staff make a company with its rules and people, and its administrator work
   browser,
   baseURL,
 }) => {
-  test.slow();
   await signIn(page);
   await goTo(page, '/clientes');
   await page.locator('app-empresas-list #createNewRowButton').click();
@@ -144,7 +143,6 @@ test('what is refused or lost is told, and members who do not administer a compa
   browser,
   baseURL,
 }) => {
-  test.slow();
   const [secretary] = (await backend.rows<{ idreg: number; email: string }>('users')).filter(
     ({ email }) => email === SECRETARY,
   );
@@ -189,7 +187,6 @@ test('the terms of a supplier are stored to the digit, and its driver reads them
   browser,
   baseURL,
 }) => {
-  test.slow();
   await signIn(page);
   await goTo(page, '/proveedores');
   await page.locator('app-empresas-list #createNewRowButton').click();

@@ -1,9 +1,9 @@
-import { type Page, test as base } from '@playwright/test';
+import { expect, type Page, test as base } from '@playwright/test';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startSandbox } from '../sandbox/server';
 
-export { expect } from '@playwright/test';
+export { expect };
 
 export interface LoggedRequest {
   method: string;
@@ -54,8 +54,11 @@ export class Backend {
   forgetRequests = () => this.call<void>('DELETE', 'requests');
   answer = (answer: ScriptedAnswer) => this.call<void>('POST', 'answers', answer);
   forgetAnswers = () => this.call<void>('DELETE', 'answers');
-  emit = (event: string, args: unknown[], idUser?: number) =>
-    this.call<void>('POST', 'emit', { event, args, idUser });
+  /** Tells an event as soon as a console listens: what is told before is lost. */
+  async emit(event: string, args: unknown[], idUser?: number): Promise<void> {
+    const tell = () => this.call<{ heard: number }>('POST', 'emit', { event, args, idUser });
+    await expect.poll(async () => (await tell()).heard, `nobody hears ${event}`).toBeGreaterThan(0);
+  }
   channel = (up: boolean) => this.call<void>('POST', 'socket', { up });
   /** Lives through so many seconds at once: between two calls time stands still. */
   live = (seconds: number) => this.call<void>('POST', 'time', { step: seconds });

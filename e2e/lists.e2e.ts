@@ -113,7 +113,6 @@ for (const theme of [
   { mode: 'dark', name: 'silver' },
 ] as const) {
   test(`an accessibility checker finds nothing on any list, ${theme.mode}`, async ({ page }) => {
-    test.setTimeout(120_000);
     await page.goto('/login');
     await expect(page.locator('app-login h1')).toBeVisible();
     await chooseTheme(page, theme);

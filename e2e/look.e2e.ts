@@ -29,9 +29,6 @@ const spanish = JSON.parse(
 ) as object;
 const isKey = (text: string) => /^[\w-]+(\.[\w-]+)+$/.test(text) && text.split('.')[0] in spanish;
 
-// A dozen screens, each with a picture taken and read.
-test.describe.configure({ timeout: 300_000 });
-
 /** Shows every screen and gathers what is wrong with the texts on it. */
 async function tour(
   page: Page,

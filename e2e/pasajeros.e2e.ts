@@ -26,13 +26,14 @@ test('a client adds a passenger, whose number must be new', async ({ page, backe
   await expect(save).toBeDisabled();
 
   // The answer about the first number comes after that about the second, and says nothing any more.
-  await backend.answer({ method: 'GET', path: 'findPasajeroCliente', body: known, delay: 1500, times: 1 });
+  await backend.answer({ method: 'GET', path: 'findPasajeroCliente', body: known, delay: 5000, times: 1 });
+  const asked = page.waitForRequest(/findPasajeroCliente/);
   await telefono.fill('+34 699-000.11');
-  await page.waitForTimeout(900);
+  const late = (await asked).response();
   await telefono.pressSequentially('1');
   await telefono.blur();
   await expect(save).toBeEnabled();
-  await page.waitForTimeout(1000);
+  await late;
   await save.click();
   await expect(page.locator('app-personas-list').getByText('Júlia Sala Prat')).toBeVisible();
   await expect(page.locator('ion-alert')).toHaveCount(0);

@@ -9,9 +9,10 @@ export default defineConfig({
   testMatch: '*.e2e.ts',
   outputDir: '../test-results',
   fullyParallel: true,
-  workers: process.env['CI'] ? 4 : 3,
-  timeout: process.env['CI'] ? 120_000 : 60_000,
-  expect: { timeout: process.env['CI'] ? 20_000 : 10_000 },
+  workers: 4,
+  // Limits end what hangs. They measure nothing: the machine may be busy with other things.
+  timeout: 300_000,
+  expect: { timeout: 30_000 },
   // A busy server gets a second try, and `npm test` names what needed it: most reasons were faults of the console.
   retries: process.env['CI'] ? 1 : 0,
   reporter: 'list',
@@ -20,7 +21,8 @@ export default defineConfig({
     locale: 'es-ES',
     timezoneId: process.env['TZ'],
     screenshot: 'only-on-failure',
-    trace: 'retain-on-failure',
+    // Recording costs as much as the journey itself; `--trace on` has one for whoever looks for a fault.
+    trace: 'on-first-retry',
     launchOptions: { executablePath: findBrowser() },
   },
 });

@@ -24,7 +24,7 @@ async function notify(backend: Backend, nombre: string, idUser = SUPER): Promise
 /** Notifications come when the device has been asked for its permissions. */
 async function enter(page: Page): Promise<void> {
   await signIn(page);
-  await expect(page).toHaveTitle(/^\(3\)/, { timeout: 15_000 });
+  await expect(page).toHaveTitle(/^\(3\)/);
 }
 
 async function openList(page: Page): Promise<void> {
@@ -45,7 +45,6 @@ test('a user changed in one console changes in the others, beside what was typed
   browser,
   backend,
 }) => {
-  test.slow();
   const [list, picker, record] = [page, await secondConsole(browser), await secondConsole(browser)];
   const editor = await secondConsole(browser);
   // One of those whom the list shows without scrolling.
@@ -78,7 +77,7 @@ test('a user changed in one console changes in the others, beside what was typed
   await editor.locator('#AlertButtonYes').click();
   await backend.forgetAnswers();
   await backend.channel(true);
-  for (const one of [list, picker]) await expect(shown(one)).toHaveCount(0, { timeout: 15_000 });
+  for (const one of [list, picker]) await expect(shown(one)).toHaveCount(0);
 });
 
 test('what one console attends to, the other sees done', async ({ page, browser, backend }) => {
@@ -117,7 +116,7 @@ test('an outage of the channel loses nothing', async ({ page, backend }) => {
   await backend.forgetAnswers();
   await backend.forgetRequests();
   await backend.channel(true);
-  await expect(row(page, 'Missed')).toHaveCount(1, { timeout: 15_000 });
+  await expect(row(page, 'Missed')).toHaveCount(1);
   expect(await backend.requests('auditoria')).toHaveLength(1);
 });
 

@@ -61,8 +61,6 @@ async function fillBooking(page: Page): Promise<Keyboard> {
 }
 
 test('a taxi to the airport and back is booked from the keyboard alone', async ({ page, backend }) => {
-  // Two whole bookings, key by key.
-  test.slow();
   const known = (await bookings(backend)).length;
   await signIn(page);
   await page.locator('#reservar').focus();

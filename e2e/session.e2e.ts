@@ -102,7 +102,7 @@ test('a session waits for a server that is away at the start, and goes on by its
   const banner = page.getByRole('status').filter({ hasText: 'La consola sigue intentándolo' });
   await expect(banner).toBeVisible();
   await page.unroute('**/api/**');
-  await expect(page.locator('app-usuarios-list')).toBeVisible({ timeout: 20_000 });
+  await expect(page.locator('app-usuarios-list')).toBeVisible();
   await expect(banner).toHaveCount(0);
 });
 

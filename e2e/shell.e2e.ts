@@ -61,10 +61,8 @@ test('maintenance sends everybody out once, and lets them in again when it is ov
   await backend.answer(maintenance(true));
   await backend.forgetRequests();
   const screen = page.locator('app-version-control');
-  await expect(async () => {
-    await backend.emit('checkAppMantinance', []);
-    await expect(screen).toContainText('La aplicación está en mantenimiento', { timeout: 1_000 });
-  }).toPass();
+  await backend.emit('checkAppMantinance', []);
+  await expect(screen).toContainText('La aplicación está en mantenimiento');
   await expect(screen).toContainText('1 de marzo de 2027 4:30');
   await expect(question).toHaveCount(0);
   const menus = page.locator('ion-menu');

@@ -81,7 +81,7 @@ test('after an outage the fleet is true again by itself, and says meanwhile sinc
   await backend.putRows('proveedores', { idreg: driver.idreg, disponible: 3, alias: 'Garbí 14' });
   await backend.answer({ method: 'POST', path: 'search/situacionFlota', status: 500, times: 1 });
   await backend.channel(true);
-  await expect(row).toContainText('Garbí 14', { timeout: 20_000 });
+  await expect(row).toContainText('Garbí 14');
   await expect(row.getByRole('img', { name: /ocupado$/ })).toBeVisible();
   await expect(notice).toBeEmpty();
 

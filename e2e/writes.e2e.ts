@@ -85,7 +85,6 @@ test('two people who change one record both keep their change, also without the 
   browser,
   backend,
 }) => {
-  test.slow();
   const other = await secondConsole(browser);
   const [before, links] = [await area(backend), await fleetsOf(backend)];
   await enter(page, AREA);
@@ -108,7 +107,6 @@ test('a record deleted elsewhere says so, and nobody saves into the void', async
   browser,
   backend,
 }) => {
-  test.slow();
   const other = await secondConsole(browser);
   await enter(page, AREA);
   await enter(other, AREA);

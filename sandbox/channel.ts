@@ -116,13 +116,15 @@ export class Channel {
     target?.emit(event, ...args);
   }
 
-  /** Sends an event to everybody, or to one user's windows. */
-  emit(event: string, args: readonly unknown[], idUser?: number): void {
+  /** Sends an event to everybody, or to one user's windows, and says how many consoles hear it. */
+  emit(event: string, args: readonly unknown[], idUser?: number): number {
     const target = idUser === undefined ? this.io : this.io?.to(userRoom(idUser));
     (target as { emit(event: string, ...args: unknown[]): void } | undefined)?.emit(
       event as ServerEventName,
       ...args,
     );
+    const { sockets, adapter } = this.io?.sockets ?? {};
+    return (idUser === undefined ? sockets?.size : adapter?.rooms.get(userRoom(idUser))?.size) ?? 0;
   }
 
   /** Somebody has a console open with this account. */

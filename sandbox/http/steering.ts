@@ -91,8 +91,7 @@ export class Steering {
         return {};
       case 'POST emit': {
         const { event, args, idUser } = body as { event: string; args?: unknown[]; idUser?: number };
-        this.sandbox.channel.emit(event, args ?? [], idUser);
-        return {};
+        return { heard: this.sandbox.channel.emit(event, args ?? [], idUser) };
       }
       case 'POST socket':
         this.sandbox.channel.setUp((body as { up: boolean }).up);

@@ -92,7 +92,8 @@ test('a trip goes from the request to the payment, and everybody in the room hea
   assert.ok(trip.prestaciones[0].importe > 0);
   trip = await act('conductor', 'servicios.payment.efectivo', trip);
   assert.deepEqual([trip.prestaciones[0].pagada, trip.prestaciones[0].idPayment], [1, 1]);
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  // What was told before this answer has arrived with it.
+  await new Promise((resolve) => socket.emit('subscribeRowAction', 'servicios', resolve));
   assert.deepEqual(
     heard.map((one) => one.prestaciones[0].estado),
     [1, 2, 3, 4, 5, 6, 7, 8, 8],
