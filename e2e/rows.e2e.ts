@@ -55,7 +55,7 @@ test('a search shows what matches, whatever others change, and a slow one holds 
   const rows = list.locator('.list-row');
   await expect(rows).toHaveCount(100);
 
-  await backend.answer({ method: 'POST', path: 'search/users', delay: 30_000 });
+  await backend.answer({ method: 'POST', path: 'search/users', delay: 600_000 });
   const words = list.locator('ion-searchbar input');
   await words.fill('zzz');
   await page.keyboard.press('Enter');
