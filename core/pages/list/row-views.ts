@@ -155,6 +155,7 @@ export class RowViews {
       const wasNear = block.isNear;
       block.isNear = isLaidOut ? away < margin : place < UNSEEN;
       if (block.isNear && !wasNear) {
+        this.sections.get(block.group.key)?.title?.view.detectChanges();
         this.fill(block);
         hasDrawn = true;
       } else if (
@@ -185,7 +186,10 @@ export class RowViews {
 
   /** Redraws what changed in place, near the screen. */
   check(): void {
-    for (const { title } of this.sections.values()) title?.view.detectChanges();
+    for (const { title, blocks } of this.sections.values()) {
+      // Of a thousand groups few are on the screen; the others follow when their rows come near.
+      if (!blocks.length || blocks.some(({ isNear }) => isNear)) title?.view.detectChanges();
+    }
     for (const { isNear, drawn } of this.blocks) {
       if (isNear) for (const { view } of drawn!) view.detectChanges();
     }
