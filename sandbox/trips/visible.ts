@@ -22,7 +22,8 @@ export function tripsOf(user: Row, store: Store): Test | null {
       companies.has(store.table('clientes').get(idCliente)?.['idEmpresa'] ?? undefined);
   }
   const driven = new Set(vehicles.by('idProveedor', driver?.idreg).map((vehicle) => vehicle['idServicio']));
-  if (role === 8) return (trip) => driven.has(trip.idreg);
+  // A hotel sees the taxis that it has asked for.
+  if (role === 8) return (trip) => driven.has(trip.idreg) || (!!driver && trip['idCreador'] === driver.idreg);
   const fleets =
     role < 5
       ? store
