@@ -34,11 +34,14 @@ describe('a row that is dragged', () => {
     expect(rows.some(({ style }) => style.transform)).toBe(false);
   });
 
-  it('stays where it was when the drag is given up', async () => {
-    const { rows, handle, tell } = setUp();
-    const dragged = dragRow(new MouseEvent('pointerdown') as PointerEvent, { handle, rows, from: 0 });
-    tell('pointermove', 200);
-    document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
-    expect(await dragged).toBeUndefined();
-  });
+  it.each([new KeyboardEvent('keydown', { key: 'Escape' }), new Event('lostpointercapture')])(
+    'stays where it was when the drag is given up: $type',
+    async (end) => {
+      const { rows, handle, tell } = setUp();
+      const dragged = dragRow(new MouseEvent('pointerdown') as PointerEvent, { handle, rows, from: 0 });
+      tell('pointermove', 200);
+      document.dispatchEvent(end);
+      expect(await dragged).toBeUndefined();
+    },
+  );
 });

@@ -71,6 +71,8 @@ export function dragRow(
       ])
       .set('pointerup', [handle, () => end(to)])
       .set('pointercancel', [handle, () => end()])
+      // The row has gone with its page, as when the session ends: only the document hears of it.
+      .set('lostpointercapture', [document, () => end()])
       .set('keydown', [document, (event) => (event as KeyboardEvent).key === 'Escape' && end()]);
     for (const [type, [target, listener]] of listening) target.addEventListener(type, listener);
   });
