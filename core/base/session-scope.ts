@@ -95,6 +95,8 @@ function close(overlay: Overlay): void {
     .dismiss(undefined, SESSION_ENDED)
     .catch(() => false)
     .then(() => overlay.remove());
+  // Code that closes it once more while it unwinds goes on at once, and is done before anybody else sits here.
+  overlay.dismiss = async () => true;
 }
 
 /** Whoever waits for the user's answer hears at once that there will be none. */
