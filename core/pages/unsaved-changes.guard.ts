@@ -9,6 +9,8 @@ import { fromEvent, Subscription } from 'rxjs';
 /** What the guard asks of a page that can hold unsaved changes. */
 export interface EditingPage {
   readonly elementRef?: { readonly nativeElement: HTMLElement };
+  /** The window in which the page is shown over another one. */
+  readonly modal?: HTMLIonModalElement;
   /** The last save, which may still be on its way. */
   readonly saveInProgress?: Promise<unknown>;
   hasUnsavedChanges(): boolean;
@@ -66,6 +68,7 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   /** From now on every way out asks about this page, for as long as it lives. */
   watch(page: EditingPage): Subscription {
     this.editing.add(page);
+    if (page.modal) page.modal.canDismiss = () => this.canDeactivate(page);
     return new Subscription(() => this.editing.delete(page));
   }
 

@@ -3,6 +3,7 @@ import type { UntypedFormGroup } from '@angular/forms';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { type EditingPage, UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { deepClone } from '@core/util/deep';
 import { IonButton, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -47,7 +48,7 @@ import { detallesPresupuestoSchema } from '../presupuestos.schema';
     <ion-footer>
       <ion-toolbar>
         <div class="dialog-buttons">
-          <ion-button fill="clear" (click)="close()">{{ 'buttons.cancel' | translate }}</ion-button>
+          <ion-button fill="clear" (click)="leave()">{{ 'buttons.cancel' | translate }}</ion-button>
           <ion-button
             id="saveRowButton"
             [color]="frm.valid ? 'primary' : 'secondary'"
@@ -61,7 +62,7 @@ import { detallesPresupuestoSchema } from '../presupuestos.schema';
     </ion-footer>
   `,
 })
-export class PresupuestoConceptoComponent extends AbstractComponent {
+export class PresupuestoConceptoComponent extends AbstractComponent implements EditingPage {
   readonly frm: UntypedFormGroup = deepClone(detallesPresupuestoSchema.detail!.frm!);
   pristine!: DetallePresupuesto;
 
@@ -72,6 +73,7 @@ export class PresupuestoConceptoComponent extends AbstractComponent {
 
   override ngOnInit(): void {
     super.ngOnInit();
+    this.subscriptions.push(this.injector.get(UnsavedChangesGuard).watch(this));
     for (const name of ['cantidad', 'importeUnitario']) {
       this.follow(this.frm.get(name)!.valueChanges, () => this.recalcularTotal());
     }
@@ -83,6 +85,23 @@ export class PresupuestoConceptoComponent extends AbstractComponent {
   }
 
   saveRow(): void {
-    if (this.frm.valid && this.frm.dirty) void this.close(this.frm.value);
+    if (this.frm.valid && this.frm.dirty) this.leave(this.frm.value);
+  }
+
+  /** By one of the buttons, which say what becomes of the changes. */
+  leave(answer?: DetallePresupuesto): void {
+    this.frm.markAsPristine();
+    void this.close(answer);
+  }
+
+  hasUnsavedChanges(): boolean {
+    return this.frm.dirty;
+  }
+  /** A line is stored with its quote. */
+  canSaveChanges(): boolean {
+    return false;
+  }
+  saveChanges(): boolean {
+    return false;
   }
 }

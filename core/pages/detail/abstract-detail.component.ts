@@ -57,9 +57,6 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     const owner = this.route.queryParams.pipe(map(ownerIn), distinctUntilChanged(), skip(1));
     this.follow(owner, () => this.beginAgain());
     this.subscriptions.push(this.injector.get(UnsavedChangesGuard).watch(this));
-    if (this.modal) {
-      this.modal.canDismiss = () => this.injector.get(UnsavedChangesGuard).canDeactivate(this);
-    }
   }
 
   override ionViewWillEnter(): void {
