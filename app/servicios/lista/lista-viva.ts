@@ -81,6 +81,8 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
       await this.loadCache();
     } catch (error) {
       if (this.destroyed) return;
+      // Said in the list, which asks again as soon as the server is there.
+      if (error instanceof NoAnswerError) return void (this.failure = error);
       await firstValueFrom(this.alertError({ error, emitError: false }), { defaultValue: undefined });
       return this.close();
     }
