@@ -7,6 +7,8 @@ import type { Prestacion, PrestacionRow, Servicio, TripCliente } from '@app/serv
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { tripDialogs } from '@app/servicios/shared/trip-dialogs';
 import { ServiciosListPage, tripRows } from '@app/servicios/shared/trips-list';
+import { NoAnswerError } from '@core/api/api-error';
+import { ServerPresence } from '@core/api/server-presence';
 import { AbstractComponent } from '@core/base/abstract-component';
 import {
   UBICACION_AEROPUERTO,
@@ -61,6 +63,8 @@ export class SolicitudesRapidasPage extends AbstractComponent {
     this.follow(rowActionsOf(this.ws, 'servicios'), ({ data }) =>
       this.refreshTrips([data].flat() as unknown as Servicio[]),
     );
+    // What was asked meanwhile got no answer.
+    this.follow(this.injector.get(ServerPresence).returned, () => void this.request());
     void this.request();
   }
 
@@ -193,7 +197,8 @@ export class SolicitudesRapidasPage extends AbstractComponent {
       });
       this.show(await firstValueFrom(rows));
     } catch (error) {
-      this.alertError({ error, emitError: false }).subscribe();
+      // That the server is away says the banner.
+      if (!(error instanceof NoAnswerError)) this.alertError({ error, emitError: false }).subscribe();
     } finally {
       this.loading = false;
     }
