@@ -55,9 +55,11 @@ export class MiDireccionDetailPage extends AbstractDetailComponent<MiDireccion> 
     const added: MiDireccion = { ...row, tipo: DIRECCION_GUARDADA };
     if (idCliente) return { ...added, idCliente: Number(idCliente) };
     if (idPersona) return { ...added, idPersona: Number(idPersona) };
+    const here = this.router.url;
     const cliente = await this.service.selectUserCliente();
     if (!cliente) {
-      await this.close();
+      // Whoever has gone elsewhere over the question isn't taken back from there.
+      if (this.router.url === here && !this.router.currentNavigation()) await this.close();
       // There is no row to show any more, and nobody to tell.
       return new Promise(() => undefined);
     }
