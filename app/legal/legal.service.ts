@@ -34,12 +34,13 @@ export class LegalService extends AbstractBaseClass {
   /** True when the user may go on; false once the refusal has ended the session. */
   async checkAcceptPolicy(): Promise<boolean> {
     if (this.user.instant?.acceptedPolicy) return true;
+    const isOver = this.scope.watch();
     void this.showAlert({ header: 'legal.readAllConditions' });
     const answer = firstValueFrom(merge(this.policyAccepted, this.scope.ended.pipe(map(() => false))));
     await new Promise((resolve) => setTimeout(resolve, READING_TIME));
+    if (isOver()) return false;
     // Without the text nobody can accept it.
-    if (this.auth.isAuthenticated && !(await this.navigate([PAGE], { queryParams: { acceptPolicy: true } })))
-      throw new NoAnswerError();
+    if (!(await this.navigate([PAGE], { queryParams: { acceptPolicy: true } }))) throw new NoAnswerError();
     if ((await answer) && (await this.accept())) return true;
     await this.auth.logout();
     return false;

@@ -345,7 +345,7 @@ export class ReservarPage extends ReservaPrecios {
     if (this.isOrdered) void this.showToast({ header: done });
     await this.close();
     const id = typeof answer === 'number' ? answer : answer.idreg;
-    if (!this.isOrdered) setTimeout(() => void service.navegarServicio(Number(id)), NEXT_PAGE);
+    if (!this.isOrdered) this.goOn(() => service.navegarServicio(Number(id)));
     return answer;
   }
 
@@ -364,7 +364,12 @@ export class ReservarPage extends ReservaPrecios {
       !trip.idServicioAnterior &&
       (await this.showAlert({ header: 'reservar.quiere_programar_vuelta', YesNo: true }));
     await this.close();
-    if (wants) setTimeout(() => void this.service.programarVuelta(trip), NEXT_PAGE);
+    if (wants) this.goOn(() => this.service.programarVuelta(trip));
+  }
+
+  /** With another page, once this one has gone. */
+  private goOn(open: () => Promise<unknown>): void {
+    setTimeout(() => this.isSessionOver() || void open(), NEXT_PAGE);
   }
 
   /** A driver sets off: his own state says so too. */

@@ -160,6 +160,7 @@ export class AuthService extends AbstractBaseClass {
   /** The user has proved who they are and accepted the conditions. */
   letIn(): void {
     this.farewell = '';
+    this.scope.begin();
     this.admission.next(true);
     this.windows.tell('entered', this.store.idreg);
   }

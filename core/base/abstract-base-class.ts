@@ -1,4 +1,4 @@
-import { inject, Injectable, Injector, NgZone } from '@angular/core';
+import { inject, Injectable, type InjectionToken, Injector, NgZone } from '@angular/core';
 import { ActivatedRoute, Router, type NavigationExtras } from '@angular/router';
 import { AppConfig } from '@core/config/app-config';
 import { environment } from '@core/config/build';
@@ -23,10 +23,19 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { defer, type Observable } from 'rxjs';
 import { NoAnswerError } from '../api/api-error';
-import { AlertQueue, type QueuedAlert } from './alert-queue';
+import { AlertQueue, type AlertAnswer, type QueuedAlert } from './alert-queue';
 import { formatOnly, overlayText } from './overlay-text';
-import { ACTION_SHEETS, ALERTS, LOADERS, MODALS, type Overlays, POPOVERS, TOASTS } from './overlays';
-import { SESSION_ENDED } from './session-scope';
+import {
+  ACTION_SHEETS,
+  ALERTS,
+  type Controller,
+  LOADERS,
+  MODALS,
+  type Overlays,
+  POPOVERS,
+  TOASTS,
+} from './overlays';
+import { SESSION_ENDED, SessionScope } from './session-scope';
 
 export interface AlertOptions extends Omit<KitAlertOptions, 'message'> {
   /** Translation key; `interpolateMessage` holds its values, which are escaped. */
@@ -100,22 +109,22 @@ export abstract class AbstractBaseClass {
     return this.injector.get(ActivatedRoute);
   }
   get alertCtrl(): Overlays<AlertController> {
-    return this.injector.get(ALERTS);
+    return this.overlaysOf(ALERTS);
   }
   get toastCtrl(): Overlays<ToastController> {
-    return this.injector.get(TOASTS);
+    return this.overlaysOf(TOASTS);
   }
   get actionSheetCtrl(): Overlays<ActionSheetController> {
-    return this.injector.get(ACTION_SHEETS);
+    return this.overlaysOf(ACTION_SHEETS);
   }
   get loadingCtrl(): Overlays<LoadingController> {
-    return this.injector.get(LOADERS);
+    return this.overlaysOf(LOADERS);
   }
   get popoverCtrl(): Overlays<PopoverController> {
-    return this.injector.get(POPOVERS);
+    return this.overlaysOf(POPOVERS);
   }
   get modalCtrl(): Overlays<ModalController> {
-    return this.injector.get(MODALS);
+    return this.overlaysOf(MODALS);
   }
   get zone(): NgZone {
     return this.injector.get(NgZone);
@@ -124,7 +133,13 @@ export abstract class AbstractBaseClass {
     return this.injector.get(NavController);
   }
 
-  navigate(commands: readonly unknown[], extras?: NavigationExtras): Promise<boolean> {
+  /** What a screen of an ended session still wants to show, or where it wants to go, is nothing to whoever sits here. */
+  isSessionOver(): boolean {
+    return false;
+  }
+
+  async navigate(commands: readonly unknown[], extras?: NavigationExtras): Promise<boolean> {
+    if (this.isSessionOver()) return false;
     return this.zone.run(() => this.router.navigate(commands, extras));
   }
 
@@ -151,7 +166,7 @@ export abstract class AbstractBaseClass {
           : [{ id: 'AlertButtonAceptar', text: this.translate.instant('buttons.accept') }],
     };
     try {
-      const { role } = await this.injector.get(AlertQueue).show(alert);
+      const { role } = await this.queueAlert(alert);
       return question ? role === CONFIRMED : role !== SESSION_ENDED;
     } catch (error) {
       console.error(`${this.constructor.name}.showAlert() =>`, error);
@@ -269,7 +284,7 @@ export abstract class AbstractBaseClass {
     // What the server says is for developers; that it said nothing is for everybody.
     const readable = error instanceof NoAnswerError || !environment.production;
     try {
-      await this.injector.get(AlertQueue).show({
+      await this.queueAlert({
         header: this.text(header ?? own.header ?? 'common.error'),
         message:
           overlayText(this.translate, (readable && own.message) || general, interpolateParams) ||
@@ -279,6 +294,22 @@ export abstract class AbstractBaseClass {
     } catch (failure) {
       console.error(`${this.constructor.name}.alertError() =>`, failure);
     }
+  }
+
+  private async queueAlert(alert: QueuedAlert): Promise<AlertAnswer> {
+    return this.isSessionOver() ? { role: SESSION_ENDED } : this.injector.get(AlertQueue).show(alert);
+  }
+
+  private overlaysOf<C extends Controller>(kind: InjectionToken<Overlays<C>>): Overlays<C> {
+    const overlays = this.injector.get(kind);
+    if (!this.isSessionOver()) return overlays;
+    const scope = this.injector.get(SessionScope);
+    const create = (options: never) =>
+      scope.open(
+        () => overlays.create(options),
+        () => true,
+      );
+    return { ...overlays, create } as Overlays<C>;
   }
 
   private text(key: string | undefined): string | undefined {

@@ -33,6 +33,7 @@ import {
   type CssClasses,
 } from './form-fields';
 import { Presence } from './presence';
+import { SessionScope } from './session-scope';
 import type { ScrollButtons } from './scroll-buttons.component';
 
 export type Timer = ReturnType<typeof setTimeout>;
@@ -82,6 +83,7 @@ export abstract class AbstractComponent
   #panelClosed?: EventEmitter<unknown>;
   #presence?: Presence;
   #scrollButtons?: ComponentRef<ScrollButtons>;
+  readonly #isSessionOver = this.injector.get(SessionScope).watchScreen();
   readonly #timers = new Set<Timer>();
 
   // Hundreds of controls extend this class and few ask for any of these: each is looked up when needed.
@@ -162,6 +164,10 @@ export abstract class AbstractComponent
   ionViewWillLeave(): void {}
   ionViewDidLeave(): void {
     this.presence.didLeave();
+  }
+
+  override isSessionOver(): boolean {
+    return this.#isSessionOver();
   }
 
   /** Whether this is the page that the user has in front. */

@@ -2,7 +2,7 @@ import { ApplicationRef, Injector } from '@angular/core';
 import { ActivatedRoute, ChildrenOutletContexts, type Params, Router } from '@angular/router';
 import { MODALS, POPOVERS } from './overlays';
 import { matchRoute, overlayRoute } from './route-match';
-import { showOverlay } from './show-overlay';
+import { type Host, showOverlay } from './show-overlay';
 
 export interface OpenPageOptions {
   /** In place, as any navigation (the default), or over the page in front. */
@@ -26,10 +26,11 @@ interface AnsweringPage {
  * with nothing when it gave nothing or could not be opened.
  */
 export async function openPage<Answer = unknown>(
-  host: { injector: Injector },
+  host: Host,
   route: string | readonly unknown[],
   options: OpenPageOptions = {},
 ): Promise<Answer | undefined> {
+  if (host.isSessionOver?.()) return undefined;
   const path = typeof route === 'string' ? route : route.join('/');
   const open = !options.present || options.present === 'page' ? openInPlace : openOver;
   return (await open(host.injector, path, options)) as Answer | undefined;

@@ -1,7 +1,7 @@
 import { EnvironmentInjector, inject, InjectionToken, runInInjectionContext, type Type } from '@angular/core';
 import { SessionScope } from './session-scope';
 
-interface Controller {
+export interface Controller {
   create(options: never): Promise<HTMLElement>;
   dismiss(data?: unknown, role?: string, id?: string): Promise<boolean>;
 }

@@ -1,5 +1,8 @@
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { settle } from '@core/testing/core-testing';
+import { provideCore, settle, type OverlayStage } from '@core/testing/core-testing';
+import { AlertController, ToastController } from '@ionic/angular';
+import { AbstractComponent } from './abstract-component';
 import { SessionScope } from './session-scope';
 
 /** An overlay as the kit makes it: in the document from the start, shown when presented. */
@@ -19,9 +22,15 @@ function makeOverlay(kind = 'alert') {
   return { overlay, shown, answer };
 }
 
+@Component({ selector: 'app-screen', template: '' })
+class Screen extends AbstractComponent {}
+
 describe('SessionScope', () => {
   let scope: SessionScope;
-  beforeEach(() => (scope = TestBed.inject(SessionScope)));
+  beforeEach(() => {
+    TestBed.configureTestingModule({ providers: provideCore() });
+    scope = TestBed.inject(SessionScope);
+  });
 
   it('closes what is open, and answers whoever waits for it', async () => {
     const [alert, sheet] = [makeOverlay(), makeOverlay('action-sheet')];
@@ -61,5 +70,29 @@ describe('SessionScope', () => {
     const next = makeOverlay();
     await (await scope.open(async () => next.overlay)).present();
     expect(next.shown).toEqual(['shown']);
+  });
+
+  it('lets no screen of an ended session speak to the next one, however late it does', async () => {
+    const make = () => TestBed.createComponent(Screen).componentInstance;
+    const login = make();
+    scope.begin();
+    const former = make();
+    scope.end();
+    await settle();
+    scope.begin();
+    await settle();
+    const present = make();
+
+    expect([login, former, present].map((screen) => screen.isSessionOver())).toEqual([false, true, false]);
+    expect(await former.showAlert({ header: 'late', YesNo: true })).toBe(false);
+    void present.showAlert({ header: 'now' });
+    await settle();
+    const alerts = TestBed.inject(AlertController) as unknown as OverlayStage;
+    expect(alerts.shown.map(({ options }) => options.header)).toEqual(['now']);
+
+    const late = makeOverlay('toast');
+    Object.assign(TestBed.inject(ToastController), { create: async () => late.overlay });
+    await (await former.toastCtrl.create({})).present();
+    expect(late.shown).not.toContain('shown');
   });
 });

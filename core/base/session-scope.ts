@@ -28,6 +28,8 @@ export class SessionScope {
   readonly ending = new Subject<Promise<unknown>[]>();
   private number = 0;
   private isEnding = false;
+  /** Somebody is let in. */
+  private isOn = false;
 
   /** Stores the last things while there is still a user to store them for; a slow server holds nobody back. */
   finish(): Promise<void> | undefined {
@@ -38,9 +40,14 @@ export class SessionScope {
     return Promise.race([Promise.allSettled(last).then(() => undefined), late]);
   }
 
+  begin(): void {
+    this.isOn = true;
+  }
+
   /** Closes everything at once. What the ended session's code still wants to say while it unwinds appears no more. */
   end(): void {
     this.number++;
+    this.isOn = false;
     this.isEnding = true;
     setTimeout(() => (this.isEnding = false));
     this.ended.next();
@@ -51,6 +58,14 @@ export class SessionScope {
   watch(): () => boolean {
     const number = this.isEnding ? this.number - 1 : this.number;
     return () => number !== this.number;
+  }
+
+  /**
+   * The same for a screen, which belongs to the session in which it was made. One that was made before anybody was
+   * let in, such as the login screen, belongs to none and is never over.
+   */
+  watchScreen(): () => boolean {
+    return this.isOn ? this.watch() : () => false;
   }
 
   /** The answer to a request is nobody's once the session has ended: whoever asked has left. */
@@ -75,9 +90,8 @@ export class SessionScope {
     );
   }
 
-  /** An overlay that takes its time to come belongs to the session in which it was asked for. */
-  async open<O extends HTMLElement>(create: () => Promise<O>): Promise<O> {
-    const isOver = this.watch();
+  /** An overlay that takes its time to come belongs to the session in which it was asked for, or to another one. */
+  async open<O extends HTMLElement>(create: () => Promise<O>, isOver = this.watch()): Promise<O> {
     const overlay = await create();
     if (isOver()) close(overlay as unknown as Overlay);
     return overlay;

@@ -8,7 +8,7 @@ type Overlay = HTMLIonModalElement | HTMLIonPopoverElement;
 /** What is about to appear. */
 const opening = new Set<string>();
 
-type Host = { injector: Injector };
+export type Host = { injector: Injector; isSessionOver?: () => boolean };
 
 /**
  * Shows a modal or popover and answers what it closes with. Two quick clicks open one: the second is answered as if
@@ -24,11 +24,11 @@ export async function showOverlay<Answer>(
 
 /** The same for whoever also needs to know how it was closed. Answers nothing to the second click. */
 export async function dismissalOf<Answer>(
-  { injector }: Host,
+  { injector, isSessionOver }: Host,
   name: string,
   create: () => Promise<Overlay>,
 ): Promise<{ data?: Answer; role?: string } | undefined> {
-  if (opening.has(name)) return undefined;
+  if (isSessionOver?.() || opening.has(name)) return undefined;
   opening.add(name);
   try {
     // Its code may come when somebody else sits here.

@@ -1,7 +1,6 @@
 import { Component, ElementRef, inject, Input, ViewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { AbstractComponent } from '@core/base/abstract-component';
-import { SessionScope } from '@core/base/session-scope';
 import { AppConfig } from '@core/config/app-config';
 import { FormControlsBarrel } from '@core/controls/form-controls';
 import { NEW } from '@core/entity/entity-schema';
@@ -227,7 +226,6 @@ export class PickMapPage extends AbstractComponent {
   }
 
   async geoLocalizame(): Promise<void> {
-    const isOver = this.injector.get(SessionScope).watch();
     this.locating = true;
     const alert = await this.alertCtrl.create({
       header: this.translate.instant('reservar.geolocalizando'),
@@ -239,7 +237,7 @@ export class PickMapPage extends AbstractComponent {
     const fix = await this.geolocation.getCurrentPosition({}, this.selector).catch(() => undefined);
     await alert.dismiss();
     this.locating = false;
-    if (isOver()) return;
+    if (this.isSessionOver()) return;
     const { latitude, longitude } = fix?.coords ?? {};
     if (latitude === undefined || longitude === undefined || !this.map.googleMap) {
       void this.showAlert({ message: 'reservar.error_geolocalizando' });

@@ -59,12 +59,8 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
     return this.settings?.view?.current === 'card';
   }
 
-  private isSessionOver = () => false;
-
   initializeListSettings(): void {
-    const scope = this.injector.get(SessionScope);
-    this.isSessionOver = scope.watch();
-    this.follow(scope.ending, (last) => last.push(this.saveListSettings()));
+    this.follow(this.injector.get(SessionScope).ending, (last) => last.push(this.saveListSettings()));
     this.follow(this.service.listSettingsAction, (action) => this.listSettingsAction(action));
     this.follow(fromEvent(breakpointQuery('md', 'down'), 'change'), () => this.updateViewSettings());
     void this.injector
