@@ -61,6 +61,34 @@ test('what a vehicle costs, and how and by whom it was paid, can be put right', 
   await expect.poll(async () => (await vehiclesOf(backend, id))[1]['cargoPasajero']).toBeFalsy();
 });
 
+test('what is typed about a vehicle is not lost by a click beside it, nor on the way back', async ({
+  page,
+  backend,
+}) => {
+  await open(page, await twoVehicles(backend, 8));
+  const [amount, alert] = [page.locator('app-importe-prestacion'), page.locator('ion-alert')];
+  const beside = () => page.mouse.click(5, 5);
+  const answerNo = () => alert.getByRole('button', { name: 'No', exact: true }).click();
+  await vehicle(page, 1).locator('.amount').click();
+  await expect(amount.locator('.numeric-field input')).toBeFocused();
+  await beside();
+  await expect(amount).toHaveCount(0);
+
+  await vehicle(page, 1).locator('.amount').click();
+  await amount.locator('.numeric-field input').fill('31,5');
+  for (const leave of [beside, () => page.keyboard.press('Escape')]) {
+    await leave();
+    await expect(alert).toContainText('descartar');
+    await answerNo();
+    await expect(alert).toHaveCount(0);
+    await expect(amount.locator('.numeric-field input')).toHaveValue(/^31,5/);
+  }
+  await page.goBack();
+  await alert.getByRole('button', { name: 'Si', exact: true }).click();
+  await page.waitForURL('**/home');
+  await expect(amount).toHaveCount(0);
+});
+
 test('a ticket is printed, or sent to an address that can be one', async ({ page, backend }) => {
   const id = await twoVehicles(backend, 8, { cargoPasajero: 1, pagada: 1, idPayment: 1 });
   await open(page, id);

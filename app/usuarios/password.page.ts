@@ -45,8 +45,11 @@ export class PasswordPage extends AbstractDetailComponent<NewPassword> {
     return { idreg: NEW };
   }
 
-  /** Closing it takes nothing away from anybody. */
   override hasUnsavedChanges(): boolean {
+    return this.frm.dirty;
+  }
+  /** What becomes of it is not decided here. */
+  override canSaveChanges(): boolean {
     return false;
   }
 

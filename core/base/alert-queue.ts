@@ -86,10 +86,11 @@ export class AlertQueue {
   }
 }
 
-/** Whoever is asked for a text begins to type, and ends with Enter. */
-function typeInto(alert: HTMLElement) {
+/** Whoever is asked for a text begins to type, and ends with Enter. From then on only a button drops the text. */
+function typeInto(alert: HTMLIonAlertElement) {
   const input = alert.querySelector('input');
   input?.focus();
+  input?.addEventListener('input', () => (alert.backdropDismiss = false));
   input?.addEventListener('keydown', ({ key }) => {
     if (key === 'Enter') alert.querySelector<HTMLElement>('.alert-button:last-child')?.click();
   });

@@ -1,9 +1,11 @@
 import type { Injector } from '@angular/core';
-import { NavigationStart, Router } from '@angular/router';
-import { filter } from 'rxjs';
+import { NavigationEnd, NavigationStart, Router } from '@angular/router';
 import { SessionScope } from './session-scope';
 
 type Overlay = HTMLIonModalElement | HTMLIonPopoverElement;
+
+/** The role with which a window closes whose page has been left. */
+export const LEFT_BEHIND = 'left-behind';
 
 /** What is about to appear. */
 const opening = new Set<string>();
@@ -35,7 +37,9 @@ export async function dismissalOf<Answer>(
     const overlay = await injector.get(SessionScope).open(create);
     const closed = overlay.onDidDismiss<Answer>();
     const presented = overlay.present();
-    const leaving = onLeaving(injector.get(Router), () => void presented.then(() => overlay.dismiss()));
+    const leaving = onLeaving(injector.get(Router), () => {
+      void presented.then(() => overlay.dismiss(undefined, LEFT_BEHIND));
+    });
     void closed.then(() => leaving.unsubscribe());
     await presented;
     opening.delete(name);
@@ -45,9 +49,12 @@ export async function dismissalOf<Answer>(
   }
 }
 
-/** Whoever is sent elsewhere, to the login screen for one, takes no open window along. */
+/** Whoever has gone elsewhere, to the login screen for one, takes no open window along; who stays keeps it. */
 function onLeaving(router: Router, close: () => void) {
-  return router.events
-    .pipe(filter((event) => event instanceof NavigationStart))
-    .subscribe(({ url: next }) => next.split('?')[0] !== router.url.split('?')[0] && close());
+  const path = () => router.url.split('?')[0];
+  let here: string | undefined;
+  return router.events.subscribe((event) => {
+    if (event instanceof NavigationStart) here = path();
+    else if (event instanceof NavigationEnd && here !== undefined && here !== path()) close();
+  });
 }

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import type { CanDeactivateFn } from '@angular/router';
 import { AuthService } from '@core/auth/auth.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
+import { LEFT_BEHIND } from '@core/base/show-overlay';
 import { FIELDS } from '@core/base/typing';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
 import { fromEvent, Subscription } from 'rxjs';
@@ -11,6 +12,8 @@ export interface EditingPage {
   readonly elementRef?: { readonly nativeElement: HTMLElement };
   /** The window in which the page is shown over another one. */
   readonly modal?: HTMLIonModalElement;
+  /** The same, where only a click beside it or Escape needs a question: its buttons say what they do. */
+  readonly popover?: HTMLIonPopoverElement | null;
   /** The last save, which may still be on its way. */
   readonly saveInProgress?: Promise<unknown>;
   hasUnsavedChanges(): boolean;
@@ -68,15 +71,24 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   /** From now on every way out asks about this page, for as long as it lives. */
   watch(page: EditingPage): Subscription {
     this.editing.add(page);
-    if (page.modal) page.modal.canDismiss = () => this.canDeactivate(page);
+    const { modal, popover } = page;
+    if (modal) modal.canDismiss = async (_, role) => role === LEFT_BEHIND || this.canDeactivate(page);
+    if (popover) {
+      const dismiss = popover.dismiss.bind(popover);
+      popover.dismiss = async (answer, role, ...rest) =>
+        (role !== 'backdrop' || (await this.canDeactivate(page))) && dismiss(answer, role, ...rest);
+    }
     return new Subscription(() => this.editing.delete(page));
   }
 
-  /** Asks about the page that is left and about those that stand inside it. */
-  async canDeactivate(page: Partial<EditingPage>): Promise<boolean> {
+  /** Asks about the page that is left and about those that stand inside it, or over it when it goes for good. */
+  async canDeactivate(page: Partial<EditingPage>, withWindows = false): Promise<boolean> {
     const screen = page?.elementRef?.nativeElement;
     const left = [...this.editing].filter(
-      (other) => other === page || (other.elementRef && screen?.contains(other.elementRef.nativeElement)),
+      (other) =>
+        other === page ||
+        (other.elementRef && screen?.contains(other.elementRef.nativeElement)) ||
+        (withWindows && (other.modal ?? other.popover)),
     );
     return this.isFree || !left.length || this.ask(left);
   }
@@ -169,5 +181,9 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
 }
 
 /** The leave guard of every page. */
-export const canDeactivateUnsavedChanges: CanDeactivateFn<Partial<EditingPage>> = (page) =>
-  inject(UnsavedChangesGuard).canDeactivate(page);
+export const canDeactivateUnsavedChanges: CanDeactivateFn<Partial<EditingPage>> = (
+  page,
+  _route,
+  { url: here },
+  { url: next },
+) => inject(UnsavedChangesGuard).canDeactivate(page, here.split('?')[0] !== next.split('?')[0]);

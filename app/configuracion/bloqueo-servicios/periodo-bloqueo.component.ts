@@ -3,6 +3,7 @@ import { FormControl, FormGroup } from '@angular/forms';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { IonButton, IonButtons, IonFooter, IonToolbar } from '@ionic/angular';
+import { type EditingPage, UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isValidPeriod, type PeriodoBloqueo } from './bloqueo.model';
 
@@ -39,7 +40,7 @@ const MINUTES = Array.from({ length: 12 }, (_, step) => step * 5);
     </ion-footer>
   `,
 })
-export class PeriodoBloqueoComponent extends AbstractComponent {
+export class PeriodoBloqueoComponent extends AbstractComponent implements EditingPage {
   @Input() set periodo(periodo: PeriodoBloqueo) {
     this.frm.patchValue(periodo);
   }
@@ -56,6 +57,11 @@ export class PeriodoBloqueoComponent extends AbstractComponent {
     { name: 'final', text: 'bloqueos.Final' },
   ];
 
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.subscriptions.push(this.injector.get(UnsavedChangesGuard).watch(this));
+  }
+
   get isValid(): boolean {
     return isValidPeriod(this.frm.value as PeriodoBloqueo);
   }
@@ -66,5 +72,16 @@ export class PeriodoBloqueoComponent extends AbstractComponent {
 
   cancelPopover(): void {
     void this.close();
+  }
+
+  hasUnsavedChanges(): boolean {
+    return this.frm.dirty;
+  }
+  /** A period is stored with its fleet's blocks. */
+  canSaveChanges(): boolean {
+    return false;
+  }
+  saveChanges(): boolean {
+    return false;
   }
 }

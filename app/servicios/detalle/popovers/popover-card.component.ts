@@ -1,7 +1,12 @@
-import { Component, Input } from '@angular/core';
+import { type AfterViewInit, Component, ElementRef, inject, Input, type OnDestroy } from '@angular/core';
+import { type EditingPage, UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { TranslatePipe } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
 
-/** The small windows in which one thing about a vehicle is decided: title, fields, and buttons marked `answers`. */
+/**
+ * The small windows in which one thing about a vehicle is decided: title, fields, and buttons marked `answer`.
+ * What has been changed in one is not lost by a click beside it.
+ */
 @Component({
   selector: 'popover-card',
   imports: [TranslatePipe],
@@ -22,7 +27,7 @@ import { TranslatePipe } from '@ngx-translate/core';
       gap: var(--space-2);
     }
   `,
-  host: { '[attr.title]': 'null' },
+  host: { '[attr.title]': 'null', '(input)': 'isTouched = true', '(ionChange)': 'ticked($event)' },
   template: `
     @if (title) {
       <h2>{{ title | translate }}</h2>
@@ -31,6 +36,37 @@ import { TranslatePipe } from '@ngx-translate/core';
     <div class="answers"><ng-content select="[answer]" /></div>
   `,
 })
-export class PopoverCard {
+export class PopoverCard implements AfterViewInit, EditingPage, OnDestroy {
   @Input() title?: string;
+  isTouched = false;
+  readonly elementRef = inject<ElementRef<HTMLElement>>(ElementRef);
+  private readonly unsaved = inject(UnsavedChangesGuard);
+  private watching?: Subscription;
+
+  get popover(): HTMLIonPopoverElement | null {
+    return this.elementRef.nativeElement.closest('ion-popover');
+  }
+
+  ngAfterViewInit(): void {
+    this.watching = this.unsaved.watch(this);
+  }
+  ngOnDestroy(): void {
+    this.watching?.unsubscribe();
+  }
+
+  /** A text field says that it has changed also when its figure is only written in full. */
+  protected ticked({ target }: Event): void {
+    if (target && 'checked' in target) this.isTouched = true;
+  }
+
+  hasUnsavedChanges(): boolean {
+    return this.isTouched;
+  }
+  /** Sending is for whoever has read it once more. */
+  canSaveChanges(): boolean {
+    return false;
+  }
+  saveChanges(): boolean {
+    return false;
+  }
 }

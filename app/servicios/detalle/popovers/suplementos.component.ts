@@ -17,13 +17,13 @@ type Supplemented = Prestacion & { recogidaObservaciones?: string | null };
   selector: 'app-suplementos',
   imports: [IonButton, IonTextarea, JsonFieldsEditorComponent, PopoverCard, TranslatePipe],
   template: `
-    <popover-card title="servicios.suplementos">
+    <popover-card #card title="servicios.suplementos">
       <app-json-fields-editor
         title="atributos.requisitosVehiculo"
         [definitions]="requisitosVehiculoDefinitions"
         [jsonValue]="prestacion.requisitosVehiculo"
         [stringifyValue]="false"
-        (jsonValueChange)="prestacion.requisitosVehiculo = $event.values"
+        (jsonValueChange)="prestacion.requisitosVehiculo = $event.values; card.isTouched = true"
       />
       @if (enableObservaciones) {
         <ion-textarea

@@ -28,7 +28,7 @@ type Rated = 'valoracionConductor' | 'valoracionVehiculo';
     }
   `,
   template: `
-    <popover-card title="servicio.valorar_texto">
+    <popover-card #card title="servicio.valorar_texto">
       @for (row of rows; track row.field) {
         <div class="rating" role="group" [attr.aria-label]="row.label | translate">
           <span>{{ row.label | translate }}</span>
@@ -39,7 +39,7 @@ type Rated = 'valoracionConductor' | 'valoracionVehiculo';
                 [attr.aria-label]="n"
                 [attr.aria-pressed]="isFilled(row.field, n)"
                 [id]="domId(row.name, n)"
-                (click)="rate(row.field, n)"
+                (click)="rate(row.field, n); card.isTouched = true"
               >
                 <ion-icon aria-hidden="true" [name]="isFilled(row.field, n) ? 'star' : 'star-outline'" />
               </button>
