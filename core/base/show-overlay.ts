@@ -26,12 +26,13 @@ export async function showOverlay<Answer>(
 
 /** The same for whoever also needs to know how it was closed. Answers nothing to the second click. */
 export async function dismissalOf<Answer>(
-  { injector, isSessionOver }: Host,
+  host: Host,
   name: string,
   create: () => Promise<Overlay>,
 ): Promise<{ data?: Answer; role?: string } | undefined> {
-  if (isSessionOver?.() || opening.has(name)) return undefined;
+  if (host.isSessionOver?.() || opening.has(name)) return undefined;
   opening.add(name);
+  const { injector } = host;
   try {
     // Its code may come when somebody else sits here.
     const overlay = await injector.get(SessionScope).open(create);
