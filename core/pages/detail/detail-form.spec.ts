@@ -7,6 +7,7 @@ import { provideCore } from '@core/testing/core-testing';
 import { Subject } from 'rxjs';
 import { DetailForm } from './detail-form';
 import { groupRowByForm, unGroupRowByForm } from './flat-row';
+import { differsFromPristine } from './pristine';
 
 @Component({ template: '' })
 class Page extends DetailForm {
@@ -78,4 +79,24 @@ it('a flat row and a nested form take each other’s shape', () => {
   const nested = { nombre: 'Ana', passwords: { password: 'x', confirm: 'y' }, extra: 1 };
   expect(groupRowByForm(flat, form)).toEqual(nested);
   expect(unGroupRowByForm(nested, form)).toEqual(flat);
+});
+
+it.each([
+  ['a figure typed again', 0, '0', false],
+  ['another figure', 0, '7', true],
+  ['a field emptied again', null, '', false],
+  ['an emptied figure', 0, '', true],
+  ['a toggle pushed twice', 1, true, false],
+])('what has been put back by hand is no change: %s', (_case, stored, now, changed) => {
+  expect(differsFromPristine({ field: stored }, { field: now })).toBe(changed);
+});
+
+it('letters in an empty number field count as typed', () => {
+  TestBed.configureTestingModule({ providers: provideCore() });
+  const page = TestBed.createComponent(Page).componentInstance;
+  const amount = new Control(null, () => ({ unreadable: true }));
+  page.frm = new Group({ amount });
+  page.row = { idreg: 1, amount: null } as EntityRow;
+  page.setPristineRow(page.row);
+  expect(page.hasUnsavedChanges()).toBe(true);
 });

@@ -108,7 +108,7 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
   checkForChanges(): void {
     const { pristine, row, frm } = this;
     this.hasChanges = this.model.detail.checkChangesComparingPristineRow
-      ? !!pristine && !!row && differsFromPristine(pristine, row)
+      ? !!pristine && !!row && (differsFromPristine(pristine, row) || holdsUnreadable(frm))
       : !frm.pristine;
   }
 
@@ -251,6 +251,12 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
     return { createForm, formCreated, formRemoved, ...deepMerge(rest, overrides) };
   }
 }
+
+/** What can't be read is in no row, and has been typed all the same. */
+const holdsUnreadable = (control: AbstractControl): boolean =>
+  control.invalid &&
+  (control.hasError('unreadable') ||
+    Object.values((control as FormGroup).controls ?? {}).some((inner) => holdsUnreadable(inner)));
 
 const FLAT = ['string', 'number', 'boolean', 'bigint', 'undefined'];
 const isFlat = (value: object) =>

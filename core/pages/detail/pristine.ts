@@ -23,9 +23,17 @@ export const pristineCopy = <Row extends object>(row: Row): Row => normalizeToMy
 export const differsFromPristine = (pristine: object, row: object): boolean =>
   isDifferent(pristine, row, { customIsDifferent: [storedOtherwise] });
 
-/** A text that was typed and taken away again leaves an empty field, where there was none before. */
-const asStored = (value: unknown) =>
-  typeof value === 'boolean' ? Number(value) : value === '' ? null : (value ?? null);
+/**
+ * A text that was typed and taken away again leaves an empty field, where there was none before; a figure that was
+ * typed again is a text, where there was a number.
+ */
+const asStored = (value: unknown) => {
+  if (typeof value === 'boolean' || typeof value === 'number') return String(Number(value));
+  return value === '' ? null : (value ?? null);
+};
 const isOneOfTwo = (value: unknown) => typeof value === 'boolean' || value === '';
+const isFigure = (a: unknown, b: unknown) => typeof a === 'number' && typeof b === 'string';
 const storedOtherwise = (a: unknown, b: unknown) =>
-  isOneOfTwo(a) || isOneOfTwo(b) ? () => asStored(a) !== asStored(b) : undefined;
+  isOneOfTwo(a) || isOneOfTwo(b) || isFigure(a, b) || isFigure(b, a)
+    ? () => asStored(a) !== asStored(b)
+    : undefined;
