@@ -1,5 +1,5 @@
 import { expect, type Page, test as base } from '@playwright/test';
-import { readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startSandbox } from '../sandbox/server';
 
@@ -72,11 +72,21 @@ export class Backend {
 /** The built console. */
 export const APP = join(import.meta.dirname, '../dist/app');
 
-/** The file that brings a page or window, as an address. */
+/** The file that brings a page or window, as an address. A watching builder leaves old ones beside those in use. */
 export function codeOf(selector: string): string {
-  const isIt = (name: string) =>
-    name.endsWith('.js') && readFileSync(join(APP, name), 'utf8').includes(selector);
-  return `**/${readdirSync(APP).find(isIt)}`;
+  const used = new Map<string, string>();
+  const read = (name: string) => {
+    if (used.has(name) || !existsSync(join(APP, name))) return;
+    const text = readFileSync(join(APP, name), 'utf8');
+    used.set(name, text);
+    for (const [file] of text.matchAll(/[\w-]+\.js\b/g)) read(file);
+  };
+  read('index.html');
+  const found = [...used.keys()]
+    .sort()
+    .find((name) => name !== 'index.html' && used.get(name)!.includes(selector));
+  if (!found) throw new Error(`No file in use has '${selector}'.`);
+  return `**/${found}`;
 }
 
 export const PASSWORD = 'Clave123';

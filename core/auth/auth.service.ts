@@ -153,7 +153,10 @@ export class AuthService extends AbstractBaseClass {
    */
   turnOf(url: string): Observable<unknown> {
     if (!isApiAddress(url, ApiService.url) || isDoorCall(url, ApiService.url)) return of(true);
-    if (!this.isAuthenticated) return throwError(() => new SessionEndedError());
+    if (!this.isAuthenticated) {
+      this.scope.unwind();
+      return throwError(() => new SessionEndedError());
+    }
     return this.scope.during(this.admission.pipe(first(Boolean)));
   }
 

@@ -143,7 +143,8 @@ export abstract class AbstractBaseClass {
     return this.zone.run(() => this.router.navigate(commands, extras));
   }
 
-  navPop(): Promise<boolean> {
+  async navPop(): Promise<boolean> {
+    if (this.isSessionOver()) return false;
     return this.zone.run(() => this.nav.pop());
   }
 

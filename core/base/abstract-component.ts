@@ -187,6 +187,7 @@ export abstract class AbstractComponent
 
   /** Answers whether another page came; unsaved changes can keep the user here. */
   async leaveRoute(): Promise<boolean> {
+    if (this.isSessionOver()) return false;
     const here = this.router.url;
     // With no page below, as after a reload, the way back leads home.
     if ((await this.navPop()) === false) await this.nav.navigateBack('/home');

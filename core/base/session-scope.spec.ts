@@ -67,6 +67,14 @@ describe('SessionScope', () => {
     expect([await late.answer, await complaint.answer]).toEqual(['session-ended', 'session-ended']);
     expect([late.shown, complaint.shown].flat()).not.toContain('shown');
 
+    // Nor what follows from that answer, which came late.
+    const question = makeOverlay();
+    const asking = scope.open(async () => question.overlay);
+    void asking.then(({ present }) => present());
+    expect(await question.answer).toBe('session-ended');
+    expect(question.shown).not.toContain('shown');
+
+    scope.begin();
     const next = makeOverlay();
     await (await scope.open(async () => next.overlay)).present();
     expect(next.shown).toEqual(['shown']);

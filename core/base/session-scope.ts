@@ -27,7 +27,7 @@ export class SessionScope {
   /** The user is about to sign out. Who still has something of theirs to store adds it here: it is waited for. */
   readonly ending = new Subject<Promise<unknown>[]>();
   private number = 0;
-  private isEnding = false;
+  private unwinding?: ReturnType<typeof setTimeout>;
   /** Somebody is let in. */
   private isOn = false;
 
@@ -40,23 +40,35 @@ export class SessionScope {
     return Promise.race([Promise.allSettled(last).then(() => undefined), late]);
   }
 
+  /** Somebody is let in: from now on, what begins is theirs. */
   begin(): void {
     this.isOn = true;
+    clearTimeout(this.unwinding);
+    this.unwinding = undefined;
   }
 
   /** Closes everything at once. What the ended session's code still wants to say while it unwinds appears no more. */
   end(): void {
     this.number++;
     this.isOn = false;
-    this.isEnding = true;
-    setTimeout(() => (this.isEnding = false));
+    this.unwind();
     this.ended.next();
-    for (const overlay of document.querySelectorAll<Overlay>(OVERLAYS)) close(overlay);
+    for (const overlay of document.querySelectorAll<Overlay>(OVERLAYS)) this.close(overlay);
+  }
+
+  /**
+   * What is begun right now is begun by code of the ended session, which has just been told that it is over. Once
+   * somebody else is let in, that can't be known any more.
+   */
+  unwind(): void {
+    if (this.isOn || !this.number) return;
+    clearTimeout(this.unwinding);
+    this.unwinding = setTimeout(() => (this.unwinding = undefined));
   }
 
   /** Tells, whenever it is asked, whether the session of now has ended. What begins while one ends belongs to it. */
   watch(): () => boolean {
-    const number = this.isEnding ? this.number - 1 : this.number;
+    const number = this.unwinding ? this.number - 1 : this.number;
     return () => number !== this.number;
   }
 
@@ -93,24 +105,28 @@ export class SessionScope {
   /** An overlay that takes its time to come belongs to the session in which it was asked for, or to another one. */
   async open<O extends HTMLElement>(create: () => Promise<O>, isOver = this.watch()): Promise<O> {
     const overlay = await create();
-    if (isOver()) close(overlay as unknown as Overlay);
+    if (isOver()) this.close(overlay as unknown as Overlay);
     return overlay;
   }
-}
 
-function close(overlay: Overlay): void {
-  // Nothing in it can be pressed from now on, however long the kit takes to remove it.
-  overlay.inert = true;
-  overlay.style.visibility = 'hidden';
-  answer(overlay);
-  overlay.present = async () => void setTimeout(() => answer(overlay));
-  Object.assign(overlay, { animated: false, canDismiss: true });
-  void overlay
-    .dismiss(undefined, SESSION_ENDED)
-    .catch(() => false)
-    .then(() => overlay.remove());
-  // Code that closes it once more while it unwinds goes on at once, and is done before anybody else sits here.
-  overlay.dismiss = async () => true;
+  private close(overlay: Overlay): void {
+    // Nothing in it can be pressed from now on, however long the kit takes to remove it.
+    overlay.inert = true;
+    overlay.style.visibility = 'hidden';
+    const tell = () => {
+      this.unwind();
+      answer(overlay);
+    };
+    tell();
+    overlay.present = async () => void setTimeout(tell);
+    Object.assign(overlay, { animated: false, canDismiss: true });
+    void overlay
+      .dismiss(undefined, SESSION_ENDED)
+      .catch(() => false)
+      .then(() => overlay.remove());
+    // Code that closes it once more while it unwinds goes on at once, and is done before anybody else sits here.
+    overlay.dismiss = async () => true;
+  }
 }
 
 /** Whoever waits for the user's answer hears at once that there will be none. */
