@@ -346,8 +346,7 @@ test('what somebody chose for a list is stored before they are forgotten', async
   await goTo(page, '/usuarios');
   await page.locator('app-usuarios-list #menuButton').click();
   await page.locator('list-settings').getByRole('radio', { name: 'Alta' }).click();
-  // The list takes it over once its menu has closed.
-  await expect(page.locator('list-settings [aria-checked=true]', { hasText: 'Alta' })).toHaveCount(1);
+  await page.keyboard.press('Escape');
   await signOut(page);
   const stored = await backend.requests('usuariosListSettings');
   expect(

@@ -60,7 +60,9 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
   }
 
   initializeListSettings(): void {
-    this.follow(this.injector.get(SessionScope).ending, (last) => last.push(this.saveListSettings()));
+    // After a choice that was still on its way here.
+    const save = () => this.saveListSettings();
+    this.follow(this.injector.get(SessionScope).ending, (last) => last.push(Promise.resolve().then(save)));
     this.follow(this.service.listSettingsAction, (action) => this.listSettingsAction(action));
     this.follow(fromEvent(breakpointQuery('md', 'down'), 'change'), () => this.updateViewSettings());
     void this.injector

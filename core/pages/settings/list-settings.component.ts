@@ -10,6 +10,7 @@ import {
   Output,
 } from '@angular/core';
 import { ActiveComponentsService } from '@core/base/active-components.service';
+import { SessionScope } from '@core/base/session-scope';
 import type { AbstractModelService } from '@core/entity/abstract-model.service';
 import { deepAssign } from '@core/util/deep';
 import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
@@ -261,9 +262,16 @@ export class ListSettingsComponent implements OnInit, OnDestroy {
     this.service.listSettingsAction.next(action);
   }
 
-  /** The list shows what was chosen once nothing lies over it. */
+  /** The list shows what was chosen once nothing lies over it. Who signs out meanwhile has chosen all the same. */
   private async whenClosed(act: () => void): Promise<void> {
+    let isDone = false;
+    const once = () => {
+      if (!isDone) act();
+      isDone = true;
+    };
+    const leaving = this.injector.get(SessionScope).ending.subscribe(once);
     await closeSideMenu(this.injector);
-    act();
+    leaving.unsubscribe();
+    once();
   }
 }
