@@ -3,11 +3,11 @@ import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
-import { NotificationsService } from '@core/realtime/notifications.service';
-import { IonBadge, IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
+import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { EntryKeys } from '@core/widgets/entry-keys.directive';
 import { LogoFlotaComponent } from '../flotas/shared/logo-flota.component';
+import { NotificationsButton } from '../notificaciones/shared/notifications-button.component';
 import { hasPage, isOffered } from '../shell/entry.model';
 import { type Tile, tileLines } from './home.tiles';
 import { VehicleCard } from './vehicle-card.component';
@@ -19,12 +19,12 @@ const QUICK_REQUESTS = '/solicitudesRapidas';
   selector: 'app-home',
   imports: [
     EntryKeys,
-    IonBadge,
     IonButton,
     IonContent,
     IonIcon,
     IonSpinner,
     LogoFlotaComponent,
+    NotificationsButton,
     PageHeader,
     TranslatePipe,
     VehicleCard,
@@ -34,7 +34,6 @@ const QUICK_REQUESTS = '/solicitudesRapidas';
 })
 export class HomePage extends AbstractComponent {
   readonly user = inject(UserService);
-  readonly notifications = inject(NotificationsService);
   private readonly splash = inject(SplashScreenPlugin);
 
   @ViewChild(EntryKeys) private readonly keys?: EntryKeys;
@@ -52,8 +51,6 @@ export class HomePage extends AbstractComponent {
     void this.splash.hide();
     this.later(500, () => void this.theme.checkStatusBar(this));
   }
-
-  readonly canReadNotifications = hasPage(this.router.config, '/notificaciones');
 
   /** Answered anew at every check: role, permissions and the driver's state change while the page shows. */
   get lines(): { isWork: boolean; tiles: Tile[] }[] {

@@ -1,9 +1,9 @@
 import { Component, inject, ViewChild } from '@angular/core';
 import { NavigationEnd } from '@angular/router';
+import { NotificationsButton } from '@app/notificaciones/shared/notifications-button.component';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { PageHeader } from '@core/pages/header/page-header.component';
-import { NotificationsService } from '@core/realtime/notifications.service';
-import { IonBadge, IonButton, IonIcon } from '@ionic/angular';
+import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter } from 'rxjs';
 import { SituacionFlotaListPage } from './list/situacion-flota-list.page';
@@ -16,9 +16,9 @@ type Tab = 'map' | 'list';
 @Component({
   selector: 'app-situacion-flota-page',
   imports: [
-    IonBadge,
     IonButton,
     IonIcon,
+    NotificationsButton,
     PageHeader,
     SituacionFlotaListPage,
     SituacionFlotaMapPage,
@@ -28,7 +28,6 @@ type Tab = 'map' | 'list';
 })
 export class SituacionFlotaPage extends AbstractComponent {
   readonly service = inject(SituacionFlotaService);
-  readonly notifications = inject(NotificationsService);
   @ViewChild(SituacionFlotaListPage) list?: SituacionFlotaListPage;
   @ViewChild(SituacionFlotaMapPage) map?: SituacionFlotaMapPage;
 

@@ -2,6 +2,7 @@ import { Component, EventEmitter, inject, Output } from '@angular/core';
 import type { NavigationExtras } from '@angular/router';
 import { AtributosService } from '@app/atributos/atributos.service';
 import type { Atributo } from '@app/atributos/atributo.model';
+import { NotificationsButton } from '@app/notificaciones/shared/notifications-button.component';
 import { type ApiSearchClause, type ClauseSource } from '@core/entity/clauses';
 import type { MenuActionEvent } from '@core/entity/app-entity.service';
 import { NEW } from '@core/entity/entity-schema';
@@ -17,9 +18,8 @@ import {
   SEARCH_WORDS,
 } from '@core/pages/settings/list-settings';
 import { tiposServicio } from '@core/constants/trips';
-import { NotificationsService } from '@core/realtime/notifications.service';
 import { capitalize, uncapitalize } from '@core/util/text';
-import { IonBadge, IonButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { fechaLimiteFacturacion } from '../reglas/billing';
 import { fullName } from '../reglas/display';
@@ -49,7 +49,7 @@ const NOW_AT = 1 / 3;
 /** The list that everybody watches: each vehicle of each trip, live, or what a search finds. */
 @Component({
   selector: 'app-servicios-list',
-  imports: [...ListParts, IonBadge, IonButton, ServicioCardComponent, TranslatePipe],
+  imports: [...ListParts, IonButton, NotificationsButton, ServicioCardComponent, TranslatePipe],
   templateUrl: './servicios-list.page.html',
 })
 export class ServiciosListPage extends ListaViva {
@@ -65,7 +65,6 @@ export class ServiciosListPage extends ListaViva {
   readonly ui = { searchbar: { expanded: false } };
   readonly tiposServicio = tiposServicio;
 
-  readonly notifications = inject(NotificationsService);
   private readonly catalogue = inject(AtributosService);
   private byTipo?: { tipo: object; user: object; test: (row: PrestacionRow) => boolean };
 
