@@ -4,6 +4,8 @@ import { catchError, EMPTY, from, type Observable, switchMap } from 'rxjs';
 
 /** Milliseconds in which the page that was asked for has the machine to itself. */
 const HEAD_START = 1500;
+/** Milliseconds between two pages: all of them at once are seconds of work for an office machine. */
+const BREATH = 700;
 
 const pause = (duration: number) => new Promise((resolve) => setTimeout(resolve, duration));
 const idle = () =>
@@ -17,7 +19,7 @@ export class CalmPreloading implements PreloadingStrategy {
   private last: Promise<unknown> = pause(HEAD_START);
 
   preload(_route: Route, load: () => Observable<unknown>): Observable<unknown> {
-    this.last = this.last.then(idle);
+    this.last = this.last.then(() => pause(BREATH)).then(idle);
     return from(this.last).pipe(
       switchMap(load),
       // Without network for a moment: the next navigation asks again for what is missing.

@@ -122,6 +122,8 @@ for (const theme of [
       await goTo(page, `/${path}`);
       const list = page.locator(`app-${path}-list`);
       await expect(list.locator('.list-row, .list-empty').first()).toBeVisible();
+      // For a moment the list before it is still there.
+      await expect(page.locator('ion-router-outlet > .ion-page:not(.ion-page-hidden)')).toHaveCount(1);
       const found = await page.evaluate(async () => {
         const { violations } = await (window as unknown as { axe: typeof Axe }).axe.run();
         return violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)]);

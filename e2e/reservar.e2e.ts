@@ -72,8 +72,12 @@ test('a taxi to the airport and back is booked from the keyboard alone', async (
   await keyboard.at(button(page, 'saveRowButton'), 'Enter');
   expect(keyboard.count + count).toBeLessThan(60);
 
+  // The way back has another flight, which can be typed while its route is still being looked for.
+  await page.route('**/maps/directions*', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    await route.fallback();
+  });
   await page.locator('#AlertButtonYes').click();
-  // The way back has another flight.
   await expect(booking(page).locator('#recogidaTrackingNum input')).toBeFocused();
   await page.keyboard.type('VY1234');
   await page.keyboard.press('Enter');

@@ -256,8 +256,10 @@ export class ReservarPage extends ReservaPrecios {
     const { activeElement: active } = document;
     const isFree = !active || active === document.body || active.matches('.datetime-button, .map-ground');
     if (!isFree && !isNewStep) return true;
-    host.querySelector<HTMLElement>(`.step:not([inert]) ${this.nextQuestion}`)?.focus();
-    return true;
+    const next = host.querySelector<HTMLButtonElement>(`.step:not([inert]) ${this.nextQuestion}`);
+    next?.focus();
+    // A button that waits for the server gets the focus with its answer.
+    return !next?.disabled;
   }
 
   private get nextQuestion(): string {
