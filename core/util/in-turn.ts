@@ -1,14 +1,22 @@
 /** Where windows can't take turns, as on plain http, at least this one does one thing after the other. */
 const last = new Map<string, Promise<unknown>>();
 
-/** Milliseconds. A window that hangs holds up no other one for longer. */
+/** Milliseconds. Work that hangs holds up nobody for longer. */
 const PATIENCE = 15_000;
+
+const patienceEnds = () =>
+  new Promise<void>((resolve) => {
+    const signal = AbortSignal.timeout(PATIENCE);
+    if (signal.aborted) resolve();
+    else signal.addEventListener('abort', () => resolve());
+  });
 
 /** Runs `work` when nothing else runs under the same name, in this window or another one of the browser. */
 export async function inTurn<T>(name: string, work: () => Promise<T>): Promise<T> {
   const locks = globalThis.navigator?.locks;
   if (!locks) {
-    const done = (last.get(name) ?? Promise.resolve()).catch(() => undefined).then(work);
+    const before = last.get(name)?.catch(() => undefined);
+    const done = (before ? Promise.race([before, patienceEnds()]) : Promise.resolve()).then(work);
     last.set(name, done);
     return done;
   }
