@@ -42,6 +42,11 @@ export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | unde
   return onPath(NAMES, env) ?? usualPlaces(env).find((path) => existsSync(path));
 }
 
+/** The browser for pages that nobody looks at. Without a window it needs a third less of the machine. */
+export function findHeadlessBrowser(env: NodeJS.ProcessEnv = process.env): string | undefined {
+  return (!env['QUENDRA_BROWSER'] && onPath(['chromium-headless-shell'], env)) || findBrowser(env);
+}
+
 function onPath(names: string[], env: NodeJS.ProcessEnv): string | undefined {
   const folders = (env['PATH'] ?? env['Path'] ?? '').split(delimiter).filter(Boolean);
   const ending = process.platform === 'win32' ? '.exe' : '';

@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test';
-import { findBrowser } from '../desktop/browser';
+import { findHeadlessBrowser } from '../desktop/browser';
 
 /** The back-end's stand-in writes its times as a server in Spain does. */
 process.env['TZ'] = 'Europe/Madrid';
@@ -23,6 +23,6 @@ export default defineConfig({
     screenshot: 'only-on-failure',
     // Recording costs as much as the journey itself; `--trace on` has one for whoever looks for a fault.
     trace: 'on-first-retry',
-    launchOptions: { executablePath: findBrowser() },
+    launchOptions: { executablePath: findHeadlessBrowser() },
   },
 });

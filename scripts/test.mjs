@@ -65,6 +65,8 @@ try {
   if (!installProgram('chromium') && !process.env.QUENDRA_BROWSER && !onPath('google-chrome')) {
     throw new Unprepared('The journeys need Chromium. Install it, or name a browser in QUENDRA_BROWSER.');
   }
+  // Where there is none, the journeys take the browser of the window.
+  installProgram('chromium-headless-shell');
   if (process.platform === 'linux' && !process.env.DISPLAY) installProgram('xvfb-run', ['xvfb', 'xauth']);
   buildClient();
   const results = [
