@@ -9,7 +9,7 @@ export default defineConfig({
   testMatch: '*.e2e.ts',
   outputDir: '../test-results',
   fullyParallel: true,
-  workers: 4,
+  workers: '75%',
   // Limits end what hangs. They measure nothing: the machine may be busy with other things.
   timeout: 300_000,
   expect: { timeout: 30_000 },
