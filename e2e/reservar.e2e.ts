@@ -153,7 +153,11 @@ test('a copy keeps who travels, a refused day is said, and whoever edits hears o
   await page.locator('#AlertButtonYes').click();
   await expect(page.locator('app-reservar')).toHaveCount(0);
 
+  // What the trip costs today comes late, and is no change of the user's.
+  await backend.answer({ method: 'POST', path: 'servicios.validateFecha', delay: 600, times: 1 });
+  const price = page.waitForResponse(/validateFecha/);
   await goTo(page, `/reservar/${source.idreg}`);
+  await price;
   await expect(button(page, 'nextSlideToRecorrido')).toBeFocused();
   await backend.putRows('servicios', { idreg: source.idreg, idModifier: 2 });
   await expect(page.locator('ion-alert')).toContainText('ha sido modificado');

@@ -91,7 +91,9 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
       const stored = this.pristine?.prestaciones?.find((one) => vehicleKey(one) === vehicleKey(vehicle));
       if (stored) stored.precioCerrado = price.precioCerrado;
     }
-    this.row.precioCerradoData = answer.precioCerradoData ?? null;
+    const precioCerradoData = answer.precioCerradoData ?? null;
+    this.row.precioCerradoData = precioCerradoData;
+    if (this.pristine) Object.assign(this.pristine, { precioCerradoData });
     this.row.cuponesUsers = offeredCupones(this.row, answer);
     this.checkForChanges();
   }
