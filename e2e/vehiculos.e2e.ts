@@ -41,6 +41,7 @@ test('a vehicle joins a company and gets a device', async ({ page, backend }) =>
   });
 
   await goTo(page, '/home');
+  await expect(list(page)).toHaveCount(0);
   await goTo(page, '/vehiculos');
   await list(page).locator('input').fill('blanca');
   await expect(list(page).locator('.list-row')).toHaveCount(1);
