@@ -17,9 +17,10 @@ export interface EditingPage {
   /** The last save, which may still be on its way. */
   readonly saveInProgress?: Promise<unknown>;
   hasUnsavedChanges(): boolean;
-  canSaveChanges(): boolean;
+  /** Without it nothing is stored from here: whoever leaves is asked whether to drop what they typed. */
+  canSaveChanges?(): boolean;
   /** Fails, or answers nothing and keeps its changes, when they could not be stored. */
-  saveChanges(): MaybeAsync<unknown>;
+  saveChanges?(): MaybeAsync<unknown>;
 }
 
 const QUESTION = 'unsaved-changes';
@@ -137,7 +138,7 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     const left = unsaved();
     if (!left.length) return true;
     const goOn = this.placeOfTyping();
-    const leaves = await (left.every((page) => page.canSaveChanges())
+    const leaves = await (left.every((page) => page.canSaveChanges?.())
       ? this.askToSave(left)
       : this.askToDiscard());
     if (!leaves) goOn();
@@ -163,7 +164,7 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
 
   private async save(page: EditingPage): Promise<boolean> {
     try {
-      return !!(await toAsync(page.saveChanges())) || !page.hasUnsavedChanges();
+      return !!(await toAsync(page.saveChanges?.())) || !page.hasUnsavedChanges();
     } catch (error) {
       // The page has told the user; here it only matters that nobody leaves.
       console.warn('UnsavedChangesGuard: not saved =>', error);

@@ -77,11 +77,4 @@ export class PeriodoBloqueoComponent extends AbstractComponent implements Editin
   hasUnsavedChanges(): boolean {
     return this.frm.dirty;
   }
-  /** A period is stored with its fleet's blocks. */
-  canSaveChanges(): boolean {
-    return false;
-  }
-  saveChanges(): boolean {
-    return false;
-  }
 }

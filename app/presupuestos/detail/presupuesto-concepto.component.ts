@@ -97,11 +97,4 @@ export class PresupuestoConceptoComponent extends AbstractComponent implements E
   hasUnsavedChanges(): boolean {
     return this.frm.dirty;
   }
-  /** A line is stored with its quote. */
-  canSaveChanges(): boolean {
-    return false;
-  }
-  saveChanges(): boolean {
-    return false;
-  }
 }

@@ -62,11 +62,4 @@ export class PopoverCard implements AfterViewInit, EditingPage, OnDestroy {
   hasUnsavedChanges(): boolean {
     return this.isTouched;
   }
-  /** Sending is for whoever has read it once more. */
-  canSaveChanges(): boolean {
-    return false;
-  }
-  saveChanges(): boolean {
-    return false;
-  }
 }
