@@ -1,7 +1,7 @@
 import type { Call } from './engine/action.ts';
 import type { Row, Values } from './engine/entity.ts';
 import { storedCards } from './entities/pagos.ts';
-import { permissionsOf } from './entities/permissions.ts';
+import { permissionsOf } from './entities/roles.ts';
 import { versionedRecords } from './http/versions.ts';
 
 const REFERRAL =

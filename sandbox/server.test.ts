@@ -415,7 +415,8 @@ test('whoever has no right to a table changes nothing in it', async () => {
     ['conductor', 'PUT', 'flota?id=1', { nombre: 'Mía' }, 483],
     ['cliente', 'DELETE', 'role?id=17', {}, 484],
     ['flota', 'PUT', 'flota?id=1', { nombre: 'Taxis Palamós' }, undefined],
-    ['cliente', 'PUT', `user?id=${own}`, { nombre: 'Clara' }, undefined],
+    ['cliente', 'PUT', `user?id=${own}`, { nombre: 'Clara', idAbstractRole: 2 }, undefined],
+    ['cliente', 'POST', 'lang', { isoName: 'Klingon' }, 482],
     ['', 'POST', 'lang', { isoName: 'Klingon' }, 482],
   ];
   for (const [who, method, path, body, code] of cases) {
@@ -444,6 +445,8 @@ test('nobody changes what belongs to another fleet or client, on whatever way', 
   const address = await id('direcciones', (row) => row['idCliente'] > link);
   const otherLink = await id('clientes', (row) => row['idUser'] && row['idUser'] !== client);
 
+  const newcomer = { nombre: 'Eva', email: 'eva@correo.test', password: 'Clave123' };
+
   const cases: [name: string, method: string, path: string, body: unknown, code?: number][] = [
     ['flota', 'PUT', `tarifa?id=${ownTariff}`, { descripcion: 'Noche' }],
     ['flota', 'PUT', `tarifa?id=${tariff}`, { descripcion: 'Noche' }, 404],
@@ -460,6 +463,9 @@ test('nobody changes what belongs to another fleet or client, on whatever way', 
     ['cliente', 'PUT', `user?id=${client}`, { clientes: [{ idreg: otherLink }] }, 404],
     ['cliente', 'PUT', `user?id=${client}`, { clientes: [{ idreg: -link }] }, 484],
     ['cliente', 'PUT', `user?id=${client}`, { cuponesUsers: [{ idreg: 'new', idCupon: 1 }] }, 482],
+    ['flota', 'DELETE', 'role?id=9', null, 484],
+    ['flota', 'PUT', 'role?id=24', { idParent: 3 }, 485],
+    ['', 'POST', 'register', { ...newcomer, clientes: [{ idreg: otherLink }] }, 404],
     ['cliente', 'PUT', `direccion?id=${address}`, { descripcion: 'Mía' }, 404],
     ['cliente', 'POST', 'device', { idUser: 1 }, 482],
     ['cliente', 'POST', 'servicio', { idCliente: otherLink, recogida: '2031-05-06 10:00' }, 482],
@@ -474,9 +480,21 @@ test('nobody changes what belongs to another fleet or client, on whatever way', 
     ['conductor', 'PUT', `vehiculosDispositivos?id=${foreignDevice!['idreg']}`, { address: 'A1' }, 404],
   ];
   for (const [name, method, path, body, code] of cases) {
-    const answer = await send(method, `api/${path}`, body, who[name]!['apiToken']);
+    const answer = await send(method, `api/${path}`, body, who[name]?.['apiToken'] ?? '');
     assert.equal(answer.body.api_code, code, `${name} ${method} ${path} ${JSON.stringify(body)}`);
   }
+});
+
+test('related rows that somebody may not see come with no answer', async () => {
+  const { apiToken } = await signIn('cliente');
+  const ask = async (path: string) => (await send('GET', `api/${path}`, undefined, apiToken)).body as Json[];
+  const accounts = (await ask('roles?rel=users{users.idRole}')).flatMap((role) => role['users']);
+  assert.deepEqual(
+    accounts.map((user) => user.email),
+    ['cliente@quendra.test'],
+  );
+  const [role] = await ask('roles?rel=sessions{sessions.idreg=roles.idreg}');
+  assert.equal(role!['sessions'], null);
 });
 
 test('a change that is repeated under its key is made once', async () => {

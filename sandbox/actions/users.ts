@@ -3,8 +3,7 @@ import { action, apiError, type Call } from '../engine/action.ts';
 import { isStaff, type Row } from '../engine/entity.ts';
 import { ownRow } from '../engine/rights.ts';
 import type { Table } from '../engine/store.ts';
-import { permissionsOf } from '../entities/permissions.ts';
-import { isValidRole, lineage } from '../entities/roles.ts';
+import { keepsRole, lineage } from '../entities/roles.ts';
 
 const asFlag = (name: string) => name.replace(/!$/, '');
 
@@ -33,12 +32,6 @@ export const permissions = action('GET permissions', (call) => {
   };
 });
 
-/** Nobody gives rights to those above them. */
-const mayGrant = ({ store, user }: Call<unknown>, role: Row) =>
-  user !== null &&
-  permissionsOf(store, user).includes('users.changeRole') &&
-  Boolean(isValidRole(store, role.idreg, user['idRole'], 0, 1));
-
 interface PermissionsBody {
   idRole?: number;
   idUser?: number;
@@ -47,7 +40,7 @@ interface PermissionsBody {
 
 export const savePermissions = action<PermissionsBody>('POST permissions', (call) => {
   const { table, row, role } = holder(call, call.body.idRole, call.body.idUser);
-  if (!mayGrant(call, role)) throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
+  if (!call.user || !keepsRole(call.store, call.user, role.idreg)) throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
   const abstractRole = lineage(call.store, role.idreg).at(-1);
   const known = new Set(availablePermissions(Number(abstractRole?.idreg)).map(asFlag));
   const { denied = [], granted = [] } = call.body.permissions ?? {};

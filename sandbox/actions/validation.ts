@@ -62,9 +62,15 @@ export const googleAuth = action('GET googleAuth', ({ store, user, query }) => {
 const newSecret = () =>
   [...randomBytes(16)].map((byte) => 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'[byte % 32]).join('');
 
+/** What nobody says of themselves. */
+const UNPROVED = { validated: 0, permanentSession: 0, permanentTrusted: 0, banned: null };
+
 /** A client signs up, with the conditions accepted; a referral code ties the account to its fleet. */
 export const register = openAction('POST register', (call) => {
   if (!call.body?.['password']) throw apiError(400, 487, 'API_ERR_PASSWORD_REQUIRED');
-  const user = call.save('users', { ...call.body, idRole: 17, acceptedPolicy: 1, idreg: undefined });
+  const user = call.save('users', {
+    ...{ ...call.body, ...UNPROVED },
+    ...{ idRole: 17, acceptedPolicy: 1, idreg: undefined },
+  });
   return call.answer('users', user, '', '');
 });

@@ -1,4 +1,4 @@
-import { permissionsOf } from '../entities/permissions.ts';
+import { permissionsOf } from '../entities/roles.ts';
 import { ApiFailure, apiError, type Call } from './action.ts';
 import { isStaff, isSuper, type Row, type Values } from './entity.ts';
 import type { Table } from './store.ts';
@@ -58,8 +58,12 @@ export function checkSave(
 ) {
   const { user, store } = call;
   const { columns, part, visible, seenLater } = table.declaration;
-  // What answers people who are not signed in has its own conditions.
-  if (!user || (within && part)) return;
+  // Who signs up brings rows of their own.
+  if (!user) {
+    if (before) throw refused(table, 'change');
+    return;
+  }
+  if (within && part) return;
   // Unchanged rows come along with the record that they hang on.
   if (within && before && !differs(table, before, sent)) return;
   if (before && !within) seenRow(call, table, before.idreg);

@@ -92,7 +92,7 @@ function savePart(
 function checkChild(call: Call, { table, from, to }: Join, sent: Values, parent: Row | undefined): void {
   const known = table.get(Math.abs(Number(sent['idreg'])));
   const owner = known?.[to] ?? null;
-  if (!call.user || !known) return;
+  if (!known) return;
   if (owner !== null && owner !== parent?.[from]) throw notFound();
   if (Number(sent['idreg']) < 0 && !table.declaration.part && !mayWrite(call, table, known))
     throw refused(table, 'delete');

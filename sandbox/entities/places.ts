@@ -89,7 +89,7 @@ export const direcciones = entity({
   part: true,
   writers: 'everybody',
   visible: (user, store) => {
-    if (![6, 7].includes(Number(user['idAbstractRole']))) return null;
+    if (isStaff(user)) return null;
     const [clients, companies] = [ownClients(store, user), companiesOf(store, user)];
     const people = store.table('personas');
     return (row) =>

@@ -1,4 +1,5 @@
-import type { Grants } from '../data/permissions.ts';
+import { permissionsInForce, type Grants } from '../data/permissions.ts';
+import { apiError } from '../engine/action.ts';
 import { entity, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 
@@ -47,16 +48,35 @@ export function isValidRole(
   return Number(Boolean(siblings) && store.table('roles').get(id)?.['idParent'] === parent);
 }
 
+/** Permission names in force for a user: what the role may do, with the role's and the user's own grants. */
+export function permissionsOf(store: Store, user: Row): string[] {
+  const line = [...lineage(store, user['idRole']), user];
+  const grants = line.flatMap((row) => (row['permissions'] as Grants | null) ?? []);
+  return permissionsInForce(Number(user['idAbstractRole']), grants);
+}
+
+/** Nobody changes a role above their own, nor what it may do. */
+export const keepsRole = (store: Store, user: Row, role: unknown): boolean =>
+  permissionsOf(store, user).includes('users.changeRole') &&
+  Boolean(isValidRole(store, role, user['idRole'], 0, 1));
+
 const withPermissions = (granted: string[], denied: string[] = []): Grants => ({ denied, granted });
 
 export const roles = entity({
   plural: 'roles',
   singular: 'role',
-  writers: 'users.changeRole',
+  writers: (user, row, store) =>
+    !row?.['abstract'] && keepsRole(store, user, row ? row.idreg : user['idRole']),
   required: ['name'],
   columns: { idParent: null, abstract: 0, name: '', permissions: null },
   relations: ['roles->parent{idParent}'],
   computed: { parent: (row, store) => ancestors(store, row) },
+  saving: (values, before, { store, user }) => {
+    const { idParent } = values;
+    if (user && idParent && idParent !== before?.['idParent'] && !keepsRole(store, user, idParent))
+      throw apiError(400, 485, "No tiene permisos para establecer el campo 'idParent'.");
+    return values;
+  },
   functions: { getAbstractRole, isValidRole },
   rows: () => [
     { name: 'Servidor', abstract: 1 },

@@ -1,11 +1,12 @@
 import { stringifyRelations } from '../../core/entity/relations.ts';
 import { servicioDetailRelations } from '../../app/servicios/relaciones.ts';
-import { entity, type Values } from '../engine/entity.ts';
+import { entity, type Row, type Values } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
 import { tellTrips } from '../trips/live.ts';
 import { savedTrip, savingTrip, savingVehicle } from '../trips/saving.ts';
 import { layRoute } from '../trips/route.ts';
 import { sampleTrips } from '../trips/sample.ts';
-import { seesTrip } from '../trips/visible.ts';
+import { changesTrip, seesTrip } from '../trips/visible.ts';
 import { tripListSettings } from '../trips/settings.ts';
 
 /** One end of a trip: where, and how the place was chosen. */
@@ -19,18 +20,19 @@ const end = (name: 'recogida' | 'destino'): Values => ({
   [`${name}Observaciones`]: null,
 });
 
-const ofTrip = seesTrip((row, store) => store.table('servicios').get(row['idServicio']));
+const tripOf = (row: Row, store: Store) => store.table('servicios').get(row['idServicio']);
+const tripOfVehicle = (row: Row, store: Store) =>
+  store.table('servicios').get(store.table('prestaciones').get(row['idPrestacion'])?.['idServicio']);
 
-const ofVehicle = seesTrip((row, store) =>
-  store.table('servicios').get(store.table('prestaciones').get(row['idPrestacion'])?.['idServicio']),
-);
+const ofTrip = seesTrip(tripOf);
+const ofVehicle = seesTrip(tripOfVehicle);
 
 const CLIENT_NEEDS = 'atributosCliente->requisitosCliente{idRequisitosCliente}';
 
 export const servicios = entity({
   plural: 'servicios',
   singular: 'servicio',
-  writers: 'everybody',
+  writers: changesTrip((row) => row),
   seenLater: true,
   required: ['recogida', 'recogidaIdUbicacion'],
   columns: {
@@ -83,7 +85,7 @@ export const servicios = entity({
 export const prestaciones = entity({
   plural: 'prestaciones',
   singular: 'prestacion',
-  writers: 'everybody',
+  writers: changesTrip(tripOf),
   columns: {
     idServicio: null,
     numVehiculo: 1,
@@ -136,7 +138,7 @@ export const prestaciones = entity({
 export const pasajeros = entity({
   plural: 'pasajeros',
   singular: 'pasajero',
-  writers: 'everybody',
+  writers: changesTrip(tripOfVehicle),
   columns: { idPrestacion: null, idPersona: null },
   groups: ['prestaciones'],
   visible: ofVehicle,

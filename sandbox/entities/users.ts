@@ -4,8 +4,7 @@ import { entity, isOutside, isStaff, type Row, type Seed, type Values } from '..
 import { hashPassword } from '../engine/password.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
-import { permissionsOf } from './permissions.ts';
-import { isValidRole, lineage } from './roles.ts';
+import { isValidRole, lineage, permissionsOf } from './roles.ts';
 
 /** One account for each role, and a developer's; all with the password "Clave123". */
 const ACCOUNTS = [
@@ -243,6 +242,7 @@ export const users = entity({
       throw apiError(409, 492, 'API_ERR_DUPLICATED_EMAIL');
     }
     const saved: Values = { ...values, email };
+    delete saved['idAbstractRole'];
     if (values['idRole']) saved['idAbstractRole'] = lineage(store, values['idRole']).at(-1)?.idreg;
     const { password } = values;
     if (typeof password === 'string' && password) saved['password'] = hashPassword(password);

@@ -56,7 +56,7 @@ function list(call: Call, table: Table, clause: unknown): Values[] {
   const scope = { store: call.store, table, relations };
   const matches = compileClause(clause, scope);
   const narrowed = narrow(call, table);
-  const shape = compileShape(call.store, table, fields, relations);
+  const shape = compileShape(call.store, table, fields, relations, call.user);
   const [first, last] = [Number(offset) || 0, (Number(offset) || 0) + (Number(limit) || Infinity)];
 
   const heads = groupBy ? headsOf(scope, groupBy) : null;

@@ -4,7 +4,7 @@ import { ApiFailure, apiError, type Call, type Query } from '../engine/action.ts
 import type { Row } from '../engine/entity.ts';
 import { saveRow } from '../engine/save.ts';
 import { timestamp } from '../engine/store.ts';
-import { permissionsOf } from '../entities/permissions.ts';
+import { permissionsOf } from '../entities/roles.ts';
 import { parseRelations } from '../query/relations.ts';
 import { compileShape } from '../query/shape.ts';
 import type { Sandbox } from '../sandbox.ts';
@@ -85,7 +85,7 @@ function buildCall(
     store,
     sandbox,
     answer: (plural: string, row: Row, rel = query['rel'], fields = query['fields'] ?? '') =>
-      compileShape(store, store.table(plural), fields, parseRelations(rel))(row),
+      compileShape(store, store.table(plural), fields, parseRelations(rel), user)(row),
     save(plural, values) {
       return saveRow(this, store.table(plural), values, parseRelations(query['rel']));
     },

@@ -32,7 +32,8 @@ export function resolveJoin(store: Store, parent: Table, relation: Relation): Jo
   const { alias, join } = relation;
   const declared = declaredRelation(parent, alias || relation.table);
   const table = store.find(relation.table) ?? (declared && store.find(declared.table));
-  if (!table) return null;
+  // What nobody reads by itself comes with other rows only where they declare it.
+  if (!table || (table.declaration.internal && !declared)) return null;
   const { plural, singular } = table.declaration;
   const joined = (from: string, to: string): Join => {
     const many = to !== 'idreg';

@@ -5,7 +5,8 @@ import type { Relation } from './relations.ts';
 
 /**
  * Writes a row as the API answers it: the columns asked for and the related rows nested under their
- * names, null (or an empty list) where there are none.
+ * names, null (or an empty list) where there are none. For a user, a list of related rows holds those that they may
+ * see; the one row that an answered row points to comes along with it.
  */
 export type Shape = (row: Row) => Values;
 
@@ -14,10 +15,11 @@ export function compileShape(
   table: Table,
   columns: string,
   relations: readonly Relation[],
+  user?: Row | null,
 ): Shape {
   const pickColumns = compileColumns(table, columns);
   const computed = Object.entries(table.declaration.computed ?? {});
-  const nested = relations.map((relation) => nest(store, table, relation));
+  const nested = relations.map((relation) => nest(store, table, relation, user));
   return (row) => {
     const answer = pickColumns(row);
     for (const [name, compute] of computed) answer[name] = compute(row, store);
@@ -26,16 +28,23 @@ export function compileShape(
   };
 }
 
-function nest(store: Store, parent: Table, relation: Relation): { as: string; read: (row: Row) => unknown } {
+function nest(
+  store: Store,
+  parent: Table,
+  relation: Relation,
+  user?: Row | null,
+): { as: string; read: (row: Row) => unknown } {
   const join = resolveJoin(store, parent, relation);
   if (!join) return { as: relation.alias || relation.table, read: () => null };
   const { as, many } = join;
-  const shape = compileShape(store, join.table, relation.columns, relation.children);
-  if (many) return { as, read: (row) => related(join, row).map(shape) };
+  const shape = compileShape(store, join.table, relation.columns, relation.children, user);
+  const sees = user && join.from === 'idreg' && join.table.declaration.visible?.(user, store);
+  const find = (row: Row) => (sees ? related(join, row).filter(sees) : related(join, row));
+  if (many) return { as, read: (row) => find(row).map(shape) };
   return {
     as,
     read: (row) => {
-      const [found] = related(join, row);
+      const [found] = find(row);
       return found ? shape(found) : null;
     },
   };

@@ -66,3 +66,15 @@ export const seesTrip =
       return !!trip && sees(trip);
     };
   };
+
+/** Drivers and hotels see more trips than they have a hand in: they change those that they drive or have asked for. */
+export const changesTrip =
+  (tripOf: (row: Row, store: Store) => Row | undefined) =>
+  (user: Row, row: Row | undefined, store: Store): boolean => {
+    if (!row || Number(user['idAbstractRole']) < 7) return true;
+    const trip = tripOf(row, store);
+    const [driver] = store.table('proveedores').by('idUser', user.idreg);
+    if (!trip || !driver) return false;
+    const vehicles = store.table('prestaciones').by('idServicio', trip.idreg);
+    return [trip['idCreador'], ...vehicles.map((one) => one['idProveedor'])].includes(driver.idreg);
+  };
