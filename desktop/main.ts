@@ -86,6 +86,7 @@ async function openWindow(
   const { version } = packageRecord;
   const installed = { version, folder: resolve(appDir) };
   const updater = new Updater(join(userDataDir, 'updates'), installed);
+  if (!dev) await updater.tidy().catch(reportError);
   // These files serve the window until it closes: a newer client begins with the next one.
   const files = new ClientFiles(dev ? installed.folder : (await updater.newest()).folder, environment);
   const { api, ws, google, updateFeed, updateKey } = await files.configuration();

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { createHash, generateKeyPairSync, sign } from 'node:crypto';
-import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, describe, it } from 'node:test';
@@ -62,5 +62,14 @@ describe('Updates', () => {
     await publish('2');
     await assert.rejects(check(), /links/);
     assert.equal((await updater().newest()).version, '1.10');
+    // A disk that filled up over it has its room back.
+    assert.deepEqual(await readdir(join(folder, 'updates')), ['1.10']);
+  });
+
+  it('keep the newest whole client of all that former windows left', async () => {
+    for (const left of ['1.9', '2.0', '3.partial']) await mkdir(join(folder, 'updates', left));
+    await writeFile(join(folder, 'updates/1.9/index.html'), 'older');
+    await updater().tidy();
+    assert.deepEqual(await readdir(join(folder, 'updates')), ['1.10']);
   });
 });

@@ -35,24 +35,36 @@ export class Updater {
   async newest(): Promise<{ version: string; folder: string }> {
     const versions = await readdir(this.folder).catch(() => []);
     return versions
-      .filter((version) => VERSION.test(version))
+      .filter((version) => VERSION.test(version) && existsSync(join(this.folder, version, 'index.html')))
       .map((version) => ({ version, folder: join(this.folder, version) }))
       .reduce((best, next) => (meetsVersion(best.version, next.version) ? best : next), this.installed);
   }
 
-  /** Looks for a newer client now and every ten minutes; a feed that doesn't answer is asked again. */
+  /** Removes older clients, and what was left of a download by a window that ended over it. None may be in use. */
+  async tidy(): Promise<void> {
+    const { version } = await this.newest();
+    const names = await readdir(this.folder).catch(() => []);
+    await Promise.all(names.filter((name) => name !== version).map((name) => remove(join(this.folder, name))));
+  }
+
+  /** Looks for a newer client now and ten minutes after each look; a feed that doesn't answer is asked again. */
   keepChecking(source: UpdateSource, announce: () => Promise<void>): () => void {
     if (!source.updateFeed) return () => {};
+    let timer: NodeJS.Timeout | undefined;
+    let isOver = false;
     const check = async () => {
       try {
         if (await this.check(source)) await announce();
       } catch (error) {
         console.warn(`No update: ${(error as Error).message}`);
       }
+      if (!isOver) timer = setTimeout(check, PERIOD);
     };
     void check();
-    const timer = setInterval(check, PERIOD);
-    return () => clearInterval(timer);
+    return () => {
+      isOver = true;
+      clearTimeout(timer);
+    };
   }
 
   /** Fetches a version newer than all that are here; answers its folder, or nothing when there is none. */
@@ -66,19 +78,20 @@ export class Updater {
     if (createHash('sha256').update(archive).digest('hex') !== sha256) {
       throw new Error(`Version ${version} arrived damaged.`);
     }
-    const partial = join(this.folder, `${version}.partial`);
-    await rm(partial, { recursive: true, force: true });
-    await mkdir(partial, { recursive: true });
-    await writeFile(`${partial}.tar`, archive);
+    const folder = join(this.folder, version);
+    const partial = `${folder}.partial`;
     try {
+      await mkdir(partial, { recursive: true });
+      await writeFile(`${partial}.tar`, archive);
       await refuseLinks(`${partial}.tar`);
       await tar('-xf', `${partial}.tar`, '-C', partial);
+      if (!existsSync(join(partial, 'index.html'))) throw new Error(`Version ${version} holds no client.`);
+      await remove(folder);
+      await rename(partial, folder);
     } finally {
-      await rm(`${partial}.tar`);
+      await Promise.all([remove(partial), remove(`${partial}.tar`)]);
     }
-    if (!existsSync(join(partial, 'index.html'))) throw new Error(`Version ${version} holds no client.`);
-    await rename(partial, join(this.folder, version));
-    return join(this.folder, version);
+    return folder;
   }
 
   /** Only over an encrypted way, also where the address leads on to another. */
@@ -91,6 +104,8 @@ export class Updater {
     return response;
   }
 }
+
+const remove = (path: string) => rm(path, { recursive: true, force: true });
 
 function isSigned(text: string, signature: unknown, key: string): boolean {
   if (!key || typeof signature !== 'string') return false;

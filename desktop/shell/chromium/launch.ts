@@ -22,7 +22,7 @@ const FLAGS = [
   '--disable-background-timer-throttling',
   '--autoplay-policy=no-user-gesture-required',
   // Back-ends and telephone exchanges may stand in the office's own network, some without encryption.
-  '--disable-features=LocalNetworkAccessChecks,Translate',
+  '--disable-features=LocalNetworkAccessChecks,AutoupgradeMixedContent,Translate',
   '--allow-running-insecure-content',
 ];
 
