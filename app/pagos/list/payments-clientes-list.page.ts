@@ -14,7 +14,7 @@ import { PaymentsService } from '../payments.service';
       <ng-template [listRow]="this" let-row>
         <i start class="card" [rowIcon]="gatewayIcon(row)" [style.color]="gatewayColor(row)"></i>
         <h3 [colorized]="filter">{{ row.descripcion }}</h3>
-        <p>{{ gatewayName(row) }} - {{ service.brandTarjeta(row) }}</p>
+        <p>{{ cardName(row) }}</p>
         @if (row.favorito) {
           <i end rowIcon="star" label="generic.favorita"></i>
         }
@@ -43,8 +43,11 @@ export class PaymentsClientesListPage extends AbstractListComponent<PaymentClien
     this.initialFilter = ['idCliente', '=', id];
   }
 
-  gatewayName({ gatewayCredentials }: PaymentCliente): string {
-    return gatewayCredentials ? this.service.gatewayName(gatewayCredentials.gatewayId) : '';
+  /** "RedSys - Visa"; not every gateway knows a brand. */
+  cardName(row: PaymentCliente): string {
+    const { gatewayCredentials } = row;
+    const gateway = gatewayCredentials && this.service.gatewayName(gatewayCredentials.gatewayId);
+    return [gateway, this.service.brandTarjeta(row)].filter(Boolean).join(' - ');
   }
   gatewayIcon({ gatewayCredentials, paymentCardId }: PaymentCliente): string {
     return this.service.gatewayCardIcon(gatewayCredentials?.gatewayId, paymentCardId);
