@@ -59,9 +59,11 @@ interface Block {
   turn: number;
 }
 
-interface SectionView {
+interface SectionView extends Pick<Section, 'group' | 'isTitled'> {
   element: HTMLElement;
+  /** Drawn with the first of its blocks: of a thousand groups few are near the screen. */
   title?: Drawn;
+  /** A folded group has an empty one. */
   blocks: Block[];
 }
 
@@ -95,6 +97,8 @@ export class RowViews {
   private isMarked?: (row: EntityRow, group: RowGroup<EntityRow>, index: number) => boolean;
   private sections = new Map<unknown, SectionView>();
   private blocks: Block[] = [];
+  /** The same, as they stand under each other. */
+  private runs: Block[][] = [];
   private readonly shown = new Map<unknown, Drawn>();
   /** Drawn before, and not in the document; whoever left it last stands last. */
   private readonly resting = new Map<unknown, Drawn>();
@@ -121,13 +125,14 @@ export class RowViews {
     this.sections = new Map();
     this.blocks = [];
     const taken = new Set<unknown>();
-    for (const section of sections) {
-      const { key } = section.group;
-      const view = before.get(key) ?? { element: createBox('list-group'), blocks: [] };
-      before.delete(key);
-      this.sections.set(key, view);
-      this.head(view, section);
-      view.blocks = section.isFolded ? [] : this.divide(view.blocks, section.group, taken);
+    for (const { group, isTitled, isFolded } of sections) {
+      const known = before.get(group.key);
+      const view: SectionView = known ?? { element: createBox('list-group'), group, isTitled, blocks: [] };
+      Object.assign(view, { group, isTitled });
+      before.delete(group.key);
+      this.sections.set(group.key, view);
+      this.head(view);
+      view.blocks = this.divide(view.blocks, group, isFolded ? [] : group.rows, taken);
       this.blocks.push(...view.blocks);
       place(view.element, [view.title, ...view.blocks].filter((part) => !!part).map(elementOf));
     }
@@ -145,38 +150,44 @@ export class RowViews {
 
   /** Draws what has come within `margin` pixels of the screen; answers whether there was any. */
   drawNear(margin = 0): boolean {
-    const { top, bottom } = this.screen;
     const isLaidOut = this.host.getClientRects().length > 0;
+    const near = new Set(isLaidOut ? this.within(margin) : this.blocks.slice(0, UNSEEN));
+    const inReach = new Set(this.isLong ? this.within(FAR) : this.blocks);
     // All is read before anything is written.
-    const boxes = this.blocks.map(({ element }) => element.getBoundingClientRect());
+    const left = this.blocks
+      .filter(
+        (block) => block.drawn && !inReach.has(block) && !block.element.contains(document.activeElement),
+      )
+      .map((block) => ({ block, height: block.element.getBoundingClientRect().height }));
+    for (const { block, height } of left) this.release(block, height);
     let hasDrawn = false;
-    this.blocks.forEach((block, place) => {
-      const away = Math.max(top - boxes[place].bottom, boxes[place].top - bottom);
+    for (const block of this.blocks) {
       const wasNear = block.isNear;
-      block.isNear = isLaidOut ? away < margin : place < UNSEEN;
-      if (block.isNear && !wasNear) {
-        this.sections.get(block.group.key)?.title?.view.detectChanges();
-        this.fill(block);
-        hasDrawn = true;
-      } else if (
-        block.drawn &&
-        away > FAR &&
-        this.isLong &&
-        !block.element.contains(document.activeElement)
-      ) {
-        this.release(block, boxes[place].height);
-      }
-    });
+      block.isNear = near.has(block);
+      if (!block.isNear || wasNear) continue;
+      this.fill(block);
+      hasDrawn = true;
+    }
     return hasDrawn;
   }
 
   /** Whether all that is so near the screen is drawn already. */
   isComplete(margin: number): boolean {
+    return this.within(margin).every(({ isNear }) => isNear);
+  }
+
+  /** The blocks so near the screen. They stand in their order, so of thousands few are measured. */
+  private within(margin: number): Block[] {
     const { top, bottom } = this.screen;
-    return this.blocks.every(({ isNear, element }) => {
-      if (isNear) return true;
-      const box = element.getBoundingClientRect();
-      return box.bottom <= top - margin || box.top >= bottom + margin;
+    return this.runs.flatMap((blocks) => {
+      let [first, end] = [0, blocks.length];
+      while (first < end) {
+        const middle = (first + end) >> 1;
+        if (blocks[middle].element.getBoundingClientRect().bottom > top - margin) end = middle;
+        else first = middle + 1;
+      }
+      while (blocks[end]?.element.getBoundingClientRect().top < bottom + margin) end++;
+      return blocks.slice(first, end);
     });
   }
 
@@ -187,8 +198,7 @@ export class RowViews {
   /** Redraws what changed in place, near the screen. */
   check(): void {
     for (const { title, blocks } of this.sections.values()) {
-      // Of a thousand groups few are on the screen; the others follow when their rows come near.
-      if (!blocks.length || blocks.some(({ isNear }) => isNear)) title?.view.detectChanges();
+      if (blocks.some(({ isNear }) => isNear)) title?.view.detectChanges();
     }
     for (const { isNear, drawn } of this.blocks) {
       if (isNear) for (const { view } of drawn!) view.detectChanges();
@@ -216,7 +226,9 @@ export class RowViews {
   }
 
   titleOf(key: unknown): HTMLElement | undefined {
-    return this.sections.get(key)?.title?.element;
+    const view = this.sections.get(key);
+    if (view && !view.title) this.drawTitle(view);
+    return view?.title?.element;
   }
 
   /** The row's element, drawn for the purpose if need be; nothing when the row doesn't show. */
@@ -239,19 +251,19 @@ export class RowViews {
 
   /** The row or title that stands so many places further on; from nowhere, the first or last row. */
   neighbour(from: HTMLElement | undefined, steps: number): HTMLElement | undefined {
-    const places: (Drawn | EntityRow)[] = [];
-    for (const { title, blocks } of this.sections.values()) {
-      if (title) places.push(title);
-      for (const { rows } of blocks) places.push(...rows);
+    const places: (SectionView | EntityRow)[] = [];
+    for (const view of this.sections.values()) {
+      if (view.isTitled) places.push(view);
+      for (const { rows } of view.blocks) places.push(...rows);
     }
-    const item = from && this.byElement.get(from);
-    const here = places.indexOf(item?.item.$implicit ?? item!);
+    const item = from && this.byElement.get(from)?.item;
+    const here = places.indexOf(item?.$implicit ?? this.sections.get(item?.group.key)!);
     const last = places.length - 1;
-    const isRow = (place: Drawn | EntityRow) => !('view' in place);
+    const isRow = (place: SectionView | EntityRow) => !('blocks' in place);
     const end = steps > 0 ? places.findIndex(isRow) : last;
     const next = places[here < 0 ? end : Math.min(Math.max(here + steps, 0), last)];
     if (!next) return undefined;
-    return isRow(next) ? this.reach(next as EntityRow) : (next as Drawn).element;
+    return isRow(next) ? this.reach(next as EntityRow) : this.titleOf((next as SectionView).group.key);
   }
 
   /** Rows on the screen, from its top. */
@@ -268,6 +280,7 @@ export class RowViews {
     this.shown.clear();
     this.resting.clear();
     this.blocks = [];
+    this.runs = [];
     this.host.replaceChildren();
     this.rowHeight = 'var(--row)';
   }
@@ -275,6 +288,7 @@ export class RowViews {
   /** Two columns are divided between groups, where both come nearest to the same length. */
   private arrange(sections: readonly SectionView[]) {
     const elements = sections.map(elementOf);
+    this.runs = [this.blocks];
     if (!this.isPaired) return place(this.host, elements);
     const lengths = sections.map(({ blocks }) => blocks.reduce((sum, { rows }) => sum + rows.length, 1));
     const whole = lengths.reduce((sum, length) => sum + length, 0);
@@ -287,26 +301,44 @@ export class RowViews {
     place(this.columns[0], elements.slice(0, first));
     place(this.columns[1], elements.slice(first));
     place(this.host, this.columns);
+    this.runs = [sections.slice(0, first), sections.slice(first)].map((half) =>
+      half.flatMap(({ blocks }) => blocks),
+    );
   }
 
-  private head(view: SectionView, { group, isTitled }: Section) {
-    if (!isTitled) {
-      view.title?.view.destroy();
+  /** Leaves room for a title that isn't drawn yet. */
+  private head(view: SectionView) {
+    const { element, group, isTitled, title } = view;
+    if (title && isTitled) title.item.group = group;
+    else if (title) {
+      title.view.destroy();
       view.title = undefined;
-    } else if (view.title) {
-      view.title.item.group = group;
-    } else {
-      view.title = this.create(undefined, new Item(group), this.templates.title);
     }
-    view.title?.view.detectChanges();
+    element.classList.toggle('list-untitled', isTitled && !title);
+  }
+
+  private drawTitle(view: SectionView) {
+    const { element, group, isTitled } = view;
+    if (!isTitled) return;
+    if (!view.title) {
+      view.title = this.create(undefined, new Item(group), this.templates.title);
+      element.prepend(view.title.element);
+      element.classList.remove('list-untitled');
+    }
+    view.title.view.detectChanges();
   }
 
   /** The rows in blocks that keep what they had: what comes or goes touches its own block alone. */
-  private divide(blocks: Block[], group: RowGroup<EntityRow>, taken: Set<unknown>): Block[] {
+  private divide(
+    blocks: Block[],
+    group: RowGroup<EntityRow>,
+    shown: readonly EntityRow[],
+    taken: Set<unknown>,
+  ): Block[] {
     const { turn } = this;
     const homes = new Map<unknown, Block>();
     for (const block of blocks) for (const key of block.keys) homes.set(key, block);
-    const keys = group.rows.map((row) => {
+    const keys = shown.map((row) => {
       const known = keyOf(row);
       const key = taken.has(known) ? row : known;
       taken.add(key);
@@ -319,7 +351,7 @@ export class RowViews {
     let from = 0;
     const end = (to: number) => {
       if (!block) return;
-      const [rows, own] = [group.rows.slice(from, to), keys.slice(from, to)];
+      const [rows, own] = [shown.slice(from, to), keys.slice(from, to)];
       if (!block.isNear && !sameItems(own, block.keys)) this.release(block);
       block.isOutdated ||= !!block.drawn && !sameItems(rows, block.rows);
       Object.assign(block, { group, rows, keys: own, from });
@@ -337,6 +369,11 @@ export class RowViews {
       from = i;
       divided.push(block);
     });
+    if (!block) {
+      block = blocks[0] ?? createBlock(group);
+      block.turn = turn;
+      divided.push(block);
+    }
     end(keys.length);
     return divided;
   }
@@ -345,6 +382,7 @@ export class RowViews {
     const { group, rows, keys, from, drawn: before = [] } = block;
     const children: HTMLElement[] = [];
     block.isOutdated = false;
+    this.drawTitle(this.sections.get(group.key)!);
     block.drawn = rows.map((row, i) => {
       if (this.isMarked?.(row, group, from + i)) children.push(this.mark(row, group));
       const drawn = this.take(keys[i], row, group);
