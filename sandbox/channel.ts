@@ -39,6 +39,8 @@ export class Channel {
   private io: Server<ClientToServerEvents, ServerToClientEvents, Record<string, never>, SocketData> | null =
     null;
   private up = true;
+  /** Also of consoles that have still to say who they are. */
+  private readonly lines = new Set<ChannelSocket['conn']>();
   private pending: Change[] = [];
   private readonly seen = new Set<string>();
 
@@ -57,6 +59,12 @@ export class Channel {
       serveClient: false,
       cors: { origin: true, credentials: true },
       allowRequest: (_request, answer) => answer(this.up ? null : 'The channel is down', this.up),
+    });
+    this.io.engine.on('connection', (line: ChannelSocket['conn']) => {
+      this.lines.add(line);
+      line.on('close', () => this.lines.delete(line));
+      // Let in just before the channel went down.
+      if (!this.up) line.close();
     });
     this.io.use((socket, next) => {
       const { apiToken } = socket.handshake.auth as Partial<ChannelHandshake>;
@@ -227,7 +235,7 @@ export class Channel {
   /** Down, the channel drops everybody and refuses new connections. */
   setUp(up: boolean): void {
     this.up = up;
-    if (!up) for (const socket of this.io?.sockets.sockets.values() ?? []) socket.conn.close();
+    if (!up) for (const line of this.lines) line.close();
   }
 
   reset(): void {

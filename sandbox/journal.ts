@@ -3,6 +3,7 @@ import { type Table, timestamp } from './engine/store.ts';
 
 /** The last that each room was told of each row, for those who weren't there to hear it. */
 export class Journal {
+  private readonly begun = timestamp();
   private readonly rooms = new Map<string, Map<number, { at: string; row: ChannelRow }>>();
 
   /** Where the rows of a room are kept, which may have another name. */
@@ -16,7 +17,9 @@ export class Journal {
     for (const row of [data].flat()) room.set(Math.abs(row.idreg), { at, row });
   }
 
-  since(moment: string, entity: string): ChannelRow[] {
+  /** Nothing is said of a time before the server's. */
+  since(moment: string, entity: string): ChannelRow[] | undefined {
+    if (moment < this.begun) return undefined;
     return [...(this.rooms.get(entity)?.values() ?? [])]
       .filter(({ at }) => at >= moment)
       .map(({ row }) => row);

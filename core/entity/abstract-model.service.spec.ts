@@ -267,6 +267,21 @@ describe('AbstractModelService', () => {
       expect(keys()).toEqual([1, 8]);
     });
 
+    it('by reading all that is loaded once more, when nobody can say what has changed', async () => {
+      await load(0, zonas(1, 2, 3));
+      await load(3, zonas(4, 5, 6), { event });
+      const { rows } = query;
+      const renewed = service.renewRows(query);
+      (await asked('zonas?limit=6&offset=0')).flush(zonas(7, 1, 3, 4, 5, 8));
+      // The two new ones may have pushed the others out of the answer.
+      const question = await asked('search/zonas');
+      expect(question.request.body).toEqual(['idreg', 'in', [2, 6]]);
+      question.flush(zonas(6));
+      await renewed;
+      expect(keys()).toEqual([1, 3, 4, 5, 6, 7, 8]);
+      expect(query.rows).toBe(rows);
+    });
+
     it('takes a row that the server no longer knows for none', async () => {
       const row = firstValueFrom(service.requestCacheRow('zona?id=1'));
       (await asked('zona?id=1')).flush({ api_code: 404 }, { status: 404, statusText: 'x' });

@@ -37,7 +37,7 @@ import { EntityModel } from './entity-model';
 import { EntityName } from './entity-name';
 import { EntityQuery } from './entity-query';
 import { NEW, type EntityRow, type EntitySchema } from './entity-schema';
-import { loadRows, recheckRows, refreshListRow, requestListRow } from './list-rows';
+import { loadRows, recheckRows, refreshListRow, renewRows, requestListRow } from './list-rows';
 import type {
   DeleteRowOptions,
   EntityRowEvent,
@@ -275,6 +275,14 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     { host = this }: { host?: object } = {},
   ): Promise<void> {
     return recheckRows(this.api, query, keys, host);
+  }
+
+  /** Nobody knows what was changed elsewhere: what is loaded is read again, and what is new comes in. */
+  renewRows<R extends object = Row>(
+    query: EntityQuery<R>,
+    { host = this }: { host?: object } = {},
+  ): Promise<void> {
+    return renewRows(this.api, query, host);
   }
 
   async deleteCacheRow<R extends object = Row>(

@@ -166,6 +166,32 @@ export async function recheckRows<R extends object>(
   );
 }
 
+/** Reads as many rows as are loaded once more and brings the list in step. Fails when there is no answer. */
+export async function renewRows<R extends object>(
+  api: ApiService,
+  query: EntityQuery<R>,
+  host: object,
+): Promise<void> {
+  const { rows: loaded, extraParams, orderBy, model } = query;
+  const { search = model.list.search } = query;
+  const at = nextMoment();
+  const itemsPerPage = Math.max(loaded.length, model.list.itemsPerPage);
+  const [url, body] = await resolveRequest(query, {
+    ...{ host, search, orderBy, extraParams, itemsPerPage, offset: 0 },
+  });
+  const request = api.request<R[] | null>(search ? 'POST' : 'GET', url, { body });
+  const answer = await firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
+  const rows = await firstValueFrom(openRows(query, answer ?? [], host));
+  // The list has begun anew meanwhile, maybe with another search.
+  if (query.rows !== loaded) return;
+  const found = new Set(rows.map((row) => query.keyOf(row)));
+  const missing = loaded.map((row) => query.keyOf(row) as RowId).filter((key) => !found.has(key));
+  query.take(rows, at);
+  if (!model.list.paginate || rows.length < itemsPerPage) query.removeAll(missing, at);
+  // New rows may have pushed them out of the answer.
+  else if (missing.length) await recheckRows(api, query, missing, host);
+}
+
 export function requestListRow<R extends object>(
   api: ApiService,
   url: string,

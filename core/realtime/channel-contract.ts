@@ -18,6 +18,8 @@ export interface RowAction<Row = ChannelRow> {
   entity: string;
   data: Row | Row[];
   notifications?: NotifiedUser[];
+  /** More may have changed than anybody can name: whoever shows rows of the entity reads them again. */
+  isIncomplete?: boolean;
 }
 
 export interface NotificationType {
@@ -128,7 +130,10 @@ export interface AuditRequest {
 export interface AuditAnswer {
   servicios?: ChannelRow[];
   notifiedUsers?: NotifiedUser[];
-  /** By entity, the rows as row actions carry them: deleted ones with a negative key. */
+  /**
+   * By entity, the rows as row actions carry them: deleted ones with a negative key. An entity is left out when the
+   * server doesn't know, or no longer.
+   */
   rows?: Record<string, ChannelRow[]>;
   /** The server's clock when it answered. */
   time?: string;

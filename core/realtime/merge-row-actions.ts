@@ -17,5 +17,6 @@ function mergeOfEntity(actions: readonly RowAction[]): RowAction {
   // A negative key tells that the row is gone: it is still the same row.
   for (const row of actions.flatMap(({ data }) => data)) rows.set(Math.abs(row.idreg), row);
   const { action, entity } = actions[actions.length - 1];
-  return { action, entity, data: [...rows.values()] };
+  const isIncomplete = actions.some((one) => one.isIncomplete);
+  return { action, entity, data: [...rows.values()], ...(isIncomplete && { isIncomplete }) };
 }

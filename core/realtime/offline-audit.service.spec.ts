@@ -151,6 +151,21 @@ describe('AuditoriaService', () => {
     expect(notified).toHaveBeenCalledWith([{ idreg: 3 }]);
   });
 
+  it('says of which rows the server does not know what was missed, once the channel is back', async () => {
+    const unknown: string[] = [];
+    ws.rowActionSubject.subscribe(({ entity, isIncomplete }) => isIncomplete && unknown.push(entity));
+    ws.subscribeRowAction('zonas');
+    post.mockImplementation(() => of<AuditAnswer>({ rows: { zonas: [] } }));
+    socket().lose();
+    await pass(1_000);
+    socket().refuse();
+    await pass(1_000);
+    expect(unknown).toEqual([]);
+    socket().accept();
+    await pass(300_000);
+    expect(unknown).toEqual(['users']);
+  });
+
   it('drops the answer for somebody who has left', async () => {
     const answer = new Subject<AuditAnswer>();
     const notified = vi.fn();

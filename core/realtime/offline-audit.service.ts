@@ -98,6 +98,7 @@ export class AuditoriaService {
       if (isListening) this.closedGaps = gaps;
       this.failures = 0;
       this.replay(answer, heard);
+      if (isListening) this.tellUnknown(entities, answer);
     } catch {
       console.warn(UNSENT);
       this.failures++;
@@ -150,6 +151,14 @@ export class AuditoriaService {
     for (const [entity, changed] of Object.entries(rows)) {
       const data = missed(entity, changed);
       if (data.length) this.ws.onRowAction({ action, entity, data });
+    }
+  }
+
+  /** Of some entities the server can't say what has happened in the gap that has just been closed. */
+  private tellUnknown(entities: readonly string[], { rows = {} }: AuditAnswer) {
+    for (const entity of entities) {
+      if (!Object.hasOwn(rows, entity))
+        this.ws.onRowAction({ action: 'auditoria', entity, data: [], isIncomplete: true });
     }
   }
 }

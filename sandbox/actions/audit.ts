@@ -15,7 +15,7 @@ export const auditoria = action<AuditRequest>(
       const table = journal.tables.get(entity) ?? store.find(entity);
       const isSeen = user && table?.declaration.visible?.(user, store);
       const rows = journal.since(lastAuditTime, entity);
-      return isSeen ? rows.filter((row) => isSeen(table?.get(Math.abs(row.idreg)) ?? row)) : rows;
+      return isSeen ? rows?.filter((row) => isSeen(table?.get(Math.abs(row.idreg)) ?? row)) : rows;
     };
     const isShown = ({ idreg }: ChannelRow) =>
       trips === true || (trips as number[]).includes(Math.abs(idreg));
@@ -29,9 +29,14 @@ export const auditoria = action<AuditRequest>(
       });
     return {
       time: timestamp(),
-      servicios: trips ? missedRows('servicios').filter(isShown) : [],
+      servicios: trips ? (missedRows('servicios') ?? []).filter(isShown) : [],
       notifiedUsers: deliveries(store, missed),
-      rows: Object.fromEntries(entities.map((entity) => [entity, missedRows(entity)])),
+      rows: Object.fromEntries(
+        entities.flatMap((entity) => {
+          const rows = missedRows(entity);
+          return rows ? [[entity, rows]] : [];
+        }),
+      ),
     };
   },
 );

@@ -203,11 +203,12 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   }
 
   /** Someone changed rows of the entity: reads this one again when it is among them. */
-  async onWsRowAction({ entity, data }: RowAction): Promise<void> {
+  async onWsRowAction({ entity, data, isIncomplete }: RowAction): Promise<void> {
     const key = this.keyOf(this.row);
     if (!key || entity !== this.model.schema.rowActionEntityName) return;
     // The key of a deleted row comes negated; reading it tells what has become of it.
-    if ([data].flat().some((row) => Math.abs(Number(this.keyOf(row))) === key)) await this.readAgain();
+    const isAboutRow = (row: object) => Math.abs(Number(this.keyOf(row as Row))) === key;
+    if (isIncomplete || [data].flat().some(isAboutRow)) await this.readAgain();
   }
 
   /** The shown row as it now is on the server; when it can't be read, the page stays as it is. */

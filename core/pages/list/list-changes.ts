@@ -78,12 +78,26 @@ export abstract class ListChanges<Row extends EntityRow = EntityRow> extends Lis
   }
 
   /** Runs outside the zone: live changes may come by the thousand, and only their drawing needs it. */
-  onWsRowAction({ entity, data }: RowAction): void {
+  onWsRowAction({ entity, data, isIncomplete }: RowAction): void {
     if (entity !== this.model.schema.rowActionEntityName) return;
+    if (isIncomplete) void this.renew();
     const rows = (Array.isArray(data) ? data : [data]) as Row[];
     EntityModel.resolveRowHook(this.list.map, rows, { host: this }, this).subscribe((mapped) => {
       if (!this.destroyed) this.refreshRows(mapped);
     });
+  }
+
+  /** Reads all that is loaded once more; the user notices nothing but the changes. */
+  private async renew() {
+    if (this.destroyed || !this.answered || this.failure) return;
+    const checked = this.rowsToKeep();
+    try {
+      await this.service.renewRows(this.query!, { host: this });
+      this.refreshRowsWithCache(checked);
+      this.redrawSoon();
+    } catch {
+      this.later(RETRY_DELAY, () => void this.renew());
+    }
   }
 
   /** Takes in rows that changed elsewhere, and draws them in a moment. */
