@@ -94,7 +94,10 @@ test('a forbidden request ends the session', async ({ page, backend }) => {
   await expect(emailField(page)).toBeVisible();
 });
 
-test('a session waits for a server that is away at the start, and goes on by itself', async ({ page }) => {
+test('a session waits for a server that is away at the start, and goes on by itself', async ({
+  page,
+  backend,
+}) => {
   await signIn(page);
   await page.route('**/api/**', (route) => route.abort());
   await page.goto('/usuarios');
@@ -104,6 +107,12 @@ test('a session waits for a server that is away at the start, and goes on by its
   await page.unroute('**/api/**');
   await expect(page.locator('app-usuarios-list')).toBeVisible();
   await expect(banner).toHaveCount(0);
+
+  // The server is there, and only this one answer got lost.
+  await backend.answer({ method: 'POST', path: 'refreshToken', status: 503 });
+  await page.goto('/roles');
+  await expect(page.locator('app-login').getByRole('alert')).toContainText('El servidor no responde');
+  await expect(page.locator('app-roles-list')).toBeVisible();
 });
 
 test('signing out without network leaves nothing of the user', async ({ page, context, backend }) => {

@@ -27,6 +27,8 @@ import { LOGO_KEY } from '../flotas/flota.model';
 import { invitation, referralCode } from './referral';
 
 const REFERRAL_DELAY = 1500;
+/** Milliseconds until a session that waits is tried again. */
+const PAUSE = 8_000;
 
 /** Where everybody enters the console. */
 @Component({
@@ -94,6 +96,7 @@ export class LoginPage extends AbstractComponent {
       void this.checkBiometric();
     });
     this.follow(this.server.returned, () => void this.resume());
+    this.resumeLater();
     this.follow(this.auth.enteredElsewhere, () => void this.resume());
     this.follow(this.app.appUrlOpenSubject, ({ url }) => this.checkReferral(url));
     if (!invitation.followed) {
@@ -200,6 +203,14 @@ export class LoginPage extends AbstractComponent {
     if (this.frm.pristine && (await this.user.get())) {
       await this.nav.navigateRoot(this.auth.wanted || '/home');
     }
+  }
+
+  /** A server that was there all the while, and left only the session's question unanswered, never returns. */
+  private resumeLater() {
+    this.later(PAUSE, () => {
+      if (this.auth.farewell === 'auth.waiting' && this.server.isThere) void this.resume();
+      this.resumeLater();
+    });
   }
 
   /** Fills in what this device remembers; whatever was typed meanwhile stays. */
