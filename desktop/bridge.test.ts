@@ -48,7 +48,7 @@ describe('The bridge', () => {
     assert.equal(called, false);
   });
 
-  it('loses no message over a malformed one', async () => {
+  it('loses no message over a malformed or an endless one', async () => {
     const { plugin, connection } = joined();
     const sum = plugin['add'](2, 3);
     for (const text of [
@@ -63,6 +63,7 @@ describe('The bridge', () => {
       connection.receive(text);
     }
     assert.deepEqual(await Promise.all([sum, plugin['add'](1, 1)]), [5, 2]);
+    await assert.rejects(plugin['add']('', 'x'.repeat(20_000_000)) as Promise<void>, /too long/);
   });
 
   it('starts and stops a relay once for all listeners of a type', () => {

@@ -44,7 +44,9 @@ export class Updater {
   async tidy(): Promise<void> {
     const { version } = await this.newest();
     const names = await readdir(this.folder).catch(() => []);
-    await Promise.all(names.filter((name) => name !== version).map((name) => remove(join(this.folder, name))));
+    await Promise.all(
+      names.filter((name) => name !== version).map((name) => remove(join(this.folder, name))),
+    );
   }
 
   /** Looks for a newer client now and ten minutes after each look; a feed that doesn't answer is asked again. */

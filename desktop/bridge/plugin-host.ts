@@ -3,6 +3,9 @@ import { functionText } from '../page-script';
 import type { Bridge } from '../shell/shell';
 import { createPageBridge, type FromPage, type PageCall, type PluginMap, type ToPage } from './page-bridge';
 
+/** Nobody pastes a text of this length; a page would stand still over it. */
+const LONGEST_ANSWER = 10_000_000;
+
 type Method = (...args: unknown[]) => unknown;
 
 /**
@@ -58,7 +61,7 @@ export class PluginHost implements Bridge {
       const owner = this.plugins[plugin] as Record<string, Method>;
       const value = await owner[method](...(Array.isArray(args) ? args : []));
       // What can't be copied is told here, while there is somebody to tell.
-      JSON.stringify(value);
+      if ((JSON.stringify(value) ?? '').length > LONGEST_ANSWER) throw new Error('The answer is too long.');
       return { call, value };
     } catch (error) {
       return { call, error: error instanceof Error ? error.message : String(error) };

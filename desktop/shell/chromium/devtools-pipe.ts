@@ -17,6 +17,9 @@ interface Waiting {
   reject(error: Error): void;
 }
 
+/** On a longer message the browser hangs up, and its window would stay behind without files and bridge. */
+const MOST_BYTES = 100_000_000;
+
 /** The browser's debugging protocol over a pair of pipes: JSON messages, each ended by a zero byte. */
 export class DevtoolsPipe {
   private lastId = 0;
@@ -49,19 +52,23 @@ export class DevtoolsPipe {
     const id = ++this.lastId;
     return new Promise<T>((resolve, reject) => {
       if (!this.output.writable) return reject(new Error(`${method}: the browser has ended.`));
+      const message = Buffer.from(
+        JSON.stringify({ id, method, params, ...(sessionId && { sessionId }) }) + '\0',
+      );
+      if (message.length > MOST_BYTES) return reject(new Error(`${method}: the message is too long.`));
       this.waiting.set(id, { method, resolve, reject });
-      this.output.write(JSON.stringify({ id, method, params, ...(sessionId && { sessionId }) }) + '\0');
+      this.output.write(message);
     });
   }
 
   private read(chunk: Buffer) {
     let start = 0;
     for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
-      const text = Buffer.concat([...this.unfinished.splice(0), chunk.subarray(start, end)]).toString('utf8');
+      const parts = [...this.unfinished.splice(0), chunk.subarray(start, end)];
       start = end + 1;
       // What goes wrong with one message is no reason to lose those that came along with it.
       try {
-        this.receive(JSON.parse(text) as Message);
+        this.receive(JSON.parse(Buffer.concat(parts).toString('utf8')) as Message);
       } catch (error) {
         console.error('The window goes on after an unreadable message:', error);
       }
