@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { it } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
-import { environmentOf } from '../sandbox/http/files';
+import { addressesOf } from '../sandbox/http/files';
 import { startSandbox } from '../sandbox/server';
 import { openDesktop } from './main';
 import type { ChromiumShell } from './shell/chromium/chromium-shell';
@@ -57,7 +57,7 @@ it('Every page opens in the real window', { timeout: 600_000 }, async () => {
   const desktop = await openDesktop({
     appDir,
     userDataDir,
-    environment: await environmentOf(sandbox.url, appDir),
+    environment: await addressesOf(sandbox.url, appDir),
   });
   const { page } = (desktop.shell as ChromiumShell)['main'];
   const until = async (expression: string, what: string) => {

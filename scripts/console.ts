@@ -6,7 +6,7 @@ import { parseArgs } from 'node:util';
 
 import { ClientFiles } from '../desktop/client-files.ts';
 import { findBrowser, openDesktop } from '../desktop/main.ts';
-import { environmentOf } from '../sandbox/http/files.ts';
+import { addressesOf } from '../sandbox/http/files.ts';
 import { startSandbox } from '../sandbox/server.ts';
 import { installProgram, root, Unprepared } from './prepare.mjs';
 
@@ -69,7 +69,7 @@ export async function openConsole(args: string[]): Promise<void> {
     console.log(address.trim());
     return;
   }
-  await openWindow(values.dev, await environmentOf(sandbox.url, appDir), address, () => sandbox.close());
+  await openWindow(values.dev, await addressesOf(sandbox.url, appDir), address, () => sandbox.close());
 }
 
 /** Ends the program with the window. Where none opens, it says why, and `instead` where else the console is. */

@@ -2,6 +2,7 @@ import { createReadStream, existsSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
+import { deepMerge } from '../../core/util/deep-merge-engine.ts';
 import { contentPolicy } from '../../desktop/policy.ts';
 import { FLIGHT_SITE } from './flights.ts';
 import { pathOf, sendJson } from './messages.ts';
@@ -80,19 +81,30 @@ interface DeploymentRecord extends Record<string, unknown> {
   google: { maps: { url: string; key?: string } };
 }
 
-/** What a client's configuration says while it works on this sandbox. With a key of their own, maps stay real. */
+/** What a client's configuration says while it works on this sandbox. */
 export async function environmentOf(origin: string, appDir?: string): Promise<DeploymentRecord> {
-  const built = appDir && join(appDir, 'assets/environment.json');
-  const text = await readFile(built && existsSync(built) ? built : SOURCE_ENVIRONMENT, 'utf8');
-  const record = JSON.parse(text) as DeploymentRecord;
-  const { maps } = record.google;
+  return deepMerge(await deploymentRecord(appDir), await addressesOf(origin, appDir));
+}
+
+/**
+ * The part of it that is the sandbox's own, for a client that brings the rest. With a key of their own, maps stay
+ * real.
+ */
+export async function addressesOf(origin: string, appDir?: string): Promise<object> {
+  const { google, flightStatus } = await deploymentRecord(appDir);
   return {
-    ...record,
     api: `${origin}/api`,
     ws: { url: origin, urlLocal: origin, path: '/ws/socket.io', local: false },
-    google: { maps: { ...maps, ...(!maps.key && { url: `${origin}/maps/library.js` }) } },
+    ...(!google.maps.key && { google: { maps: { url: `${origin}/maps/library.js` } } }),
     requests: { operationKey: OPERATION_KEY },
-    flightStatus: record['flightStatus'] || `${origin}${FLIGHT_SITE}`,
+    flightStatus: flightStatus || `${origin}${FLIGHT_SITE}`,
     developerEmail: 'dev@quendra.test',
   };
+}
+
+async function deploymentRecord(appDir?: string): Promise<DeploymentRecord> {
+  const built = appDir && join(appDir, 'assets/environment.json');
+  return JSON.parse(
+    await readFile(built && existsSync(built) ? built : SOURCE_ENVIRONMENT, 'utf8'),
+  ) as DeploymentRecord;
 }
