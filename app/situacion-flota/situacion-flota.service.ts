@@ -2,7 +2,6 @@ import { inject, Injectable } from '@angular/core';
 import { applyTracking } from '@app/conductores/conductores.service';
 import type { Zona } from '@app/zonas/zona.model';
 import { ZonasService } from '@app/zonas/zonas.service';
-import { NoAnswerError } from '@core/api/api-error';
 import { ServerPresence } from '@core/api/server-presence';
 import { ownDriver } from '@core/auth/driver-state';
 import type { EstadoConductorChangedEvent } from '@core/auth/user-driver';
@@ -119,8 +118,7 @@ export class SituacionFlotaService extends AppEntityService {
     this.loadingChanged.next(true);
     const alarms = new Map(this.rows.map(({ idreg, redButtonPressed }) => [idreg, redButtonPressed]));
     try {
-      const [, zonas] = await Promise.all([this.request(this.query), this.requestZonas()]);
-      if (!this.api.isConnected) throw new NoAnswerError('api.internetConnectionRequired');
+      const [, zonas] = await Promise.all([this.renewRows(this.query), this.requestZonas()]);
       this.catalogue = new Map(zonas.map((zona) => [Number(zona.idreg), zona]));
       for (const row of this.rows) {
         row.zonas = this.resolveZonasConductor(row.zonas);
