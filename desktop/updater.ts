@@ -58,7 +58,8 @@ export class Updater {
       try {
         if (await this.check(source)) await announce();
       } catch (error) {
-        console.warn(`No update: ${(error as Error).message}`);
+        const { message, cause } = error as Error & { cause?: { code?: string } };
+        console.warn(`No update: ${message}`, cause?.code ?? '');
       }
       if (!isOver) timer = setTimeout(check, PERIOD);
     };

@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { createHash, generateKeyPairSync, sign } from 'node:crypto';
 import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -12,29 +14,34 @@ import { type ChromiumShell, firstPlace } from './shell/chromium/chromium-shell'
 
 const FRAME = `<iframe src="/inner.html"></iframe>`;
 
-/** Waits for something that another process brings about. */
+/** Waits for something that another process brings about; a page on its way to another one can't be asked. */
 async function until<T>(ask: () => T | Promise<T>): Promise<T> {
-  for (let tries = 0; tries < 100; tries++) {
-    const answer = await ask();
-    if (answer) return answer;
+  let cause: unknown;
+  for (let tries = 0; tries < 600; tries++) {
+    try {
+      const answer = await ask();
+      if (answer) return answer;
+    } catch (error) {
+      cause = error;
+    }
     await pause(50);
   }
-  throw new Error(`Waited in vain for ${ask}`);
+  throw new Error(`Waited in vain for ${ask}`, { cause });
 }
 
-describe('The desktop window', { timeout: 120_000 }, () => {
+describe('The desktop window', { timeout: 300_000 }, () => {
   let folder: string;
   let outside: Server;
   let outsideAddress: string;
   const visits: string[] = [];
   let desktop: Desktop;
 
-  const open = () =>
+  const open = (environment = {}) =>
     openDesktop({
       appDir: join(folder, 'app'),
       userDataDir: join(folder, 'data'),
       browser: join(folder, 'browser'),
-      environment: { api: `${outsideAddress}/api` },
+      environment: { api: `${outsideAddress}/api`, ...environment },
     });
   const shell = () => desktop.shell as ChromiumShell;
   const inPage = <T>(expression: string) => shell()['main'].page.evaluate<T>(expression);
@@ -226,6 +233,29 @@ describe('The desktop window', { timeout: 120_000 }, () => {
     await shell()['pipe'].browser.call('Target.closeTarget', { targetId: shell()['main'].id });
     await until(() => shell()['clients'].size === 1);
     await until(() => inPage('location.pathname === "/second" && !!globalThis.desktopPlatform'));
+  });
+
+  it('brings a newer client with its restart, and never under an open page', async ({ mock }) => {
+    const { publicKey, privateKey } = generateKeyPairSync('ed25519');
+    const updateKey = publicKey.export({ format: 'der', type: 'spki' }).toString('base64');
+    const updateFeed = 'https://updates.test/feed';
+    await mkdir(join(folder, 'new'));
+    await writeFile(join(folder, 'new/index.html'), '<h1>Newer</h1>');
+    const archive = execFileSync('tar', ['-cf', '-', '-C', join(folder, 'new'), '.']);
+    const sha256 = createHash('sha256').update(archive).digest('hex');
+    const signature = sign(null, Buffer.from(`99 ${sha256}`), privateKey).toString('base64');
+    const release = JSON.stringify({ version: '99', url: 'new.tar', sha256, signature });
+    mock.method(globalThis, 'fetch', async (address: string) =>
+      address === updateFeed ? new Response(release) : new Response(new Uint8Array(archive)),
+    );
+
+    await desktop.close();
+    await desktop.closed;
+    desktop = await open({ updateFeed, updateKey });
+    const message = await until(() => [...shell()['outside'].values()][0]);
+    assert.match(await inPage('fetch("/").then((r) => r.text())'), /Entry/);
+    await message.close();
+    await until(() => inPage('document.body.textContent === "Newer"'));
   });
 });
 

@@ -6,6 +6,12 @@ import { buildClient, installPackages, Unprepared } from './prepare.mjs';
  * npm start -- --no-window --port 4300       page, REST and channel on one port, for any browser
  * npm run dev                                the same, rebuilt and reloaded on every change
  */
+// Whoever ends npm ends the shell that it started, and not this program.
+if (process.env.npm_lifecycle_event) {
+  const { ppid } = process;
+  setInterval(() => process.ppid === ppid || process.exit(), 1000).unref();
+}
+
 try {
   installPackages();
   if (!process.argv.includes('--dev')) buildClient();

@@ -175,8 +175,10 @@ export class ChromiumShell implements Shell {
 
   async showMessage(title: string, message: string, detail: string) {
     const window = await this.openPopup('about:blank', { width: 460, height: 200 });
-    const page = await this.attach(window.id);
-    await page.evaluate(pageScript(showText, title, message, detail));
+    // A window that is closed before it has said anything answers no more.
+    this.attach(window.id)
+      .then((page) => page.evaluate(pageScript(showText, title, message, detail)))
+      .catch((error) => window.isClosed || console.error('A message without its text:', error));
     await window.closed;
   }
 
