@@ -348,6 +348,14 @@ test('two windows of one browser sign out together, and keep to the session that
   await expect.poll(async () => (await backend.requests('refreshToken')).length).toBeGreaterThan(1);
   await page.reload();
   await expect(page.locator('#logout')).toHaveAttribute('title', 'super@quendra.test');
+
+  // Two people sign in at two open doors: the last one has both windows.
+  await signOut(page);
+  await expect(other.locator('app-login').getByRole('alert')).toContainText('en otra ventana');
+  await emailField(other).fill('operador@quendra.test');
+  await signInHere(page, 'super');
+  await signInHere(other, 'operador');
+  await expect(page.locator('#logout')).toHaveAttribute('title', 'operador@quendra.test');
 });
 
 test('what somebody chose for a list is stored before they are forgotten', async ({ page, backend }) => {

@@ -23,6 +23,8 @@ export class ApiUserStore {
 
   /** Counts who came and went, so that a slow reading never brings back a user who has left. */
   private changes = 0;
+  /** Until the record of somebody who left is gone, there is nothing to read: it would bring them back. */
+  private erasing?: Promise<void>;
   private permissions = { list: undefined as string[] | undefined, names: new Set<string>() };
 
   get instant(): ApiUser | null | undefined {
@@ -35,6 +37,7 @@ export class ApiUserStore {
 
   /** The user in memory or the stored one; null when the storage can't be read. */
   async get(): Promise<ApiUser | null | undefined> {
+    if (!this.user) await this.erasing;
     if (this.user) return this.user;
     const changes = this.changes;
     try {
@@ -69,13 +72,20 @@ export class ApiUserStore {
     const idreg = this.user?.idreg;
     this.user = undefined;
     this.userRemoved.next(idreg);
-    await this.changeStored(idreg ?? true, () => this.vault.remove(USER));
+    const erased = this.changeStored(idreg ?? true, () => this.vault.remove(USER));
+    this.erasing = erased.catch(() => undefined);
+    await erased;
   }
 
-  /** Another window of the same user may hold a newer record, with a newer token. */
-  async reread(): Promise<void> {
+  /**
+   * Another window of the same user may hold a newer record, with a newer token. Answers whether the stored one is
+   * still this user's.
+   */
+  async reread(): Promise<boolean> {
     const stored = await this.vault.get<ApiUser>(USER).catch(() => undefined);
-    if (stored && stored.idreg === this.user?.idreg) this.user = stored;
+    const isOwn = !!stored && stored.idreg === this.user?.idreg;
+    if (isOwn) this.user = stored;
+    return isOwn;
   }
 
   /**

@@ -14,6 +14,7 @@ import { provideCore, settle } from '@core/testing/core-testing';
 import { NavController } from '@ionic/angular';
 import { firstValueFrom } from 'rxjs';
 import { ApiUserStore } from '../api/api-user-store';
+import { ASK_SERVER } from '../api/server-presence';
 import { AuthInterceptor } from './auth.interceptor';
 import { AuthService } from './auth.service';
 import { SessionEndedError } from './session';
@@ -55,6 +56,7 @@ describe('AuthInterceptor', () => {
         provideHttpClient(withInterceptorsFromDi()),
         provideHttpClientTesting(),
         { provide: HTTP_INTERCEPTORS, useClass: AuthInterceptor, multi: true },
+        { provide: ASK_SERVER, useValue: () => Promise.resolve(true) },
         { provide: NavController, useValue: { navigateRoot: go, navigateForward: go } },
       ],
     });
@@ -151,7 +153,10 @@ describe('AuthInterceptor', () => {
     await signIn('A');
     auth.password = 'Clave123';
     window.dispatchEvent(new Event('offline'));
-    await auth.logout();
+    const leaving = auth.logout();
+    // The stored record is still being erased.
+    expect(await TestBed.inject(ApiUserStore).get()).toBeFalsy();
+    await leaving;
     expect([auth.password, TestBed.inject(ApiUserStore).instant]).toEqual(['', undefined]);
     expect(await TestBed.inject(ApiUserStore).get()).toBeFalsy();
     expect(events).toEqual(['login', 'logout']);
@@ -173,5 +178,14 @@ describe('AuthInterceptor', () => {
     expect(await open).toBe(true);
     await settle();
     expect(events).toEqual(['refresh']);
+  });
+
+  it('keeps the stored session when a gateway answers for a server that is away', async () => {
+    await TestBed.inject(ApiUserStore).set(user('A'));
+    const open = auth.canNavigate();
+    const renewal = await one('refreshToken?blobs=&userSettings=');
+    renewal.flush('<h1>Bad gateway</h1>', { status: 502, statusText: '' });
+    expect([await open, auth.farewell]).toEqual([false, 'auth.waiting']);
+    expect(await TestBed.inject(ApiUserStore).get()).toBeTruthy();
   });
 });

@@ -7,8 +7,9 @@ import {
 } from '@angular/common/http';
 import { inject, Injectable, Injector } from '@angular/core';
 import { catchError, type Observable, switchMap, throwError } from 'rxjs';
-import { NoAnswerError } from '../api/api-error';
+import { apiErrorCode, NoAnswerError } from '../api/api-error';
 import { ApiService } from '../api/api.service';
+import { isGatewayFailure } from '../api/server-presence';
 import { SessionScope } from '../base/session-scope';
 import { AuthService } from './auth.service';
 import { SessionEndedError } from './session';
@@ -67,8 +68,11 @@ export class AuthInterceptor implements HttpInterceptor {
   /** Callers get the body of an ordinary failure, and the whole answer when it is about the session. */
   private refuse(failure: HttpErrorResponse, token: string): Observable<never> {
     switch (judge(failure.error)) {
-      case 'failed':
-        return throwError(() => failure.error || failure);
+      case 'failed': {
+        // A gateway's page is not the back-end's word: there is no answer.
+        const isAnswer = apiErrorCode(failure.error) || !isGatewayFailure(failure.status);
+        return throwError(() => (isAnswer && failure.error) || failure);
+      }
       case 'refused':
         return throwError(() => failure);
       default:

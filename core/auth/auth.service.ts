@@ -305,9 +305,12 @@ export class AuthService extends AbstractBaseClass {
     this.windows.tell('left', this.store.idreg);
     const forgotten = this.doLogout();
     if (navigate) void this.nav.navigateRoot('/login', { animationDirection: 'back' });
-    await forgotten;
-    const token = this.store.resolveToken(user);
-    if (token) void this.revoke(token);
+    try {
+      await forgotten;
+    } finally {
+      const token = this.store.resolveToken(user);
+      if (token) void this.revoke(token);
+    }
   }
 
   /** The back-end forgets the token too; without network, as soon as there is one. */
@@ -332,21 +335,23 @@ export class AuthService extends AbstractBaseClass {
     if (!this.isAuthenticated) {
       if (event === 'entered') this.enteredElsewhere.next();
     } else if (idreg === this.store.idreg) {
-      if (event === 'left') return this.follow('/login', 'auth.leftElsewhere');
+      if (event === 'left') return this.follow('auth.leftElsewhere');
       this.session.succeed(this.store.resolveToken(this.store.instant));
       await this.store.reread();
-    } else if (event === 'entered') {
+    } else if (event === 'entered' && !(await this.store.reread())) {
+      // Of two who sign in at once the last one stays, in all windows.
       const token = this.store.resolveToken(this.store.instant);
-      await this.follow('/home', '');
+      await this.follow();
+      await this.nav.navigateRoot('/home');
       await this.revoke(token);
     }
   }
 
-  /** The stored session is another one now, or none: this window goes where it leads. */
-  private async follow(page: string, why: string): Promise<void> {
+  /** The stored session is another one now, or none: nothing of the former one stays open here, not even its home. */
+  private async follow(why = ''): Promise<void> {
     this.farewell = why;
     await this.doLogout();
-    await this.nav.navigateRoot(page, { animationDirection: 'back' });
+    await this.nav.navigateRoot('/login', { animationDirection: 'back' });
   }
 
   /** The answer that signs a user in, once everybody is there who must hear of it. */

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { failureText } from '@core/api/api-error';
+import { SessionScope } from '@core/base/session-scope';
 import { PRESTACION_ACEPTADA } from '@core/constants/trips';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
@@ -42,6 +43,7 @@ export abstract class TripRequestsService extends TripLiveService {
   override readonly schema = serviciosSchema;
   private readonly files = inject(FileSystemPlugin);
   private readonly geolocation = inject(GeolocationPlugin);
+  private readonly scope = inject(SessionScope);
 
   getServicio(id: number): Promise<Servicio> {
     return firstValueFrom(this.getRow(this.registerQuery(serviciosSchema), id));
@@ -81,14 +83,17 @@ export abstract class TripRequestsService extends TripLiveService {
 
   /** Where the driver was when he did it. Nobody waits for it, and nobody misses it. */
   saveConductorPosition(action: string, { idreg }: ServicioChange, prestacion?: Prestacion): void {
+    const pause = new Promise((resolve) => setTimeout(resolve, 300));
+    const found = pause.then(() => this.geolocation.getCurrentPosition({}, 'ServiciosService'));
     const save = async () => {
-      const position = await this.geolocation.getCurrentPosition({}, 'ServiciosService');
+      // The device takes its time: by then somebody else may sit here.
+      const position = await this.scope.hear(found);
       if (!position) throw new Error('No position');
       const { latitude, longitude } = position.coords;
       const body = { coords: `${latitude},${longitude}`, action, idPrestacion: prestacion?.idreg ?? null };
       await this.call('PUT', `servicios.saveConductorPosition?id=${idreg}`, body);
     };
-    setTimeout(() => save().catch((error: unknown) => console.warn('saveConductorPosition =>', error)), 300);
+    save().catch((error: unknown) => console.warn('saveConductorPosition =>', error));
   }
 
   /** Failures are the caller's. */

@@ -43,6 +43,8 @@ export function browserVault(): Vault {
     },
     write: (name, text) =>
       inTurn(async () => {
+        // The key may have been cleared away since.
+        known = (await opening).keep(KEY, await key());
         const iv = crypto.getRandomValues(new Uint8Array(12));
         const bytes = new TextEncoder().encode(text);
         const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await key(), bytes);

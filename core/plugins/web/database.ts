@@ -13,19 +13,24 @@ const TABLE = 'values';
 /** Opens the browser's database; where there is none, values last as long as the page. */
 export async function openDatabase(name: string): Promise<KeyValueStore> {
   if (typeof indexedDB === 'undefined') return memoryStore();
-  const opening = indexedDB.open(name, 1);
-  opening.onupgradeneeded = () => opening.result.createObjectStore(TABLE);
-  const database = await answerOf(opening);
+  let opened: Promise<IDBDatabase> | undefined;
+  // Whoever clears the browser's data closes it under the open page, which goes on with an empty one.
+  const open = () => (opened ??= connect(name, () => (opened = undefined)));
+  await open();
 
-  const read = <T>(ask: (table: IDBObjectStore) => IDBRequest<T>) =>
-    answerOf(ask(database.transaction(TABLE).objectStore(TABLE)));
-  const write = (change: (table: IDBObjectStore) => void) =>
-    new Promise<void>((resolve, reject) => {
+  const read = async <T>(ask: (table: IDBObjectStore) => IDBRequest<T>) => {
+    const database = await open();
+    return answerOf(ask(database.transaction(TABLE).objectStore(TABLE)));
+  };
+  const write = async (change: (table: IDBObjectStore) => void) => {
+    const database = await open();
+    await new Promise<void>((resolve, reject) => {
       const transaction = database.transaction(TABLE, 'readwrite');
       transaction.oncomplete = () => resolve();
       transaction.onabort = () => reject(transaction.error);
       change(transaction.objectStore(TABLE));
     });
+  };
 
   return {
     get: (key) => read((table) => table.get(key)),
@@ -44,6 +49,18 @@ export async function openDatabase(name: string): Promise<KeyValueStore> {
     delete: (key) => write((table) => table.delete(key)),
     keys: async () => (await read((table) => table.getAllKeys())).map(String),
   };
+}
+
+async function connect(name: string, closed: () => void): Promise<IDBDatabase> {
+  const opening = indexedDB.open(name, 1);
+  opening.onupgradeneeded = () => opening.result.createObjectStore(TABLE);
+  const database = await answerOf(opening);
+  database.onclose = closed;
+  database.onversionchange = () => {
+    database.close();
+    closed();
+  };
+  return database;
 }
 
 function answerOf<T>(request: IDBRequest<T>): Promise<T> {
