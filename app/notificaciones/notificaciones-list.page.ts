@@ -28,7 +28,7 @@ const NEARLY_ALL = 0.8;
     <list-frame [list]="this" [showAdd]="false">
       <ng-template [listRow]="this" let-row>
         <i start [rowIcon]="mark(row).icon" [style.color]="mark(row).color"></i>
-        <h3 [colorized]="filter">{{ row.notified.alert }}</h3>
+        <h3 rest [colorized]="filter">{{ row.notified.alert }}</h3>
         <p [show]="!row.notified.attended">
           {{ row.notified.notification.created | localize: 'mediumDateHour' }}
         </p>
