@@ -109,7 +109,8 @@ test('a session waits for a server that is away at the start, and goes on by its
   await expect(banner).toHaveCount(0);
 
   // The server is there, and only this one answer got lost.
-  await backend.answer({ method: 'POST', path: 'refreshToken', status: 503 });
+  const body = '<h1>502 Bad Gateway</h1>';
+  await backend.answer({ method: 'POST', path: 'refreshToken', status: 502, body, times: 1 });
   await page.goto('/roles');
   await expect(page.locator('app-login').getByRole('alert')).toContainText('El servidor no responde');
   await expect(page.locator('app-roles-list')).toBeVisible();
