@@ -69,13 +69,17 @@ export class MainMenuComponent extends AbstractBaseClass {
     return isOffered(entry, this.router.config, this.user);
   }
 
-  isCurrent({ route }: Entry): boolean {
-    const path = this.router.url.split(/[?#]/)[0];
+  /** Asked once for all entries: the router writes its address anew each time. */
+  get path(): string {
+    return this.router.url.split(/[?#]/)[0];
+  }
+
+  isCurrent({ route }: Entry, path: string): boolean {
     return path === route || path.startsWith(`${route}/`);
   }
 
-  iconOf(entry: Entry): string {
-    return entry.icon.includes('/') || this.isCurrent(entry) ? entry.icon : `${entry.icon}-outline`;
+  iconOf({ icon }: Entry, isCurrent: boolean): string {
+    return icon.includes('/') || isCurrent ? icon : `${icon}-outline`;
   }
 
   /** Every page opened from here stands right above the home screen. */

@@ -4,8 +4,10 @@ const FEATURES: Record<string, string> = { up: 'min-width', down: 'max-width' };
 const queries = new Map<string, MediaQueryList>();
 
 /** One shared media query for each width; follow its "change" event instead of asking at every check. */
-export function breakpointQuery(size: string, direction = 'up'): MediaQueryList {
-  const text = `(${FEATURES[direction] ?? direction}: ${WIDTHS[size] ?? size})`;
+export const breakpointQuery = (size: string, direction = 'up'): MediaQueryList =>
+  sharedQuery(`(${FEATURES[direction] ?? direction}: ${WIDTHS[size] ?? size})`);
+
+function sharedQuery(text: string): MediaQueryList {
   let query = queries.get(text);
   if (!query) queries.set(text, (query = window.matchMedia(text)));
   return query;
@@ -17,4 +19,4 @@ export function isBreakpoint(size: string | null | undefined, direction = 'up'):
 }
 
 /** Whether the device is worked on with a mouse, and so with a keyboard that takes no room on the screen. */
-export const hasMouse = (): boolean => window.matchMedia('(pointer: fine)').matches;
+export const hasMouse = (): boolean => sharedQuery('(pointer: fine)').matches;

@@ -104,6 +104,16 @@ describe('the elements of a long list', () => {
     expect(before.textContent).toBe('row 4960');
   });
 
+  it('draws the titles of a thousand groups where somebody looks', () => {
+    const titles = () => [...place.querySelectorAll('h2')].map((element) => element.textContent);
+    const groups = Object.fromEntries(range(1000).map((row) => [`g${row.idreg}`, [row]]));
+    showGroups(groups);
+    expect(titles()).toEqual(['g1', 'g2', 'g3', 'g4']);
+    expect(views.titleOf('g700')?.nextElementSibling?.className).toBe('list-block');
+    views.reach(groups['g900'][0]);
+    expect(titles().slice(4)).toEqual(['g700', 'g900']);
+  });
+
   it('goes over titles, and begins with a row', () => {
     showGroups({ a: rows(1), b: rows(2) });
     const way = [views.neighbour(undefined, 1)!];
