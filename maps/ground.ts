@@ -122,6 +122,12 @@ export class Ground {
     return !!this.tiles.getSource();
   }
 
+  /** All maps share the names, which know each map that shows them; they come back with the land. */
+  rest(): void {
+    this.unnamed ??= this.labels.getSource() ?? undefined;
+    this.labels.setSource(null);
+  }
+
   dress(mapTypeId: string, rules: readonly google.maps.MapTypeStyle[]): Palette {
     const { palette, names } = readStyles(mapTypeId, rules);
     if (palette !== this.palette) this.tiles.changed();

@@ -79,6 +79,11 @@ export class MapsMap extends MVCObject implements google.maps.Map {
     this.viewport.tabIndex = 0;
     this.viewport.addEventListener('pointerleave', (left) => this.pointer.leave(left));
     this.follow();
+    // Nobody says when it has gone for good: out of sight it lets go of all that would keep it.
+    new ResizeObserver(([{ contentRect }]) => {
+      if (!contentRect.height) this.ground.rest();
+      this.map.setTarget(contentRect.height ? this.root : undefined);
+    }).observe(this.root);
     this.set('mapTypeId', 'roadmap');
     this.setOptions(options);
   }
