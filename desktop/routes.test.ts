@@ -12,14 +12,20 @@ import type { ChromiumShell } from './shell/chromium/chromium-shell';
 
 const root = join(import.meta.dirname, '..');
 
+/** What "1" doesn't lead to. */
+const OWN_ADDRESSES: Record<string, string> = {
+  '/info-vuelos/:direccion/:vuelo/:fecha': '/info-vuelos/recogida/VY1234/2031-05-06',
+  '/permissions': '/permissions?idRole=17',
+};
+
 /** Every page's address, each parameter being the first record. */
-async function addresses(): Promise<string[]> {
+async function addresses(trip: number): Promise<string[]> {
   await import('@angular/compiler');
   // By a name that the compiler doesn't follow: the console's own types are checked elsewhere.
   const { appRoutes } = (await import(join(root, 'app/app.routes.ts'))) as { appRoutes: Routes };
   const all = leaves(appRoutes)
-    .map((path) => path.replace(/:\w+/g, '1'))
-    .map((path) => (path === '/permissions' ? `${path}?idRole=17` : path));
+    .map((path) => path.replace(/^\/(reservar|servicio)\/:\w+/, `/$1/${trip}`))
+    .map((path) => OWN_ADDRESSES[path] ?? path.replace(/:\w+/g, '1'));
   // Neighbours may stand inside the same page, which would stay where it is.
   return [...all.filter((_, i) => i % 2), ...all.filter((_, i) => !(i % 2))];
 }
@@ -59,6 +65,7 @@ it('Every page opens in the real window', { timeout: 600_000 }, async () => {
     userDataDir,
     environment: await addressesOf(sandbox.url, appDir),
   });
+  const [trip] = sandbox.sandbox.store.table('servicios').all();
   const { page } = (desktop.shell as ChromiumShell)['main'];
   const until = async (expression: string, what: string) => {
     for (let tries = 0; tries < 300; tries++) {
@@ -83,7 +90,7 @@ it('Every page opens in the real window', { timeout: 600_000 }, async () => {
     await page.evaluate(`document.querySelector('#login-button').click()`);
     await until(`location.pathname === '/home'`, 'Home');
 
-    for (const [turn, address] of (await addresses()).entries()) {
+    for (const [turn, address] of (await addresses(trip.idreg)).entries()) {
       await page.evaluate(`{
         faults.length = 0;
         ${FRONT}.dataset.turn = ${turn};
