@@ -10,6 +10,7 @@ import {
   type TestRequest,
 } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
 import { provideCore, settle } from '@core/testing/core-testing';
 import { NavController } from '@ionic/angular';
 import { firstValueFrom } from 'rxjs';
@@ -187,5 +188,20 @@ describe('AuthInterceptor', () => {
     renewal.flush('<h1>Bad gateway</h1>', { status: 502, statusText: '' });
     expect([await open, auth.farewell]).toEqual([false, 'auth.waiting']);
     expect(await TestBed.inject(ApiUserStore).get()).toBeTruthy();
+  });
+
+  it('says so when the server returns and refuses the session that waited for it', async () => {
+    await TestBed.inject(ApiUserStore).set(user('A'));
+    window.dispatchEvent(new Event('offline'));
+    await auth.canNavigate();
+    expect(auth.farewell).toBe('auth.waiting');
+    vi.spyOn(TestBed.inject(Router), 'url', 'get').mockReturnValue('/login');
+    window.dispatchEvent(new Event('online'));
+    const open = auth.canNavigate();
+    (await one('refreshToken?blobs=&userSettings=')).flush(refusal(401, 0), { status: 401, statusText: '' });
+    expect(await open).toBe(false);
+    expect(auth.farewell).toBe('auth.sessionEnded');
+    expect(await TestBed.inject(ApiUserStore).get()).toBeFalsy();
+    wire.match(`${BASE}/logout`);
   });
 });

@@ -194,7 +194,9 @@ export class AuthService extends AbstractBaseClass {
    * whoever didn't ask for it.
    */
   async logout({ navigate = true, why = '' } = {}): Promise<void> {
-    if (!this.isAuthenticated && this.router.url.split('?')[0] === '/login') return;
+    // A stored session that waits there for the server may still be refused by it.
+    const isOver = !this.isAuthenticated && this.farewell !== 'auth.waiting';
+    if (isOver && this.router.url.split('?')[0] === '/login') return;
     if (!this.leaving) this.farewell = why;
     const lastThings = why ? undefined : this.scope.finish();
     this.leaving ??= this.leave(navigate, lastThings).finally(() => (this.leaving = undefined));

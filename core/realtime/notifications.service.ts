@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { merge } from 'rxjs';
+import { SessionEndedError } from '../auth/session';
 import { ActiveComponentsService } from '../base/active-components.service';
 import { AppPlugin } from '../plugins/app.plugin';
 import { LocalNotificationsPlugin } from '../plugins/local-notifications.plugin';
@@ -86,7 +87,7 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
     try {
       await this.loadCache(true);
     } catch (error) {
-      console.error('NotificationsService.loadCache() =>', error);
+      if (!(error instanceof SessionEndedError)) console.error('NotificationsService.loadCache() =>', error);
     }
   }
 
