@@ -37,9 +37,9 @@ export class ApiUserStore {
 
   /** The user in memory or the stored one; null when the storage can't be read. */
   async get(): Promise<ApiUser | null | undefined> {
+    const { changes } = this;
     if (!this.user) await this.erasing;
     if (this.user) return this.user;
-    const changes = this.changes;
     try {
       const stored = await this.vault.get<ApiUser>(USER);
       if (changes === this.changes) this.user = stored;
