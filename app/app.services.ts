@@ -1,4 +1,4 @@
-import { inject, Injectable, type Injector, type Type } from '@angular/core';
+import { inject, Injectable, Injector, type Type } from '@angular/core';
 import { BlobService } from '@core/api/blob.service';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
@@ -22,6 +22,7 @@ import { MiPerfilService } from './mi-perfil/mi-perfil.service';
 import { PresupuestosService } from './presupuestos/presupuestos.service';
 import { ServiciosService } from './servicios/servicios.service';
 import { TrackingService } from './tracking/tracking.service';
+import { lostPassword } from './usuarios/shared/lost-password';
 import { VehiculosService } from './vehiculos/vehiculos.service';
 import { VersionControlService } from './version-control/version-control.service';
 
@@ -43,7 +44,13 @@ export class SessionStart {
     user.threshold = async (reason) =>
       // The login screen has already looked at the version.
       (reason === 'login' || (await this.versions.check())) && this.legal.checkAcceptPolicy();
-    inject(AuthService).validated.subscribe(() => user.checkDevicePermissions());
+    const injector = inject(Injector);
+    inject(AuthService).validated.subscribe(async () => {
+      user.checkDevicePermissions();
+      if (!lostPassword.isOf(user.idreg)) return;
+      const { UsuariosService } = await import('./usuarios/usuarios.service');
+      await injector.get(UsuariosService).replaceLostPassword();
+    });
   }
 }
 

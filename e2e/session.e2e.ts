@@ -173,8 +173,10 @@ test('a forgotten password is replaced by a PIN, however the last message is clo
   await page.keyboard.press('Escape');
   await expect(page.locator('#logout')).toHaveAttribute('title', 'operador@quendra.test');
 
-  // It leads to where a new one is set.
+  // It leads to where a new one is set, also after a reload.
   const renewal = page.locator('app-password');
+  await expect(renewal).toBeVisible();
+  await page.reload();
   await renewal.getByLabel('Contraseña', { exact: true }).fill('Nueva1234');
   await renewal.getByLabel('Repetir contraseña').fill('Nueva1234');
   await renewal.getByRole('button', { name: 'Aceptar' }).click();

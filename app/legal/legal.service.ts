@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { NoAnswerError } from '@core/api/api-error';
 import { ApiService } from '@core/api/api.service';
 import { AuthService } from '@core/auth/auth.service';
+import { SessionEndedError } from '@core/auth/session';
 import { UserService } from '@core/auth/user.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { SessionScope } from '@core/base/session-scope';
@@ -42,7 +43,7 @@ export class LegalService extends AbstractBaseClass {
     // Without the text nobody can accept it.
     if (!(await this.navigate([PAGE], { queryParams: { acceptPolicy: true } }))) throw new NoAnswerError();
     if ((await answer) && (await this.accept())) return true;
-    await this.auth.logout();
+    if (!isOver()) await this.auth.logout();
     return false;
   }
 
@@ -51,9 +52,10 @@ export class LegalService extends AbstractBaseClass {
     try {
       if (!user) return false;
       await firstValueFrom(this.api.put(`users.acceptPolicy?id=${user.idreg}`, {}));
-    } catch {
-      await this.showAlert({ header: 'generic.serverErrorContacteAdministrador' });
-      return false;
+    } catch (error) {
+      if (!(error instanceof SessionEndedError))
+        await this.showAlert({ header: 'generic.serverErrorContacteAdministrador' });
+      throw error;
     }
     // The record of now, which a renewed session has replaced: the old one holds a token that is spent.
     const present = this.user.instant;

@@ -14,10 +14,7 @@ import { readClipboard } from '@core/plugins/clipboard';
 import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom, type Observable } from 'rxjs';
-import { hasPage } from '../shell/entry.model';
-import { UsuariosService } from '../usuarios/usuarios.service';
-
-const SETTINGS = '/security-settings';
+import { lostPassword } from '../usuarios/shared/lost-password';
 
 /** For those who forgot their password: a PIN by e-mail, and with it into the console and its security settings. */
 @Component({
@@ -100,7 +97,6 @@ export class RecoveryComponent extends AbstractComponent {
   private readonly api = inject(ApiService);
   private readonly auth = inject(AuthService);
   private readonly user = inject(UserService);
-  private readonly usuarios = inject(UsuariosService);
 
   readonly frm = new FormGroup({
     email: new FormControl('', {
@@ -170,10 +166,8 @@ export class RecoveryComponent extends AbstractComponent {
   private async enter(user: SignedInUser): Promise<void> {
     await this.close(this.frm.controls.email.value);
     await this.showAlert({ message: 'recovery.contrasenyaModificada' });
+    lostPassword.of(user.idreg);
     await firstValueFrom(this.auth.doLogin(user, 'login'));
-    if (!(await this.user.validate('login'))) return;
-    // The old password is lost: the way leads to where a new one is set.
-    if (hasPage(this.router.config, SETTINGS)) await this.navigate([SETTINGS]);
-    else await this.usuarios.renewOwnPassword();
+    await this.user.validate('login');
   }
 }

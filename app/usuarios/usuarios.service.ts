@@ -5,6 +5,8 @@ import { windowOf } from '@core/base/windows';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { catchError, firstValueFrom, map, type Observable, throwIfEmpty } from 'rxjs';
+import { lostPassword } from './shared/lost-password';
+import { hasPage } from '../shell/entry.model';
 import {
   clienteIcon,
   clienteText,
@@ -16,6 +18,7 @@ import {
 } from './usuario.model';
 import { usuariosSchema } from './usuarios.schema';
 
+const SETTINGS = '/security-settings';
 const REFERIDO =
   'referidosFlotas{idReferido}(idreg,idFlota),[flota{referidosFlotas.idFlota}(idreg,nombre,singular,idEmpresa),[flotasAtributos{idFlota}(idreg,idAtributo)]]';
 
@@ -29,6 +32,13 @@ export class UsuariosService extends AppEntityService {
       this.modalCtrl.create({ component: await windowOf(this, 'password') }),
     );
     return password || false;
+  }
+
+  /** Whoever came in by a PIN is led to where a new password is set. */
+  async replaceLostPassword(): Promise<void> {
+    if (hasPage(this.router.config, SETTINGS)) await this.navigate([SETTINGS]);
+    else await this.renewOwnPassword();
+    lostPassword.settled();
   }
 
   /** Lets the signed-in user set a new password; it reaches the back-end with their security settings. */
@@ -52,7 +62,7 @@ export class UsuariosService extends AppEntityService {
       await this.showAlert({ header: 'common.error', message });
       return this.renewOwnPassword();
     }
-    await this.showToast({ message: 'recovery.passwordChanged' });
+    void this.showToast({ message: 'recovery.passwordChanged' });
   }
 
   /** The driver or staff record of a user. */

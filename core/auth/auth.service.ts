@@ -197,7 +197,8 @@ export class AuthService extends AbstractBaseClass {
     // A stored session that waits there for the server may still be refused by it.
     const isOver = !this.isAuthenticated && this.farewell !== 'auth.waiting';
     if (isOver && this.router.url.split('?')[0] === '/login') return;
-    if (!this.leaving) this.farewell = why;
+    // A question that ended with its session signs out once more, and has no better reason.
+    if (!this.leaving && (why || !isOver)) this.farewell = why;
     const lastThings = why ? undefined : this.scope.finish();
     this.leaving ??= this.leave(navigate, lastThings).finally(() => (this.leaving = undefined));
     await this.leaving;
