@@ -193,7 +193,8 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
         const idDetalleFactura = bill(seed, invoices, company, fleet, vehicle, recogida);
         add('prestaciones', { ...vehicle, idDetalleFactura });
       }
-      if (estado >= ACCEPTED && estado <= DONE) told(9, minutes - 20, vehicle, ACCEPTED);
+      if (estado >= ACCEPTED && estado <= DONE)
+        told(9, minutes - (type === BOOKING ? 20 : 1), vehicle, ACCEPTED);
       if (estado === ARRIVING) told(15, -1, vehicle, ARRIVING, { duration: 60 * random.int(3, 14) });
       if (isDone) told(20, end, vehicle, DONE);
       if (isPaid) told(24, end, vehicle, DONE, { pendiente: false });
@@ -319,8 +320,9 @@ function bill(
       idPayment: 2,
       periodo: 3,
     });
-  invoices.set(company.idreg, invoice);
-  const total = vehicle['importe'];
+  const total = Number(vehicle['importe']);
+  const importeTotal = Math.round((Number(invoice['importeTotal']) + total) * 100) / 100;
+  invoices.set(company.idreg, add('facturas', { ...invoice, importeTotal }));
   return add('detallesFactura', {
     idFactura: invoice.idreg,
     idPrestacion: vehicle.idreg,
