@@ -29,6 +29,14 @@ const spanish = JSON.parse(
 ) as object;
 const isKey = (text: string) => /^[\w-]+(\.[\w-]+)+$/.test(text) && text.split('.')[0] in spanish;
 
+/** Icons without a picture: their name leads to no file. */
+const blankIcons = (page: Page) =>
+  page
+    .locator('ion-icon:visible')
+    .evaluateAll((icons) =>
+      icons.filter(({ shadowRoot }) => !shadowRoot?.querySelector('svg')).map(({ outerHTML }) => outerHTML),
+    );
+
 /** Shows every screen and gathers what is wrong with the texts on it. */
 async function tour(
   page: Page,
@@ -39,6 +47,7 @@ async function tour(
     await page.waitForLoadState('networkidle');
     // A colour that is still changing is no colour.
     await page.evaluate(() => Promise.allSettled(document.getAnimations().map(({ finished }) => finished)));
+    await expect.poll(() => blankIcons(page), name).toEqual([]);
     const texts = await seenTexts(page);
     expect(texts.length, name).toBeGreaterThan(1);
     const found = texts.map(wrong).filter((finding) => finding !== false);
