@@ -47,7 +47,7 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
   /** The page has been entered. */
   initialized = false;
 
-  private formChanges?: Subscription;
+  protected formChanges?: Subscription;
 
   get primaryKey(): string {
     return this.model.primaryKey;

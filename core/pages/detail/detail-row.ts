@@ -112,7 +112,8 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     this.loaded = false;
     const row = await this.resolveRow(options);
     if (this.destroyed) return this.row;
-    if (isDifferent(row, this.row)) {
+    // A record that was never stored comes as empty as the page began: it is edited all the same.
+    if (isDifferent(row, this.row) || !this.formChanges) {
       this.setRow(row);
     } else {
       this.loaded = true;
