@@ -85,7 +85,8 @@ export abstract class TripActing extends TripLive {
   }
 
   async observacionesConductorIonBlur(prestacion: Prestacion): Promise<void> {
-    await this.sendRemarks(this.remarks.pending([prestacion]));
+    // Whoever leaves meanwhile waits for it, and is asked only about what didn't get through.
+    await (this.saveInProgress = this.sendRemarks(this.remarks.pending([prestacion])));
   }
   /** Asked for by whoever leaves with remarks that didn't get through. */
   override async saveChanges(): Promise<unknown> {

@@ -56,7 +56,7 @@ export class PopoverCard implements AfterViewInit, EditingPage, OnDestroy {
 
   /** A text field says that it has changed also when its figure is only written in full. */
   protected ticked({ target }: Event): void {
-    if (target && 'checked' in target) this.isTouched = true;
+    if ((target as HTMLElement).matches('ion-checkbox, ion-range, ion-toggle')) this.isTouched = true;
   }
 
   hasUnsavedChanges(): boolean {
