@@ -112,10 +112,11 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     this.loaded = false;
     const row = await this.resolveRow(options);
     if (this.destroyed) return this.row;
-    // A record that was never stored comes as empty as the page began: it is edited all the same.
-    if (isDifferent(row, this.row) || !this.formChanges) {
+    if (isDifferent(row, this.row)) {
       this.setRow(row);
     } else {
+      // A record that was never stored comes as empty as the page began: it is edited all the same.
+      if (!this.formChanges) this.subscribeFormValueChanges();
       this.loaded = true;
       if (!this.pristine) this.setPristineRow(this.row);
     }
