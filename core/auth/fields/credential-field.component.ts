@@ -44,6 +44,7 @@ const KINDS = {
   template: `
     <app-input
       [autocomplete]="autocomplete"
+      [clearOnEdit]="false"
       [enabled]="enabled"
       [enterkeyhint]="enterkeyhint"
       [formControlName]="name"
