@@ -5,8 +5,8 @@ import { windowOf } from '@core/base/windows';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { catchError, firstValueFrom, map, type Observable, throwIfEmpty } from 'rxjs';
-import { lostPassword } from './shared/lost-password';
 import { hasPage } from '../shell/entry.model';
+import { lostPassword } from './shared/lost-password';
 import {
   clienteIcon,
   clienteText,

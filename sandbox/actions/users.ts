@@ -40,7 +40,8 @@ interface PermissionsBody {
 
 export const savePermissions = action<PermissionsBody>('POST permissions', (call) => {
   const { table, row, role } = holder(call, call.body.idRole, call.body.idUser);
-  if (!call.user || !keepsRole(call.store, call.user, role.idreg)) throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
+  if (!call.user || !keepsRole(call.store, call.user, role.idreg))
+    throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
   const abstractRole = lineage(call.store, role.idreg).at(-1);
   const known = new Set(availablePermissions(Number(abstractRole?.idreg)).map(asFlag));
   const { denied = [], granted = [] } = call.body.permissions ?? {};

@@ -68,9 +68,7 @@ const UNPROVED = { validated: 0, permanentSession: 0, permanentTrusted: 0, banne
 /** A client signs up, with the conditions accepted; a referral code ties the account to its fleet. */
 export const register = openAction('POST register', (call) => {
   if (!call.body?.['password']) throw apiError(400, 487, 'API_ERR_PASSWORD_REQUIRED');
-  const user = call.save('users', {
-    ...{ ...call.body, ...UNPROVED },
-    ...{ idRole: 17, acceptedPolicy: 1, idreg: undefined },
-  });
+  const own = { idRole: 17, acceptedPolicy: 1, idreg: undefined };
+  const user = call.save('users', { ...call.body, ...UNPROVED, ...own });
   return call.answer('users', user, '', '');
 });
