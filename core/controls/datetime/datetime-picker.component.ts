@@ -18,8 +18,8 @@ import {
   type OfferedDates,
   weeksOf,
 } from './offered-dates';
-import { type DateWords, readDate, readTime } from './typed-moment';
-import { joined, type Moment, now } from './wall-clock';
+import { type DateWords, readDate, readDateOrTime, readTime, type Time } from './typed-moment';
+import { isFarOff, joined, type Moment, now } from './wall-clock';
 
 type TimeUnit = 'hour' | 'minute';
 /** What the calendar shows, and the least that one chooses in it. */
@@ -101,8 +101,8 @@ export class DatetimePickerComponent {
   private chosen!: Moment;
   private zoomed?: Zoom;
   private days?: Day[][];
-  /** The month that one began to type over: a half typed date must not move it. */
-  private typedOver?: Moment;
+  /** The month and the moment that one began to type over: a half typed date must not move them. */
+  private typedOver?: { month: Moment; moment: Moment };
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly localize = inject(LocalizeService);
   private readonly redraw = inject(ChangeDetectorRef);
@@ -116,6 +116,10 @@ export class DatetimePickerComponent {
   protected write(moment: Moment, format: string): string {
     const { locale } = this.of;
     return moment.locale(locale === 'default' ? this.localize.language.isoCode : locale).format(format);
+  }
+
+  protected get writtenDate(): string {
+    return this.write(this.moment, this.showsTime && isFarOff(this.moment) ? 'ddd L' : 'L');
   }
 
   protected get weekdays(): { short: string; long: string }[] {
@@ -313,10 +317,22 @@ export class DatetimePickerComponent {
   protected typeDate(text: string): void {
     this.typedDate = text;
     this.refused = undefined;
-    this.typedOver ??= this.shown;
-    const date = readDate(text, this.typedOver, this.words);
-    if (date && isDayOffered(date, this.of)) this.chosen = joined((this.shown = date), this.chosen);
+    this.typedOver ??= { month: this.shown, moment: this.chosen };
+    const moment = this.readTypedDate(text);
+    if (moment) this.chosen = this.shown = moment;
     this.draw();
+  }
+
+  /** Where a time is asked for as well, an hour can stand in place of the date or behind it. */
+  private readTypedDate(text: string): Moment | undefined {
+    const { month, moment } = this.typedOver ?? { month: this.shown, moment: this.chosen };
+    const typed = this.showsTime
+      ? readDateOrTime(text, month, this.words)
+      : { date: readDate(text, month, this.words) };
+    if (!typed?.date && !typed?.time) return undefined;
+    if (typed.date && !isDayOffered(typed.date, this.of)) return undefined;
+    const day = joined(typed.date ?? moment, moment);
+    return typed.time ? this.atTime(day, typed.time) : day;
   }
 
   protected typeTime(text: string): void {
@@ -329,8 +345,12 @@ export class DatetimePickerComponent {
 
   private readTyped(text: string): Moment | undefined {
     const time = readTime(text);
-    const moment = time && this.chosen.hour(time.hour).minute(time.minute).second(0);
-    return moment && this.isTimeOpen(moment) ? moment : undefined;
+    return time && this.atTime(this.chosen, time);
+  }
+
+  private atTime(day: Moment, { hour, minute }: Time): Moment | undefined {
+    const moment = day.hour(hour).minute(minute).second(0);
+    return this.isTimeOpen(moment) ? moment : undefined;
   }
 
   private get words(): DateWords {
@@ -344,11 +364,9 @@ export class DatetimePickerComponent {
 
   /** Takes what was typed, now that it is complete; false when it can't be read or chosen, which is said. */
   settle(): boolean {
-    const { typedDate, typedTime, typedOver } = this;
+    const { typedDate, typedTime } = this;
     if (typedDate === undefined && typedTime === undefined) return true;
-    const date =
-      typedDate === undefined ? this.chosen : readDate(typedDate, typedOver ?? this.shown, this.words);
-    if (!date || (typedDate !== undefined && !isDayOffered(date, this.of))) this.refused = 'date';
+    if (typedDate !== undefined && !this.readTypedDate(typedDate)) this.refused = 'date';
     else if (typedTime !== undefined && !this.readTyped(typedTime)) this.refused = 'time';
     else {
       this.refused = this.typedDate = this.typedTime = this.typedOver = undefined;

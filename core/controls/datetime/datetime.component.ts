@@ -23,7 +23,7 @@ import { DatetimePickerComponent, type PickerSettings } from './datetime-picker.
 import { makeWay } from './make-way';
 import type { Columns } from './offered-dates';
 import { datesOf, hasDatePart, hasTimePart, type Presentation } from './presentation';
-import { asWritten, isoOf, type Moment, momentOf, now, readMoment } from './wall-clock';
+import { asWritten, isFarOff, isoOf, type Moment, momentOf, now, readMoment } from './wall-clock';
 
 const EDGE = 8;
 const TAB_STOPS = ':is(button, input):not(:disabled, [tabindex="-1"])';
@@ -172,7 +172,9 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     const write = (part: boolean, format: string) =>
       moment && part ? moment.locale(this.localize.language.isoCode).format(format) : '';
     const isReadable = moment?.isValid() ?? true;
-    this.shownDate = isReadable ? write(this.hasDatePart, this.displayDateFormat) : (this.value ?? '');
+    const isFar = this.hasBothParts && moment && isFarOff(moment);
+    const dateFormat = isFar ? `dddd, ${this.displayDateFormat}` : this.displayDateFormat;
+    this.shownDate = isReadable ? write(this.hasDatePart, dateFormat) : (this.value ?? '');
     this.shownTime = isReadable ? write(this.hasTimePart, this.displayTimeFormat) : '';
   }
 

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs';
 import { isDayOffered, isInRange, isTimeOffered, minuteStep, weeksOf } from './offered-dates';
-import { type DateWords, readDate, readTime } from './typed-moment';
+import { type DateWords, readDate, readDateOrTime, readTime } from './typed-moment';
 import { asWritten, isoOf, joined, momentOf, readMoment } from './wall-clock';
 
 const day = (text: string) => readMoment(text, 'YYYY-MM-DD');
@@ -43,6 +43,7 @@ describe('a typed date', () => {
     ['20/4/202', undefined],
     ['20/4/2027/1', undefined],
     ['204', undefined],
+    ['18:10', undefined],
     ['20 de brumario', undefined],
     ['', undefined],
   ])('"%s" over March 2026 is %s', (text, date, words = spanish) => {
@@ -57,6 +58,34 @@ describe('a typed date', () => {
       '2026-10-01',
     ]);
   });
+});
+
+it.each([
+  ['18:10', '2026-03-14 18:10'],
+  ['1810', '2026-03-14 18:10'],
+  ['0905', '2026-03-14 09:05'],
+  ['905', '2026-03-14 09:05'],
+  ['9h', '2026-03-14 09:00'],
+  ['18h10', '2026-03-14 18:10'],
+  ['6 pm', '2026-03-14 18:00'],
+  ['18', '2026-03-18 00:35'],
+  ['18/10', '2026-10-18 00:35'],
+  ['18102027', '2027-10-18 00:35'],
+  ['dom. 18/10/2026', '2026-10-18 00:35'],
+  ['2 1830', '2026-03-02 18:30'],
+  ['2/4 18:30', '2026-04-02 18:30'],
+  ['2 de abril 18:30', '2026-04-02 18:30'],
+  ['2 abril 2027', '2027-04-02 00:35'],
+  ['181027', undefined],
+  ['18:', undefined],
+  ['25:10', undefined],
+  ['2 25:10', undefined],
+])('where a time is asked for as well, "%s" is %s', (text, expected) => {
+  const near = readMoment('2026-03-14 00:35', 'YYYY-MM-DD HH:mm');
+  const typed = readDateOrTime(text, near, spanish);
+  const { date = near, time } = typed ?? {};
+  const moment = typed && (time ? date.hour(time.hour).minute(time.minute) : date);
+  expect(moment?.format('YYYY-MM-DD HH:mm')).toBe(expected);
 });
 
 it.each([

@@ -21,6 +21,7 @@ const plain = (word: string) => normalizeText(word).toLowerCase();
  * Nothing when it can't be read.
  */
 export function readDate(text: string, near: Moment, words: DateWords): Moment | undefined {
+  if (text.includes(':')) return undefined;
   const parts = plain(text).match(/\d+|[a-z]+/g) ?? [];
   const numbers = parts.filter((part) => /\d/.test(part));
   let month: number | undefined;
@@ -74,8 +75,40 @@ function fullYear(year: number): number {
   return full > thisYear + YEARS_AHEAD ? full - 100 : full;
 }
 
+export interface Time {
+  hour: number;
+  minute: number;
+}
+
+/** "18:10", "18h", "6 pm", and figures that are no date where a time is asked for as well. */
+const HOUR = /^(\d{3,4}|\d{1,2}(:\d*| ?h ?\d*)( ?[ap]\.?m?\.?)?|\d{1,2} ?[ap]\.?m\.?)$/i;
+const FIGURES = /^[\d./-]+$/;
+
+/**
+ * What a person typed where a date and a time are asked for: "18:10" and "1810" are an hour, "20", "20/3" and "20032026"
+ * a date, "2 1830" both.
+ */
+export function readDateOrTime(
+  text: string,
+  near: Moment,
+  words: DateWords,
+): { date?: Moment; time?: Time } | undefined {
+  const typed = text.trim();
+  if (HOUR.test(typed)) {
+    const time = readTime(typed);
+    return time && { time };
+  }
+  const [, first = typed, last = ''] = /^(.*\S)\s+(\S+)$/.exec(typed) ?? [];
+  // Behind a month in words four figures are a year.
+  const hasHour = HOUR.test(last) && (!/^\d+$/.test(last) || FIGURES.test(first));
+  const day = hasHour ? first : typed;
+  const date = /^(\d{3,4}|\d{6})$/.test(day) ? undefined : readDate(day, near, words);
+  const time = hasHour ? readTime(last) : undefined;
+  return date && (time || !hasHour) ? { date, time } : undefined;
+}
+
 /** The time that a person typed: "9", "930", "1030", "10:30", "10.30", "10h30", "3 pm". */
-export function readTime(text: string): { hour: number; minute: number } | undefined {
+export function readTime(text: string): Time | undefined {
   const [, hours, minutes = '0', half] =
     /^(\d{1,2}?)(?:[:.,h ]?(\d\d))?h?\s*([ap])?\.?(?:m\.?)?$/i.exec(text.trim()) ?? [];
   if (hours === undefined) return undefined;

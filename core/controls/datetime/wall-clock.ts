@@ -16,6 +16,11 @@ const HAS_OFFSET = /(Z|[+-]\d\d:?\d\d)$/;
 
 export const now = (): Moment => dayjs.utc(dayjs().format(WALL));
 
+const NEAR = 31;
+
+/** Further away than a month, an appointment is written with its day of the week: a wrong month is seen at once. */
+export const isFarOff = (moment: Moment): boolean => Math.abs(moment.diff(now(), 'day')) > NEAR;
+
 /** A text in a format of one's own; not valid when it can't be read. A time without a date is today's. */
 export const readMoment = (text: string, format: string): Moment => dayjs.utc(text, format);
 
