@@ -1,5 +1,5 @@
 import type { RequisitosAtributos } from '@app/atributos/atributo.model';
-import { demandsOf, isDefaultAtributos, matchAtributos } from '@app/atributos/reglas/atributos';
+import { isDefaultAtributos, matchAtributos } from '@app/atributos/reglas/atributos';
 import { bloqueAtributos } from '@app/atributos/bloque-atributos.model';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import type { Conductor } from './conductor.model';
@@ -16,12 +16,11 @@ export const VEHICULO_ATRIBUTOS = [bloqueAtributos('capacidades', ATTR_ENTIDAD.V
 export function meetsTrip(row: Conductor, requisitos?: RequisitosAtributos | null): boolean {
   const { Cliente, Persona, Vehiculo, Conductor: driver } = requisitos ?? {};
   const { vehiculo } = row;
-  const meets = (required: unknown, offer: unknown) => matchAtributos(demandsOf(required), offer);
   return (
-    [row.requisitosCliente, vehiculo?.requisitosCliente].some((offer) => meets(Cliente, offer)) &&
-    [row.requisitosPersona, vehiculo?.requisitosPersona].some((offer) => meets(Persona, offer)) &&
-    meets(Vehiculo, vehiculo?.atributosVehiculo) &&
-    meets(driver, row.atributosConductor)
+    [row.requisitosCliente, vehiculo?.requisitosCliente].some((offer) => matchAtributos(Cliente, offer)) &&
+    [row.requisitosPersona, vehiculo?.requisitosPersona].some((offer) => matchAtributos(Persona, offer)) &&
+    matchAtributos(Vehiculo, vehiculo?.atributosVehiculo) &&
+    matchAtributos(driver, row.atributosConductor)
   );
 }
 

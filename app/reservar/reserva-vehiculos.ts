@@ -14,7 +14,6 @@ import {
 import type { Subscription } from 'rxjs';
 import { ReservaRecord } from './reserva-record';
 import {
-  askedOf,
   firstPasajero,
   hasPasajero,
   hasRequisitos,
@@ -54,7 +53,6 @@ export abstract class ReservaVehiculos extends ReservaRecord {
   readonly PASAJERO_ANONIMO = PASAJERO_ANONIMO;
   readonly PASAJERO_PERSONA = PASAJERO_PERSONA;
   readonly hasRequisitosPrestacion = hasRequisitos;
-  readonly askedOf = askedOf;
   /** The forms of the vehicles that are not to be removed. */
   readonly prestacionesForm = new FormArray<FormGroup>([]);
   private prestacionesUI: PrestacionUI[] = [];

@@ -14,8 +14,14 @@ describe('attribute values', () => {
   it.each([
     ['a yes is required', { wifi: true }, { wifi: true, plazas: 4 }, true],
     ['1 is not true', { wifi: true }, { wifi: 1 }, false],
-    ['0 is required like any number', { plazas: 0 }, { plazas: 4 }, false],
-    ['blanks ask for nothing', { idreg: 7, wifi: false, itv: null, modelo: '' }, null, true],
+    ['blanks ask for nothing', { wifi: false, itv: null, modelo: '', plazas: 0 }, null, true],
+    [
+      'what every row has is no attribute',
+      { idreg: 7, created: '2026-05-01 10:00:00', updated: '2026-05-01 10:00:00', deleted: 1 },
+      {},
+      true,
+    ],
+    ['what has no definition counts too', { blindado: true }, {}, false],
     ['nobody there offers nothing', { wifi: true }, undefined, false],
     ['JSON text is read', '{"wifi":true}', '{"wifi":true}', true],
     ['text that is no JSON asks for nothing', '{"wifi":', {}, true],
@@ -43,7 +49,7 @@ describe('attribute values', () => {
   it.each([
     [null, true],
     [[1], true],
-    [{ idreg: 5, A: false, B: 0, C: '', D: null }, true],
+    [{ idreg: 5, updated: '2026-05-01', A: false, B: 0, C: '', D: null }, true],
     [{ B: 1 }, false],
   ])('%j is default: %s', (value, isDefault) => expect(isDefaultAtributos(value)).toBe(isDefault));
 

@@ -12,8 +12,12 @@ import type {
 const isRecord = (value: unknown): value is AtributosRecord =>
   !!value && typeof value === 'object' && !Array.isArray(value);
 
+/** What every row has; all else in it is an attribute, whether it has a definition or not. */
+const OF_THE_ROW: readonly string[] = ['idreg', 'created', 'updated', 'deleted'];
+
 /** The keys that hold values. */
-const attrNames = (values: AtributosRecord): string[] => Object.keys(values).filter((key) => key !== 'idreg');
+const attrNames = (values: AtributosRecord): string[] =>
+  Object.keys(values).filter((key) => !OF_THE_ROW.includes(key));
 
 /** A value object from the back-end, which may come as JSON text; what can't be read has no values. */
 export function parseAtributos(value: unknown): AtributosRecord {
@@ -26,24 +30,19 @@ export function parseAtributos(value: unknown): AtributosRecord {
   }
 }
 
-const BLANK: readonly unknown[] = [false, null, undefined, ''];
+/** Asks for nothing: in a form that nobody has filled in, numbers are 0. */
+const BLANK: readonly unknown[] = [false, null, undefined, '', 0];
 
-/** Whether a candidate offers all that is required; a 0 is required like any other number. */
+/** Whether a candidate offers all that is required. */
 export function matchAtributos(required: unknown, candidate: unknown): boolean {
   const wanted = parseAtributos(required);
   const offered = parseAtributos(candidate);
   return attrNames(wanted).every((key) => BLANK.includes(wanted[key]) || offered[key] === wanted[key]);
 }
 
-/** What somebody really asks for: in a form nobody has filled in, numbers are 0. */
-export function demandsOf(required: unknown): AtributosRecord {
-  const asked = Object.entries(parseAtributos(required)).filter(([, value]) => value !== 0);
-  return Object.fromEntries(asked);
-}
-
 /** Nothing in it that a record would miss. */
 export const isDefaultAtributos = (value: unknown): boolean =>
-  !isRecord(value) || attrNames(value).every((key) => value[key] === 0 || BLANK.includes(value[key]));
+  !isRecord(value) || attrNames(value).every((key) => BLANK.includes(value[key]));
 
 const COMBINE: Record<BooleanOperator, (values: readonly boolean[]) => boolean> = {
   or: (values) => values.includes(true),

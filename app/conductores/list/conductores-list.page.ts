@@ -97,14 +97,21 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   }
   isCandidate(row: ConductorRow): boolean {
     if (!this.isPickRowMode) return true;
-    if (this.filterFueraServicio && row.fueraServicio) return false;
-    return this.matchingAtributos(row);
+    return this.isAvailable(row) && this.matchingAtributos(row);
+  }
+  private isAvailable({ fueraServicio }: ConductorRow): boolean {
+    return !this.filterFueraServicio || !fueraServicio;
   }
   matchingAtributos(row: ConductorRow): boolean {
     return !this.matchAtributos || meetsTrip(row, this.requisitos);
   }
   toggleMatchAtributos(): void {
     this.matchAtributos = !this.matchAtributos;
+  }
+  /** There are drivers, and none of them has what the trip asks for. */
+  get lacksCapable(): boolean {
+    const isEmpty = this.hasRequisitos && this.matchAtributos && !this.shown.count && !this.match;
+    return isEmpty && this.rows.some((row) => this.isAvailable(row));
   }
   /** The requirements as a row of chips. */
   get requested(): object {

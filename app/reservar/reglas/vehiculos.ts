@@ -164,15 +164,5 @@ export function requisitosFor(
   };
 }
 
-const asked = new WeakMap<object, AtributosValues>();
-
-/** What is really asked for: a 0 stands in every record. The same object each time, so that nothing is redrawn. */
-export function askedOf(values: AtributosValues | null | undefined): AtributosValues | undefined {
-  if (!values) return undefined;
-  const known = asked.get(values) ?? Object.fromEntries(Object.entries(values).filter(([, value]) => value));
-  asked.set(values, known);
-  return known;
-}
-
 export const hasRequisitos = (prestacion: Prestacion): boolean =>
   REQUISITOS.some((name) => !isDefaultAtributos(prestacion[`requisitos${name}`] as AtributosValues));

@@ -1,6 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, Input } from '@angular/core';
-import { demandsOf } from '@app/atributos/reglas/atributos';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import { PAGADA, PENDIENTE_PASARELA } from '@core/constants/payments';
 import {
@@ -49,9 +48,9 @@ export class TripVehicle {
     this.actions = arrangeActions(vehicle.actions, !!vehicle.prestacion.idProveedor);
     const { requisitosPersona, requisitosVehiculo, requisitosConductor } = vehicle.prestacion;
     this.needs = [
-      { entidad: ATTR_ENTIDAD.Persona, values: demandsOf(requisitosPersona) },
-      { entidad: ATTR_ENTIDAD.Vehiculo, values: demandsOf(requisitosVehiculo) },
-      { entidad: ATTR_ENTIDAD.Conductor, values: demandsOf(requisitosConductor) },
+      { entidad: ATTR_ENTIDAD.Persona, values: requisitosPersona },
+      { entidad: ATTR_ENTIDAD.Vehiculo, values: requisitosVehiculo },
+      { entidad: ATTR_ENTIDAD.Conductor, values: requisitosConductor },
     ];
   }
   get vehicle(): VehicleView {
@@ -62,7 +61,7 @@ export class TripVehicle {
   isOpen = false;
   protected actions!: ReturnType<typeof arrangeActions>;
   /** What is asked of passenger, vehicle and driver. */
-  protected needs: { entidad: ATTR_ENTIDAD; values: object }[] = [];
+  protected needs: { entidad: ATTR_ENTIDAD; values: unknown }[] = [];
 
   protected readonly ANULADA = PRESTACION_ANULADA;
   protected readonly PRECIO_CERRADO = IMPORTE_PRECIO_CERRADO;

@@ -1,4 +1,4 @@
-import { demandsOf, matchAtributos } from '@app/atributos/reglas/atributos';
+import { matchAtributos } from '@app/atributos/reglas/atributos';
 import { SERVICIO_CONFIRMADO, SERVICIO_PENDIENTE } from '@core/constants/trips';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { idFlotaOf, type TripUser } from './context';
@@ -121,14 +121,13 @@ export function matchRequisitosPrestacion(
 ): boolean {
   const driver = (user.proveedor ?? {}) as Record<string, unknown>;
   const car = (user.proveedor?.vehiculo ?? {}) as Record<string, unknown>;
-  const meets = (required: unknown, offer: unknown) => matchAtributos(demandsOf(required), offer);
   const either = (required: unknown, name: string) =>
-    meets(required, driver[name]) || meets(required, car[name]);
+    matchAtributos(required, driver[name]) || matchAtributos(required, car[name]);
   return (
     either(servicio.requisitosCliente, 'requisitosCliente') &&
     either(prestacion.requisitosPersona, 'requisitosPersona') &&
-    meets(prestacion.requisitosVehiculo, car['atributosVehiculo']) &&
-    meets(prestacion.requisitosConductor, driver['atributosConductor'])
+    matchAtributos(prestacion.requisitosVehiculo, car['atributosVehiculo']) &&
+    matchAtributos(prestacion.requisitosConductor, driver['atributosConductor'])
   );
 }
 

@@ -44,9 +44,9 @@ export function definitionOf(field: JsonFieldView): JsonFieldDefinition {
   return definition;
 }
 
-/** A ticked box, or a value that is not empty. */
+/** A ticked box, or a value that is not empty: a 0 says as little as an empty field. */
 export const isShown = ({ type, value }: JsonFieldView): boolean =>
-  type === 'boolean' ? value === true : value !== null && value !== '';
+  type === 'boolean' ? value === true : value !== null && value !== '' && value !== 0;
 
 /** The icon's file and size for a style: drawn as a mask, it takes the colour of the text around it. */
 export const iconStyle = ({ icon }: JsonFieldDefinition): string =>

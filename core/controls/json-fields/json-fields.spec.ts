@@ -104,7 +104,8 @@ describe('attribute objects', () => {
     });
 
     it('shows what is set, and nothing for an unreadable value', () => {
-      expect(show({ jsonValue: '{"a":"1","b":0,"c":""}' })).toEqual(['B: 0', 'A']);
+      expect(show({ jsonValue: '{"a":"1","b":4,"c":""}' })).toEqual(['B: 4', 'A']);
+      expect(show({ jsonValue: { a: false, b: 0 } })).toEqual([]);
       expect(show({ jsonValue: '{broken' })).toEqual([]);
       expect(show({ jsonValue: null, placeholder: 'common.none' })).toEqual([]);
       expect((fixture.nativeElement as HTMLElement).textContent).toContain('common.none');
