@@ -1,0 +1,278 @@
+import type { EntityRow } from '@core/entity/entity-schema';
+
+/** What comes to a fleet by chat or telephone: sessions, their messages, and what their numbers mean. */
+
+export enum InteractionProviderType {
+  WhatsApp = 1,
+  Telegram,
+  VoiceIp,
+}
+/** The words under which a fleet holds the settings of each channel. */
+export enum InteractionProviderName {
+  WhatsApp = 'whatsApp',
+  VoiceIp = 'voiceIp',
+  Telegram = 'telegram',
+}
+
+export enum InteractionChannelType {
+  WhatsAppChat = 1,
+  TelegramChat,
+  ClientTroncalCall,
+  ClientAppCall,
+  FlotaAppCall,
+}
+export enum InteractionChannelName {
+  WhatsAppChat = 'WhatsAppChat',
+  TelegramChat = 'TelegramChat',
+  ClientTroncalCall = 'ClientTroncalCall',
+  ClientAppCall = 'ClientAppCall',
+  FlotaAppCall = 'FlotaAppCall',
+}
+
+export enum InteractionMode {
+  Manual = 1,
+  Assistida,
+  Automatica,
+}
+export enum InteractionModeName {
+  Manual = 'manual',
+  Assistida = 'assistida',
+  Automatica = 'automatica',
+}
+
+/** Who speaks. */
+export enum InteractionMessageOrigin {
+  /** The person on the other side. */
+  Cliente = 1,
+  /** The virtual assistant. */
+  IA,
+  /** The fleet: an operator, or the channel's own account. */
+  Proveedor,
+  Sistema,
+  /** The telephone menu. */
+  IVR,
+}
+
+export enum InteractionMessageKind {
+  Text = 1,
+  Media,
+  Location,
+  Voice,
+  Document,
+  Sticker,
+  Poll,
+  Buttons,
+  /** A step of a call. */
+  Event,
+}
+
+export enum InteractionMessageDeliveryStatus {
+  Prepared,
+  Sent,
+  Delivered,
+  Read,
+  Played,
+  Failed,
+  Uncertain,
+}
+
+/** Somebody's record as it comes with a session. */
+export interface InteractionPerson {
+  idreg: number;
+  nombre?: string | null;
+  apellidos?: string | null;
+  telefono?: string | null;
+  idRole?: number;
+  idAbstractRole?: number;
+}
+
+/** A client's row as the look-up of a caller answers it. */
+export interface CallerCliente {
+  idreg: number;
+  deleted?: string | null;
+  esAdminEmpresa?: boolean | 0 | 1;
+  idEmpresa?: number | null;
+  user?: Partial<InteractionPerson> | null;
+  referido?: unknown;
+}
+
+/** Who calls, as the back-end knows the number. */
+export interface WhoIsCalling {
+  idUser?: number | null;
+  esCliente?: boolean;
+  user?: (Partial<InteractionPerson> & { idUser?: number; clientes?: CallerCliente[] }) | null;
+  persona?: (InteractionPerson & { idCliente?: number | null; cliente?: CallerCliente | null }) | null;
+  empresa?: {
+    idreg?: number;
+    razonSocial?: string;
+    telefono?: string | null;
+    clientes?: CallerCliente[];
+  } | null;
+}
+
+export interface InteractionSessionData {
+  whoIsCalling?: WhoIsCalling | null;
+  callerNumber?: string;
+  /** Provider id of the operator who closed the session. */
+  closedBy?: number;
+}
+
+/** A conversation by chat, or a call. */
+export interface InteractionSession extends EntityRow {
+  /** Of a call, the exchange's linked id: `<serverKey>:<externalId>` is the call that rings in the console. */
+  externalId: string;
+  providerType: InteractionProviderType;
+  channelType: InteractionChannelType;
+  idUser?: number | null;
+  idPersona?: number | null;
+  idEmpresa?: number | null;
+  /** Of a call: "<cluster id>:<server id>". */
+  serverKey?: string | null;
+  idCallCenter?: number | null;
+  idFlota?: number | null;
+  /** The virtual assistant answers. */
+  aiEnabled: boolean | 0 | 1;
+  /** JSON text on the wire. */
+  data?: InteractionSessionData | string | null;
+  /** Empty while it is open. */
+  closed?: string | null;
+  /** In lists with a point and a number of its own behind, by which the clocks of sessions tick apart. */
+  created?: string;
+  user?: InteractionPerson | null;
+  persona?: InteractionPerson | null;
+  empresa?: { idreg: number; razonSocial?: string; telefono?: string | null; idFlota?: number | null } | null;
+  flota?: { idreg: number; nombre: string } | null;
+  /** The newest first. */
+  interactionMessages?: InteractionMessage[];
+}
+
+export interface InteractionMessage extends EntityRow {
+  idInteractionSession: number;
+  externalId?: string | null;
+  deliveryStatus?: InteractionMessageDeliveryStatus | null;
+  sentAt?: string | null;
+  receivedAt?: string | null;
+  deliveredAt?: string | null;
+  readAt?: string | null;
+  playedAt?: string | null;
+  /** The operator who wrote it. */
+  idProveedor?: number | null;
+  mode: InteractionMode;
+  origin: InteractionMessageOrigin;
+  kind: InteractionMessageKind;
+  /** The text; of a step of a call, its type. */
+  body?: string | null;
+  /** Chat data or a call's event; JSON text on the wire. */
+  data?: unknown;
+  created?: string;
+  updated?: string;
+  interactionSession?: InteractionSession | null;
+  proveedor?: { idreg: number; idUser: number; user?: InteractionPerson | null } | null;
+}
+
+export interface ChatInteractionMessageData {
+  schemaVersion: 1;
+  providerType: InteractionProviderType.WhatsApp | InteractionProviderType.Telegram;
+  providerData?: { remoteJid?: string; remoteJidAlt?: string; chatId?: string | number } | null;
+}
+
+export function isChatInteractionMessageData(value: unknown): value is ChatInteractionMessageData {
+  const { schemaVersion, providerType } = (value ?? {}) as Partial<ChatInteractionMessageData>;
+  const { WhatsApp, Telegram } = InteractionProviderType;
+  return schemaVersion === 1 && (providerType === WhatsApp || providerType === Telegram);
+}
+
+/** A record in either form: itself, or the JSON text of it. What can't be read is an empty one. */
+export function parseInteractionData<T extends object = Record<string, unknown>>(data: unknown): T {
+  if (!data) return {} as T;
+  if (typeof data !== 'string') return data as T;
+  try {
+    return JSON.parse(data) as T;
+  } catch {
+    return {} as T;
+  }
+}
+
+/** A choice: what the back-end stores, the text or translation key for it, and its picture. */
+export interface InteractionOption<Value = number> {
+  value: Value;
+  display: string;
+  icon?: string;
+}
+
+export const interactionProviders: InteractionOption<InteractionProviderType>[] = [
+  { value: InteractionProviderType.WhatsApp, display: 'WhatsApp', icon: 'assets/icon/whatsapp.svg' },
+  { value: InteractionProviderType.VoiceIp, display: 'VoiceIp', icon: 'assets/icon/voiceip.svg' },
+  { value: InteractionProviderType.Telegram, display: 'Telegram', icon: 'assets/icon/telegram.svg' },
+];
+
+export const interactionChannels: InteractionOption<InteractionChannelType>[] = [
+  { value: 1, display: 'WhatsApp', icon: 'assets/icon/whatsapp.svg' },
+  { value: 2, display: 'Telegram', icon: 'assets/icon/telegram.svg' },
+  {
+    value: 3,
+    display: 'interaction.channelType.clientTroncalCall',
+    icon: 'assets/icon/client-troncal-call.svg',
+  },
+  { value: 4, display: 'interaction.channelType.clientAppCall', icon: 'assets/icon/client-app-call.svg' },
+  { value: 5, display: 'interaction.channelType.flotaAppCall', icon: 'assets/icon/flota-app-call.svg' },
+];
+
+export const interactionModes: InteractionOption<InteractionMode>[] = [
+  { value: InteractionMode.Manual, display: 'Manual', icon: 'assets/icon/manual.svg' },
+  { value: InteractionMode.Assistida, display: 'Assistida', icon: 'assets/icon/assistida.svg' },
+  { value: InteractionMode.Automatica, display: 'Automàtica', icon: 'assets/icon/automatica.svg' },
+];
+
+export const interactionMessageOrigins: InteractionOption<InteractionMessageOrigin>[] = [
+  { value: 1, display: 'interaction.messageOrigin.cliente', icon: 'assets/icon/avatar.svg' },
+  { value: 2, display: 'interaction.messageOrigin.ia', icon: 'assets/icon/robot.svg' },
+  { value: 3, display: 'interaction.messageOrigin.proveedor', icon: 'assets/icon/conductor.svg' },
+  { value: 4, display: 'interaction.messageOrigin.sistema', icon: 'assets/icon/sistema.svg' },
+  { value: 5, display: 'interaction.messageOrigin.ivr', icon: 'assets/icon/ivr.svg' },
+];
+
+const KINDS = ['text', 'media', 'location', 'voice', 'document', 'sticker', 'poll', 'buttons'];
+export const interactionMessageKinds: InteractionOption<InteractionMessageKind>[] = KINDS.map(
+  (name, index) => ({ value: index + 1, display: `interaction.messageKind.${name}` }),
+);
+
+/** Why something failed on a channel of conversations. */
+export enum InteractionError {
+  GatewayFailed = 1,
+  NotProviderInstance,
+  ProviderDisconnected,
+  InvalidCredentials,
+  PasswordRequired,
+  InvalidPassword,
+  MaximumNumberAttempts,
+  Timeout,
+  AccessDenied,
+}
+/** Translation keys by code. */
+export const InteractionErrorMessage: Readonly<Record<number, string | undefined>> = Object.fromEntries(
+  Object.entries(InteractionError)
+    .filter(([, code]) => typeof code === 'number')
+    .map(([name, code]) => [code, `interaction.error.${name}`]),
+);
+
+export interface InteractionFailure {
+  code?: number;
+  /** For people, when the code has no text. */
+  message?: string;
+  /** For developers. */
+  data?: unknown;
+}
+/** How the server answers what was sent on a channel: one of the two. */
+export interface InteractionAnswer<Result = unknown> {
+  success?: Result;
+  failed?: InteractionFailure;
+}
+
+/** What to tell of a failure: a translation key, or the server's own words. */
+export const failureText = ({ code, message }: InteractionFailure, otherwise = 'common.unexpectedError') =>
+  InteractionErrorMessage[Number(code)] || message || otherwise;
+
+/** Queues that every exchange reserves: of those who wait, and of those whom no rule sends elsewhere. */
+export const QUEUE_EN_ESPERA = 1;
+export const QUEUE_BY_DEFAULT = 2;

@@ -1,0 +1,81 @@
+import type { EntitySchema } from '@core/entity/entity-schema';
+import { type InteractionMessage, type InteractionSession, parseInteractionData } from './interaction.model';
+
+const PERSON = 'idreg,nombre,apellidos,telefono';
+const SESSION =
+  'idreg,externalId,providerType,channelType,idUser,idPersona,idEmpresa,serverKey,idCallCenter,idFlota,aiEnabled,data,closed';
+
+export const interactionSessionsFields = `${SESSION},created`;
+export const interactionMessagesFields =
+  'idreg,idInteractionSession,externalId,deliveryStatus,sentAt,receivedAt,deliveredAt,readAt,playedAt,idProveedor,mode,origin,kind,body,data,created,updated';
+
+export const interactionSessionsRelations = [
+  `user{idUser}(${PERSON},idRole,idAbstractRole)`,
+  `persona{idPersona}(${PERSON})`,
+  'empresa{idEmpresa}(idreg,razonSocial,telefono,idFlota)',
+  'flota{idFlota}(idreg,nombre)',
+];
+export const interactionMessagesRelations = [
+  `interactionSession{idInteractionSession}(${SESSION})`,
+  interactionSessionsRelations,
+  'proveedor{idProveedor}(idreg,idUser)',
+  [`user{idUser}(${PERSON},idRole,idAbstractRole)`],
+];
+
+const MOST_APART = 799;
+
+/** The clocks of a list tick apart: each session's begins so many milliseconds later. */
+const apart = (created?: string) =>
+  created && `${created.split('.')[0]}.${Math.floor(MOST_APART * Math.random()) + 1}`;
+
+const readMessage = (message: InteractionMessage): InteractionMessage => ({
+  ...message,
+  data: parseInteractionData(message.data),
+});
+
+const sessions = { fields: interactionSessionsFields, relations: interactionSessionsRelations };
+
+export const interactionSessionsEntitySchema: EntitySchema<InteractionSession> = {
+  name: { singular: 'interactionSession', plural: 'interactionSessions' },
+  preload: true,
+  subscribeToRowAction: true,
+  detail: { ...sessions, headerTitle: 'interactionMessages.listTitle', confirmDelete: false },
+  list: {
+    ...sessions,
+    addNewText: 'interactionSessions.listTitle',
+    paginate: false,
+    orderBy: 'created, idFlota',
+    filter: { pipe: ['flota?.nombre'], filterBehavior: 'local' },
+    map: (session) => ({
+      ...session,
+      data: parseInteractionData(session.data),
+      created: apart(session.created),
+      ...(session.interactionMessages && {
+        interactionMessages: session.interactionMessages.map(readMessage),
+      }),
+    }),
+  },
+};
+
+/** The page that shows a conversation. */
+interface Conversation {
+  idInteractionSession?: number | null;
+}
+
+export const interactionMessagesEntitySchema: EntitySchema<InteractionMessage> = {
+  name: { singular: 'interactionMessage', plural: 'interactionMessages' },
+  list: {
+    fields: interactionMessagesFields,
+    relations: interactionMessagesRelations,
+    search: ({ idInteractionSession = null }: Conversation) => [
+      'idInteractionSession',
+      '=',
+      idInteractionSession,
+    ],
+    paginate: true,
+    itemsPerPage: 20,
+    orderBy: '-idreg',
+    filter: { pipe: 'body', filterBehavior: 'local' },
+    map: readMessage,
+  },
+};

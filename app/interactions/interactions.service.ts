@@ -1,0 +1,125 @@
+import { inject, Injectable } from '@angular/core';
+import { AppConfig } from '@core/config/app-config';
+import type { ActiveComponent } from '@core/base/active-components.service';
+import { AppEntityService } from '@core/entity/app-entity.service';
+import type { EntityQuery } from '@core/entity/entity-query';
+import type { ChannelStatus } from '@core/realtime/abstract-websocket.service';
+import { WebsocketService } from '@core/realtime/websocket.service';
+import {
+  type InteractionMessage,
+  type InteractionSession,
+  parseInteractionData,
+  type VoiceIpGatewaySnapshot,
+  type VoiceIpQueueRef,
+  type VoiceIpQueueState,
+} from './interactions.model';
+import { interactionSessionsEntitySchema } from './interactions.schema';
+
+const SCREENS = ['app-interaction-sessions', 'app-interaction-messages'];
+
+/** Recorded messages that name the fleet's company. */
+const NAMING = ['Hallamado', 'heutrucat'];
+
+/** The conversations that screens show: keeps them in step with the channel, also after it was lost. */
+@Injectable({ providedIn: 'root' })
+export class InteractionsService extends AppEntityService {
+  override readonly schema = interactionSessionsEntitySchema;
+  readonly ws = inject(WebsocketService);
+
+  refreshingVoiceIpQueries = false;
+  private readonly gateways = new Map<string, VoiceIpGatewaySnapshot>();
+
+  constructor() {
+    super();
+    const { ws } = this;
+    ws.statusChanged.subscribe((status) => this.onWsStatusChanged(status));
+    ws.userLoggedSubject.subscribe(() => this.onWsUserLogged());
+    ws.reconnectedSecurlySubject.subscribe(() => void this.refreshVoiceIpQueries());
+    // Before any screen hears of it: whoever shows the message finds it here already.
+    ws.chatMessagesReceivedSubject.subscribe(({ message }) =>
+      this.reconcileChatMessage(message as unknown as InteractionMessage),
+    );
+    ws.voiceIpGatewaySnapshot.subscribe((snapshot) =>
+      this.gateways.set(snapshot.gatewayKey, snapshot as unknown as VoiceIpGatewaySnapshot),
+    );
+  }
+
+  /** Some screen shows conversations. */
+  get someInteractionActiveComponent(): boolean {
+    return this.screens.length > 0;
+  }
+  private get screens(): (ActiveComponent & { query?: EntityQuery })[] {
+    return SCREENS.flatMap((selector) => this.activeComponents.filter(selector));
+  }
+
+  get hearsCalls(): boolean {
+    return this.user.hasPermission('features.callCenter');
+  }
+
+  onWsStatusChanged(status: ChannelStatus): void {
+    if (status === 'connected') this.ws.subscribeChatMessages();
+  }
+  onWsUserLogged(): void {
+    if (this.hearsCalls) this.ws.subscribeVoiceIpMessages();
+  }
+
+  /** Reads what the open screens show once more: nobody knows what was said while the channel was away. */
+  async refreshVoiceIpQueries(): Promise<void> {
+    if (!this.hearsCalls || !this.someInteractionActiveComponent || this.refreshingVoiceIpQueries) return;
+    this.refreshingVoiceIpQueries = true;
+    const shown = new Set(this.screens.map(({ query }) => query));
+    const renewed = [...shown].filter((query) => !!query?.page || !!query?.rows.length);
+    // Without an answer the rows stay as they are.
+    const renew = (query: EntityQuery) =>
+      this.renewRows(query).catch((error: unknown) => this.debug && console.log(error));
+    await Promise.all(renewed.map((query) => renew(query!)));
+    this.refreshingVoiceIpQueries = false;
+  }
+
+  /** Puts a message in the place of its former state; what is new is for the screens to add. */
+  reconcileChatMessage(message: InteractionMessage): void {
+    for (const query of this.queries) {
+      const { plural } = query.name;
+      if (plural === 'interactionMessages') {
+        if (query.indexOf(message.idreg) >= 0) query.take([message]);
+      } else if (plural === 'interactionSessions') {
+        const session = query.rows[query.indexOf(message.idInteractionSession)] as InteractionSession;
+        const messages = session?.interactionMessages;
+        const place = messages?.findIndex(({ idreg }) => idreg === message.idreg) ?? -1;
+        if (place >= 0) messages![place] = message;
+      }
+    }
+  }
+
+  /** The extension at which a fleet's queue answers. */
+  async getFlotaQueueExtensionId(idFlota: number): Promise<string | undefined> {
+    return (await this.ws.resolveVoiceIpExtension(idFlota, 'flota')).extension;
+  }
+
+  /** The recordings that a step of the telephone menu plays: "IVR_MSG=custom/one&custom/two". */
+  resolveIvrApplicationMessages(applicationData?: string | null): string[] {
+    const isPlayed = /^IVR_MSG=custom\/[^&]+(&custom\/[^&]+)*$/.test(applicationData ?? '');
+    return isPlayed
+      ? applicationData!
+          .slice('IVR_MSG='.length)
+          .split('&')
+          .map((file) => file.slice('custom/'.length))
+      : [];
+  }
+  resolveIvrApplicationEnteredParams(name: string): { appName?: string } {
+    return NAMING.includes(name) ? { appName: AppConfig.app.title } : {};
+  }
+
+  /** The state of a queue that a call's event names. */
+  resolveQueueName(serverId: string, queue: unknown): VoiceIpQueueState | undefined {
+    const { number, name } = (queue ?? {}) as VoiceIpQueueRef;
+    const [gateway] = this.gateways.values();
+    return gateway?.providers?.[serverId]?.queues?.find(
+      (state) => (number && state.queue.number === number) || (name && state.queue.name === name),
+    );
+  }
+
+  parseInteractionData<T extends object = Record<string, unknown>>(data: unknown): T {
+    return parseInteractionData<T>(data);
+  }
+}

@@ -1,0 +1,69 @@
+import type { VoiceIpCluster, VoiceIpFlota } from '../voice-ip.model';
+
+/** Telephone numbers, and the names that the exchanges give to extensions and queues. */
+
+/** The digits alone, without the prefix of Spain. */
+export function normalizePhoneNumber(value?: unknown): string {
+  const digits = String(value ?? '').replace(/\D/g, '');
+  return digits.replace(/^0034/, '').replace(/^34(?=\d{9}$)/, '');
+}
+
+/** A name as an exchange can hold it: "Recepció Nord" is "Recepcio-Nord". */
+export const normalizeVoiceIpExtensionName = (name?: unknown): string =>
+  String(name ?? '')
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[^A-Za-z0-9:-]+/g, '-')
+    .replace(/-+/g, '-')
+    .replace(/^-|-$/g, '');
+
+/** "OPR:12-Nom-Cognom": the role, the user and the name of whoever has the extension. */
+export function parseVoiceIpUserExtensionName(
+  text?: unknown,
+): { role: string; idUser: number; name: string } | undefined {
+  const [, role, idUser, name] = /^([a-z]{3}):(\d+)-(.+)$/i.exec(String(text ?? '').trim()) ?? [];
+  return role ? { role: role.toUpperCase(), idUser: Number(idUser), name } : undefined;
+}
+
+const QUEUE_KINDS: Readonly<Record<string, string | undefined>> = {
+  D: 'callCenterDefault',
+  W: 'callCenterEntry',
+  F: 'flota',
+  E: 'emergency',
+  R: 'referidos',
+};
+
+/** "F:4-Centre": whose queue it is, and its name. */
+export function parseVoiceIpQueueExtensionName(
+  text?: unknown,
+): { kind: string; id: number; name: string } | undefined {
+  const [, letter, id, name] = /^([a-z]):(\d+)-(.+)$/i.exec(String(text ?? '').trim()) ?? [];
+  const kind = letter && QUEUE_KINDS[letter.toUpperCase()];
+  return kind ? { kind, id: Number(id), name } : undefined;
+}
+
+export function resolveVoiceIpFlotaByCalledNumber(
+  cluster: Partial<VoiceIpCluster> | null | undefined,
+  calledNumber: unknown,
+): VoiceIpFlota | undefined {
+  const called = normalizePhoneNumber(calledNumber);
+  if (!called) return undefined;
+  return (cluster?.callCenters ?? [])
+    .flatMap(({ flotas }) => flotas ?? [])
+    .find(({ inboundNumbers }) => inboundNumbers?.some((number) => normalizePhoneNumber(number) === called));
+}
+
+const DIALLED = /^(?:(?:__)?FROM_DID|CDR\(did\))\s*=\s*(\+?[\d\s().-]+)$/i;
+
+/** The number that was called, where a step of the telephone menu tells it. */
+export function resolveVoiceIpCalledNumberFromIvrEvent(event: {
+  type?: string;
+  applicationData?: string;
+  extension?: string;
+}): string | undefined {
+  if (event?.type !== 'ivrApplicationEntered') return undefined;
+  const told = String(event.applicationData ?? '');
+  const isInbound = /^\s*__DIRECTION\s*=\s*INBOUND\s*$/i.test(told);
+  const number = isInbound ? event.extension : DIALLED.exec(told)?.[1];
+  return normalizePhoneNumber(number) || undefined;
+}

@@ -1,0 +1,240 @@
+import type { InteractionMessage, InteractionSession } from './interaction.model';
+
+/** What the telephone exchanges report, and the state that is kept of them. */
+
+export interface VoiceIpQueueRef {
+  number?: string;
+  name?: string;
+}
+
+export interface VoiceIpQueueMember {
+  memberKey: string;
+  extension: string;
+  name?: string;
+  /** "idle", "paused", "busy", "unavailable" or "unknown". */
+  presence?: string;
+  deviceState?: string;
+  paused?: boolean;
+  inCall?: boolean;
+  callsTaken?: number;
+  callsMissed?: number;
+  callsRescued?: number;
+  lastCallAt?: number | string | null;
+  lastPauseAt?: number | string | null;
+  activeSince?: number | string | null;
+  abstractRoleCode?: string;
+  [member: string]: unknown;
+}
+
+export interface VoiceIpWaitingCall {
+  callId: string;
+  position?: number;
+  callerId?: string;
+  callerName?: string;
+  [member: string]: unknown;
+}
+
+export interface VoiceIpQueueState {
+  queue: VoiceIpQueueRef;
+  metrics: { waitingCount: number; completedCount: number; abandonedCount: number };
+  waitingCalls: VoiceIpWaitingCall[];
+  members: VoiceIpQueueMember[];
+}
+
+export type VoiceIpProviderStatus = 'connecting' | 'ready' | 'reconnecting' | 'disconnected';
+
+/** One exchange server. */
+export interface VoiceIpProviderSnapshot {
+  serverId: string;
+  status: VoiceIpProviderStatus;
+  host: string;
+  port: number;
+  /** The signed-in user's; empty when there is none on this server. */
+  userExtension?: string | number | null;
+  queues: VoiceIpQueueState[];
+}
+
+export interface VoiceIpFlota {
+  idreg: number;
+  /** The telephone numbers that reach this fleet. */
+  inboundNumbers?: string[];
+}
+export interface VoiceIpCluster {
+  clusterId: string;
+  primaryServerId?: string;
+  callCenters?: { idreg: number; aiEnabled?: boolean; flotas?: VoiceIpFlota[] }[];
+}
+
+export interface VoiceIpGatewaySnapshot {
+  gatewayKey: string;
+  /** Anything but "connected" retires its servers. */
+  status: string;
+  cluster: VoiceIpCluster;
+  providers: Record<string, VoiceIpProviderSnapshot>;
+}
+
+/** Where and when something was observed. */
+export interface VoiceIpObservation {
+  gatewayKey: string;
+  serverId: string;
+  observedAt: number;
+}
+
+export interface VoiceIpQueueSnapshotEvent extends VoiceIpObservation {
+  requestId: string;
+  queues: VoiceIpQueueState[];
+}
+export interface VoiceIpProviderStatusEvent extends VoiceIpObservation {
+  status: VoiceIpProviderStatus;
+}
+
+const RESOURCE_CHANGES = [
+  'extensionStateChanged',
+  'queueMemberAdded',
+  'queueMemberRemoved',
+  'queueMemberStateChanged',
+  'queueMemberPauseChanged',
+  'queueMemberPenaltyChanged',
+  'queueMemberRingInUseChanged',
+] as const;
+/** What changed of an extension or of somebody in a queue: the new values stand beside whom they are about. */
+export interface VoiceIpResourceChange extends Partial<VoiceIpQueueMember> {
+  type: (typeof RESOURCE_CHANGES)[number];
+  queue?: VoiceIpQueueRef;
+  /** The whole of who was added. */
+  member?: VoiceIpQueueMember;
+}
+export interface VoiceIpResourceChangedEvent extends VoiceIpObservation {
+  change: VoiceIpResourceChange;
+}
+
+const CALL_EVENTS = [
+  'callQueued',
+  'callDequeued',
+  'callAbandoned',
+  'agentOfferStarted',
+  'agentConnected',
+  'agentConversationEnded',
+  'dialStarted',
+  'dialAnswered',
+  'dialFailed',
+  'callLegCreated',
+  'callLegStateChanged',
+  'callLegEnded',
+  'ivrDigitReceived',
+  'ivrApplicationEntered',
+] as const;
+export type VoiceIpCallEventType = (typeof CALL_EVENTS)[number];
+
+export interface VoiceIpCallRef {
+  callId: string;
+}
+/** One step of a call; which members there are depends on its type. */
+export interface VoiceIpCallStep extends VoiceIpCallRef {
+  type: VoiceIpCallEventType;
+  channel?: string;
+  callerId?: string;
+  callerName?: string;
+  queue?: VoiceIpQueueRef;
+  position?: number;
+  waitingCount?: number;
+  waitSeconds?: number;
+  ringSeconds?: number;
+  talkSeconds?: number;
+  memberKey?: string;
+  memberName?: string;
+  extension?: string;
+  reason?: string;
+  cause?: string | number;
+  direction?: string;
+  digit?: string;
+  application?: string;
+  applicationData?: string;
+  context?: string;
+  priority?: string | number;
+}
+export interface VoiceIpCallEvent extends VoiceIpObservation {
+  event: VoiceIpCallStep;
+}
+/** As it reaches the console: with the conversation that it belongs to, and its place in it. */
+export interface VoiceIpFrontendCallEvent extends VoiceIpCallEvent {
+  idFlota: number;
+  idCallCenter: number;
+  interactionSession: InteractionSession;
+  interactionMessage: InteractionMessage;
+}
+
+/** With these the call is over. */
+export const CALL_ENDINGS: readonly string[] = ['callAbandoned', 'agentConversationEnded', 'callLegEnded'];
+
+const QUEUE_COMMANDS = [
+  'createQueue',
+  'deleteQueue',
+  'addQueueMember',
+  'removeQueueMember',
+  'pauseQueueMember',
+  'unpauseQueueMember',
+] as const;
+export interface VoiceIpQueueCommand {
+  type: (typeof QUEUE_COMMANDS)[number];
+  [member: string]: unknown;
+}
+export type VoiceIpCallCenterCommand =
+  | VoiceIpQueueCommand
+  | { type: 'pauseMember' | 'unpauseMember'; idCallCenter: number; extension: string }
+  | { type: 'setAiEnabled'; idCallCenter: number; enabled: boolean };
+
+// Whether a value that came from outside is what it should be. None of these ever throws.
+
+type Members = Record<string, unknown>;
+const recordOf = (value: unknown): Members | undefined =>
+  value && typeof value === 'object' && !Array.isArray(value) ? (value as Members) : undefined;
+const isText = (value: unknown) => typeof value === 'string' && value !== '';
+const isOneOf = (names: readonly string[], value: unknown) => names.includes(value as string);
+
+function observed(value: unknown): Members | undefined {
+  const event = recordOf(value);
+  return event && isText(event['serverId']) && Number.isFinite(event['observedAt']) ? event : undefined;
+}
+
+export function isVoiceIpQueueSnapshotEvent(value: unknown): value is VoiceIpQueueSnapshotEvent {
+  const event = observed(value);
+  return !!event && isText(event['requestId']) && Array.isArray(event['queues']);
+}
+
+export const isVoiceIpResourceChangedEvent = (value: unknown): value is VoiceIpResourceChangedEvent =>
+  isOneOf(RESOURCE_CHANGES, recordOf(observed(value)?.['change'])?.['type']);
+
+export function isVoiceIpProviderStatusEvent(value: unknown): value is VoiceIpProviderStatusEvent {
+  const status = observed(value)?.['status'];
+  return isOneOf(['connecting', 'ready', 'reconnecting', 'disconnected'], String(status ?? ''));
+}
+
+export function isVoiceIpCallEvent(value: unknown): value is VoiceIpCallEvent {
+  const event = recordOf(observed(value)?.['event']);
+  return !!event && isText(event['callId']) && isOneOf(CALL_EVENTS, event['type']);
+}
+
+export const isVoiceIpCallQueued = (value: unknown): value is VoiceIpCallEvent =>
+  isVoiceIpCallEvent(value) && value.event.type === 'callQueued';
+export const isVoiceIpQueueCallEvent = (value: unknown): value is VoiceIpCallEvent =>
+  isVoiceIpCallEvent(value) && isOneOf(['callQueued', 'callDequeued', 'callAbandoned'], value.event.type);
+
+export const isVoiceIpCallRef = (value: unknown): value is VoiceIpCallRef =>
+  typeof recordOf(value)?.['callId'] === 'string';
+export const isVoiceIpCallEventBase = (value: unknown): value is VoiceIpCallRef =>
+  isVoiceIpCallRef(value) &&
+  ['channel', 'callerId', 'callerName'].some((name) => typeof recordOf(value)![name] === 'string');
+
+export function isVoiceIpFrontendCallEvent(value: unknown): value is VoiceIpFrontendCallEvent {
+  if (!isVoiceIpCallEvent(value)) return false;
+  const { idFlota, idCallCenter } = value as Partial<VoiceIpFrontendCallEvent>;
+  const isPlaced = typeof idFlota === 'number' && typeof idCallCenter === 'number';
+  return isPlaced && Object.hasOwn(value, 'interactionSession') && Object.hasOwn(value, 'interactionMessage');
+}
+
+export const isVoiceIpQueueCommand = (value: unknown): value is VoiceIpQueueCommand =>
+  isOneOf(QUEUE_COMMANDS, recordOf(value)?.['type']);
+export const isVoiceIpCallCenterCommand = (value: unknown): value is VoiceIpCallCenterCommand =>
+  isVoiceIpQueueCommand(value) ||
+  isOneOf(['pauseMember', 'unpauseMember', 'setAiEnabled'], recordOf(value)?.['type']);
