@@ -25,6 +25,7 @@ import { TrackingService } from './tracking/tracking.service';
 import { lostPassword } from './usuarios/shared/lost-password';
 import { VehiculosService } from './vehiculos/vehiculos.service';
 import { VersionControlService } from './version-control/version-control.service';
+import { VoiceIpService } from './voice-ip/voice-ip.service';
 
 // What the root screen shows of a session comes along, so that it is there however soon the network goes.
 export { MainMenuComponent } from './shell/main-menu.component';
@@ -70,6 +71,7 @@ const services: Type<unknown>[] = [
   EmpresasService,
   ConductoresService,
   TrackingService,
+  VoiceIpService,
 ];
 
 export function startServices(injector: Injector): void {

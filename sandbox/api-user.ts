@@ -3,6 +3,7 @@ import type { Row, Values } from './engine/entity.ts';
 import { storedCards } from './entities/pagos.ts';
 import { permissionsOf } from './entities/roles.ts';
 import { versionedRecords } from './http/versions.ts';
+import { telephonePassword } from './telephone/directory.ts';
 
 const REFERRAL =
   'referidosFlotas{idReferido}(idreg,idFlota,idReferido),[flota{idFlota}(idreg,nombre,singular,idEmpresa,logo)]';
@@ -34,6 +35,7 @@ export function apiUser(call: Call<unknown>, idUser: number, idDevice: number, t
     acceptedPolicy: Boolean(user['acceptedPolicy']),
     permissions: permissionsOf(store, user),
     apiToken: token,
+    idUnique: telephonePassword(user),
     device: {
       ...device,
       trusted: Boolean(device['trusted'] || user['permanentTrusted']),

@@ -92,6 +92,9 @@ export class Channel {
     socket.emit('userLogged', timestamp());
     if (this.seen.has(apiToken)) socket.emit('reconnectedSecurly', timestamp());
     this.seen.add(apiToken);
+    this.sandbox.exchange.welcome(user, socket.handshake.headers.host ?? '', (gateway) =>
+      socket.emit('voiceIpGatewaySnapshot', gateway),
+    );
   }
 
   private hear(socket: ChannelSocket, event: string, args: unknown[]): void {
@@ -133,6 +136,11 @@ export class Channel {
     );
     const { sockets, adapter } = this.io?.sockets ?? {};
     return (idUser === undefined ? sockets?.size : adapter?.rooms.get(userRoom(idUser))?.size) ?? 0;
+  }
+
+  /** Everybody who has a console open. */
+  get present(): number[] {
+    return [...new Set([...(this.io?.sockets.sockets.values() ?? [])].map(({ data }) => data.idUser))];
   }
 
   /** Somebody has a console open with this account. */

@@ -10,6 +10,7 @@ import { Operations } from './http/operations.ts';
 import { Steering } from './http/steering.ts';
 import { Clock } from './life/clock.ts';
 import { Mover } from './life/life.ts';
+import { Exchange } from './telephone/exchange.ts';
 
 const isEntity = (value: unknown): value is Entity => value instanceof Entity;
 const isAction = (value: unknown): value is Action | ChannelAction =>
@@ -34,6 +35,7 @@ export class Sandbox {
   readonly channelActions: readonly ChannelAction[];
   readonly steering: Steering;
   readonly channel: Channel;
+  readonly exchange: Exchange;
   readonly clock = new Clock();
   readonly operations = new Operations();
 
@@ -46,6 +48,7 @@ export class Sandbox {
     this.actions = actions.filter((one) => one instanceof Action);
     this.channelActions = actions.filter((one) => one instanceof ChannelAction);
     this.channel = new Channel(this);
+    this.exchange = new Exchange(this);
     this.steering = new Steering(this);
     store.onChange = (change) => this.channel.rowChanged(change);
     this.live();
@@ -72,6 +75,7 @@ export class Sandbox {
 
   attach(server: Server): void {
     this.channel.attach(server);
+    this.exchange.attach(server);
   }
 
   /** Back to the sample rows, as a test finds them. Open channels stay open. */
@@ -80,6 +84,7 @@ export class Sandbox {
     this.steering.reset();
     this.operations.clear();
     this.channel.reset();
+    this.exchange.reset();
     this.live();
   }
 }

@@ -67,6 +67,8 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
   readonly socketErrorSubject = new Subject<Error>();
   readonly userLoggedSubject = new Subject<void>();
   readonly reconnectedSecurlySubject = new Subject<void>();
+  /** The machine has slept, and lines that look open may be dead. */
+  readonly wokeSubject = new Subject<void>();
   /** Connected, with every room joined: from now on nothing is missed. */
   readonly roomsJoinedSubject = new Subject<void>();
   isListening = false;
@@ -258,6 +260,7 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
    * dead without knowing it, is opened anew.
    */
   private onWake(since: number) {
+    this.publish(this.wokeSubject, undefined);
     this.heardAt = Math.min(this.heardAt, since);
     if (!this.socket) return;
     this.status = 'reconnecting';

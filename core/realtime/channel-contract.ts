@@ -161,11 +161,69 @@ export interface ChatProviderCommand {
 export type ChatProviderEventName =
   'requireAction' | 'ready' | 'closed' | 'notice' | 'authFailure' | 'statusChanged' | 'commandExecuted';
 
-export interface VoiceIpGatewayPayload {
+/** A gateway to telephone exchanges, with everything that the console knows of them. */
+export interface VoiceIpGatewaySnapshot {
   gatewayKey: string;
+  /** Only the servers of a "connected" gateway may be used. */
   status: string;
-  cluster: Record<string, unknown>;
-  providers: Record<string, unknown>;
+  cluster: VoiceIpCluster;
+  /** By server id. */
+  providers: Record<string, VoiceIpProviderSnapshot>;
+}
+
+export interface VoiceIpCluster {
+  clusterId: string;
+  /** The server that calls go out through as long as it is ready. */
+  primaryServerId?: string;
+  callCenters?: VoiceIpCallCenter[];
+}
+
+export interface VoiceIpCallCenter {
+  idreg: number;
+  aiEnabled: boolean;
+  flotas: { idreg: number; inboundNumbers: string[]; [field: string]: unknown }[];
+}
+
+/** One telephone exchange. */
+export interface VoiceIpProviderSnapshot {
+  serverId: string;
+  status: 'connecting' | 'ready' | 'reconnecting' | 'disconnected';
+  host: string;
+  port: number;
+  /** The signed-in user's own; empty without one there. */
+  userExtension: string | number | null;
+  queues: VoiceIpQueueState[];
+}
+
+export interface VoiceIpQueueState {
+  queue: VoiceIpQueueRef;
+  metrics: { waitingCount: number; completedCount: number; abandonedCount: number };
+  waitingCalls: unknown[];
+  members: VoiceIpQueueMember[];
+}
+
+export interface VoiceIpQueueRef {
+  number?: string;
+  name?: string;
+}
+
+export interface VoiceIpQueueMember {
+  memberKey: string;
+  extension: string;
+  name: string;
+  /** "idle", "busy", "paused", "unavailable" or "unknown". */
+  presence: string;
+  deviceState: string;
+  paused: boolean;
+  inCall: boolean;
+  callsTaken: number;
+  callsMissed: number;
+  callsRescued: number;
+  lastCallAt?: number | string | null;
+  lastPauseAt?: number | string | null;
+  activeSince?: number | string | null;
+  /** Three letters. */
+  abstractRoleCode: string;
 }
 
 export interface VoiceIpProviderPayload {
@@ -185,10 +243,14 @@ export interface VoiceIpOwner {
   kind: 'user' | 'flota' | 'referidos';
 }
 
+/** The telephone of an owner, or the owner of a telephone. */
 export interface VoiceIpExtension {
   host?: string;
   extension?: string;
+  /** Only who is "idle" is called. */
   state?: string;
+  kind?: VoiceIpOwner['kind'];
+  ownerId?: number;
 }
 
 export interface VoiceIpUnresolvedResourceAlert {
@@ -240,7 +302,7 @@ export interface ServerToClientEvents {
     data: unknown,
   ) => void;
   chatMessageReceived: (message: ChannelInteractionMessage, ack: (answer: { success: true }) => void) => void;
-  voiceIpGatewaySnapshot: (snapshot: VoiceIpGatewayPayload) => void;
+  voiceIpGatewaySnapshot: (snapshot: VoiceIpGatewaySnapshot) => void;
   voiceIpQueueSnapshot: (event: VoiceIpProviderPayload) => void;
   voiceIpProviderStatusChanged: (event: VoiceIpProviderPayload) => void;
   voiceIpResourceChanged: (event: VoiceIpProviderPayload) => void;

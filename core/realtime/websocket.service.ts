@@ -20,7 +20,7 @@ import type {
   TrackingSample,
   VoiceIpCallCenterCommand,
   VoiceIpExtension,
-  VoiceIpGatewayPayload,
+  VoiceIpGatewaySnapshot,
   VoiceIpOwner,
   VoiceIpProviderPayload,
   VoiceIpUnresolvedResourceAlert,
@@ -93,7 +93,7 @@ export class WebsocketService extends AbstractWebsocketService {
   readonly empresaAppChanged = new Subject<ChannelRow>();
   readonly chatProviderEventSubject = new Subject<ChatProviderEventMessage>();
   readonly chatMessagesReceivedSubject = new Subject<ChatMessageReceived>();
-  readonly voiceIpGatewaySnapshot = new Subject<VoiceIpGatewayPayload>();
+  readonly voiceIpGatewaySnapshot = new Subject<VoiceIpGatewaySnapshot>();
   /** Queues, states and resources of the telephone servers, told apart by their members. */
   readonly voiceIpProviderEventSubject = new Subject<VoiceIpProviderPayload>();
   readonly voiceIpCallEventSubject = new Subject<VoiceIpProviderPayload>();

@@ -3,6 +3,8 @@ import type { ChannelPosition } from '../../core/realtime/channel-contract.ts';
 import type { Query } from '../engine/action.ts';
 import type { Values } from '../engine/entity.ts';
 import type { Sandbox } from '../sandbox.ts';
+import type { Caller } from '../telephone/call.ts';
+import { extensionOf } from '../telephone/directory.ts';
 import { pressRedButton, seen } from '../tracking.ts';
 import { pathOf, readBody, sendJson } from './messages.ts';
 
@@ -117,6 +119,26 @@ export class Steering {
         const { location, redButton } = body as { location?: ChannelPosition; redButton?: boolean };
         if (location) seen(this.sandbox, driver.idreg, location);
         if (redButton) pressRedButton(this.sandbox, driver, location);
+        return {};
+      }
+      case 'POST calls': {
+        const { extension, idUser, ...caller } = body as Caller & { extension?: string; idUser?: number };
+        const { exchange } = this.sandbox;
+        const call = exchange.ring(extension ?? extensionOf(Number(idUser)), caller);
+        return call && { id: call.id, linkedId: call.linkedId };
+      }
+      case 'GET calls': {
+        const call = this.sandbox.exchange.call(name);
+        if (!call) return undefined;
+        const { state, why, onHold, referredTo, heard } = call;
+        return { state, why, onHold, referredTo, heard };
+      }
+      case 'DELETE calls':
+        this.sandbox.exchange.call(name)?.hangUp();
+        return {};
+      case 'POST exchange': {
+        const { up, serverId } = body as { up: boolean; serverId?: string };
+        this.sandbox.exchange.setUp(up, serverId);
         return {};
       }
       case 'POST reset':

@@ -1,0 +1,287 @@
+import type { AuthService } from '@core/auth/auth.service';
+import type { UserService } from '@core/auth/user.service';
+import type { AppPlugin } from '@core/plugins/app.plugin';
+import type { NetworkPlugin } from '@core/plugins/network.plugin';
+import type { VoiceIpCluster, VoiceIpProviderSnapshot } from '@core/realtime/channel-contract';
+import { filter, Subject, type Subscription, take } from 'rxjs';
+import type { NewCall, OpenUserAgent, OutgoingCallOptions, SipUserAgent } from './sip-user-agent';
+import { closeWithCall, VoiceIpSession } from './voice-ip-session';
+import type { VoiceIpSessionChange } from './voice-ip.model';
+
+export type ServerStatus = 'initial' | 'connected' | 'reconnecting' | 'closing';
+
+/** What a server needs of the service that keeps it. */
+export interface ServerKeeper {
+  readonly openUserAgent: OpenUserAgent;
+  readonly debug: boolean;
+}
+
+/**
+ * One telephone exchange, on which the signed-in user's extension is kept registered. Nothing that restarts or closes
+ * the telephone ends a call: it waits until the last one is over. Only who signs out, or switches calls off, hangs up.
+ */
+export class VoiceIpServer {
+  readonly initialReconnectPeriod = 5_000;
+  readonly maxReconnectPeriod = 300_000;
+  /** Milliseconds until the next restart. */
+  reconnectPeriod = this.initialReconnectPeriod;
+  connectionStatus: ServerStatus = 'initial';
+  readonly statusChangedSubject = new Subject<ServerStatus>();
+  readonly sessions: VoiceIpSession[] = [];
+  readonly sessionChangedSubject = new Subject<VoiceIpSessionChange>();
+  subscriptions: Subscription[] = [];
+
+  private agent?: SipUserAgent;
+  /** Extension and exchange of the agent. */
+  private registeredAs = '';
+  /** Counts agents asked for: one that comes too late is not taken. */
+  private turn = 0;
+  /** Something waits for the end of the calls. */
+  private isPostponed = false;
+  private isStopped = false;
+
+  constructor(
+    readonly id: string,
+    public cluster: VoiceIpCluster,
+    public settings: VoiceIpProviderSnapshot,
+    private readonly voiceIp: ServerKeeper,
+    private readonly app: AppPlugin,
+    private readonly auth: AuthService,
+    private readonly network: NetworkPlugin,
+    private readonly user: UserService,
+  ) {}
+
+  get status(): ServerStatus {
+    return this.connectionStatus;
+  }
+  set status(status: ServerStatus) {
+    if (status === this.connectionStatus) return;
+    this.connectionStatus = status;
+    this.statusChangedSubject.next(status);
+  }
+
+  get serverKey(): string {
+    return `${this.cluster?.clusterId ?? ''}:${this.id ?? ''}`;
+  }
+  get ready(): boolean {
+    return this.status === 'connected' && !!this.settings?.userExtension;
+  }
+  get hasCall(): boolean {
+    return this.sessions.some(({ isEnded }) => !isEnded);
+  }
+
+  start(): void {
+    void this.connect();
+    this.subscriptions = [
+      this.app.stateChangedSubject.subscribe(() => void this.follow()),
+      this.network.connectionChangedSubject.subscribe(() => void this.follow()),
+      this.auth.authenticationChanged.subscribe(({ isAuthenticated }) => {
+        if (isAuthenticated) return;
+        this.status = 'closing';
+        this.closeAllSessions();
+        this.close();
+      }),
+    ];
+  }
+
+  stop(): void {
+    this.isStopped = true;
+    for (const subscription of this.subscriptions) subscription.unsubscribe();
+    this.subscriptions = [];
+    this.close();
+  }
+
+  async updateSettings(cluster: VoiceIpCluster, settings: VoiceIpProviderSnapshot): Promise<void> {
+    const before = this.settings;
+    this.cluster = cluster;
+    this.settings = settings;
+    const hasLeft = settings.status !== before?.status && settings.status !== 'ready';
+    if (hasLeft || !settings.userExtension) {
+      if (this.status !== 'closing' && this.status !== 'initial') this.shutDown();
+      return;
+    }
+    if (!(await this.canRun())) return;
+    if (this.status === 'initial') await this.connect();
+    else if (this.status === 'closing' || (this.status === 'connected' && this.isElsewhere)) this.reconnect();
+  }
+
+  async connect(): Promise<void> {
+    if (this.status === 'connected') return;
+    if (this.hasCall) {
+      this.isPostponed = true;
+      return;
+    }
+    this.destroyAgent();
+    const { host, port, userExtension: extension, status } = this.settings ?? {};
+    if (!extension || status !== 'ready' || !this.auth.isAuthenticated) {
+      // The next news of the exchange finds it ready to begin.
+      if (this.status === 'reconnecting') this.status = 'initial';
+      return;
+    }
+    const turn = this.turn;
+    const password = String(this.user.instant?.['idUnique'] ?? '');
+    try {
+      const agent = await this.voiceIp.openUserAgent(
+        { host, port, extension, password },
+        {
+          registered: () => this.onConnect(),
+          lost: (reason) => this.onClose(`socket disconnect: ${reason}`),
+          called: (call) => this.onNewRtcSession(call),
+        },
+      );
+      if (turn !== this.turn) return;
+      this.agent = agent;
+      this.registeredAs = this.extensionOf(this.settings);
+      agent.start();
+    } catch (error) {
+      // Nobody can be called there, nor call.
+      console.warn(`VoiceIpServer ${this.serverKey}`, error);
+    }
+  }
+
+  reconnect(): void {
+    if (this.status === 'reconnecting') return;
+    if (this.hasCall) this.isPostponed = true;
+    else this.restart();
+  }
+
+  close(): void {
+    if (this.status !== 'reconnecting') this.status = 'closing';
+    this.destroyAgent();
+  }
+
+  /** The call itself isn't ended. */
+  closeSession(session: VoiceIpSession): void {
+    session.onDestroy();
+    const at = this.sessions.indexOf(session);
+    if (at >= 0) this.sessions.splice(at, 1);
+  }
+
+  closeAllSessions(): void {
+    for (const session of [...this.sessions]) {
+      this.closeSession(session);
+      this.tell('remove', session);
+    }
+  }
+
+  /** Calls an extension, here or on the exchange of the `host`. */
+  call(target: string, { host, ...options }: OutgoingCallOptions & { host?: string } = {}): void {
+    if (!this.agent) return;
+    const call = this.agent.call(`sip:${target}@${host || this.settings.host}`, options);
+    if (options.mediaStream) closeWithCall(options.mediaStream, call);
+  }
+
+  /** The network or the application has come or gone, or the machine has slept. */
+  async follow(): Promise<void> {
+    if (await this.canRun()) this.reconnect();
+    else this.shutDown();
+  }
+
+  private restart(): void {
+    this.status = 'reconnecting';
+    this.close();
+    setTimeout(() => {
+      if (!this.isStopped) void this.connect();
+    }, this.reconnectPeriod);
+  }
+
+  /** Closes the telephone, once nobody speaks on it. */
+  private shutDown(): void {
+    if (this.hasCall) {
+      this.isPostponed = true;
+      return;
+    }
+    this.status = 'closing';
+    this.close();
+  }
+
+  /** The last call is over: what had to wait for it is done, if it's still wanted. */
+  private async catchUp(): Promise<void> {
+    if (!this.isPostponed || this.hasCall) return;
+    this.isPostponed = false;
+    const { status, userExtension } = this.settings;
+    const isWanted = status === 'ready' && !!userExtension && (await this.canRun());
+    if (this.isStopped) return;
+    if (!isWanted) this.shutDown();
+    else if (this.status === 'connected' && !this.isElsewhere) return;
+    else if (this.hasCall) this.isPostponed = true;
+    else this.restart();
+  }
+
+  private async canRun(): Promise<boolean> {
+    const [{ connected }, isActive] = await Promise.all([this.network.getStatus(), this.app.isActive]);
+    return connected && isActive && this.auth.isAuthenticated && !this.isStopped;
+  }
+
+  private onConnect(): void {
+    if (this.status === 'reconnecting') this.reconnectPeriod = this.initialReconnectPeriod;
+    this.status = 'connected';
+  }
+
+  private onClose(reason: string): void {
+    if (this.voiceIp.debug) console.log(`VoiceIpServer ${this.serverKey}`, reason);
+    this.reconnectPeriod = Math.min(
+      this.reconnectPeriod + this.initialReconnectPeriod,
+      this.maxReconnectPeriod,
+    );
+    if (this.status === 'closing') this.status = 'initial';
+    else if (this.hasCall) {
+      // Both sides go on hearing each other while the agent finds a new line by itself.
+      this.isPostponed = true;
+      this.status = 'reconnecting';
+    } else this.reconnect();
+  }
+
+  private onNewRtcSession(event: NewCall): void {
+    const header = (name: string) => event.request.getHeader(name) ?? undefined;
+    const session = new VoiceIpSession(
+      event,
+      {
+        serverKey: this.serverKey,
+        callId: header('Call-ID'),
+        linkedId: header('X-Asterisk-Linkedid'),
+        uniqueId: header('X-Asterisk-Uniqueid'),
+      },
+      this.voiceIp.debug ? console.log : undefined,
+    );
+    const ended = session.statusChanged.pipe(
+      filter((status) => status?.type === 'ended' || status?.type === 'failed'),
+      take(1),
+    );
+    const at = this.sessions.findIndex(({ id }) => id === session.id);
+    const [former] = at < 0 ? [] : this.sessions.splice(at, 1, session);
+    if (!former) this.sessions.push(session);
+    ended.subscribe(() => {
+      const isListed = this.sessions.includes(session);
+      this.closeSession(session);
+      if (isListed) this.tell('remove', session);
+      void this.catchUp();
+    });
+    this.tell(former ? 'update' : 'add', session);
+  }
+
+  private tell(action: VoiceIpSessionChange['action'], session: VoiceIpSession): void {
+    const { id: sessionId, callId, linkedId, uniqueId } = session;
+    this.sessionChangedSubject.next({ action, sessionId, callId, linkedId, uniqueId });
+  }
+
+  private destroyAgent(): void {
+    this.turn++;
+    const { agent } = this;
+    this.agent = undefined;
+    try {
+      agent?.stop();
+    } catch (error) {
+      console.warn(`VoiceIpServer ${this.serverKey}`, error);
+    }
+  }
+
+  /** The agent is registered where the user's telephone was before. */
+  private get isElsewhere(): boolean {
+    return this.registeredAs !== this.extensionOf(this.settings);
+  }
+
+  private extensionOf({ host, userExtension }: VoiceIpProviderSnapshot): string {
+    return `${userExtension}@${host}`;
+  }
+}

@@ -1,0 +1,206 @@
+import { BehaviorSubject, Subject, type Subscription } from 'rxjs';
+import {
+  CALL_REPORTS,
+  type CallOptions,
+  type CallReport,
+  type NewCall,
+  type SipCall,
+} from './sip-user-agent';
+
+export interface VoiceIpSessionStatus {
+  type: CallReport;
+  event: unknown;
+}
+
+/** What is known of a call before it is spoken. */
+export interface CallReference {
+  /** Cluster and server, joined by a colon. */
+  serverKey: string;
+  callId?: string;
+  linkedId?: string;
+  uniqueId?: string;
+}
+
+const CONNECTION_EVENTS = [
+  'connectionstatechange',
+  'datachannel',
+  'icecandidate',
+  'icecandidateerror',
+  'iceconnectionstatechange',
+  'icegatheringstatechange',
+  'negotiationneeded',
+  'signalingstatechange',
+  'track',
+] as const;
+
+const ALL_MEDIA = { audio: true, video: true };
+
+/** Opens the microphone; fails with the browser's reason. */
+export const openMicrophone = (constraints: MediaStreamConstraints = { audio: true, video: false }) =>
+  navigator.mediaDevices.getUserMedia(constraints);
+
+const closeMicrophone = (stream: MediaStream) => stream.getTracks().forEach((track) => track.stop());
+
+/** The library closes only what it has opened itself. */
+export function closeWithCall(stream: MediaStream, call: SipCall): void {
+  const close = () => closeMicrophone(stream);
+  if (call.isEnded()) close();
+  call.on('ended', close);
+  call.on('failed', close);
+}
+
+/** One call, from its ring to its end. */
+export class VoiceIpSession {
+  readonly serverKey: string;
+  readonly callId?: string;
+  readonly linkedId?: string;
+  readonly uniqueId?: string;
+  /** The newest report; nothing at first. */
+  readonly statusChanged = new BehaviorSubject<VoiceIpSessionStatus | undefined>(undefined);
+  /** The other side can be heard. */
+  readonly trackEventFired = new Subject<VoiceIpSession>();
+  streams: MediaStream[] = [];
+  connection?: RTCPeerConnection | null;
+  /** A change of hold that the other side has still to agree to: a second one would end the call. */
+  private isHolding = false;
+  private isAnswering = false;
+  private readonly subscription: Subscription;
+
+  constructor(
+    readonly event: NewCall,
+    { serverKey, callId, linkedId, uniqueId }: CallReference,
+    private readonly log?: (...args: unknown[]) => void,
+  ) {
+    Object.assign(this, { callId, linkedId, uniqueId });
+    this.serverKey = serverKey;
+    for (const type of CALL_REPORTS) {
+      this.session?.on(type, (report) => this.statusChanged.next({ type, event: report }));
+    }
+    this.subscription = this.statusChanged.subscribe((status) => this.onStatus(status));
+    if (this.originator === 'local') this.watch(this.session?.connection);
+  }
+
+  get session(): SipCall {
+    return this.event.session;
+  }
+  get request(): NewCall['request'] {
+    return this.event.request;
+  }
+  get originator(): NewCall['originator'] {
+    return this.event.originator;
+  }
+
+  /** The same for everybody who hears of the call. */
+  get id(): string {
+    return `${this.serverKey}:${this.linkedId || this.extensionOrPhone || this.usernameOrPhone}`;
+  }
+  get usernameOrPhone(): string | undefined {
+    const { session, originator } = this;
+    const identity = originator === 'remote' ? session?.remote_identity : session?.local_identity;
+    return identity?.display_name ?? undefined;
+  }
+  get extensionOrPhone(): string | undefined {
+    return this.session?.remote_identity?.uri.user ?? undefined;
+  }
+  get typeIncomingCall(): string {
+    return (this.originator === 'remote' && this.request?.getHeader('Alert-Info')) || '';
+  }
+
+  get isHold(): boolean | undefined {
+    return this.session?.isOnHold().local;
+  }
+  get isAudioMuted(): boolean | undefined {
+    return this.session?.isMuted().audio;
+  }
+  get isMuted(): boolean | undefined {
+    const { audio, video } = this.session?.isMuted() ?? {};
+    return audio && video;
+  }
+  get isInProgress(): boolean | undefined {
+    return this.session?.isInProgress();
+  }
+  get isEstablished(): boolean | undefined {
+    return this.session?.isEstablished();
+  }
+  get isEnded(): boolean | undefined {
+    return this.session?.isEnded();
+  }
+  get isReadyToReOffer(): boolean | undefined {
+    return this.session?.isReadyToReOffer();
+  }
+  get status(): number | undefined {
+    return this.session?.status;
+  }
+
+  /** Fails without a microphone, and the caller keeps ringing. */
+  async acceptCall({ mediaConstraints, ...options }: CallOptions = {}): Promise<void> {
+    const { session } = this;
+    if (!session?.isInProgress() || this.isAnswering) return;
+    this.isAnswering = true;
+    try {
+      const mediaStream = await openMicrophone(mediaConstraints);
+      if (!session.isInProgress()) return closeMicrophone(mediaStream);
+      closeWithCall(mediaStream, session);
+      session.answer({ ...options, mediaStream });
+    } finally {
+      this.isAnswering = false;
+    }
+  }
+
+  endCall(options?: object): void {
+    if (this.session && !this.session.isEnded()) this.session.terminate(options);
+  }
+
+  toggleHold(options?: object): void {
+    const { session } = this;
+    if (!session || this.isHolding) return;
+    const done = () => (this.isHolding = false);
+    this.isHolding = true;
+    if (!(this.isHold ? session.unhold(options, done) : session.hold(options, done))) done();
+  }
+
+  toggleMute(): void {
+    if (this.isMuted) this.session?.unmute(ALL_MEDIA);
+    else this.session?.mute(ALL_MEDIA);
+  }
+
+  toggleAudioMute(): void {
+    if (this.isAudioMuted) this.session?.unmute({ audio: true });
+    else this.session?.mute({ audio: true });
+  }
+
+  /** Hands the other side over to somebody else. */
+  refer(target: string, options?: object): void {
+    this.session?.refer(target, options);
+  }
+
+  /** The call itself goes on. */
+  onDestroy(): void {
+    this.unwatch();
+    this.subscription.unsubscribe();
+  }
+
+  private onStatus(status?: VoiceIpSessionStatus): void {
+    if (status?.type === 'peerconnection') {
+      this.watch((status.event as { peerconnection: RTCPeerConnection }).peerconnection);
+    } else if (status?.type === 'ended' || status?.type === 'failed') this.unwatch();
+  }
+
+  private watch(connection?: RTCPeerConnection | null): void {
+    this.unwatch();
+    this.connection = connection;
+    for (const event of CONNECTION_EVENTS) connection?.addEventListener(event, this.onConnection);
+  }
+
+  private unwatch(): void {
+    for (const event of CONNECTION_EVENTS) this.connection?.removeEventListener(event, this.onConnection);
+    this.connection = undefined;
+  }
+
+  private readonly onConnection = (event: Event): void => {
+    this.log?.('VoiceIpSession', event.type, event);
+    if (event.type !== 'track') return;
+    this.streams = [(event as RTCTrackEvent).streams].flat();
+    this.trackEventFired.next(this);
+  };
+}

@@ -1,0 +1,39 @@
+import type { UserCliente } from '@core/auth/signed-in-user';
+
+/** A session that came, took the place of an older one, or went. */
+export interface VoiceIpSessionChange {
+  action: 'add' | 'update' | 'remove';
+  sessionId: string;
+  callId: string | undefined;
+  linkedId: string | undefined;
+  uniqueId: string | undefined;
+}
+
+/** Somebody on the telephone wants a taxi. */
+export interface VoiceIpReservarRequest {
+  tipo: number;
+  options: {
+    /** The call card, marked as busy while the booking is being opened. */
+    host: { preloading: unknown };
+    idCliente?: number;
+    telefono?: string;
+  };
+}
+
+type Caller = { idreg: number; nombre?: string; apellidos?: string };
+type CallerCliente = Partial<UserCliente> & { idreg: number; esAdminEmpresa?: boolean | number };
+
+/** Who has a telephone number, or an extension of the house. */
+export interface WhoIsCallingResult {
+  persona?:
+    | (Caller & {
+        telefono?: string;
+        idCliente?: number | null;
+        cliente?: { idEmpresa?: number | null } | null;
+      })
+    | null;
+  esCliente?: boolean | number;
+  user?: (Caller & { idUser?: number; clientes?: CallerCliente[] }) | null;
+  empresa?: { razonSocial?: string; telefono?: string; clientes?: CallerCliente[] } | null;
+  idUser?: number | null;
+}

@@ -1,0 +1,254 @@
+import { inject, Injectable } from '@angular/core';
+import type { CallsSettings, DeviceCallsSettings, DeviceSettingsChange } from '@app/devices/device.model';
+import { DevicesService } from '@app/devices/devices.service';
+import { AuthService } from '@core/auth/auth.service';
+import { UserService } from '@core/auth/user.service';
+import { AbstractModelService } from '@core/entity/abstract-model.service';
+import { AppPlugin } from '@core/plugins/app.plugin';
+import { NetworkPlugin } from '@core/plugins/network.plugin';
+import type {
+  SocketAck,
+  VoiceIpCallCenterCommand,
+  VoiceIpGatewaySnapshot,
+  VoiceIpOwner,
+  VoiceIpProviderPayload,
+} from '@core/realtime/channel-contract';
+import { WebsocketService } from '@core/realtime/websocket.service';
+import { firstValueFrom, merge, Subject, Subscription } from 'rxjs';
+import { applyVoiceIpProviderEvent, metricsChangeOf, withMetrics } from './provider-events';
+import { OPEN_USER_AGENT } from './sip-user-agent';
+import { VoiceIpServer, type ServerStatus } from './voice-ip-server';
+import { openMicrophone, type VoiceIpSession } from './voice-ip-session';
+import type { VoiceIpReservarRequest, VoiceIpSessionChange, WhoIsCallingResult } from './voice-ip.model';
+
+const PRESENCE_COLORS: Record<string, string> = {
+  idle: 'success',
+  paused: 'warning',
+  busy: 'warning',
+  unavailable: 'danger',
+  unknown: 'medium',
+};
+
+/** Every telephone call of the console, and what is known of the exchanges. */
+@Injectable({ providedIn: 'root' })
+export class VoiceIpService extends AbstractModelService {
+  private readonly ws = inject(WebsocketService);
+  private readonly user = inject(UserService);
+  private readonly app = inject(AppPlugin);
+  private readonly auth = inject(AuthService);
+  private readonly network = inject(NetworkPlugin);
+  readonly openUserAgent = inject(OPEN_USER_AGENT);
+
+  /** By gateway key, each as it was last told. */
+  readonly gateways = new Map<string, VoiceIpGatewaySnapshot>();
+  servers: VoiceIpServer[] = [];
+  readonly serverListeners = new Map<string, Subscription>();
+
+  readonly serverStatusChangedSubject = new Subject<{ serverId: string; status: ServerStatus }>();
+  /** A gateway has changed, or with `serverId` one of its exchanges. */
+  readonly voiceIpSnapshotChangedSubject = new Subject<{ gatewayKey: string; serverId?: string }>();
+  readonly webRTCSessionChangedSubject = new Subject<VoiceIpSessionChange>();
+  readonly footerVisibilityChanged = new Subject<boolean>();
+  /** Somebody on the telephone wants a taxi. */
+  readonly reservar = new Subject<VoiceIpReservarRequest>();
+
+  callsSettings?: CallsSettings;
+  /** The call cards offer a booking and the caller's trips. */
+  visibleButtons = true;
+  private footerIsVisible = true;
+  /** A call is being placed: a second click places no other. */
+  private isPlacing = false;
+  /** A server is no longer wanted, but for the call on it. */
+  private hasLeaving = false;
+
+  constructor() {
+    super();
+    void this.blob
+      .get<CallsSettings>('callsSettings')
+      .then((live) => live.subscribe((settings) => (this.callsSettings = settings)));
+    inject(DevicesService).deviceCallsChanged.subscribe((change) => this.onDeviceCallsChanged(change));
+    this.ws.voiceIpGatewaySnapshot.subscribe((snapshot) => this.onGatewaySnapshot(snapshot));
+    merge(this.ws.voiceIpProviderEventSubject, this.ws.voiceIpCallEventSubject).subscribe((event) =>
+      this.onProviderEvent(event),
+    );
+    this.ws.wokeSubject.subscribe(() => this.servers.forEach((server) => void server.follow()));
+  }
+
+  get callsEnabled(): boolean {
+    return !!this.calls?.activateCalls;
+  }
+  /** What holds for calls on this device. */
+  get calls(): DeviceCallsSettings | undefined {
+    return this.user.instant?.device?.calls as DeviceCallsSettings | undefined;
+  }
+  get ready(): boolean {
+    return this.callsEnabled && this.servers.some(({ ready }) => ready) && this.ws.status === 'connected';
+  }
+  get webRTCSessions(): VoiceIpSession[] {
+    return this.servers.flatMap(({ sessions }) => sessions);
+  }
+  get isFooterVisible(): boolean {
+    return this.footerIsVisible;
+  }
+
+  /** Calls somebody of the house, provided that their telephone is free. */
+  async makeCall(user?: { idreg: number; nombre?: string; apellidos?: string } | null): Promise<void> {
+    if (user) await this.callOwner(user.idreg, 'user', `${user.nombre ?? ''} ${user.apellidos ?? ''}`.trim());
+  }
+
+  /** Calls whoever runs the fleet that the user belongs to, or was sent by. */
+  async makeCallAdmins(): Promise<void> {
+    const { clientes } = this.user;
+    const referral = clientes.find(({ idReferido }) => idReferido)?.['idReferido'] as number | undefined;
+    const [owner, kind] = this.user.isCliente
+      ? ([referral, 'referidos'] as const)
+      : ([this.user.idFlota, 'flota'] as const);
+    if (owner) await this.callOwner(owner, kind, this.translate.instant('conductor.administrador'));
+  }
+
+  /** Who has this number, or is this user; nothing when nobody knows. */
+  async resolveWhoIsCalling(query: {
+    telephone?: string;
+    idUser?: number;
+  }): Promise<WhoIsCallingResult | undefined> {
+    const [telephone, idUser] = [query.telephone, query.idUser].map((value) =>
+      encodeURIComponent(value ?? ''),
+    );
+    const answer = this.api.get<WhoIsCallingResult | null>(
+      `resolveWhoIsCalling?telephone=${telephone}&idUser=${idUser}`,
+    );
+    return (await firstValueFrom(answer, { defaultValue: null }).catch(() => null)) ?? undefined;
+  }
+
+  sendCommand(command: VoiceIpCallCenterCommand, callback: SocketAck): void {
+    this.ws.sendVoiceIpCommand(command, callback);
+  }
+
+  /** The number of a fleet's queue. */
+  async getFlotaQueueExtensionId(idFlota: number): Promise<string | undefined> {
+    return (await this.ws.resolveVoiceIpExtension(idFlota, 'flota')).extension;
+  }
+
+  /** Shows or hides the calls; without a choice, the other way round. */
+  toggleFooterVisibility(visible = !this.footerIsVisible): void {
+    const hasCalls = this.webRTCSessions.length > 0;
+    this.footerIsVisible = hasCalls && visible;
+    this.visibleButtons = hasCalls;
+    this.footerVisibilityChanged.next(this.footerIsVisible);
+  }
+
+  voiceIpQueueMemberPresenceColor(presence: string): string | undefined {
+    return Object.hasOwn(PRESENCE_COLORS, presence) ? PRESENCE_COLORS[presence] : undefined;
+  }
+
+  /** Has a server for every exchange of a connected gateway, as long as this device takes calls. */
+  checkStatusServers(): void {
+    const { callsEnabled } = this;
+    const kept = new Set<VoiceIpServer>();
+    for (const { status, cluster, providers } of this.gateways.values()) {
+      if (status !== 'connected' || !callsEnabled) continue;
+      for (const [id, provider] of Object.entries(providers ?? {})) {
+        const known = this.servers.find((server) => server.id === id);
+        if (known) void known.updateSettings(cluster, provider);
+        const { app, auth, network, user } = this;
+        const server = known ?? new VoiceIpServer(id, cluster, provider, this, app, auth, network, user);
+        kept.add(server);
+        if (!known) this.addServer(server);
+      }
+    }
+    const leaving = this.servers.filter((server) => !kept.has(server));
+    // Who is speaking isn't cut off because a gateway restarts.
+    this.hasLeaving = callsEnabled && leaving.some(({ hasCall }) => hasCall);
+    for (const server of leaving) if (!callsEnabled || !server.hasCall) this.removeServer(server);
+  }
+
+  /** The server for the next call: a gateway's first choice, or else the first that is ready. */
+  getAvailableServer(): VoiceIpServer | undefined {
+    for (const { cluster, providers } of this.gateways.values()) {
+      const ready = Object.keys(providers ?? {}).flatMap(
+        (id) => this.servers.find((server) => server.id === id && server.ready) ?? [],
+      );
+      if (ready.length) return ready.find(({ id }) => id === cluster.primaryServerId) ?? ready[0];
+    }
+    return undefined;
+  }
+
+  private addServer(server: VoiceIpServer): void {
+    const { id: serverId } = server;
+    const relays = new Subscription();
+    relays.add(
+      server.statusChangedSubject.subscribe((status) =>
+        this.serverStatusChangedSubject.next({ serverId, status }),
+      ),
+    );
+    relays.add(server.sessionChangedSubject.subscribe((change) => this.onSessionChange(change)));
+    this.serverListeners.set(serverId, relays);
+    this.servers = [...this.servers, server];
+    server.start();
+  }
+
+  private removeServer(server: VoiceIpServer): void {
+    server.closeAllSessions();
+    server.stop();
+    this.serverListeners.get(server.id)?.unsubscribe();
+    this.serverListeners.delete(server.id);
+    this.servers = this.servers.filter((other) => other !== server);
+    if (!this.webRTCSessions.length) this.toggleFooterVisibility(false);
+  }
+
+  private onSessionChange(change: VoiceIpSessionChange): void {
+    this.webRTCSessionChangedSubject.next(change);
+    if (change.action === 'remove' && this.hasLeaving) this.checkStatusServers();
+  }
+
+  private async callOwner(id: number, kind: VoiceIpOwner['kind'], name: string): Promise<void> {
+    const server = this.ready ? this.getAvailableServer() : undefined;
+    if (!server || this.isPlacing) return;
+    this.isPlacing = true;
+    try {
+      const { host, extension, state } = await this.ws.resolveVoiceIpExtension(id, kind);
+      if (!host || !extension || state !== 'idle') return;
+      const mediaStream = await openMicrophone().catch((error: unknown) => void this.sayNoMicrophone(error));
+      if (!mediaStream) return;
+      server.call(extension, { host, fromDisplayName: name, mediaStream });
+      this.toggleFooterVisibility(true);
+    } finally {
+      this.isPlacing = false;
+    }
+  }
+
+  /** Says why nobody can speak. */
+  sayNoMicrophone(error: unknown): Promise<boolean> {
+    const isRefused = (error as Error | undefined)?.name === 'NotAllowedError';
+    return this.showAlert({
+      header: 'voiceIp.noMicrophone',
+      message: isRefused ? 'voiceIp.microphoneRefused' : 'voiceIp.microphoneMissing',
+    });
+  }
+
+  private onGatewaySnapshot(snapshot: VoiceIpGatewaySnapshot): void {
+    const { gatewayKey } = snapshot;
+    this.gateways.set(gatewayKey, snapshot);
+    this.checkStatusServers();
+    this.voiceIpSnapshotChangedSubject.next({ gatewayKey });
+  }
+
+  private onProviderEvent(event: VoiceIpProviderPayload): void {
+    const { gatewayKey, serverId } = event;
+    const gateway = this.gateways.get(gatewayKey);
+    const provider = gateway?.providers?.[serverId];
+    if (!gateway || !provider) return;
+    const metrics = metricsChangeOf(event);
+    gateway.providers[serverId] = metrics
+      ? withMetrics(provider, metrics)
+      : applyVoiceIpProviderEvent(provider, event);
+    if ('status' in event) this.checkStatusServers();
+    this.voiceIpSnapshotChangedSubject.next({ gatewayKey, serverId });
+  }
+
+  private onDeviceCallsChanged(change: DeviceSettingsChange<DeviceCallsSettings>): void {
+    const { idDevice, previous, current } = change;
+    const isMeant = !idDevice || idDevice === this.user.instant?.device?.idreg;
+    if (isMeant && !!previous.activateCalls !== !!current.activateCalls) this.checkStatusServers();
+  }
+}
