@@ -39,9 +39,7 @@ export class InteractionsService extends AppEntityService {
     ws.chatMessagesReceivedSubject.subscribe(({ message }) =>
       this.reconcileChatMessage(message as unknown as InteractionMessage),
     );
-    ws.voiceIpGatewaySnapshot.subscribe((snapshot) =>
-      this.gateways.set(snapshot.gatewayKey, snapshot as unknown as VoiceIpGatewaySnapshot),
-    );
+    ws.voiceIpGatewaySnapshot.subscribe((snapshot) => this.gateways.set(snapshot.gatewayKey, snapshot));
   }
 
   /** Some screen shows conversations. */

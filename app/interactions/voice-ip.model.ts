@@ -1,77 +1,24 @@
+import type {
+  VoiceIpProviderStatus,
+  VoiceIpQueueMember,
+  VoiceIpQueueRef,
+  VoiceIpQueueState,
+} from '@core/realtime/channel-contract';
 import type { InteractionMessage, InteractionSession } from './interaction.model';
 
 /** What the telephone exchanges report, and the state that is kept of them. */
 
-export interface VoiceIpQueueRef {
-  number?: string;
-  name?: string;
-}
-
-export interface VoiceIpQueueMember {
-  memberKey: string;
-  extension: string;
-  name?: string;
-  /** "idle", "paused", "busy", "unavailable" or "unknown". */
-  presence?: string;
-  deviceState?: string;
-  paused?: boolean;
-  inCall?: boolean;
-  callsTaken?: number;
-  callsMissed?: number;
-  callsRescued?: number;
-  lastCallAt?: number | string | null;
-  lastPauseAt?: number | string | null;
-  activeSince?: number | string | null;
-  abstractRoleCode?: string;
-  [member: string]: unknown;
-}
-
-export interface VoiceIpWaitingCall {
-  callId: string;
-  position?: number;
-  callerId?: string;
-  callerName?: string;
-  [member: string]: unknown;
-}
-
-export interface VoiceIpQueueState {
-  queue: VoiceIpQueueRef;
-  metrics: { waitingCount: number; completedCount: number; abandonedCount: number };
-  waitingCalls: VoiceIpWaitingCall[];
-  members: VoiceIpQueueMember[];
-}
-
-export type VoiceIpProviderStatus = 'connecting' | 'ready' | 'reconnecting' | 'disconnected';
-
-/** One exchange server. */
-export interface VoiceIpProviderSnapshot {
-  serverId: string;
-  status: VoiceIpProviderStatus;
-  host: string;
-  port: number;
-  /** The signed-in user's; empty when there is none on this server. */
-  userExtension?: string | number | null;
-  queues: VoiceIpQueueState[];
-}
-
-export interface VoiceIpFlota {
-  idreg: number;
-  /** The telephone numbers that reach this fleet. */
-  inboundNumbers?: string[];
-}
-export interface VoiceIpCluster {
-  clusterId: string;
-  primaryServerId?: string;
-  callCenters?: { idreg: number; aiEnabled?: boolean; flotas?: VoiceIpFlota[] }[];
-}
-
-export interface VoiceIpGatewaySnapshot {
-  gatewayKey: string;
-  /** Anything but "connected" retires its servers. */
-  status: string;
-  cluster: VoiceIpCluster;
-  providers: Record<string, VoiceIpProviderSnapshot>;
-}
+export type {
+  VoiceIpCluster,
+  VoiceIpFlota,
+  VoiceIpGatewaySnapshot,
+  VoiceIpProviderSnapshot,
+  VoiceIpProviderStatus,
+  VoiceIpQueueMember,
+  VoiceIpQueueRef,
+  VoiceIpQueueState,
+  VoiceIpWaitingCall,
+} from '@core/realtime/channel-contract';
 
 /** Where and when something was observed. */
 export interface VoiceIpObservation {

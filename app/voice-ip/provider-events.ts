@@ -42,15 +42,3 @@ export function withMetrics(
   );
   return { ...provider, queues };
 }
-
-/** An exchange as it is after an event. */
-export function applyVoiceIpProviderEvent(
-  provider: VoiceIpProviderSnapshot,
-  { status, queues }: VoiceIpProviderPayload,
-): VoiceIpProviderSnapshot {
-  return {
-    ...provider,
-    ...(typeof status === 'string' && { status: status as VoiceIpProviderSnapshot['status'] }),
-    ...(Array.isArray(queues) && { queues: queues as VoiceIpQueueState[] }),
-  };
-}

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import type { CallsSettings, DeviceCallsSettings, DeviceSettingsChange } from '@app/devices/device.model';
 import { DevicesService } from '@app/devices/devices.service';
+import { applyVoiceIpProviderEvent } from '@app/interactions/reglas/voice-snapshot';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
 import { AbstractModelService } from '@core/entity/abstract-model.service';
@@ -15,7 +16,7 @@ import type {
 } from '@core/realtime/channel-contract';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { firstValueFrom, merge, Subject, Subscription } from 'rxjs';
-import { applyVoiceIpProviderEvent, metricsChangeOf, withMetrics } from './provider-events';
+import { metricsChangeOf, withMetrics } from './provider-events';
 import { OPEN_USER_AGENT } from './sip-user-agent';
 import { VoiceIpServer, type ServerStatus } from './voice-ip-server';
 import { openMicrophone, type VoiceIpSession } from './voice-ip-session';

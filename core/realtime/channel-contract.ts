@@ -161,47 +161,6 @@ export interface ChatProviderCommand {
 export type ChatProviderEventName =
   'requireAction' | 'ready' | 'closed' | 'notice' | 'authFailure' | 'statusChanged' | 'commandExecuted';
 
-/** A gateway to telephone exchanges, with everything that the console knows of them. */
-export interface VoiceIpGatewaySnapshot {
-  gatewayKey: string;
-  /** Only the servers of a "connected" gateway may be used. */
-  status: string;
-  cluster: VoiceIpCluster;
-  /** By server id. */
-  providers: Record<string, VoiceIpProviderSnapshot>;
-}
-
-export interface VoiceIpCluster {
-  clusterId: string;
-  /** The server that calls go out through as long as it is ready. */
-  primaryServerId?: string;
-  callCenters?: VoiceIpCallCenter[];
-}
-
-export interface VoiceIpCallCenter {
-  idreg: number;
-  aiEnabled: boolean;
-  flotas: { idreg: number; inboundNumbers: string[]; [field: string]: unknown }[];
-}
-
-/** One telephone exchange. */
-export interface VoiceIpProviderSnapshot {
-  serverId: string;
-  status: 'connecting' | 'ready' | 'reconnecting' | 'disconnected';
-  host: string;
-  port: number;
-  /** The signed-in user's own; empty without one there. */
-  userExtension: string | number | null;
-  queues: VoiceIpQueueState[];
-}
-
-export interface VoiceIpQueueState {
-  queue: VoiceIpQueueRef;
-  metrics: { waitingCount: number; completedCount: number; abandonedCount: number };
-  waitingCalls: unknown[];
-  members: VoiceIpQueueMember[];
-}
-
 export interface VoiceIpQueueRef {
   number?: string;
   name?: string;
@@ -210,20 +169,68 @@ export interface VoiceIpQueueRef {
 export interface VoiceIpQueueMember {
   memberKey: string;
   extension: string;
-  name: string;
-  /** "idle", "busy", "paused", "unavailable" or "unknown". */
-  presence: string;
-  deviceState: string;
-  paused: boolean;
-  inCall: boolean;
-  callsTaken: number;
-  callsMissed: number;
-  callsRescued: number;
+  name?: string;
+  /** "idle", "paused", "busy", "unavailable" or "unknown". */
+  presence?: string;
+  deviceState?: string;
+  paused?: boolean;
+  inCall?: boolean;
+  callsTaken?: number;
+  callsMissed?: number;
+  callsRescued?: number;
   lastCallAt?: number | string | null;
   lastPauseAt?: number | string | null;
   activeSince?: number | string | null;
-  /** Three letters. */
-  abstractRoleCode: string;
+  abstractRoleCode?: string;
+  [member: string]: unknown;
+}
+
+export interface VoiceIpWaitingCall {
+  callId: string;
+  position?: number;
+  callerId?: string;
+  callerName?: string;
+  [member: string]: unknown;
+}
+
+export interface VoiceIpQueueState {
+  queue: VoiceIpQueueRef;
+  metrics: { waitingCount: number; completedCount: number; abandonedCount: number };
+  waitingCalls: VoiceIpWaitingCall[];
+  members: VoiceIpQueueMember[];
+}
+
+export type VoiceIpProviderStatus = 'connecting' | 'ready' | 'reconnecting' | 'disconnected';
+
+/** One exchange server. */
+export interface VoiceIpProviderSnapshot {
+  serverId: string;
+  status: VoiceIpProviderStatus;
+  host: string;
+  port: number;
+  /** The signed-in user's; empty when there is none on this server. */
+  userExtension?: string | number | null;
+  queues: VoiceIpQueueState[];
+}
+
+export interface VoiceIpFlota {
+  idreg: number;
+  /** The telephone numbers that reach this fleet. */
+  inboundNumbers?: string[];
+}
+export interface VoiceIpCluster {
+  clusterId: string;
+  primaryServerId?: string;
+  callCenters?: { idreg: number; aiEnabled?: boolean; flotas?: VoiceIpFlota[] }[];
+}
+
+/** A gateway to telephone exchanges, with everything that the console knows of them. */
+export interface VoiceIpGatewaySnapshot {
+  gatewayKey: string;
+  /** Anything but "connected" retires its servers. */
+  status: string;
+  cluster: VoiceIpCluster;
+  providers: Record<string, VoiceIpProviderSnapshot>;
 }
 
 export interface VoiceIpProviderPayload {
