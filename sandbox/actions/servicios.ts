@@ -10,7 +10,7 @@ import { tripPrices } from '../trips/prices.ts';
 import { quoteTrip } from '../trips/quotes.ts';
 import { settleTrip } from '../trips/saving.ts';
 import { arrivals, cancelTrip, STEPS, takeStep } from '../trips/steps.ts';
-import { refusalOf } from '../trips/terms.ts';
+import { priceRules, refusalOf } from '../trips/terms.ts';
 import { ticket } from '../trips/ticket.ts';
 import { tripsOf } from '../trips/visible.ts';
 
@@ -206,8 +206,9 @@ export const validateFecha = action<Body>('POST servicios.validateFecha', (call)
   const company = store.table('empresas').get(client?.['idEmpresa']);
   const terms = store.table('atributosCliente').get(company?.['idAtributosCliente']);
   const prices = tripPrices(store, body);
+  const { closedForSubscribers, tariffForPassengers } = priceRules(store);
   const tarifaDisponible = !!terms?.['usaTarifas'] && prices.tariff > 0;
-  const precioCerradoDisponible = prices.closed > 0;
+  const precioCerradoDisponible = prices.closed > 0 && (!terms?.['usaTarifas'] || closedForSubscribers);
   const priced = sentList(body, 'prestaciones').filter(({ idreg }) => idreg === 'new' || Number(idreg) > 0);
   return {
     precioCerradoDisponible,
@@ -215,9 +216,9 @@ export const validateFecha = action<Body>('POST servicios.validateFecha', (call)
     precioCerradoData: precioCerradoDisponible ? { importe: prices.closed, fecha: recogida } : null,
     cuponesUsers: client ? couponsFor(call, client['idUser']) : [],
     prestaciones: priced.map(({ idreg, idregNew = null, tipoImporte, cargoPasajero }) => {
-      const price = { idreg, idregNew, precioCerrado: prices.closed, suplemento: 0 };
+      const price = { idreg, idregNew, precioCerrado: precioCerradoDisponible ? prices.closed : 0, suplemento: 0 };
       if (tipoImporte === QUOTE) return { ...price, tipoImporte, importe: 0 };
-      if (tarifaDisponible && !cargoPasajero)
+      if (tarifaDisponible && (!cargoPasajero || tariffForPassengers))
         return { ...price, tipoImporte: TARIFF, importe: prices.tariff };
       if (tipoImporte === CLOSED && precioCerradoDisponible) {
         return { ...price, tipoImporte, importe: prices.closed };

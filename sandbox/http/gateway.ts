@@ -32,6 +32,7 @@ export function answerGateway(sandbox: Sandbox, url: string, response: ServerRes
     tellAbout(store, trip, type, by ? [by.idreg] : [], { data, needToSolve: 1 });
   const pay = () => {
     settle({
+      propina: tipOf(store, query),
       pagada: PAID,
       idPayment: GATEWAY,
       idGatewayCredentials: Number(query['idgc']),
@@ -62,6 +63,13 @@ export function answerGateway(sandbox: Sandbox, url: string, response: ServerRes
   });
   response.end();
   return true;
+}
+
+/** The client names a tip by its place among those that the fleet offers, 0 being none. */
+function tipOf(store: Store, { idft, prop }: Readonly<Record<string, string>>): number {
+  const config = store.table('flotasConfig').get(store.table('flotas').get(idft)?.['idFlotaConfig']);
+  const offered = JSON.parse(String(config?.['propinas'] ?? '[]')) as number[];
+  return offered[Number(prop) - 1] ?? 0;
 }
 
 /** What can be charged again waits for the client to say whether it is kept. */

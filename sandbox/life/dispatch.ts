@@ -118,11 +118,18 @@ class Dispatch {
       case WAITING:
         return [minutes(random, 0.5, 3), () => this.step('iniciar', vehicle)];
       default: {
-        const goal = pointOf(place('destino')) ?? pickup;
-        taxi.driveTo(goal, () => this.finish(taxi, vehicle));
+        // Who hasn't said where to says so in the taxi.
+        const goal = place('destino') ?? this.somewhere(taxi);
+        taxi.driveTo(pointOf(goal)!, () => this.finish(taxi, vehicle, goal));
         return nothing;
       }
     }
+  }
+
+  private somewhere(taxi: Taxi): Row {
+    const { store, random } = this.life;
+    const fleet = Math.min(Number(fleetOfDriver(store, taxi.driver) ?? 1), FLEETS.length);
+    return new Places({ random, rows: (name) => store.table(name).all() }).ride(fleet)[1];
   }
 
   private untilPickup({ idreg, recogida }: Row): number {
@@ -141,12 +148,25 @@ class Dispatch {
     let nearest: Taxi | undefined;
     let least = Infinity;
     for (const taxi of taxis.values()) {
-      if (!taxi.isFree || !pickup) continue;
+      if (!taxi.isFree || !pickup || this.isAwaited(taxi)) continue;
       const fleet = fleetOfDriver(store, taxi.driver);
       const away = distance(taxi.at, pickup);
       if (away < least && fleets.some((link) => link['idFlota'] === fleet)) [nearest, least] = [taxi, away];
     }
     if (nearest) this.step('asignar', vehicle, { idProveedor: nearest.id });
+  }
+
+  /** Somebody else counts on this taxi already, though it hasn't set out. */
+  private isAwaited({ id }: Taxi): boolean {
+    const { store } = this.life;
+    return store
+      .table('prestaciones')
+      .by('idProveedor', id)
+      .some((vehicle) => {
+        if (vehicle['estado'] !== ASSIGNED && vehicle['estado'] !== ACCEPTED) return false;
+        const trip = store.table('servicios').get(vehicle['idServicio']);
+        return !!trip && (trip['tipo'] === REQUEST || this.untilPickup(trip) < LATEST + EARLY);
+      });
   }
 
   /** Drivers of the sample accounts act themselves; others take over from whoever isn't there. */
@@ -169,10 +189,13 @@ class Dispatch {
       this.step('esperando', vehicle);
   }
 
-  private finish(taxi: Taxi, { idreg }: Row): void {
+  private finish(taxi: Taxi, { idreg, idServicio }: Row, goal: Row): void {
     const { life } = this;
     const vehicles = life.store.table('prestaciones');
     const isRunning = vehicles.get(idreg)?.['estado'] === RUNNING;
+    const trips = life.store.table('servicios');
+    if (isRunning && !trips.get(idServicio)?.['destinoIdUbicacion'])
+      trips.change(Number(idServicio), { destinoIdUbicacion: goal.idreg, destinoSeleccion: 0 });
     if (isRunning) this.step('finalizar', vehicles.get(idreg) as Row);
     rest(life, taxi);
     if (!isRunning) return;

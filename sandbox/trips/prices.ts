@@ -1,7 +1,7 @@
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { driveBetween, positionOf } from './route.ts';
-import { tariffPrice } from './terms.ts';
+import { hasClosedPrice, tariffPrice } from './terms.ts';
 
 /** Euros. Night, weekends and holidays cost a fifth more. */
 export interface Tariff {
@@ -32,7 +32,7 @@ export function fare(kilometres: number, recogida: string, isAirport = false, ta
 export interface TripPrices {
   /** What the meter would show. */
   meter: number;
-  /** Agreed beforehand; rounded up to half a euro. */
+  /** Agreed beforehand; rounded up to half a euro, and 0 where prices aren't fixed. */
   closed: number;
   /** For clients who pay by tariff. */
   tariff: number;
@@ -52,7 +52,7 @@ export function tripPrices(store: Store, trip: Row | Values): TripPrices {
   const meter = fare(driveBetween(from, to).distance, String(trip['recogida']), isAirport);
   return {
     meter,
-    closed: Math.ceil(meter * 2.1) / 2,
+    closed: hasClosedPrice(store, trip) ? Math.ceil(meter * 2.1) / 2 : 0,
     tariff: tariffPrice(store, trip) ?? cents(meter * 0.92),
   };
 }

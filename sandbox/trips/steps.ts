@@ -1,11 +1,13 @@
 import { apiError } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
+import { fleetOf } from '../entities/users.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
 import { tripPrices } from './prices.ts';
 import { repriceLine } from './quotes.ts';
 import { driveBetween, positionOf } from './route.ts';
 import { settleTrip } from './saving.ts';
+import { cancelsInTime } from './terms.ts';
 
 const [PENDING, CONFIRMED, ASSIGNED, ACCEPTED, ON_THE_WAY, ARRIVING, WAITING, RUNNING, DONE, ANNULLED] = [
   0, 1, 2, 3, 4, 5, 6, 7, 8, 9,
@@ -15,8 +17,9 @@ const STATES = [
   ...['realizada', 'anulada'],
 ];
 const [CASH, TERMINAL] = [1, 7];
-const [METER] = [1];
+const [METER, CLOSED, TARIFF] = [1, 2, 3];
 const [FREE, BUSY] = [1, 3];
+const [DERIVED, RELEASED] = [1, 2];
 
 /** One vehicle's step: who takes it, with what was sent of the vehicle. */
 export interface Taking {
@@ -66,23 +69,33 @@ function secondsToPickup({ store, trip, vehicle }: Taking): number {
   return from && to ? Math.min(driveBetween(from, to).duration, 900) : 240;
 }
 
+/** Whoever could take over a trip that its fleet lets go: the fleets of the pickup's area, else all of them. */
+function fleetsAround(store: Store, trip: Row, own: ReadonlySet<unknown>): number[] {
+  const place = store.table('ubicaciones').get(trip['recogidaIdUbicacion']);
+  const areas = store.table('areasPoblaciones').by('idPoblacion', place?.['idPoblacion']);
+  const near = areas.flatMap((area) => store.table('areasFlotas').by('idArea', area['idArea']));
+  const others = (ids: readonly unknown[]) => [...new Set(ids.map(Number))].filter((id) => !own.has(id));
+  const found = others(near.map((link) => link['idFlota']));
+  return found.length ? found : others(store.table('flotas').all().map(({ idreg }) => idreg));
+}
+
 const collaborates =
   (tipo: number): Step['changes'] =>
   ({ store, trip, vehicle, query, by }) => {
     const links = store.table('flotasAsignadas');
-    const own = links.by('idPrestacion', vehicle.idreg);
-    const idFlotaEmisora = own[0]?.['idFlota'] ?? null;
-    const receivers = (query['flotasReceptoras'] ?? '').split(',').map(Number).filter(Boolean);
-    for (const idFlotaReceptora of receivers.length ? receivers : [null]) {
-      store
-        .table('colaboraciones')
-        .add({ idPrestacion: vehicle.idreg, tipo, idFlotaEmisora, idFlotaReceptora });
-      if (!idFlotaReceptora) continue;
-      links.add({ idServicio: trip.idreg, idPrestacion: vehicle.idreg, idFlota: idFlotaReceptora });
+    const own = new Set(links.by('idPrestacion', vehicle.idreg).map((link) => link['idFlota']));
+    const idFlotaEmisora = (by && fleetOf(store, by)) ?? [...own][0] ?? null;
+    const named = (query['flotasReceptoras'] ?? '').split(',').map(Number).filter(Boolean);
+    const receivers = tipo === DERIVED ? named : fleetsAround(store, trip, own);
+    if (!receivers.length) throw apiError(400, 474, 'Indique la flota que realizará el servicio.');
+    for (const idFlota of receivers) {
+      const link = { idPrestacion: vehicle.idreg, tipo, idFlotaEmisora, idFlotaReceptora: idFlota };
+      store.table('colaboraciones').add(link);
+      if (!own.has(idFlota)) links.add({ idServicio: trip.idreg, idPrestacion: vehicle.idreg, idFlota });
     }
-    const type = tipo === 1 ? 38 : 39;
+    const type = tipo === DERIVED ? 38 : 39;
     tellAbout(store, trip, type, staffOf(store, trip), { by, vehicle });
-    return tipo === 1 ? { derivada: 1 } : { liberada: 1 };
+    return tipo === DERIVED ? { derivada: 1 } : { liberada: 1 };
   };
 
 const paid =
@@ -106,7 +119,9 @@ const edited = (field: string, ...names: string[]): Step => ({
   tells: (taking) => {
     const { store, trip, vehicle, sent, by } = taking;
     const data = { field, newValue: sent[names[0]] ?? null };
-    tellAbout(store, trip, 30, [...driver(taking), ...staff(taking)], { by, vehicle, data });
+    // A client may be paying at this very moment.
+    const people = [...client(taking), ...driver(taking), ...staff(taking)];
+    tellAbout(store, trip, 30, people, { by, vehicle, data });
   },
 });
 
@@ -118,7 +133,8 @@ export const STEPS: Readonly<Record<string, Step>> = {
     from: [PENDING, CONFIRMED, ASSIGNED, ...DRIVES, RUNNING],
     changes: (taking) => {
       const chosen = assignedDriver(taking);
-      if (taking.vehicle['idProveedor'] !== chosen['idProveedor']) tell(7, driver)(taking);
+      const former = taking.vehicle['idProveedor'];
+      if (former && former !== chosen['idProveedor']) tell(7, driver)(taking);
       // A driver who takes it on needs no asking.
       const own =
         taking.store.table('proveedores').get(chosen['idProveedor'])?.['idUser'] === taking.by?.idreg;
@@ -166,8 +182,10 @@ export const STEPS: Readonly<Record<string, Step>> = {
     to: DONE,
     changes: ({ store, trip, vehicle, sent }) => {
       const importe = Number(sent['importe'] ?? vehicle['importe']);
-      if (importe > 0 || vehicle['tipoImporte'] !== METER) return { importe };
-      return { importe: tripPrices(store, trip).meter };
+      if (importe > 0) return { importe };
+      const { meter, closed, tariff } = tripPrices(store, trip);
+      const prices: Readonly<Record<number, number>> = { [METER]: meter, [CLOSED]: closed, [TARIFF]: tariff };
+      return { importe: prices[Number(vehicle['tipoImporte'])] ?? 0 };
     },
     tells: tell(22, client),
   },
@@ -177,8 +195,8 @@ export const STEPS: Readonly<Record<string, Step>> = {
     changes: ({ sent }) => pick(sent, 'importe', 'cargoPasajero'),
     tells: tell(40, (taking) => [...client(taking), ...driver(taking)]),
   },
-  'servicios.derivar': { from: [PENDING, CONFIRMED], changes: collaborates(1) },
-  'servicios.liberar': { from: [PENDING, CONFIRMED], changes: collaborates(2) },
+  'servicios.derivar': { from: [PENDING, CONFIRMED], changes: collaborates(DERIVED) },
+  'servicios.liberar': { from: [PENDING, CONFIRMED], changes: collaborates(RELEASED) },
   'servicios.payment.efectivo': { from: [DONE, ANNULLED], changes: paid(CASH), tells: tellPaid },
   'servicios.payment.tpv': { from: [DONE, ANNULLED], changes: paid(TERMINAL), tells: tellPaid },
   'servicios.anularPagoConductor': {
@@ -235,7 +253,9 @@ export function takeStep(store: Store, name: string, idPrestacion: unknown, more
   const taking = { store, trip, vehicle, sent, query, by };
   const values = { ...(step.to !== undefined && { estado: step.to }), ...step.changes?.(taking) };
   const changed = vehicles.change(vehicle.idreg, values);
-  settleDriver(store, changed);
+  settleDriver(store, changed['idProveedor']);
+  // Whoever it was taken from carries nobody any more.
+  settleDriver(store, vehicle['idProveedor']);
   if (changed['importe'] !== vehicle['importe']) repriceLine(store, changed);
   const settled = settleTrip(store, trip.idreg, by);
   step.tells?.({ ...taking, trip: settled, vehicle: changed });
@@ -251,9 +271,9 @@ function refuseStale(vehicle: Row, sent: Values, { from }: Step): void {
 }
 
 /** Whoever is on the way or carries a passenger is busy, and free again after the last one. */
-function settleDriver(store: Store, vehicle: Row): void {
+function settleDriver(store: Store, idProveedor: unknown): void {
   const drivers = store.table('proveedores');
-  const driver = drivers.get(vehicle['idProveedor']);
+  const driver = drivers.get(idProveedor);
   if (!driver) return;
   const isBusy = store
     .table('prestaciones')
@@ -284,13 +304,19 @@ export function arrivals(store: Store): Values[] {
 export function cancelTrip(store: Store, trip: Row, sent: readonly Values[], by: Row | null): Row {
   const vehicles = store.table('prestaciones');
   if (Number(trip['estado']) > DONE) throw apiError(409, 409, 'Este servicio ya está cancelado.');
+  const isClient = by?.['idAbstractRole'] === 6;
+  // What a cancellation costs the staff decide; clients pay nothing in time, and what was agreed later on.
+  const costs = (own: Values): Values => {
+    if (isClient) return cancelsInTime(store, trip) ? { importe: 0 } : {};
+    return pick(own, 'importe', 'cargoPasajero');
+  };
   for (const vehicle of vehiclesOf(store, trip)) {
     if (Number(vehicle['estado']) >= DONE) continue;
     const own = sent.find((one) => Number(one['idreg']) === vehicle.idreg) ?? {};
-    vehicles.change(vehicle.idreg, { estado: ANNULLED, ...pick(own, 'importe', 'cargoPasajero') });
-    settleDriver(store, vehicles.get(vehicle.idreg) as Row);
+    vehicles.change(vehicle.idreg, { estado: ANNULLED, ...costs(own) });
+    settleDriver(store, vehicle['idProveedor']);
   }
-  const estado = by?.['idAbstractRole'] === 6 ? 9 : 10;
+  const estado = isClient ? 9 : 10;
   const cancelled = store
     .table('servicios')
     .change(trip.idreg, { estado, ...(by && { idModifier: by.idreg }) });

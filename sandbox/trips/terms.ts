@@ -1,5 +1,5 @@
 import type { Row, Values } from '../engine/entity.ts';
-import type { Store } from '../engine/store.ts';
+import { timestamp, type Store } from '../engine/store.ts';
 import { staysAt } from '../life/zones.ts';
 import { toPoint } from '../town/geometry.ts';
 import { positionOf } from './route.ts';
@@ -9,6 +9,8 @@ import { fleetsFor } from './saving.ts';
 
 const [BOOKING, REQUEST] = [1, 2];
 const HOURS = 0;
+/** A daily block by when a trip is asked for, not by its pickup alone. */
+const RELATIVE = 2;
 const DAYS = ['domingo', 'lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado'];
 
 type Trip = Row | Values;
@@ -68,6 +70,34 @@ export function tariffPrice(store: Store, trip: Trip): number | undefined {
   return price && Number(price['precio']);
 }
 
+const bookingSettings = (store: Store): Values =>
+  store.table('blobs').by('key', 'bookingSettings')[0]?.['value'] as Values;
+
+/** The client gives notice early enough to pay nothing. */
+export function cancelsInTime(store: Store, trip: Trip): boolean {
+  const minutes = Number(bookingSettings(store)['minutosUmbralCancelacion'] ?? 60);
+  return new Date(momentOf(trip).replace(' ', 'T')).getTime() - Date.now() > minutes * 60_000;
+}
+
+/** What the fleets have set about the prices of companies with tariffs. */
+export function priceRules(store: Store): { closedForSubscribers: boolean; tariffForPassengers: boolean } {
+  const settings = bookingSettings(store);
+  return {
+    closedForSubscribers: !!settings['usarPrecioCerradoParaAbonado'],
+    tariffForPassengers: !!settings['usarTarifaParaCargoPasajero'],
+  };
+}
+
+/** Prices are fixed beforehand within and between areas that have such prices. */
+export function hasClosedPrice(store: Store, trip: Trip): boolean {
+  return ['recogida', 'destino'].every((end) => {
+    const links = store
+      .table('areasPoblaciones')
+      .by('idPoblacion', Number(placeOf(store, trip, end)?.['idPoblacion']));
+    return links.some((link) => store.table('areas').get(link['idArea'])?.['precioCerrado']);
+  });
+}
+
 interface Town {
   id: number;
   poblacion: string;
@@ -93,17 +123,26 @@ function blockOf(store: Store, trip: Trip): string | undefined {
     .find((one) => one['tipo'] === tipo && moment >= String(one['inicio']) && moment < String(one['final']));
   if (period) return `La flota no acepta ${noun} hasta el ${day(String(period['final']))}.`;
   const [from, to] = [String(block[`${half}Inicio`]), String(block[`${half}Final`])];
-  if (!block[`${half}Activo`] || !isWithin(moment.slice(11), from, to)) return undefined;
+  const isRelative = block[`${half}TipoBloqueo`] === RELATIVE;
+  const isBlocked = isRelative
+    ? isBeforeOpening(moment, timestamp().slice(0, 16), from, to)
+    : isWithin(moment.slice(11), from, to);
+  if (!block[`${half}Activo`] || !isBlocked) return undefined;
   return String(block[`${half}MensajeDiario`] || `La flota no acepta ${noun} de ${from} a ${to}.`);
+}
+
+/** While nobody is in the office, it takes nothing that would begin before somebody is there again. */
+function isBeforeOpening(pickup: string, now: string, from: string, to: string): boolean {
+  if (!isWithin(now.slice(11), from, to)) return false;
+  const opening = new Date(`${now.slice(0, 10)}T${to}`);
+  if (now.slice(11) >= to) opening.setDate(opening.getDate() + 1);
+  return pickup < timestamp(opening).slice(0, 16);
 }
 
 const day = (moment: string) => moment.replace(/^(\d+)-(\d+)-(\d+) (\d+:\d+).*/, '$3/$2/$1 a las $4');
 
 function townRuleOf(store: Store, trip: Trip): string | undefined {
-  const settings = store
-    .table('blobs')
-    .all()
-    .find((one) => one['key'] === 'bookingSettings')?.['value'] as Values;
+  const settings = bookingSettings(store);
   const [from, to] = ['recogida', 'destino'].map(
     (end) => Number(placeOf(store, trip, end)?.['idPoblacion']) || 0,
   );
