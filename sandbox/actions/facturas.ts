@@ -1,4 +1,4 @@
-import { action } from '../engine/action.ts';
+import { action, apiError } from '../engine/action.ts';
 import type { Values } from '../engine/entity.ts';
 import { seenRow } from '../engine/rights.ts';
 import { settleTrip } from '../trips/saving.ts';
@@ -13,7 +13,10 @@ export const facturarServicio = action<Billing>('POST facturas.facturarServicio'
   const { store, body, user } = call;
   const invoices = store.table('facturas');
   const lines = body.facturas.flatMap(({ detalles = [] }) => detalles);
-  for (const { idPrestacion } of lines) seenRow(call, store.table('prestaciones'), idPrestacion);
+  for (const { idPrestacion } of lines) {
+    const vehicle = seenRow(call, store.table('prestaciones'), idPrestacion);
+    if (vehicle['idDetalleFactura']) throw apiError(409, 409, 'Este servicio ya está facturado.');
+  }
   for (const { detalles = [], idreg: _, ...sent } of body.facturas) {
     const { idreg: idFactura } = invoices.add({ ...sent, idCreador: user?.idreg });
     invoices.change(idFactura, { numero: `F${sent['idEmpresaEmisora']}-${idFactura}` });

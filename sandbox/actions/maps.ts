@@ -1,6 +1,7 @@
 import { keyOfTown } from '../data/towns.ts';
 import { action, apiError, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
 import { PICKUP } from '../entities/zonas.ts';
 import type { Address } from '../town/addresses.ts';
 import { distance, toPoint, toPosition, type Point, type Position } from '../town/geometry.ts';
@@ -131,10 +132,12 @@ interface DirectionsRequest {
   departure_time?: number;
 }
 
-/** "lat,lng", a place's key, or the words of an address. */
-function pointOf(text = ''): Point | undefined {
+/** "lat,lng", a place's key, the address of a place that is known, or words of one. */
+function pointOf(store: Store, text = ''): Point | undefined {
   const [lat, lng] = text.split(',').map(Number);
   if (Number.isFinite(lat) && Number.isFinite(lng)) return toPoint({ lat, lng });
+  const [known] = store.table('ubicaciones').by('direccion', text);
+  if (known) return toPoint(positionOf(known));
   const address = text.startsWith('place_id:')
     ? site(text.slice('place_id:'.length))
     : theTown().addresses.find(text, 1)[0];
@@ -180,14 +183,14 @@ function legOf(routes: readonly Route[], withTraffic: boolean): Values {
 }
 
 /** The web service's answer: one route, a leg for each stop. */
-export const directions = action<DirectionsRequest>('POST maps.directions', ({ body }) => {
+export const directions = action<DirectionsRequest>('POST maps.directions', ({ body, store }) => {
   const stops = [body.origin, ...(body.waypoints ?? '').split('|').filter(Boolean), body.destination];
   const legs: Route[][] = [[]];
   const line: Point[] = [];
   let from: Point | undefined;
   for (const [index, stop] of stops.entries()) {
     const isPassed = stop?.startsWith('via:');
-    const to = pointOf(stop?.replace(/^via:/, ''));
+    const to = pointOf(store, stop?.replace(/^via:/, ''));
     const route = from && to && theTown().roads.route(from, to);
     if (!to || (index && !route)) return { status: to ? 'ZERO_RESULTS' : 'NOT_FOUND', routes: [] };
     if (route) {
@@ -227,10 +230,10 @@ type Places = string | Position | readonly (string | Position)[];
 
 export const distanceMatrix = action<{ origins?: Places; destinations?: Places }>(
   'POST maps.distanceMatrix',
-  ({ body }) => {
+  ({ body, store }) => {
     const listOf = (places: Places = []) =>
       (typeof places === 'string' ? places.split('|') : [places].flat()).map((place) =>
-        typeof place === 'string' ? pointOf(place) : toPoint(place as Position),
+        typeof place === 'string' ? pointOf(store, place) : toPoint(place as Position),
       );
     const [origins, destinations] = [listOf(body.origins), listOf(body.destinations)];
     return {

@@ -216,7 +216,12 @@ export const validateFecha = action<Body>('POST servicios.validateFecha', (call)
     precioCerradoData: precioCerradoDisponible ? { importe: prices.closed, fecha: recogida } : null,
     cuponesUsers: client ? couponsFor(call, client['idUser']) : [],
     prestaciones: priced.map(({ idreg, idregNew = null, tipoImporte, cargoPasajero }) => {
-      const price = { idreg, idregNew, precioCerrado: precioCerradoDisponible ? prices.closed : 0, suplemento: 0 };
+      const price = {
+        idreg,
+        idregNew,
+        precioCerrado: precioCerradoDisponible ? prices.closed : 0,
+        suplemento: 0,
+      };
       if (tipoImporte === QUOTE) return { ...price, tipoImporte, importe: 0 };
       if (tarifaDisponible && (!cargoPasajero || tariffForPassengers))
         return { ...price, tipoImporte: TARIFF, importe: prices.tariff };

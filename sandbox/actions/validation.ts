@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { action, apiError, openAction } from '../engine/action.ts';
 import type { Values } from '../engine/entity.ts';
+import { notFound } from '../engine/rights.ts';
 import { isPin, PIN_TYPES, sendPin, spendPin, type PinKind } from '../pins.ts';
 
 interface PinRequest {
@@ -65,9 +66,24 @@ const newSecret = () =>
 /** What nobody says of themselves. */
 const UNPROVED = { validated: 0, permanentSession: 0, permanentTrusted: 0, banned: null };
 
+/** What may hang on a new account. Anything else would be made without anybody's rights: a role, another account. */
+const PARTS = [
+  ...['direccion', 'ubicacion', 'poblacion'],
+  ...['atributosPersona', 'requisitosVehiculo', 'requisitosConductor'],
+];
+
+function checkParts(sent: Values): void {
+  for (const [name, value] of Object.entries(sent)) {
+    if (!value || typeof value !== 'object' || (Array.isArray(value) && !value.length)) continue;
+    if (!PARTS.includes(name)) throw notFound();
+    checkParts(value as Values);
+  }
+}
+
 /** A client signs up, with the conditions accepted; a referral code ties the account to its fleet. */
 export const register = openAction('POST register', (call) => {
   if (!call.body?.['password']) throw apiError(400, 487, 'API_ERR_PASSWORD_REQUIRED');
+  checkParts(call.body);
   const own = { idRole: 17, acceptedPolicy: 1, idreg: undefined };
   const user = call.save('users', { ...call.body, ...UNPROVED, ...own });
   return call.answer('users', user, '', '');

@@ -72,6 +72,8 @@ export interface EntityDeclaration {
   visible?: (user: Row, store: Store) => ((row: Row) => boolean) | null;
   /** A new row comes into its author's sight by what is linked with it afterwards, as an account does. */
   seenLater?: boolean;
+  /** The rows that lists and searches answer, where those are fewer than somebody may see. */
+  listed?: (user: Row, store: Store) => ((row: Row) => boolean) | null;
   /**
    * Who may add, change and delete rows, among those that they see: the staff (call center, administrators, super
    * users) unless told otherwise. What is `part` of a row is written by whoever writes that row.
@@ -83,6 +85,8 @@ export interface EntityDeclaration {
   userSettings?: Record<string, unknown>;
   /** Last word before a row is stored. Throw `apiError(...)` to refuse it. */
   saving?: (values: Values, before: Row | undefined, call: Call) => Values;
+  /** Last word before a row is deleted. Throw `apiError(...)` to refuse it. */
+  removing?: (row: Row, call: Call) => void;
   /** What follows from a stored row: the notifications that the real system sends. */
   saved?: (row: Row, before: Row | undefined, call: Call) => void;
   /** Functions that clauses and orders may call: `getAbstractRole(idreg)`. */

@@ -75,7 +75,8 @@ function savePart(
 ): number | null | undefined {
   const id = sent['idreg'];
   const own = parent?.[join.from];
-  const parentKey = own ?? sentKey;
+  // Where the parent points now counts, not where it pointed: another place leaves the former one as it is.
+  const parentKey = sentKey ?? own;
   if (Number(id) < 0) {
     if (-Number(id) === own) join.table.remove(own);
     return null;
@@ -106,7 +107,9 @@ function saveChild(call: Call, join: Join, sent: Values, parent: Row, relation?:
 
 export function deleteRow(call: Call, table: Table, id: number): void {
   const { store } = call;
-  if (!mayWrite(call, table, seenRow(call, table, id))) throw refused(table, 'delete');
+  const row = seenRow(call, table, id);
+  if (!mayWrite(call, table, row)) throw refused(table, 'delete');
+  table.declaration.removing?.(row, call);
   const { softDelete, cascade = [], singular } = table.declaration;
   if (softDelete) {
     const deleted = timestamp();

@@ -1,4 +1,12 @@
-import { entity, isStaff, isSuper, type Row, type Seed, type Values } from '../engine/entity.ts';
+import {
+  entity,
+  type EntityDeclaration,
+  isStaff,
+  isSuper,
+  type Row,
+  type Seed,
+  type Values,
+} from '../engine/entity.ts';
 import { ownsFleet } from './users.ts';
 
 export const KINDS = { Vehiculo: 1, Conductor: 2, Cliente: 3, Persona: 4, Zona: 5 } as const;
@@ -92,11 +100,20 @@ export function attributeValues(seed: Seed, kind: Kind, likely: number, given: V
   return seed.add(`atributos${kind}`, { ...values, ...given }).idreg;
 }
 
-const valueTable = (kind: Kind) =>
-  entity({ plural: `atributos${kind}`, singular: `atributos${kind}`, columns: {}, open: true, part: true });
+const valueTable = (kind: Kind, more: Partial<EntityDeclaration> = {}) =>
+  entity({
+    ...{ plural: `atributos${kind}`, singular: `atributos${kind}`, columns: {}, open: true, part: true },
+    ...more,
+  });
 
 export const atributosVehiculo = valueTable('Vehiculo');
 export const atributosConductor = valueTable('Conductor');
-export const atributosCliente = valueTable('Cliente');
+export const atributosCliente = valueTable('Cliente', {
+  // Who pays by tariff the staff decide; a booking only repeats it.
+  saving: (values, before, { user, path }) =>
+    user && !isStaff(user) && !path.startsWith('servicio')
+      ? { ...values, usaTarifas: before?.['usaTarifas'] ?? false }
+      : values,
+});
 export const atributosPersona = valueTable('Persona');
 export const atributosZona = valueTable('Zona');

@@ -181,6 +181,7 @@ export const proveedores = entity({
     return (row) => row['idUser'] === user.idreg || own(row);
   },
   also: (row, before, sandbox) => {
+    if (row['idVehiculo'] !== before['idVehiculo']) changeCar(sandbox.store, row);
     const estado = stateOf(row);
     if (JSON.stringify(estado) === JSON.stringify(stateOf(before))) return;
     // Whoever has the account open elsewhere hears of it, and whoever watches the fleet.
@@ -237,6 +238,16 @@ export const proveedores = entity({
     });
   },
 });
+
+/** From the trip asked for to the taxi at the door. */
+const AHEAD = [2, 3, 4, 5, 6];
+
+/** Whoever waits for this driver looks out for the car that is really coming. */
+function changeCar(store: Store, { idreg, idVehiculo }: Row): void {
+  const vehicles = store.table('prestaciones');
+  for (const vehicle of vehicles.by('idProveedor', idreg))
+    if (AHEAD.includes(Number(vehicle['estado']))) vehicles.change(vehicle.idreg, { idVehiculo });
+}
 
 /** Most wait at a stand, the others are somewhere in town. */
 function lastSeen({ random, rows }: Seed, idreg: number, fleet: number): Values {

@@ -273,6 +273,15 @@ export const clientes = entity({
   singular: 'cliente',
   columns: { idUser: null, idEmpresa: null, esAdminEmpresa: 0, idReferido: null, deleted: null },
   softDelete: true,
+  // An office finds those whose trips come to its fleet: it could do nothing with a trip of the others.
+  listed: (user, store) => {
+    if (user['idAbstractRole'] !== 5) return null;
+    const fleet = Number(fleetOf(store, user));
+    return (row) => {
+      const serving = fleetsServing(store, row);
+      return !serving.length || serving.includes(fleet);
+    };
+  },
   visible: (user, store) => {
     if (user['idAbstractRole'] !== 6) return null;
     const own = companiesOf(store, user);
@@ -345,6 +354,13 @@ export const linksOf = (store: Store, user: Row): readonly Row[] =>
     .table('clientes')
     .by('idUser', user.idreg)
     .filter((link) => !link['deleted']);
+
+/** The fleets that a client's trips go to: those of the referral code, else the company's. Without any, all may. */
+export function fleetsServing(store: Store, client: Row): number[] {
+  const referred = store.table('referidosFlotas').by('idReferido', client['idReferido']);
+  const owner = store.table('empresas').get(client['idEmpresa'])?.['idFlota'];
+  return referred.length ? referred.map((link) => Number(link['idFlota'])) : owner ? [Number(owner)] : [];
+}
 
 /** The fleets that the client's referral code leads to. */
 const fleetsOf = (client: Row, store: Store) =>

@@ -3,7 +3,7 @@ import { servicioDetailRelations } from '../../app/servicios/relaciones.ts';
 import { entity, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { tellTrips } from '../trips/live.ts';
-import { savedTrip, savingTrip, savingVehicle } from '../trips/saving.ts';
+import { removingTrip, savedTrip, savingTrip, savingVehicle } from '../trips/saving.ts';
 import { layRoute } from '../trips/route.ts';
 import { sampleTrips } from '../trips/sample.ts';
 import { changesTrip, seesTrip } from '../trips/visible.ts';
@@ -75,6 +75,7 @@ export const servicios = entity({
   },
   visible: seesTrip((row) => row),
   saving: savingTrip,
+  removing: removingTrip,
   saved: savedTrip,
   tell: (rows, sandbox, before) => tellTrips(sandbox, rows, before, 'idreg'),
   rows: sampleTrips,

@@ -251,7 +251,12 @@ export const users = entity({
     delete saved['lastLogin'];
     return saved;
   },
-  saved: (row, _before, { store, body }) => {
+  saved: (row, before, { store, body }) => {
+    // Nobody is sent to a driver who may not work.
+    if (row['banned'] && row['banned'] !== before?.['banned']) {
+      for (const { idreg } of store.table('proveedores').by('idUser', row.idreg))
+        store.table('proveedores').change(idreg, { fueraServicio: 1, fueraTurno: 1, disponible: 0 });
+    }
     if (row['idAbstractRole'] !== CLIENT) return;
     const clientes = store.table('clientes');
     const links = clientes.by('idUser', row.idreg);

@@ -125,7 +125,8 @@ export const zonasUbicaciones = entity({
         const at = toPosition([x + 40 * index, y + 25 * index * (tipo === PICKUP ? 1 : -1)]);
         const place = add('ubicaciones', {
           descripcion: name === site.name ? name : `${site.name}, ${name}`,
-          direccion: `${street}, ${site.town}`,
+          // Staff read the address alone.
+          direccion: name === site.name ? `${street}, ${site.town}` : `${name}, ${site.name}`,
           codigoPostal: town.postcode,
           idPoblacion: keyOfTown(site.town),
           infraestructura: site.kind === 'stand' ? 0 : KINDS[site.kind],
@@ -136,7 +137,7 @@ export const zonasUbicaciones = entity({
       };
       return [
         ...site.pickups.map((name, index) => point(name, PICKUP, index)),
-        ...site.arrivals.map((name, index) => point(name, ARRIVAL, index)),
+        ...site.arrivals.map((name, index) => point(name, ARRIVAL, site.pickups.length + index)),
       ];
     });
   },

@@ -1,5 +1,5 @@
 import { apiError, type Call } from '../engine/action.ts';
-import type { Row, Values } from '../engine/entity.ts';
+import type { EntityDeclaration, Row, Values } from '../engine/entity.ts';
 import { notFound, refused, seenRow } from '../engine/rights.ts';
 import { deleteRow } from '../engine/save.ts';
 import type { Table } from '../engine/store.ts';
@@ -55,7 +55,7 @@ function list(call: Call, table: Table, clause: unknown): Values[] {
   const relations = parseRelations(rel);
   const scope = { store: call.store, table, relations };
   const matches = compileClause(clause, scope);
-  const narrowed = narrow(call, table);
+  const narrowed = narrow(call, table, table.declaration.listed);
   const shape = compileShape(call.store, table, fields, relations, call.user);
   const [first, last] = [Number(offset) || 0, (Number(offset) || 0) + (Number(limit) || Infinity)];
 
@@ -142,11 +142,13 @@ function remove(call: Call, table: Table): Values {
 }
 
 /** What the signed-in user may see, and parameters such as `idFlota=7`; an empty one narrows nothing. */
-function narrow(call: Call, table: Table): (row: Row) => boolean {
+function narrow(call: Call, table: Table, listed?: EntityDeclaration['listed']): (row: Row) => boolean {
   const { visible, params = {} } = table.declaration;
   const tests: ((row: Row) => boolean)[] = [];
-  const seen = call.user && visible?.(call.user, call.store);
-  if (seen) tests.push(seen);
+  for (const limit of [visible, listed]) {
+    const seen = call.user && limit?.(call.user, call.store);
+    if (seen) tests.push(seen);
+  }
   for (const [name, value] of Object.entries(call.query)) {
     if (SHAPING.has(name) || value === '') continue;
     const own = params[name];

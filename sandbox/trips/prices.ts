@@ -38,6 +38,12 @@ export interface TripPrices {
   tariff: number;
 }
 
+const KINDS: Readonly<Record<number, keyof TripPrices>> = { 2: 'closed', 3: 'tariff' };
+
+/** What one of its vehicles costs by the way in which it is priced: nothing yet by meter or quote. */
+export const priceOf = (store: Store, trip: Row | Values, tipoImporte: unknown): number =>
+  KINDS[Number(tipoImporte)] ? tripPrices(store, trip)[KINDS[Number(tipoImporte)]] : 0;
+
 const AIRPORT = 3;
 
 /** The prices of one vehicle for a trip, stored or still being booked; all 0 without a destination. */

@@ -1,8 +1,10 @@
 import { apiError, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
-import { fleetOf } from '../entities/users.ts';
+import { fleetsServing } from '../entities/empresas.ts';
+import { fleetOf, fleetOfDriver } from '../entities/users.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
+import { priceOf } from './prices.ts';
 import { tripsOf } from './visible.ts';
 
 const [STAND, STREET] = [3, 4];
@@ -39,12 +41,33 @@ function freeCoupons(store: Store, trip: Row | undefined, sent: Values[] = []): 
   }
 }
 
-export function savingVehicle(values: Values, before: Row | undefined, { store }: Call): Values {
+export function savingVehicle(sent: Values, before: Row | undefined, { store, user }: Call): Values {
+  const trip = store.table('servicios').get(sent['idServicio'] ?? before?.['idServicio']);
+  const isClient = user?.['idAbstractRole'] === 6;
+  const values = isClient && trip ? { ...sent, ...pricedFor(store, trip, sent, before) } : sent;
   if (before) return without(values, OF_ACTIONS.vehicle);
-  const trip = store.table('servicios').get(values['idServicio']);
   // A driver books a street hail with the passenger already in the taxi.
   if ([STAND, STREET].includes(Number(trip?.['tipo']))) return values;
   return { ...values, estado: 0 };
+}
+
+/** Clients choose among the prices that they are offered; what it costs isn't theirs to say. */
+function pricedFor(store: Store, trip: Row, sent: Values, before: Row | undefined): Values {
+  const kept = Object.fromEntries(
+    ['descuento', 'propina', 'tasas'].map((name) => [name, before?.[name] ?? 0]),
+  );
+  const tipoImporte = Number(sent['tipoImporte'] ?? before?.['tipoImporte']);
+  const agreed = before?.['tipoImporte'] === tipoImporte ? Number(before['importe']) : NaN;
+  const isKept = Number(sent['importe'] ?? agreed) === agreed;
+  return { ...kept, tipoImporte, importe: isKept ? agreed : priceOf(store, trip, tipoImporte) };
+}
+
+/** A taxi that somebody is driving isn't deleted from under them; clients cancel what has been taken on. */
+export function removingTrip(trip: Row, { user }: Call): void {
+  const state = Number(trip['estado']);
+  const isRunning = state >= 4 && state < DONE;
+  if (isRunning || (user?.['idAbstractRole'] === 6 && state > 1))
+    throw apiError(409, 409, 'Este servicio está en marcha: cancélelo.');
 }
 
 /** Where a trip stands, from where its vehicles do. */
@@ -65,17 +88,13 @@ export function settleTrip(store: Store, idServicio: unknown, by?: Row | null): 
   return table.change(trip.idreg, { estado, ...(by && { idModifier: by.idreg }) });
 }
 
-/** The fleets that a client's trips go to: those of the referral code, else the one that took them in. */
+/** The fleets that a trip goes to: those that serve its client, else the one that took it in. */
 export function fleetsFor(store: Store, trip: Row): number[] {
   const client = store.table('clientes').get(trip['idCliente']);
-  const referred = store
-    .table('referidosFlotas')
-    .by('idReferido', client?.['idReferido'])
-    .map((link) => Number(link['idFlota']));
-  if (referred.length) return referred;
+  const serving = client ? fleetsServing(store, client) : [];
+  if (serving.length) return serving;
   const creator = store.table('proveedores').get(trip['idCreador']);
-  const company = store.table('empresas').get(client?.['idEmpresa'] ?? creator?.['idEmpresa']);
-  return [Number(company?.['idFlota'] ?? 1)];
+  return [fleetOfDriver(store, creator) ?? 1];
 }
 
 function assignFleets(store: Store, trip: Row): void {

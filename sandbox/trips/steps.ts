@@ -3,7 +3,7 @@ import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { fleetOf } from '../entities/users.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
-import { tripPrices } from './prices.ts';
+import { priceOf, tripPrices } from './prices.ts';
 import { repriceLine } from './quotes.ts';
 import { driveBetween, positionOf } from './route.ts';
 import { settleTrip } from './saving.ts';
@@ -17,7 +17,7 @@ const STATES = [
   ...['realizada', 'anulada'],
 ];
 const [CASH, TERMINAL] = [1, 7];
-const [METER, CLOSED, TARIFF] = [1, 2, 3];
+const [METER] = [1];
 const [FREE, BUSY] = [1, 3];
 const [DERIVED, RELEASED] = [1, 2];
 
@@ -76,7 +76,14 @@ function fleetsAround(store: Store, trip: Row, own: ReadonlySet<unknown>): numbe
   const near = areas.flatMap((area) => store.table('areasFlotas').by('idArea', area['idArea']));
   const others = (ids: readonly unknown[]) => [...new Set(ids.map(Number))].filter((id) => !own.has(id));
   const found = others(near.map((link) => link['idFlota']));
-  return found.length ? found : others(store.table('flotas').all().map(({ idreg }) => idreg));
+  return found.length
+    ? found
+    : others(
+        store
+          .table('flotas')
+          .all()
+          .map(({ idreg }) => idreg),
+      );
 }
 
 const collaborates =
@@ -183,9 +190,10 @@ export const STEPS: Readonly<Record<string, Step>> = {
     changes: ({ store, trip, vehicle, sent }) => {
       const importe = Number(sent['importe'] ?? vehicle['importe']);
       if (importe > 0) return { importe };
-      const { meter, closed, tariff } = tripPrices(store, trip);
-      const prices: Readonly<Record<number, number>> = { [METER]: meter, [CLOSED]: closed, [TARIFF]: tariff };
-      return { importe: prices[Number(vehicle['tipoImporte'])] ?? 0 };
+      const { tipoImporte } = vehicle;
+      return {
+        importe: tipoImporte === METER ? tripPrices(store, trip).meter : priceOf(store, trip, tipoImporte),
+      };
     },
     tells: tell(22, client),
   },

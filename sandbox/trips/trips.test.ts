@@ -154,8 +154,12 @@ test('a cancelled trip keeps what was agreed, and can be brought back', async ()
 });
 
 test('a quote is made, issued and accepted', async () => {
-  const prestaciones = [{ idreg: 'new', numVehiculo: 1, tipoPasajero: 0, importe: 80, tipoImporte: 4 }];
-  const trip = await act('flota', 'servicios.presupuestar', await book({ prestaciones }));
+  // What it costs isn't for the client to say.
+  const prestaciones = [{ idreg: 'new', numVehiculo: 1, tipoPasajero: 0, importe: 1, tipoImporte: 4 }];
+  const booked = await book({ prestaciones });
+  assert.equal(booked.prestaciones[0].importe, 0);
+  const priced = await act('flota', 'servicios.edit.importe', booked, { importe: 80 });
+  const trip = await act('flota', 'servicios.presupuestar', priced);
   const { presupuesto } = trip.prestaciones[0].detallePresupuesto;
   assert.deepEqual([presupuesto.estado, presupuesto.importeTotal], [0, 80]);
   const step = (who: string, name: string, more = '') =>
