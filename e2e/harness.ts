@@ -51,6 +51,7 @@ export class Backend {
     const log = await this.call<LoggedRequest[]>('GET', 'requests');
     return path ? log.filter((request) => request.path.replace(/^\/?(api\/)?/, '') === path) : log;
   }
+  faults = () => this.call<string[]>('GET', 'faults');
   forgetRequests = () => this.call<void>('DELETE', 'requests');
   answer = (answer: ScriptedAnswer) => this.call<void>('POST', 'answers', answer);
   forgetAnswers = () => this.call<void>('DELETE', 'answers');
@@ -116,7 +117,7 @@ export const test = base.extend<{ backend: Backend; otherConsoles: void }, { san
   sandboxUrl: [
     // eslint-disable-next-line no-empty-pattern
     async ({}, use) => {
-      const sandbox = await startSandbox({ port: 0, appDir: APP });
+      const sandbox = await startSandbox({ port: 0, appDir: APP, strict: true });
       await use(sandbox.url);
       await sandbox.close();
     },
@@ -137,6 +138,7 @@ export const test = base.extend<{ backend: Backend; otherConsoles: void }, { san
       const backend = new Backend(sandboxUrl);
       await backend.reset();
       await use(backend);
+      expect(await backend.faults(), 'requests that the contract does not have').toEqual([]);
     },
     { auto: true },
   ],

@@ -24,6 +24,7 @@ const { url } = await startSandbox({
   ...(values.trips && { trips: Number(values.trips) }),
   pace: Number(values.pace),
   host: values.host,
+  strict: true,
   appDir,
 });
 console.log(`Sandbox: ${url} (API ${url}/api${appDir ? ', with the built client' : ''})`);

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { Server } from 'node:http';
 import { Channel } from './channel.ts';
+import { Contract, ContractCheck } from './contract/contract.ts';
 import { Action, ChannelAction } from './engine/action.ts';
 import { Entity } from './engine/entity.ts';
 import { findExports } from './engine/find.ts';
@@ -16,6 +17,7 @@ const isEntity = (value: unknown): value is Entity => value instanceof Entity;
 const isAction = (value: unknown): value is Action | ChannelAction =>
   value instanceof Action || value instanceof ChannelAction;
 
+const isContract = (value: unknown): value is Contract => value instanceof Contract;
 const isMover = (value: unknown): value is Mover => value instanceof Mover;
 const load = <T>(folder: string, isOne: (value: unknown) => value is T) =>
   findExports(join(import.meta.dirname, folder), isOne);
@@ -38,11 +40,13 @@ export class Sandbox {
   readonly exchange: Exchange;
   readonly clock = new Clock();
   readonly operations = new Operations();
+  isStrict = false;
 
   private constructor(
     readonly store: Store,
     actions: readonly (Action | ChannelAction)[],
     private readonly movers: readonly Mover[],
+    readonly contract: ContractCheck,
     readonly trips: number,
   ) {
     this.actions = actions.filter((one) => one instanceof Action);
@@ -55,12 +59,14 @@ export class Sandbox {
   }
 
   static async create({ rows = 300, drivers, trips = 15 }: SampleOptions = {}): Promise<Sandbox> {
-    const [entities, actions, movers] = await Promise.all([
+    const [entities, actions, movers, contracts] = await Promise.all([
       load('entities', isEntity),
       load('actions', isAction),
       load('life', isMover),
+      load('contract', isContract),
     ]);
-    return new Sandbox(new Store(entities, rows, drivers), actions, movers, trips);
+    const store = new Store(entities, rows, drivers);
+    return new Sandbox(store, actions, movers, new ContractCheck(contracts), trips);
   }
 
   /** Life begins when time does, with the rows as they are then. */

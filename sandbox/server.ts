@@ -17,6 +17,8 @@ export interface SandboxOptions extends SampleOptions {
   /** Seconds lived in each second. Time stands still unless this is given. */
   pace?: number;
   host?: string;
+  /** Refuses what the contract doesn't have, as consoles need it. Tests of the stand-in itself speak in fewer words. */
+  strict?: boolean;
 }
 
 export interface RunningSandbox {
@@ -29,8 +31,9 @@ export interface RunningSandbox {
 
 /** Starts the back-end's stand-in: REST under `/api`, the channel, steering for tests, and the client. */
 export async function startSandbox(options: SandboxOptions = {}): Promise<RunningSandbox> {
-  const { port = 4300, appDir, pace = 0, host = '127.0.0.1', ...sample } = options;
+  const { port = 4300, appDir, pace = 0, host = '127.0.0.1', strict = false, ...sample } = options;
   const sandbox = await Sandbox.create(sample);
+  sandbox.isStrict = strict;
   const server = createServer((request, response) => {
     answer(sandbox, appDir, request, response).catch((error: unknown) => {
       console.error(error);

@@ -59,6 +59,7 @@ export async function openConsole(args: string[]): Promise<void> {
   const sandbox = await startSandbox({
     port,
     appDir,
+    strict: true,
     rows: optional('rows', 1_000_000),
     drivers: optional('drivers', 100_000),
     trips: optional('trips', 10_000),

@@ -83,8 +83,8 @@ export class UsuariosService extends AppEntityService {
   }
 
   desvincularCodigoReferido(idUser: number, idCliente: number): Promise<unknown> {
-    const body = { idreg: idUser, idCliente };
-    return this.act('users.desvincularCodigoReferido', { idreg: idUser }, { body, showLoader: true });
+    const options = { body: { idreg: idUser, idCliente }, isPlain: true, showLoader: true };
+    return this.act('users.desvincularCodigoReferido', { idreg: idUser }, options);
   }
 
   addCupon(idCupon: number, idUser: number): Promise<unknown> {

@@ -272,7 +272,9 @@ describe('AbstractModelService', () => {
       await load(3, zonas(4, 5, 6), { event });
       const { rows } = query;
       const renewed = service.renewRows(query);
-      (await asked('zonas?limit=6&offset=0')).flush(zonas(7, 1, 3, 4, 5, 8));
+      // A server answers no more than a page, whatever it is asked for.
+      (await asked('zonas?limit=3&offset=0')).flush(zonas(7, 1, 3));
+      (await asked('zonas?limit=3&offset=3')).flush(zonas(4, 5, 8));
       // The two new ones may have pushed the others out of the answer.
       const question = await asked('search/zonas');
       expect(question.request.body).toEqual(['idreg', 'in', [2, 6]]);

@@ -174,21 +174,30 @@ export async function renewRows<R extends object>(
 ): Promise<void> {
   const { rows: loaded, extraParams, orderBy, model } = query;
   const { search = model.list.search } = query;
+  const { paginate, itemsPerPage } = model.list;
   const at = nextMoment();
-  const itemsPerPage = Math.max(loaded.length, model.list.itemsPerPage);
-  const [url, body] = await resolveRequest(query, {
-    ...{ host, search, orderBy, extraParams, itemsPerPage, offset: 0 },
-  });
-  const request = api.request<R[] | null>(search ? 'POST' : 'GET', url, { body });
-  const answer = await firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
-  const rows = await firstValueFrom(openRows(query, answer ?? [], host));
-  // The list has begun anew meanwhile, maybe with another search.
-  if (query.rows !== loaded) return;
-  const found = new Set(rows.map((row) => query.keyOf(row)));
+  const found = new Set<unknown>();
+  const wanted = loaded.length;
+  let offset = 0;
+  let isLast: boolean;
+  // The server answers no more than a page at once.
+  do {
+    const [url, body] = await resolveRequest(query, {
+      ...{ host, search, orderBy, extraParams, itemsPerPage, offset },
+    });
+    const request = api.request<R[] | null>(search ? 'POST' : 'GET', url, { body });
+    const answer = await firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
+    const rows = await firstValueFrom(openRows(query, answer ?? [], host));
+    // The list has begun anew meanwhile, maybe with another search.
+    if (query.rows !== loaded) return;
+    for (const row of rows) found.add(query.keyOf(row));
+    query.take(rows, at);
+    isLast = !paginate || rows.length < itemsPerPage;
+    offset += itemsPerPage;
+  } while (!isLast && offset < wanted);
   const missing = loaded.map((row) => query.keyOf(row) as RowId).filter((key) => !found.has(key));
-  query.take(rows, at);
-  if (!model.list.paginate || rows.length < itemsPerPage) query.removeAll(missing, at);
-  // New rows may have pushed them out of the answer.
+  if (isLast && offset === itemsPerPage) query.removeAll(missing, at);
+  // Rows that came or went meanwhile may have moved them to another page.
   else if (missing.length) await recheckRows(api, query, missing, host);
 }
 

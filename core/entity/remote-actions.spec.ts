@@ -59,6 +59,17 @@ describe('act', () => {
     expect([heard, service.busy.has(7)]).toEqual([[[{ idreg: 7, state: 2 }, true]], false]);
   });
 
+  it('asks for relations only where a row of its own comes back', async () => {
+    const answers = [
+      service.act('trips.grant', null, { body: { right: 1 } }),
+      service.act('trips.unlink', row, { isPlain: true }),
+    ];
+    await settle();
+    http.expectOne({ method: 'POST', url: 'https://api.test/pro/api/trips.grant' }).flush({});
+    http.expectOne({ method: 'PUT', url: 'https://api.test/pro/api/trips.unlink?id=7' }).flush({ idreg: 7 });
+    await Promise.all(answers);
+  });
+
   it('has record pages read again what an action has not answered', async () => {
     const read: unknown[] = [];
     service.modified.subscribe(({ row: { idreg }, isWhole }) => read.push([idreg, isWhole]));

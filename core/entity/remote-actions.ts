@@ -9,11 +9,13 @@ import { type EntityRow, NEW } from './entity-schema';
 import { resolveUrl } from './entity-url';
 
 export interface ActOptions {
-  /** Whose relations the answer carries; without it the service's own entity's. */
+  /** Whose relations the answer carries; without it the service's own entity's, where there is a row. */
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- a service serves entities of any row
   query?: EntityQuery<any> | EntityModel<any>;
   /** Further parameters of the address: "forzarPago=1". */
   params?: string | readonly string[];
+  /** The back-end takes the row's key alone, and answers no row. */
+  isPlain?: boolean;
   /** What is sent; without it the row. */
   body?: unknown;
   /** On which the schema's functions are evaluated. */
@@ -81,14 +83,16 @@ export async function act<Row extends object>(
   const send = async () => {
     // Whoever sits here by now has asked for nothing.
     if (isOver()) throw new NoAnswerError(NOT_SENT);
-    const { relations, fields } = model?.detail ?? {};
+    // Without a row the answer is none either, or one of another kind.
+    const answersRow = !options.isPlain && (key !== undefined || !!options.query);
+    const { relations, fields } = (answersRow ? model?.detail : undefined) ?? {};
     const url = await resolveUrl({ entityName: action, id: key, relations, fields, params, host });
     const method = key === undefined ? 'POST' : 'PUT';
     const request = service.api.request<Row>(method, url, { body, showLoader, loaderText });
     const announce = (answer: unknown) => key !== undefined && model && tell(service, model, row!, answer);
     try {
       const answer = await firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
-      announce(answer);
+      announce(options.isPlain ? null : answer);
       return answer;
     } catch (error) {
       // It may have been done all the same: whoever shows the row looks at what it is now.

@@ -52,6 +52,7 @@ export const localize = entity({
 
 export const localizeLang = entity({
   plural: 'localize_lang',
+  page: 500,
   singular: 'localize_lang',
   writers: isSuper,
   // `inClient`: the client's own dictionary already has this text, so `i18n` needn't repeat it.

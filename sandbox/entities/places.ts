@@ -8,6 +8,7 @@ import { ownClients } from './personas.ts';
 
 export const poblaciones = entity({
   plural: 'poblaciones',
+  page: 500,
   singular: 'poblacion',
   // An address in a town that nobody knows yet brings it along.
   writers: (user, row) => !row || isSuper(user),

@@ -23,6 +23,9 @@ const SHAPING = new Set([
   'userSettings',
 ]);
 
+/** Rows of a page at most, whatever is asked for. */
+const PAGE = 100;
+
 /** `search/users`, `search(OR)/users` and `users` speak of the same table. */
 export const tableName = (path: string) => path.replace(/^search(\(OR\))?\//, '').replaceAll('-', '_');
 
@@ -57,7 +60,8 @@ function list(call: Call, table: Table, clause: unknown): Values[] {
   const matches = compileClause(clause, scope);
   const narrowed = narrow(call, table, table.declaration.listed);
   const shape = compileShape(call.store, table, fields, relations, call.user);
-  const [first, last] = [Number(offset) || 0, (Number(offset) || 0) + (Number(limit) || Infinity)];
+  const first = Number(offset) || 0;
+  const last = first + (limit ? Math.min(Number(limit), table.declaration.page ?? PAGE) : Infinity);
 
   const heads = groupBy ? headsOf(scope, groupBy) : null;
   const source =

@@ -32,6 +32,15 @@ export async function answerApi(
   const body = await readBody(request);
   sandbox.steering.log({ method, path, query, authorization, body, at: timestamp() });
 
+  const fault = sandbox.isStrict
+    ? sandbox.contract.fault(method, path.replace(/^\/api\/?/, ''), query, body)
+    : undefined;
+  if (fault) {
+    sandbox.steering.faults.push(fault);
+    console.error(`Refused: ${fault}`);
+    sendJson(response, 400, { http_code: 400, api_code: 465, message: fault });
+    return;
+  }
   const scripted = sandbox.steering.take(method, path);
   if (scripted?.delay) await later(scripted.delay);
   if (scripted?.drop) {

@@ -42,6 +42,8 @@ const bare = (path: string) => path.replace(/^\//, '').replace(/^api\//, '');
 export class Steering {
   private requests: LoggedRequest[] = [];
   private answers: (ScriptedAnswer & { times: number })[] = [];
+  /** What has been refused because the contract doesn't have it. */
+  faults: string[] = [];
 
   constructor(private readonly sandbox: Sandbox) {}
 
@@ -64,6 +66,7 @@ export class Steering {
   reset(): void {
     this.requests = [];
     this.answers = [];
+    this.faults = [];
   }
 
   async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -83,6 +86,8 @@ export class Steering {
       case 'DELETE requests':
         this.requests = [];
         return {};
+      case 'GET faults':
+        return this.faults;
       case 'POST answers':
         for (const answer of [body].flat() as ScriptedAnswer[]) {
           this.answers.push({ ...answer, times: answer.times ?? 1 });

@@ -102,7 +102,10 @@ async function askFinalizar(run: VehicleRun): Promise<boolean> {
     if (!destino) return false;
     run.servicio = { idreg: run.servicio.idreg, ...destino } as VehicleRun['servicio'];
   }
-  return hasAmount(run.prestacion) || askImporte()(run);
+  if (!hasAmount(run.prestacion) && !(await askImporte()(run))) return false;
+  // What there is to pay is the back-end's to say.
+  delete run.prestacion.total;
+  return true;
 }
 
 async function askAnular(run: VehicleRun): Promise<boolean> {
