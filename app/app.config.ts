@@ -7,6 +7,7 @@ import {
   provideAppInitializer,
   provideZoneChangeDetection,
 } from '@angular/core';
+import { EventManager } from '@angular/platform-browser';
 import {
   provideRouter,
   RouteReuseStrategy,
@@ -20,6 +21,7 @@ import { AuthInterceptor } from '@core/auth/auth.interceptor';
 import { AuthService } from '@core/auth/auth.service';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import { guardDoubleClicks } from '@core/base/double-clicks';
+import { PanelEvents } from '@core/base/panel-window';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
 import { provideDictionaries } from '@core/localization/dictionary.loader';
 import { LocalizeService } from '@core/localization/localize.service';
@@ -66,6 +68,7 @@ function sessionListeners() {
 export const appConfig: ApplicationConfig = {
   providers: [
     provideZoneChangeDetection({ eventCoalescing: true }),
+    { provide: EventManager, useClass: PanelEvents },
     { provide: RouteReuseStrategy, useClass: PageReuse },
     provideScreenKit({
       mode: 'ios',

@@ -121,7 +121,7 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
     return this.route.snapshot.queryParams;
   }
   private isAsked(flag: string): boolean {
-    return !this.callCenter && this.params[flag] === 'true';
+    return this.params[flag] === 'true';
   }
   get isDuplicada(): boolean {
     return this.isAsked('duplicar');
@@ -159,7 +159,6 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
   // Loading
 
   override async requestRow(options: LoadRowOptions = {}): Promise<Servicio> {
-    if (this.callCenter && !options.idreg) return { idreg: NEW } as Servicio;
     // The screen that handed it over goes on showing its own.
     return deepClone(await super.requestRow(options));
   }
@@ -214,7 +213,7 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
   /** A booking that was opened for somebody still knows for whom after the window was loaded anew. */
   async debugRetrieveCliente(): Promise<TripCliente | undefined> {
     const idCliente = Number(this.route.snapshot.paramMap.get('idCliente'));
-    if (!(idCliente > 0) || this.callCenter) return undefined;
+    if (!(idCliente > 0)) return undefined;
     const query = this.service.registerQuery(clientesSelectorSchema);
     return withFleets(await firstValueFrom(this.service.getRow(query, idCliente)));
   }

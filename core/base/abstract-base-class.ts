@@ -35,6 +35,7 @@ import {
   POPOVERS,
   TOASTS,
 } from './overlays';
+import { panelOf, PanelWindow } from './panel-window';
 import { SESSION_ENDED, SessionScope } from './session-scope';
 
 export interface AlertOptions extends Omit<KitAlertOptions, 'message'> {
@@ -138,9 +139,23 @@ export abstract class AbstractBaseClass {
     return false;
   }
 
+  /** A page that stands in a panel leads to others in the same panel. */
   async navigate(commands: readonly unknown[], extras?: NavigationExtras): Promise<boolean> {
     if (this.isSessionOver()) return false;
-    return this.zone.run(() => this.router.navigate(commands, extras));
+    const { router } = this;
+    return this.inPanel((panel) =>
+      this.zone.run(async () =>
+        panel
+          ? !!(await panel.open(router.createUrlTree(commands, extras), extras))
+          : router.navigate(commands, extras),
+      ),
+    );
+  }
+
+  /** What this screen opens lies over the panel in which it stands. */
+  private inPanel<T>(work: (panel?: PanelWindow) => T): T {
+    const panel = panelOf(this.injector);
+    return panel ? panel.run(() => work(panel)) : work();
   }
 
   async navPop(): Promise<boolean> {
@@ -298,17 +313,19 @@ export abstract class AbstractBaseClass {
   }
 
   private async queueAlert(alert: QueuedAlert): Promise<AlertAnswer> {
-    return this.isSessionOver() ? { role: SESSION_ENDED } : this.injector.get(AlertQueue).show(alert);
+    if (this.isSessionOver()) return { role: SESSION_ENDED };
+    return this.inPanel((panel) => (panel ?? this).injector.get(AlertQueue).show(alert));
   }
 
   private overlaysOf<C extends Controller>(kind: InjectionToken<Overlays<C>>): Overlays<C> {
     const overlays = this.injector.get(kind);
-    if (!this.isSessionOver()) return overlays;
+    const isOver = this.isSessionOver();
+    if (!isOver && !this.injector.get(PanelWindow, null)) return overlays;
     const scope = this.injector.get(SessionScope);
     const create = (options: never) =>
       scope.open(
-        () => overlays.create(options),
-        () => true,
+        () => this.inPanel(() => overlays.create(options)),
+        () => isOver,
       );
     return { ...overlays, create } as Overlays<C>;
   }

@@ -32,6 +32,7 @@ import {
   resolveForeignForm,
   type CssClasses,
 } from './form-fields';
+import { mayTakeFocus } from './panel-window';
 import { Presence } from './presence';
 import { SessionScope } from './session-scope';
 import type { ScrollButtons } from './scroll-buttons.component';
@@ -212,7 +213,8 @@ export abstract class AbstractComponent
     this.later(milliseconds, () => {
       const host = this.elementRef.nativeElement;
       const isCovered = !!host.closest('[aria-hidden=true]');
-      if (!isCovered && !host.contains(document.activeElement)) field()?.setFocus();
+      if (isCovered || host.contains(document.activeElement) || !mayTakeFocus(host)) return;
+      field()?.setFocus();
     });
   }
 

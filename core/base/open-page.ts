@@ -1,6 +1,7 @@
 import { ApplicationRef, Injector } from '@angular/core';
 import { ActivatedRoute, ChildrenOutletContexts, type Params, Router } from '@angular/router';
 import { MODALS, POPOVERS } from './overlays';
+import { panelOf } from './panel-window';
 import { matchRoute, overlayRoute } from './route-match';
 import { type Host, showOverlay } from './show-overlay';
 
@@ -8,7 +9,7 @@ export interface OpenPageOptions {
   /** In place, as any navigation (the default), or over the page in front. */
   present?: 'page' | 'modal' | 'popover';
   queryParams?: Params;
-  /** Fields set on the page before it starts; a modal's or popover's only. */
+  /** Fields set on the page before it starts, where it doesn't open in place of the whole window's. */
   inputs?: Record<string, unknown>;
   cssClass?: string | string[];
   /** The click that a popover points at. */
@@ -36,12 +37,16 @@ export async function openPage<Answer = unknown>(
   return (await open(host.injector, path, options)) as Answer | undefined;
 }
 
-async function openInPlace(injector: Injector, path: string, { queryParams }: OpenPageOptions) {
+async function openInPlace(injector: Injector, path: string, { queryParams, inputs }: OpenPageOptions) {
   const router = injector.get(Router);
   const target = router.parseUrl(path.startsWith('/') ? path : `/${path}`);
   target.queryParams = { ...target.queryParams, ...queryParams };
-  if (!(await router.navigateByUrl(target))) return undefined;
-  const page = pageInFront(injector);
+  const panel = panelOf(injector);
+  const page: AnsweringPage | undefined = panel
+    ? await panel.open(target, { inputs })
+    : (await router.navigateByUrl(target))
+      ? pageInFront(injector)
+      : undefined;
   if (!page || !('onClosed' in page)) return undefined;
   return new Promise((resolve) => {
     const earlier = page.onClosed;

@@ -1,4 +1,5 @@
 import { EnvironmentInjector, inject, InjectionToken, runInInjectionContext, type Type } from '@angular/core';
+import { panelOf } from './panel-window';
 import { SessionScope } from './session-scope';
 
 export interface Controller {
@@ -20,7 +21,16 @@ function onDemand<C extends Controller>(load: () => Promise<Type<C>>) {
         return (made ??= runInInjectionContext(injector, () => new Kit()));
       };
       const overlays: Controller = {
-        create: (options) => scope.open(async () => (await controller()).create(options)),
+        create: (options) => {
+          const panel = panelOf();
+          return scope.open(async () => {
+            const overlay = await (
+              await controller()
+            ).create((panel?.ownOptions(options) ?? options) as never);
+            panel?.take(overlay);
+            return overlay;
+          });
+        },
         dismiss: async (data, role, id) => (await controller()).dismiss(data, role, id),
       };
       return overlays as Overlays<C>;

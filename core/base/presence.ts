@@ -1,5 +1,6 @@
 import { isBreakpoint } from '@core/util/breakpoint';
 import type { ActiveComponent, ActiveComponentsService } from './active-components.service';
+import { panelAround } from './panel-window';
 
 /** In place by its route, over another page in a modal or popover, or inside another screen. */
 export type ShownAs = 'page' | 'overlay' | 'embedded';
@@ -13,6 +14,9 @@ export interface SideMenuPlace {
   toggle(): Promise<void>;
   close(): Promise<void>;
 }
+
+/** The window, or a panel in it: each knows which of its pages was entered last. */
+type Front = Partial<Pick<ActiveComponentsService, 'activeRoutedComponent'>>;
 
 /** A page as its presence sees it; `AbstractComponent` is one. */
 export interface PresentPage extends ActiveComponent {
@@ -44,7 +48,7 @@ export class Presence {
   answer?: unknown;
   sideMenu?: SideMenuPlace;
   private below?: ActiveComponent;
-  private isInside = false;
+  private among?: Front;
   private stopListening?: () => void;
 
   constructor(private readonly page: PresentPage) {}
@@ -57,9 +61,15 @@ export class Presence {
   /** Whether this is what the user has in front; an embedded page is, together with the screen around it. */
   get isInFront(): boolean {
     const { page } = this;
-    const front = page.activeComponents.activeRoutedComponent as Partial<PresentPage> | undefined;
-    if (front === page || this.shown !== 'embedded') return front === page;
-    return !!front?.elementRef?.nativeElement.contains(page.elementRef.nativeElement);
+    const { activeComponents, elementRef } = page;
+    const panel = panelAround(elementRef.nativeElement);
+    const isShownBy = ({ activeRoutedComponent: front }: Front) =>
+      front === page ||
+      ((panel || this.shown === 'embedded') &&
+        !!(front as Partial<PresentPage> | undefined)?.elementRef?.nativeElement.contains(
+          elementRef.nativeElement,
+        ));
+    return isShownBy(activeComponents) && (!panel || isShownBy(panel));
   }
 
   get exit(): Exit {
@@ -85,11 +95,14 @@ export class Presence {
 
   willEnter(): void {
     this.isCovered = false;
-    if (this.shown === 'embedded') return;
-    const { activeComponents } = this.page;
-    const front = activeComponents.activeRoutedComponent;
-    if (this.shown === 'overlay' && front !== this.page) this.below = front;
-    activeComponents.activeRoutedComponent = this.page;
+    const { page, shown } = this;
+    const panel = panelAround(page.elementRef.nativeElement);
+    if (page.embeded || (shown === 'embedded' && !panel)) return;
+    // The screen around the panel stays the one that the window has in front.
+    const among = (this.among = panel ?? page.activeComponents);
+    const front = among.activeRoutedComponent;
+    if (shown === 'overlay' && front !== page) this.below = front;
+    among.activeRoutedComponent = page;
   }
 
   didLeave(): void {
@@ -104,31 +117,17 @@ export class Presence {
     const { page } = this;
     const element = page.elementRef.nativeElement;
     element.classList.add(page.embeded ? 'page-part' : 'page-panel');
-    let around: Element | null | undefined;
-    const enter = () => {
-      if (this.isInside) return;
-      this.isInside = true;
-      page.ionViewWillEnter();
-      page.ionViewDidEnter();
-    };
-    const leave = () => {
-      if (!this.isInside) return;
-      this.isInside = false;
-      page.ionViewWillLeave();
-      page.ionViewDidLeave();
-    };
-    // The kit marks the screen around it as a page only once it has been drawn.
-    const starting = setTimeout(() => {
-      around = element.parentElement?.closest('.ion-page');
-      around?.addEventListener('ionViewDidEnter', enter);
-      around?.addEventListener('ionViewWillLeave', leave);
-      if (!around?.matches('.ion-page-invisible, .ion-page-hidden')) enter();
-    });
-    this.stopListening = () => {
-      clearTimeout(starting);
-      around?.removeEventListener('ionViewDidEnter', enter);
-      around?.removeEventListener('ionViewWillLeave', leave);
-    };
+    this.stopListening = followScreen(
+      element,
+      () => {
+        page.ionViewWillEnter();
+        page.ionViewDidEnter();
+      },
+      () => {
+        page.ionViewWillLeave();
+        page.ionViewDidLeave();
+      },
+    );
   }
 
   /** Leaves the page, however it is shown, with an answer for whoever opened it. */
@@ -149,6 +148,32 @@ export class Presence {
   end(): void {
     this.stopListening?.();
     this.stopListening = undefined;
-    if (this.below && this.isInFront) this.page.activeComponents.activeRoutedComponent = this.below;
+    const { among, below, page } = this;
+    if (below && among?.activeRoutedComponent === page) among.activeRoutedComponent = below;
   }
+}
+
+/** Tells what stands inside a screen when that is entered and left; answers how to stop. */
+export function followScreen(element: Element, enter: () => void, leave: () => void): () => void {
+  let isInside = false;
+  let around: Element | null | undefined;
+  const turn = (becomesInside: boolean, tell: () => void) => () => {
+    if (isInside === becomesInside) return;
+    isInside = becomesInside;
+    tell();
+  };
+  const entered = turn(true, enter);
+  const left = turn(false, leave);
+  // The kit marks the screen around it as a page only once it has been drawn.
+  const starting = setTimeout(() => {
+    around = element.parentElement?.closest('.ion-page');
+    around?.addEventListener('ionViewDidEnter', entered);
+    around?.addEventListener('ionViewWillLeave', left);
+    if (!around?.matches('.ion-page-invisible, .ion-page-hidden')) entered();
+  });
+  return () => {
+    clearTimeout(starting);
+    around?.removeEventListener('ionViewDidEnter', entered);
+    around?.removeEventListener('ionViewWillLeave', left);
+  };
 }

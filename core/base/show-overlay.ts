@@ -1,5 +1,6 @@
 import type { Injector } from '@angular/core';
 import { NavigationEnd, NavigationStart, Router } from '@angular/router';
+import { panelOf } from './panel-window';
 import { SessionScope } from './session-scope';
 
 type Overlay = HTMLIonModalElement | HTMLIonPopoverElement;
@@ -33,14 +34,14 @@ export async function dismissalOf<Answer>(
   if (host.isSessionOver?.() || opening.has(name)) return undefined;
   opening.add(name);
   const { injector } = host;
+  const panel = panelOf(injector);
   try {
     // Its code may come when somebody else sits here.
     const overlay = await injector.get(SessionScope).open(create);
     const closed = overlay.onDidDismiss<Answer>();
     const presented = overlay.present();
-    const leaving = onLeaving(injector.get(Router), () => {
-      void presented.then(() => overlay.dismiss(undefined, LEFT_BEHIND));
-    });
+    const close = () => void presented.then(() => overlay.dismiss(undefined, LEFT_BEHIND));
+    const leaving = panel ? panel.moved.subscribe(close) : onLeaving(injector.get(Router), close);
     void closed.then(() => leaving.unsubscribe());
     await presented;
     opening.delete(name);

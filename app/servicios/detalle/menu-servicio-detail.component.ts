@@ -150,8 +150,7 @@ export class MenuServicioDetailComponent extends AbstractMenuComponent<Servicio>
 
   private openHistory(): void {
     this.service.preloadedRow = this.service.clone(this.row);
-    if (this.isInConsole) this.executeAction('navigateHistorialServicio');
-    else void this.navigate(['/servicio', this.row!.idreg, 'notificaciones']);
+    void this.navigate(['/servicio', this.row!.idreg, 'notificaciones']);
   }
 
   /** Staff look after the clients that came with their codes. */

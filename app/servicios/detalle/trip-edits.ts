@@ -34,8 +34,6 @@ export abstract class TripEdits extends TripActing {
     cancelarServicio: () => this.serviceDoAction('servicios.cancelar'),
     cambiarCliente: () => this.changeCliente(),
     navigateServiciosCliente: () => this.navigateServiciosCliente(),
-    navigateHistorialServicio: (data: Servicio) =>
-      this.menuAction.emit({ name: 'navigateHistorialServicio', data }),
   };
 
   private edit(action: string, changes: Partial<Servicio>): Promise<Servicio | false> {

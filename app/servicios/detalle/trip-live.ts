@@ -1,8 +1,6 @@
-import { Directive, EventEmitter, inject, Output } from '@angular/core';
+import { Directive, inject } from '@angular/core';
 import * as tipo from '@core/constants/notifications';
 import { PENDIENTE_PASARELA } from '@core/constants/payments';
-import type { MenuActionEvent } from '@core/entity/app-entity.service';
-import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { AppPlugin } from '@core/plugins/app.plugin';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import type { RowAction } from '@core/realtime/row-actions';
@@ -25,13 +23,6 @@ type Reaction = (notification: CachedNotification, enteredAgain: boolean) => unk
 /** Second layer: what others do to the trip, without a reload and without taking anything from under the hands. */
 @Directive()
 export abstract class TripLive extends TripRecord {
-  /** What the side menu asks of the screen around an embedded trip. */
-  @Output() readonly menuAction = new EventEmitter<MenuActionEvent>();
-  /** The screen around an embedded trip has to close its panel. */
-  @Output() get preloadedRowClosed(): EventEmitter<unknown> {
-    return this.panelClosed;
-  }
-
   private readonly app = inject(AppPlugin);
   private wasInvolved = false;
 
@@ -42,30 +33,11 @@ export abstract class TripLive extends TripRecord {
   override ngOnInit(): void {
     super.ngOnInit();
     this.follow(this.app.stateChangedSubject, ({ isActive }) => isActive && void this.readAgain());
-    if (this.callCenter) this.follow(this.service.preloadedRowSubject, () => void this.onPreloadedRow());
   }
 
   override ionViewDidEnter(): void {
     super.ionViewDidEnter();
     if (this.loaded) this.rowChanged();
-  }
-
-  // The trip in a panel of the console, whose list has read it
-
-  override getRow(options: LoadRowOptions = {}): Promise<Servicio> {
-    // In a panel nothing but the list tells which one.
-    return this.callCenter && !options.idreg ? Promise.resolve(this.row) : super.getRow(options);
-  }
-
-  async onPreloadedRow(): Promise<void> {
-    const { preloadedRow } = this.service;
-    if (!preloadedRow) return;
-    this.initialized = true;
-    try {
-      await super.getRow({ idreg: Number((preloadedRow as Servicio).idreg) });
-    } catch {
-      this.preloadedRowClosed.emit();
-    }
   }
 
   // Changes

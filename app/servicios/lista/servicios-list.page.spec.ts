@@ -112,21 +112,4 @@ describe('the trips list', () => {
     expect(ids(page)).toEqual([10]);
     expect(searches()).toEqual([]);
   });
-
-  it('in a panel it hands the trip over once somebody listens', async () => {
-    const page = await open({ callCenter: true });
-    searches()[0].flush(rowsOf(trip(1)));
-    await settle();
-    const taken: unknown[] = [];
-    page.preloadedRowOpened.subscribe(() =>
-      page.service.preloadedRowSubject.subscribe(() => {
-        taken.push((page.service.preloadedRow as Servicio | undefined)?.idreg);
-      }),
-    );
-    page.selectRow(page.rows[0]);
-    await settle();
-    http.expectOne(({ url }) => url.includes('/servicio?id=1&')).flush(trip(1));
-    await settle();
-    expect([taken, page.preloading]).toEqual([[1], false]);
-  });
 });

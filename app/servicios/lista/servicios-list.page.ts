@@ -1,5 +1,4 @@
-import { Component, EventEmitter, inject, Output } from '@angular/core';
-import type { NavigationExtras } from '@angular/router';
+import { Component, inject } from '@angular/core';
 import { AtributosService } from '@app/atributos/atributos.service';
 import type { Atributo } from '@app/atributos/atributo.model';
 import { NotificationsButton } from '@app/notificaciones/shared/notifications-button.component';
@@ -23,7 +22,7 @@ import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { fechaLimiteFacturacion } from '../reglas/billing';
 import { fullName } from '../reglas/display';
-import type { PrestacionRow, Servicio } from '../servicio.model';
+import type { PrestacionRow } from '../servicio.model';
 import { serviciosSchema } from '../servicios.schema';
 import { type Hint, isOfStaff } from './aspecto';
 import {
@@ -53,8 +52,6 @@ const NOW_AT = 1 / 3;
   templateUrl: './servicios-list.page.html',
 })
 export class ServiciosListPage extends ListaViva {
-  /** A panel beside the list opens the trip, in place of its page. */
-  @Output() readonly preloadedRowOpened = new EventEmitter<void>();
   override readonly menuBesideFrom = 1024;
 
   /** A driver sees his own trips alone. */
@@ -212,20 +209,6 @@ export class ServiciosListPage extends ListaViva {
     const { idreg } = row.servicio;
     const query = this.service.registerQuery(serviciosSchema);
     super.selectRow(row, { query, idreg, route: ['/servicio', idreg] });
-  }
-
-  override async navigateToDetail(
-    row: PrestacionRow,
-    route?: string | readonly unknown[],
-    extras?: NavigationExtras,
-  ): Promise<void> {
-    if (!this.callCenter) return super.navigateToDetail(row, route, extras);
-    const trip = this.service.preloadedRow as Servicio;
-    this.preloading = false;
-    this.opened = row.idreg;
-    // The panel's screen begins to listen with the first, and takes the trip from the service with the second.
-    this.preloadedRowOpened.emit();
-    this.service.preloadedRowSubject.next(trip);
   }
 
   // Searches

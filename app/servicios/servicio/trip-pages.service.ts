@@ -7,7 +7,6 @@ import type { ActiveComponent } from '@core/base/active-components.service';
 import { openPage } from '@core/base/open-page';
 import { openRecord } from '@core/entity/open-record';
 import { readJson } from '@core/util/json';
-import { Subject } from 'rxjs';
 import type { Servicio, Ubicacion } from '../servicio.model';
 import { serviciosSchema } from '../servicios.schema';
 import { TripRequestsService } from './trip-requests.service';
@@ -21,9 +20,6 @@ interface TripPage extends ActiveComponent {
 export abstract class TripPagesService extends TripRequestsService {
   protected readonly maps = inject(MapsService);
   private readonly navigator = inject(LaunchNavigatorService);
-
-  /** A trip that the list of a console with several panels has read for the panel beside it. */
-  readonly preloadedRowSubject = new Subject<Servicio>();
 
   /** Reads a trip and shows it. False when its page is already open somewhere below, or must not open. */
   navegarServicio(id: number, { showLoader = true } = {}): Promise<Servicio | false> {

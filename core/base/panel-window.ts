@@ -1,0 +1,95 @@
+import { Injectable, type Injector } from '@angular/core';
+import type { UrlTree } from '@angular/router';
+import { EventManager } from '@angular/platform-browser';
+import type { Observable } from 'rxjs';
+import type {} from 'zone.js';
+import type { ActiveComponent } from './active-components.service';
+
+/** What a page that is opened in a panel gets besides its address. */
+export interface PanelPageOptions {
+  /** Fields set on the page before it starts. */
+  inputs?: Record<string, unknown>;
+  /** It takes the place of the page in front. */
+  replaceUrl?: boolean;
+}
+
+const ZONE = 'panel-window';
+const SELECTOR = 'app-panel';
+
+/**
+ * A panel is a small window inside a screen. What begins in one of its pages stays in it: the pages, questions and
+ * pickers that follow lie over this panel alone, also when a service that knows of no panels opens them, and long
+ * after the click. `app-panel` is one.
+ */
+export abstract class PanelWindow {
+  abstract readonly element: HTMLElement;
+  /** Knows what each window has for itself, such as its queue of alerts. */
+  abstract readonly injector: Injector;
+  /** Address of the page in front. */
+  abstract readonly url: string;
+  /** Another page has come in front: what was open over the one before closes. */
+  abstract readonly moved: Observable<unknown>;
+
+  /** The page that was entered last. */
+  activeRoutedComponent?: ActiveComponent;
+
+  private readonly zones = new WeakMap<Zone, Zone>();
+
+  /** Shows a page above those that are there; answers nothing when there is none, or when it is in front already. */
+  abstract open(target: UrlTree, options?: PanelPageOptions): Promise<object | undefined>;
+  /** What is to be shown over this panel knows it. */
+  abstract ownOptions(options: object): object;
+  /** An overlay that is about to appear lies over this panel. */
+  abstract take(overlay: HTMLElement): void;
+
+  /** Whatever this work begins is of this panel, now and later. */
+  run<T>(work: () => T): T {
+    const here = Zone.current;
+    if (here.get(ZONE) === this) return work();
+    let zone = this.zones.get(here);
+    if (!zone) this.zones.set(here, (zone = here.fork({ name: ZONE, properties: { [ZONE]: this } })));
+    return zone.run(work);
+  }
+}
+
+/** The panel in which a screen stands, or in which this code began; none where it is the whole window's. */
+export const panelOf = (injector?: Injector): PanelWindow | undefined =>
+  injector?.get(PanelWindow, null) ?? (Zone.current.get(ZONE) as PanelWindow | undefined);
+
+const panels = new WeakMap<Element, PanelWindow>();
+
+export const registerPanel = (panel: PanelWindow): unknown => panels.set(panel.element, panel);
+
+export function panelAround(place: EventTarget | null | undefined): PanelWindow | undefined {
+  const element = place instanceof Element ? place.closest(SELECTOR) : null;
+  return element ? panels.get(element) : undefined;
+}
+
+type Listen = EventManager['addEventListener'];
+type Listening = Parameters<Listen>;
+
+/** What one does in a panel is done for it: a listener knows the panel by its place in the page. */
+@Injectable()
+export class PanelEvents extends EventManager {
+  override addEventListener(...[element, name, listener, ...rest]: Listening): ReturnType<Listen> {
+    const inPanel = (event: Event) => {
+      const panel = panelAround(element);
+      return panel ? panel.run(() => listener(event)) : listener(event);
+    };
+    return super.addEventListener(element, name, inPanel, ...rest);
+  }
+}
+
+let hands: PanelWindow | undefined;
+for (const touch of ['focusin', 'pointerdown']) {
+  globalThis.document?.addEventListener(touch, ({ target }) => (hands = panelAround(target)), {
+    capture: true,
+    passive: true,
+  });
+}
+
+/** Whoever works in one panel, or beside them, never loses the keyboard to another one. */
+export function mayTakeFocus(element: Element): boolean {
+  const panel = panelAround(element);
+  return !panel || panel === hands;
+}
