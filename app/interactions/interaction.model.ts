@@ -1,80 +1,17 @@
 import type { EntityRow } from '@core/entity/entity-schema';
+import {
+  type InteractionChannelType,
+  InteractionError,
+  type InteractionMessageDeliveryStatus,
+  type InteractionMessageKind,
+  type InteractionMessageOrigin,
+  InteractionMode,
+  InteractionProviderType,
+} from './interaction-codes.model';
+
+export * from './interaction-codes.model';
 
 /** What comes to a fleet by chat or telephone: sessions, their messages, and what their numbers mean. */
-
-export enum InteractionProviderType {
-  WhatsApp = 1,
-  Telegram,
-  VoiceIp,
-}
-/** The words under which a fleet holds the settings of each channel. */
-export enum InteractionProviderName {
-  WhatsApp = 'whatsApp',
-  VoiceIp = 'voiceIp',
-  Telegram = 'telegram',
-}
-
-export enum InteractionChannelType {
-  WhatsAppChat = 1,
-  TelegramChat,
-  ClientTroncalCall,
-  ClientAppCall,
-  FlotaAppCall,
-}
-export enum InteractionChannelName {
-  WhatsAppChat = 'WhatsAppChat',
-  TelegramChat = 'TelegramChat',
-  ClientTroncalCall = 'ClientTroncalCall',
-  ClientAppCall = 'ClientAppCall',
-  FlotaAppCall = 'FlotaAppCall',
-}
-
-export enum InteractionMode {
-  Manual = 1,
-  Assistida,
-  Automatica,
-}
-export enum InteractionModeName {
-  Manual = 'manual',
-  Assistida = 'assistida',
-  Automatica = 'automatica',
-}
-
-/** Who speaks. */
-export enum InteractionMessageOrigin {
-  /** The person on the other side. */
-  Cliente = 1,
-  /** The virtual assistant. */
-  IA,
-  /** The fleet: an operator, or the channel's own account. */
-  Proveedor,
-  Sistema,
-  /** The telephone menu. */
-  IVR,
-}
-
-export enum InteractionMessageKind {
-  Text = 1,
-  Media,
-  Location,
-  Voice,
-  Document,
-  Sticker,
-  Poll,
-  Buttons,
-  /** A step of a call. */
-  Event,
-}
-
-export enum InteractionMessageDeliveryStatus {
-  Prepared,
-  Sent,
-  Delivered,
-  Read,
-  Played,
-  Failed,
-  Uncertain,
-}
 
 /** Somebody's record as it comes with a session. */
 export interface InteractionPerson {
@@ -237,18 +174,6 @@ export const interactionMessageKinds: InteractionOption<InteractionMessageKind>[
   (name, index) => ({ value: index + 1, display: `interaction.messageKind.${name}` }),
 );
 
-/** Why something failed on a channel of conversations. */
-export enum InteractionError {
-  GatewayFailed = 1,
-  NotProviderInstance,
-  ProviderDisconnected,
-  InvalidCredentials,
-  PasswordRequired,
-  InvalidPassword,
-  MaximumNumberAttempts,
-  Timeout,
-  AccessDenied,
-}
 /** Translation keys by code. */
 export const InteractionErrorMessage: Readonly<Record<number, string | undefined>> = Object.fromEntries(
   Object.entries(InteractionError)

@@ -1,26 +1,11 @@
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { type InteractionMessage, type InteractionSession, parseInteractionData } from './interaction.model';
-
-const PERSON = 'idreg,nombre,apellidos,telefono';
-const SESSION =
-  'idreg,externalId,providerType,channelType,idUser,idPersona,idEmpresa,serverKey,idCallCenter,idFlota,aiEnabled,data,closed';
-
-export const interactionSessionsFields = `${SESSION},created`;
-export const interactionMessagesFields =
-  'idreg,idInteractionSession,externalId,deliveryStatus,sentAt,receivedAt,deliveredAt,readAt,playedAt,idProveedor,mode,origin,kind,body,data,created,updated';
-
-export const interactionSessionsRelations = [
-  `user{idUser}(${PERSON},idRole,idAbstractRole)`,
-  `persona{idPersona}(${PERSON})`,
-  'empresa{idEmpresa}(idreg,razonSocial,telefono,idFlota)',
-  'flota{idFlota}(idreg,nombre)',
-];
-export const interactionMessagesRelations = [
-  `interactionSession{idInteractionSession}(${SESSION})`,
+import {
+  interactionMessagesFields,
+  interactionMessagesRelations,
+  interactionSessionsFields,
   interactionSessionsRelations,
-  'proveedor{idProveedor}(idreg,idUser)',
-  [`user{idUser}(${PERSON},idRole,idAbstractRole)`],
-];
+} from './relaciones';
 
 const MOST_APART = 799;
 

@@ -138,7 +138,7 @@ export class WebsocketService extends AbstractWebsocketService {
       this.publish(this.chatProviderEventSubject, { providerType, idFlota, event, data }),
     );
     socket.on('chatMessageReceived', (message, ack) => {
-      ack({ success: true });
+      ack?.({ success: true });
       this.publish(this.chatMessagesReceivedSubject, { message, isCallback: false });
     });
     socket.on('voiceIpGatewaySnapshot', (snapshot) => this.publish(this.voiceIpGatewaySnapshot, snapshot));

@@ -28,6 +28,8 @@ function boundsOf(towns: readonly string[]) {
 
 const SUPERVISOR = 3;
 
+const SAMPLE_APP = { apiId: '123456', apiHash: '0123456789abcdef0123456789abcdef' };
+
 export const flotas = entity({
   plural: 'flotas',
   singular: 'flota',
@@ -43,6 +45,9 @@ export const flotas = entity({
     mapBounds: null,
     logo: null,
     idFlotaConfig: null,
+    whatsApp: null,
+    telegram: null,
+    voiceIp: null,
   },
   rows: ({ random, add }) =>
     [...FLEETS, ALONE].map((fleet, index) => {
@@ -56,6 +61,10 @@ export const flotas = entity({
         comisionLiberacion: random.pick([0.05, 0.08, 0.1]),
         mapBounds: JSON.stringify(boundsOf(fleet.towns)),
         idFlotaConfig: config.idreg,
+        // The first fleets answer on WhatsApp, one of them on Telegram as well.
+        whatsApp: index < 2 ? JSON.stringify({ enabled: true, aiEnabled: index === 1 }) : null,
+        telegram: index === 0 ? JSON.stringify({ enabled: true, aiEnabled: false, auth: SAMPLE_APP }) : null,
+        voiceIp: JSON.stringify({ enabled: !singular }),
       };
     }),
 });
