@@ -1,3 +1,4 @@
+import type { WhoIsCallingResult } from '@app/voice-ip/voice-ip.model';
 import type { EntityRow } from '@core/entity/entity-schema';
 import {
   type InteractionChannelType,
@@ -23,32 +24,8 @@ export interface InteractionPerson {
   idAbstractRole?: number;
 }
 
-/** A client's row as the look-up of a caller answers it. */
-export interface CallerCliente {
-  idreg: number;
-  deleted?: string | null;
-  esAdminEmpresa?: boolean | 0 | 1;
-  idEmpresa?: number | null;
-  user?: Partial<InteractionPerson> | null;
-  referido?: unknown;
-}
-
-/** Who calls, as the back-end knows the number. */
-export interface WhoIsCalling {
-  idUser?: number | null;
-  esCliente?: boolean;
-  user?: (Partial<InteractionPerson> & { idUser?: number; clientes?: CallerCliente[] }) | null;
-  persona?: (InteractionPerson & { idCliente?: number | null; cliente?: CallerCliente | null }) | null;
-  empresa?: {
-    idreg?: number;
-    razonSocial?: string;
-    telefono?: string | null;
-    clientes?: CallerCliente[];
-  } | null;
-}
-
 export interface InteractionSessionData {
-  whoIsCalling?: WhoIsCalling | null;
+  whoIsCalling?: WhoIsCallingResult | null;
   callerNumber?: string;
   /** Provider id of the operator who closed the session. */
   closedBy?: number;

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
 import { AppConfig } from '@core/config/app-config';
 import type { ActiveComponent } from '@core/base/active-components.service';
 import { AppEntityService } from '@core/entity/app-entity.service';
@@ -9,7 +10,6 @@ import {
   type InteractionMessage,
   type InteractionSession,
   parseInteractionData,
-  type VoiceIpGatewaySnapshot,
   type VoiceIpQueueRef,
   type VoiceIpQueueState,
 } from './interactions.model';
@@ -25,9 +25,9 @@ const NAMING = ['Hallamado', 'heutrucat'];
 export class InteractionsService extends AppEntityService {
   override readonly schema = interactionSessionsEntitySchema;
   readonly ws = inject(WebsocketService);
+  readonly voiceIp = inject(VoiceIpService);
 
   refreshingVoiceIpQueries = false;
-  private readonly gateways = new Map<string, VoiceIpGatewaySnapshot>();
 
   constructor() {
     super();
@@ -39,7 +39,6 @@ export class InteractionsService extends AppEntityService {
     ws.chatMessagesReceivedSubject.subscribe(({ message }) =>
       this.reconcileChatMessage(message as unknown as InteractionMessage),
     );
-    ws.voiceIpGatewaySnapshot.subscribe((snapshot) => this.gateways.set(snapshot.gatewayKey, snapshot));
   }
 
   /** Some screen shows conversations. */
@@ -111,7 +110,7 @@ export class InteractionsService extends AppEntityService {
   /** The state of a queue that a call's event names. */
   resolveQueueName(serverId: string, queue: unknown): VoiceIpQueueState | undefined {
     const { number, name } = (queue ?? {}) as VoiceIpQueueRef;
-    const [gateway] = this.gateways.values();
+    const [gateway] = this.voiceIp.gateways.values();
     return gateway?.providers?.[serverId]?.queues?.find(
       (state) => (number && state.queue.number === number) || (name && state.queue.name === name),
     );

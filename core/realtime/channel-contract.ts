@@ -308,7 +308,10 @@ export interface ServerToClientEvents {
     event: ChatProviderEventName,
     data: unknown,
   ) => void;
-  chatMessageReceived: (message: ChannelInteractionMessage, ack?: (answer: { success: true }) => void) => void;
+  chatMessageReceived: (
+    message: ChannelInteractionMessage,
+    ack?: (answer: { success: true }) => void,
+  ) => void;
   voiceIpGatewaySnapshot: (snapshot: VoiceIpGatewaySnapshot) => void;
   voiceIpQueueSnapshot: (event: VoiceIpProviderPayload) => void;
   voiceIpProviderStatusChanged: (event: VoiceIpProviderPayload) => void;

@@ -29,9 +29,9 @@ async function signIn(name: string): Promise<Socket> {
   return socket;
 }
 
-type Answer<T = Record<string, unknown>> = SocketAckAnswer<T>;
-const ask = <T>(socket: Socket, event: string, ...args: unknown[]) =>
-  socket.timeout(2000).emitWithAck(event, ...args) as Promise<Answer<T>>;
+type Values = Record<string, unknown>;
+const ask = <T = Values>(socket: Socket, event: string, ...args: unknown[]) =>
+  socket.timeout(2000).emitWithAck(event, ...args) as Promise<SocketAckAnswer<T>>;
 const heard = (socket: Socket, event: string) => {
   const all: unknown[][] = [];
   socket.on(event, (...args: unknown[]) => all.push(args));
@@ -57,7 +57,7 @@ test('whoever is written to reads it and answers', async () => {
   assert.equal(success?.['deliveryStatus'], 1);
   clock.step(40);
   await settle();
-  const own = messages.flatMap(([message]) => message as ChannelInteractionMessage);
+  const own = messages.map(([message]) => message as ChannelInteractionMessage);
   const states = own.filter((one) => one.idreg === success?.idreg).map((one) => one['deliveryStatus']);
   assert.deepEqual(states, [1, 2, 3]);
   assert.equal(talk(idreg)[1]?.[0], 1);
