@@ -2,12 +2,15 @@ import { inject, Injectable } from '@angular/core';
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import type { Persona } from '@app/personas/persona.model';
 import type { TripCliente } from '@app/servicios/servicio.model';
+import { AuthService } from '@core/auth/auth.service';
 import { ALERTA_TIPO_43, ALERTA_TIPO_49, ALERTA_TIPO_50 } from '@core/constants/notifications';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntityQuery } from '@core/entity/entity-query';
 import type { EntityRow } from '@core/entity/entity-schema';
 import type { SaveRowOptions } from '@core/entity/model-service-options';
 import { NotificationsService } from '@core/realtime/notifications.service';
+import { rowActionsFor } from '@core/realtime/row-actions';
+import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepMerge } from '@core/util/deep';
 import type { RowId } from '@core/util/rows';
 import { firstValueFrom, type Observable, tap } from 'rxjs';
@@ -34,6 +37,18 @@ export class MiPerfilService extends AppEntityService {
         ? this.navigate(['/device', idDevice])
         : this.navigate(['/mi-perfil/mis-datos-facturacion'], { queryParams: { miPerfil: true } }),
   });
+
+  constructor() {
+    super();
+    // Whoever is taken in by a company, or let go, books for it from then on, or no more.
+    const { admission } = inject(AuthService);
+    const links = rowActionsFor(admission, () => this.user.isCliente, inject(WebsocketService), 'clientes');
+    const subscription = links.subscribe(({ data }) => {
+      const isOwn = [data].flat().some(({ idUser }) => idUser === this.user.idreg);
+      if (isOwn) void this.user.refreshClientes().catch(() => undefined);
+    });
+    this.subscriptions.push(subscription);
+  }
 
   /** What users store of their own account holds for the session at once. */
   override saveRow<Row extends object = EntityRow>(

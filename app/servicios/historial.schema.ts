@@ -2,6 +2,7 @@ import { EntityModel } from '@core/entity/entity-model';
 import type { EntityRow, EntitySchema } from '@core/entity/entity-schema';
 import { routeOf } from '@core/entity/schema-values';
 import type { NotificationType, Notified } from '@core/realtime/channel-contract';
+import { textKeyOf } from '@core/realtime/notification-words';
 import { readJson } from '@core/util/json';
 import type { TranslateService } from '@ngx-translate/core';
 import type { TripPerson } from './servicio.model';
@@ -77,10 +78,11 @@ const NUMBERED = [' nº: ', ' núm.: ', ' no.: ', ' nº ', ' núm. ', ' no. ', '
 export function readHistory(row: HistoryNotification, translate: TranslateService): HistoryNotification {
   const data = (readJson(row.data) ?? {}) as Record<string, unknown>;
   const { localize, description } = row.notificationType ?? {};
-  const text = translate.instant(`notification.${description}`, { vehiculo: '', ...data }) as string;
+  const told = (key: string | undefined) => textKeyOf(row.idNotificationType, key, data);
+  const text = translate.instant(`notification.${told(description)}`, { vehiculo: '', ...data }) as string;
   return Object.assign(row, {
     data,
-    header: { key: [localize?.path, localize?.key].join('.'), interpolateParams: data },
+    header: { key: [localize?.path, told(localize?.key)].join('.'), interpolateParams: data },
     alert: NUMBERED.reduce((alert, before) => alert.replace(`${before}${data['idServicio']}`, ''), text),
   });
 }

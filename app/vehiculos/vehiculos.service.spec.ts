@@ -7,7 +7,7 @@ import { ALERTS } from '@core/base/overlays';
 import { SessionScope } from '@core/base/session-scope';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { type OverlayStage, provideCore } from '@core/testing/core-testing';
-import { of, Subject } from 'rxjs';
+import { EMPTY, of, Subject } from 'rxjs';
 import { CabStatusBridge } from './cab-status/cab-status.bridge';
 import type { CabDevicesChangedEvent, CabStatusInfo } from './cab-status/cab-status.model';
 import { mergeBluetoothDevices, resolveEstadoDispositivo } from './vehiculo-dispositivos';
@@ -65,7 +65,7 @@ describe('VehiculosService', () => {
       providers: [
         provideCore(),
         { provide: UserService, useValue: user },
-        { provide: AuthService, useValue: { authenticationChanged: session } },
+        { provide: AuthService, useValue: { authenticationChanged: session, admission: EMPTY } },
         { provide: ApiService, useValue: { put } },
         { provide: NotificationsService, useValue: { own: () => undefined } },
         { provide: CabStatusBridge, useValue: { devices, bluetooth, websocket } },

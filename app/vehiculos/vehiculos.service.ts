@@ -1,11 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import { hasPage } from '@app/shell/entry.model';
 import { AppConfig } from '@core/config/app-config';
+import { AuthService } from '@core/auth/auth.service';
 import { ALERTA_TIPO_57 } from '@core/constants/notifications';
 import { NotificationsService } from '@core/realtime/notifications.service';
+import { rowActionsFor } from '@core/realtime/row-actions';
+import { WebsocketService } from '@core/realtime/websocket.service';
 import { catchError, defaultIfEmpty, firstValueFrom } from 'rxjs';
 import { VehiculoDispositivos } from './vehiculo-dispositivos';
-import type { VehiculoDispositivo } from './vehiculo.model';
+import type { Vehiculo, VehiculoDispositivo } from './vehiculo.model';
 import { vehiculosSchema } from './vehiculos.schema';
 
 /** How long the application has to sleep before the telephone speaks for it. */
@@ -28,6 +31,43 @@ export class VehiculosService extends VehiculoDispositivos {
     },
     attend: true,
   });
+
+  constructor() {
+    super();
+    const { admission } = inject(AuthService);
+    const drivers = rowActionsFor(
+      admission,
+      () => this.user.esConductor,
+      inject(WebsocketService),
+      'proveedores',
+    );
+    const subscription = drivers.subscribe(({ data }) => {
+      const own = [data].flat().find(({ idreg }) => idreg === this.user.proveedor?.idreg);
+      if (own && 'idVehiculo' in own) void this.driveOther(Number(own['idVehiculo']) || null);
+    });
+    this.subscriptions.push(subscription);
+  }
+
+  /** The office has given the driver another taxi: the own screen shows it, and speaks with its devices. */
+  private async driveOther(idVehiculo: number | null): Promise<void> {
+    if (idVehiculo === (this.user.proveedor?.idVehiculo ?? null)) return;
+    await this.user.storeProveedor({ idVehiculo, vehiculo: null });
+    if (!idVehiculo) return;
+    try {
+      const read = this.api.get<Vehiculo>(
+        `vehiculo?id=${idVehiculo}&rel=atributosVehiculo{idAtributosVehiculo}`,
+      );
+      const [vehiculo, dispositivos] = await Promise.all([
+        firstValueFrom(read),
+        this.requestDispositivosVehiculo(idVehiculo),
+      ]);
+      if (this.user.proveedor?.idVehiculo !== idVehiculo) return;
+      await this.user.storeProveedor({ vehiculo: { ...vehiculo, dispositivos } });
+      await this.emparejarDispositivos();
+    } catch (error) {
+      console.warn('VehiculosService: the new taxi is shown at the next sign-in =>', error);
+    }
+  }
 
   async requestDispositivosVehiculo(idVehiculo: number): Promise<VehiculoDispositivo[]> {
     const request = this.api.post<VehiculoDispositivo[] | null>('search/vehiculosDispositivos', [

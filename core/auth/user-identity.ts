@@ -186,10 +186,15 @@ export abstract class UserIdentity extends AbstractUserService {
     return fleets.some((flota) => flota?.referidosFlotas?.some((row) => row.idReferido === idReferido));
   }
 
-  /** The roles below an abstract one. */
+  /** The roles below an abstract one that the signed-in user may give. */
   async getRoles(idAbstractRole: number): Promise<RoleRow[]> {
     if (!this.user) return [];
-    const clause: ApiSearchClause = ['getAbstractRole(idreg)', '=', idAbstractRole];
+    const clause: ApiSearchClause = {
+      AND: [
+        ['getAbstractRole(idreg)', '=', idAbstractRole],
+        [`isValidRole(idreg, ${this.user.idRole}, 0, 1)`, '=', 1],
+      ],
+    };
     return firstValueFrom(this.api.post<RoleRow[]>('search/roles?fields=-permissions', clause), {
       defaultValue: [],
     });

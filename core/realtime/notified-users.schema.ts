@@ -1,5 +1,6 @@
 import type { TranslateService } from '@ngx-translate/core';
 import type { EntitySchema } from '../entity/entity-schema';
+import { textKeyOf } from './notification-words';
 import type { CachedNotification } from './row-notifications';
 
 /** What the schema asks of whoever reads notifications. */
@@ -30,7 +31,8 @@ export function readNotification(row: CachedNotification, translate: TranslateSe
   notification.data = parseData(notification.data);
   const { path, key } = notification.notificationType?.localize ?? { path: '', key: '' };
   const interpolateParams = notification.data as Record<string, unknown>;
-  notified.header = { key: `${path}.${key}`, interpolateParams };
+  const text = textKeyOf(notification.idNotificationType, key, interpolateParams);
+  notified.header = { key: `${path}.${text}`, interpolateParams };
   notified.alert = translate.instant(notified.header.key, interpolateParams);
   row.processed = false;
   return row;

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { filter, Observable } from 'rxjs';
+import { distinctUntilChanged, EMPTY, filter, map, Observable, switchMap } from 'rxjs';
 import type { RowAction } from './channel-contract';
 import { WebsocketService } from './websocket.service';
 
@@ -30,3 +30,16 @@ export function rowActionsOf(
     subscriber.add(() => ws.unsubscribeRowAction(entity));
   });
 }
+
+/** The same through all sessions of those whom it concerns. */
+export const rowActionsFor = (
+  admission: Observable<boolean>,
+  concerns: () => unknown,
+  ws: RowActionChannel,
+  entity: string,
+): Observable<RowAction> =>
+  admission.pipe(
+    map((isAdmitted) => isAdmitted && !!concerns()),
+    distinctUntilChanged(),
+    switchMap((isFollowed) => (isFollowed ? rowActionsOf(ws, entity) : EMPTY)),
+  );

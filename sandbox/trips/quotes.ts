@@ -111,7 +111,7 @@ export function takeQuoteStep(store: Store, name: string, id: unknown, by: Row |
     trips.set(trip.idreg, trip);
   }
   const [first] = trips.values();
-  const data = { idPresupuesto: quote.idreg };
+  const data = { idPresupuesto: quote.idreg, estadoPresupuesto: step.to };
   if (first) {
     const to = isIssued || step.to === CANCELLED ? clientOf(store, first) : staffOf(store, first);
     tellAbout(store, first, 36, to, { by, data });

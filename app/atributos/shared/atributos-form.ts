@@ -13,11 +13,14 @@ export class AtributosForm {
   private definitions = new Map<BloqueAtributos, Definitions>();
   /** Those of the blocks that have fields. */
   shown: readonly BloqueAtributos[] = [];
+  private offered = new Map<BloqueAtributos, Definitions>();
   private asked = 0;
 
   constructor(
     private readonly service: AtributosService,
     readonly bloques: readonly BloqueAtributos[],
+    /** Attributes that whoever looks at the record doesn't decide. They keep their values. */
+    private readonly withheld: () => readonly string[] = () => [],
   ) {}
 
   /**
@@ -34,11 +37,20 @@ export class AtributosForm {
     // Another fleet was chosen meanwhile.
     if (asked !== this.asked) return;
     this.definitions = definitions;
+    const withheld = this.withheld();
+    this.offered = new Map(
+      [...definitions].map(([bloque, all]) => [bloque, all.filter(({ key }) => !withheld.includes(key))]),
+    );
     this.shown = this.bloques.filter((bloque) => this.of(bloque).length);
   }
 
   of(bloque: BloqueAtributos): Definitions {
     return this.definitions.get(bloque) ?? NONE;
+  }
+
+  /** The fields that can be filled in. */
+  offeredOf(bloque: BloqueAtributos): Definitions {
+    return this.offered.get(bloque) ?? NONE;
   }
 
   /** Gives the row a value for every field; a block without fields loses its values at the next save. */

@@ -26,6 +26,18 @@ export function clienteIconAndText(
   };
 }
 
+/** People who are billed in their own name stand there twice: the line with their billing data says so. */
+export function toldApart(candidates: readonly TripCliente[], translate: (key: string) => string) {
+  const lines = candidates.map((cliente) => ({ cliente, ...clienteIconAndText(cliente) }));
+  return lines.map((line) => {
+    const { empresa } = line.cliente;
+    const isTwice = lines.some((other) => other !== line && other.text === line.text);
+    if (!isTwice || !empresa) return line;
+    const text = [line.text, (empresa['nif'] as string) || translate('empresa.Datos_facturacion')].join(', ');
+    return { ...line, icon: 'assets/icon/invoice.svg', text };
+  });
+}
+
 /**
  * For whom somebody does something: clients choose among their own links, everybody else in the list of clients.
  * Nothing when it closes without a choice.
@@ -53,10 +65,9 @@ export async function selectUserCliente(
   });
   if (candidates?.length === 1) return copy(candidates[0]);
   return service.showActionSheet<TripCliente | undefined>(
-    (candidates ?? []).map((cliente) => ({
-      ...clienteIconAndText(cliente),
-      handler: () => copy(cliente),
-    })),
+    toldApart(candidates ?? [], (key) => service.translate.instant(key) as string).map(
+      ({ cliente, ...look }) => ({ ...look, handler: () => copy(cliente) }),
+    ),
     { header: 'clientes.select_cliente', cancelHandler: () => undefined },
   );
 }

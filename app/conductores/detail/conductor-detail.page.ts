@@ -207,6 +207,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
       changesRole: user.hasPermission('users.changeRole'),
       role: row.user?.idAbstractRole,
       drives: !!row.esConductor,
+      isValidated: !!row.validated,
       isSelfEmployed: isSelfEmployed(row),
     });
   }

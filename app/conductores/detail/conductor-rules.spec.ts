@@ -13,7 +13,7 @@ const [SUPER, SUPERVISOR, OPERADOR, ADMIN, CONDUCTOR] = [2, 3, 4, 5, 7];
 /** Who looks at the record. */
 const nobody = {
   ...{ isLocked: false, isDeveloper: false, isSuper: false, isSuperGlobal: false, isSupervisor: false },
-  ...{ setsPasswords: false, bans: false, changesRole: false, isSelfEmployed: false },
+  ...{ setsPasswords: false, bans: false, changesRole: false, isSelfEmployed: false, isValidated: true },
 };
 const administrator = { ...nobody, setsPasswords: true, bans: true, changesRole: true };
 const supervisor = { ...nobody, isSupervisor: true, bans: true };

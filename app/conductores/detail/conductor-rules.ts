@@ -18,6 +18,8 @@ export interface ConductorSituation extends CuentaSituation {
   /** The person is enabled as a driver. */
   drives: boolean;
   isSelfEmployed: boolean;
+  /** The platform has looked at the person, who may be given trips. */
+  isValidated: boolean;
   /** Who looks at the record. */
   isSuper: boolean;
   isSuperGlobal: boolean;
@@ -33,6 +35,8 @@ const isCallCenter: Rule = ({ role }) => role === ROLE_SUPERVISOR || role === RO
 export const CONDUCTOR = {
   ...CUENTA,
   validated: (of) => !isSuper(of) && (!of.isNew || of.isSuper),
+  /** Whoever hires a driver has to know why no trip can be given to him yet. */
+  awaitsValidation: (of) => !isSuper(of) && of.drives && !of.isValidated && !of.isSuper,
   editValidated: (of) => !isSuper(of) && !of.isLocked && of.isSuper,
 
   // What the person does

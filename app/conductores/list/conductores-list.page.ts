@@ -197,7 +197,9 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   /** Whoever may change a role later needs not choose one now: 0. Null when the sheet was closed. */
   private async chooseRole(): Promise<number | null> {
     if (this.service.user.hasPermission('users.transmuteRole')) return 0;
-    const buttons = NEW_ROLES.map(({ role, text }) => ({
+    // Nobody gives away more than their own role.
+    const own = Number(this.service.user.user?.idAbstractRole);
+    const buttons = NEW_ROLES.filter(({ role }) => role >= own).map(({ role, text }) => ({
       icon: 'person-circle',
       text: this.translate.instant(text) as string,
       handler: () => role,

@@ -72,7 +72,11 @@ export function clienteActions(page: EmpresaClienteDetailPage): Record<string, (
       const link = await selectLink('generic.clientes', ({ user }) => (user ? 'person' : 'business'));
       if (link) await goTo('/mi-perfil/mis-direcciones', { idCliente: link.idreg });
     },
-    navigateServiciosCliente: () => goTo('/servicios', { idCliente: links()[0].idreg }),
+    navigateServiciosCliente: () => {
+      const live = links().filter(({ deleted }) => !deleted);
+      const idCliente = live.map(({ idreg }) => idreg).join();
+      return goTo('/servicios', { idCliente, empresa: page.row.razonSocial });
+    },
     navigateFacturasCliente: () =>
       goTo('/facturas-pago', { idCliente: links()[0].idreg, idEmpresa: page.row.idreg }),
     navigatePresupuestosCliente: async () => {

@@ -52,7 +52,10 @@ interface PaymentsSettings {
 })
 export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm, ClienteRules> {
   override readonly schema = empresasClienteSchema;
-  readonly atributos = new AtributosForm(inject(AtributosService), ATRIBUTOS_EMPRESA);
+  readonly atributos = new AtributosForm(inject(AtributosService), ATRIBUTOS_EMPRESA, () =>
+    // Whether a company pays by tariff the staff decide.
+    this.user.isCliente ? ['usaTarifas'] : [],
+  );
   readonly tiposEntidad = tipoEntidad.map(({ value, display }) => ({ value, text: display }));
   readonly tiposComision = [
     { value: 'sinComision', icon: 'remove-outline', hint: 'cliente.sinComision' },
@@ -129,7 +132,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
   }
 
   get hasAtributos(): boolean {
-    return this.atributos.bloques.some((bloque) => this.atributos.of(bloque).length);
+    return this.atributos.bloques.some((bloque) => this.atributos.offeredOf(bloque).length);
   }
   /** A natural person's company has no people but that one. */
   get canManageUsers(): boolean {

@@ -149,18 +149,23 @@ function wordClauses({ words }: BusquedaServicios, context: BusquedaContext): Ap
   return 'AND' in clauses ? (clauses.AND as ApiSearchClause[]) : [clauses];
 }
 
-/** What every server search is restricted to: the kinds that show, and a client. */
+/** What every server search is restricted to: the kinds that show, and the clients, if any. */
 export function restrictSearch(
   clauses: ClauseSource,
   tipos: Tipos,
-  idCliente?: number,
+  clientes: readonly number[] = [],
 ): ApiSearchClause | undefined {
   const shown = validTipos(tipos);
   const kinds: ClauseSource =
     shown.length < tiposServicio.length
       ? { OR: shown.map((name): ApiSearchClause => ['servicio.tipo', '=', tipoValue(name)!]) }
       : undefined;
-  const client: ClauseSource = idCliente ? ['servicio.idCliente', '=', idCliente] : undefined;
+  const [only, ...others] = clientes;
+  const client: ClauseSource = others.length
+    ? ['servicio.idCliente', 'in', [...clientes]]
+    : only
+      ? ['servicio.idCliente', '=', only]
+      : undefined;
   return combineClauses(combineClauses(clauses, kinds), client);
 }
 

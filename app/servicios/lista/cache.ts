@@ -134,11 +134,12 @@ export class TripsCache {
   }
 }
 
-/** The cached rows that show: of one client if there is one, and without cancelled trips. */
+/** The cached rows that show: of these clients if there are any, and without cancelled trips. */
 export const cachedRowFilter =
-  (idCliente?: number) =>
+  (clientes: readonly number[] = []) =>
   ({ servicio }: PrestacionRow): boolean =>
-    (!idCliente || servicio.idCliente === idCliente) && servicio.estado <= SERVICIO_REALIZADO;
+    (!clientes.length || clientes.includes(Number(servicio.idCliente))) &&
+    servicio.estado <= SERVICIO_REALIZADO;
 
 /** A server search gains no rows from a merge and loses only what is gone; the same list when nothing changed. */
 export function mergeFound(found: PrestacionRow[], { changed, gone }: Merged): PrestacionRow[] {

@@ -32,8 +32,8 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   readonly cache = new TripsCache();
   /** The rows are those of the cache, not those that a search found. */
   usingCache = true;
-  /** The trips of one client alone. */
-  idCliente?: number;
+  /** The trips of these clients alone: a person, or all who travel for one company. */
+  clientes: readonly number[] = [];
   /** The day to which the list opens. */
   closestDay?: string;
   pendientes = pendingTrips([], this.service.user);
@@ -143,7 +143,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
     if (this.isBehind) {
       this.isBehind = false;
       if (this.usingCache && this.query!.model === this.model) {
-        this.replaceRows(this.cache.rows.filter(cachedRowFilter(this.idCliente)));
+        this.replaceRows(this.cache.rows.filter(cachedRowFilter(this.clientes)));
       }
       this.countPending();
     }

@@ -143,7 +143,7 @@ describe('the cache', () => {
       (one) => rowsOf(one),
     );
     expect(ids(rows.filter(cachedRowFilter()))).toEqual([10, 20, 40]);
-    expect(ids(rows.filter(cachedRowFilter(6)))).toEqual([40]);
+    expect(ids(rows.filter(cachedRowFilter([6])))).toEqual([40]);
   });
 });
 
@@ -300,7 +300,7 @@ describe('searches', () => {
       ],
     };
     expect(restrictSearch(undefined, tiposByDefault())).toEqual(kinds);
-    expect(restrictSearch({ AND: [['a', '=', 1]] }, tiposByDefault(), 7)).toEqual({
+    expect(restrictSearch({ AND: [['a', '=', 1]] }, tiposByDefault(), [7])).toEqual({
       AND: [['a', '=', 1], kinds, ['servicio.idCliente', '=', 7]],
     });
     expect(

@@ -58,6 +58,8 @@ export class ServiciosListPage extends ListaViva {
   propios = false;
   tipo = tiposByDefault();
   telefono?: string;
+  /** For which company the clients travel whose trips are shown. */
+  empresa?: string;
   atributos: Atributo[] = [];
   readonly ui = { searchbar: { expanded: false } };
   readonly tiposServicio = tiposServicio;
@@ -174,10 +176,11 @@ export class ServiciosListPage extends ListaViva {
 
   /** The client whose trips alone are shown, by name where one of them tells it. */
   private get ofCliente(): string | undefined {
-    const { cache, idCliente, translate } = this;
+    const { cache, clientes, translate } = this;
+    const [idCliente] = clientes;
     if (!idCliente) return undefined;
     const cliente = cache.rows.find(({ servicio }) => servicio.idCliente === idCliente)?.servicio.cliente;
-    const name = fullName(cliente?.user) || cliente?.empresa?.razonSocial;
+    const name = this.empresa || fullName(cliente?.user) || cliente?.empresa?.razonSocial;
     return `${translate.instant('common.de')} ${name ?? `${translate.instant('role.cliente')} ${idCliente}`}`;
   }
 
@@ -284,7 +287,7 @@ export class ServiciosListPage extends ListaViva {
   }
 
   override combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined {
-    return restrictSearch(super.combineBaseClauses(clauses), this.tipo, this.idCliente);
+    return restrictSearch(super.combineBaseClauses(clauses), this.tipo, this.clientes);
   }
 
   private get searchContext(): BusquedaContext {
@@ -304,11 +307,11 @@ export class ServiciosListPage extends ListaViva {
     };
   }
 
-  filterByQueryParams({ idCliente, telefono }: Record<string, string | undefined>): void {
+  filterByQueryParams({ idCliente, empresa, telefono }: Record<string, string | undefined>): void {
     if (idCliente) {
-      const id = Number(idCliente);
-      if (id === this.idCliente) return;
-      this.idCliente = id;
+      const clientes = idCliente.split(',').map(Number).filter(Boolean);
+      if (clientes.join() === this.clientes.join()) return;
+      Object.assign(this, { clientes, empresa });
       if (this.initialized) this.useCache();
     } else if (telefono) {
       this.telefono = telefono;

@@ -248,6 +248,7 @@ describe('who has to do with a trip', () => {
       { clientes: [{ idreg: 1, idEmpresa: 9, esAdminEmpresa: 1 }] },
     ],
     ['', 'colaborador'],
+    ['involved', 'colaborador', { idCreador: 50 }],
     ['involved editable asignado', 'colaborador', {}, drivenBy()],
     ['involved editable', 'conductor'],
     ['', 'conductor', {}, {}, { denied: ['servicios.verPendientesAsignar'] }],

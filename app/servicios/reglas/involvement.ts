@@ -23,7 +23,11 @@ const everything = (holds: boolean): UserInvolvement =>
 export function isUserInvolved(user: TripUser, servicio: Servicio, prestacion?: Prestacion): UserInvolvement {
   if (user.isCliente) return everything(isOwnTrip(user, servicio));
   const drives = drivesIt(user, servicio, prestacion);
-  if (user.isColaborador) return everything(drives);
+  if (user.isColaborador) {
+    // A hotel follows the taxi that it has asked for, whoever drives it.
+    const isOwn = !!servicio.idCreador && servicio.idCreador === user.proveedor?.idreg;
+    return drives ? everything(true) : { ...NOBODY, isInvolved: isOwn };
+  }
   if (user.isConductor) return driverInvolvement(user, servicio, prestacion, drives);
   if (user.isAdmin) {
     const fleets = [idFlotaOf(user)];

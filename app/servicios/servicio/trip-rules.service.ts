@@ -176,13 +176,13 @@ export abstract class TripRulesService extends AppEntityService {
     return this.colors().servicio.get(this.reduce(estado)) ?? NO_COLOR;
   }
   estadoColorPrestacion(estado: number): string {
-    return this.colors().prestacion.get(estado) ?? NO_COLOR;
+    return this.colors().prestacion.get(this.reduce(estado)) ?? NO_COLOR;
   }
   getTitleEstadoServicio(estado: number): string {
     return this.titles().get(this.reduce(estado)) ?? '';
   }
   getTitleEstadoPrestacion(estado: number): string {
-    return this.titles().get(estado) ?? '';
+    return this.titles().get(this.reduce(estado)) ?? '';
   }
 
   private reduce(estado: number): number {

@@ -38,6 +38,10 @@ export class Marcador {
     this.marker.setPosition(position);
   }
 
+  remove(): void {
+    this.marker.setMap(null);
+  }
+
   draw(mode: string): void {
     this.marker.setIcon({
       url: `assets/icon/${mode}/${this.picture}.svg`,

@@ -36,8 +36,8 @@ export class ServicioTrackingPage extends AbstractComponent {
   servicio?: Servicio;
   /** Nobody has been heard of yet. */
   isWaiting = false;
-  /** By vehicle of the trip, in the order in which they were first heard of. */
-  readonly conductores = new Map<Prestacion, Marcador>();
+  /** By driver, in the order in which they were first heard of. */
+  readonly conductores = new Map<number, Marcador>();
   usuario?: Marcador;
 
   private readonly servicios = inject(ServiciosService);
@@ -47,7 +47,8 @@ export class ServicioTrackingPage extends AbstractComponent {
   private timer?: ReturnType<typeof setTimeout>;
   private watch?: Promise<string | undefined>;
   /** Where everybody was last, which may be known before there is a map. */
-  private readonly positions = new Map<Prestacion, google.maps.LatLngLiteral>();
+  private readonly positions = new Map<number, google.maps.LatLngLiteral>();
+  private readonly followed = new Set<number>();
   private ownPosition?: google.maps.LatLngLiteral;
 
   get prestaciones(): readonly Prestacion[] {
@@ -64,7 +65,7 @@ export class ServicioTrackingPage extends AbstractComponent {
     this.follow(this.notifications.notificationReceivedSubject, (one) => this.notificationReceived(one));
     this.follow(rowActionsOf(this.ws, 'servicios'), ({ data }) => {
       const changed = [data].flat().find(({ idreg }) => idreg === this.servicio?.idreg);
-      if (changed) this.servicios.checkLlegandoRemainingTime(changed as unknown as Servicio);
+      if (changed) this.onTripChanged(changed as unknown as Servicio);
     });
     this.follow(this.theme.changed, () => this.drawAll());
     this.notifications.mandatoryNotificationCompleted.next(true);
@@ -80,7 +81,7 @@ export class ServicioTrackingPage extends AbstractComponent {
 
   override ngOnDestroy(): void {
     void this.watch?.then((id) => (id === undefined ? undefined : this.geolocation.clearWatch({ id })));
-    for (const id of this.drivers) this.ws.unsubscribeTracking(id);
+    for (const id of this.followed) this.ws.unsubscribeTracking(id);
     super.ngOnDestroy();
   }
 
@@ -109,8 +110,30 @@ export class ServicioTrackingPage extends AbstractComponent {
     this.follow(this.ws.roomsJoinedSubject, () => this.followDrivers());
   }
 
+  /** Somebody else may come now: the client looks out for the taxi that is really on its way. */
+  private onTripChanged(changed: Servicio): void {
+    this.servicios.checkLlegandoRemainingTime(changed);
+    const before = this.drivers;
+    this.servicio = changed;
+    const now = this.drivers;
+    const gone = [...before].filter((id) => !now.has(id));
+    if (!gone.length && now.size === before.size) return;
+    for (const id of gone) this.forget(id);
+    this.followDrivers();
+    if (now.size && !this.positions.size && !this.isWaiting) this.wait();
+  }
+
+  private forget(id: number): void {
+    this.ws.unsubscribeTracking(id);
+    this.followed.delete(id);
+    this.positions.delete(id);
+    this.conductores.get(id)?.remove();
+    this.conductores.delete(id);
+  }
+
   private followDrivers() {
     for (const id of this.drivers) {
+      this.followed.add(id);
       this.ws.subscribeTracking(id, (samples) =>
         samples.forEach((sample) => this.onTrackingNotified(sample)),
       );
@@ -119,13 +142,11 @@ export class ServicioTrackingPage extends AbstractComponent {
 
   /** Comes outside the zone: a car that moves is no reason to check the page. */
   onTrackingNotified({ idProveedor, location }: TrackingNotified): void {
-    if (!location || this.destroyed) return;
+    if (!location || this.destroyed || !this.drivers.has(idProveedor)) return;
     if (this.isWaiting) this.zone.run(() => this.endWait());
-    const prestacion = this.prestaciones.find((one) => one.idProveedor === idProveedor);
-    if (!prestacion) return;
     const position = { lat: location.lat, lng: location.lng };
-    this.positions.set(prestacion, position);
-    const marker = this.conductores.get(prestacion);
+    this.positions.set(idProveedor, position);
+    const marker = this.conductores.get(idProveedor);
     if (marker) marker.position = position;
     else this.zone.run(() => this.drawAll());
   }
@@ -140,13 +161,13 @@ export class ServicioTrackingPage extends AbstractComponent {
   drawAll(): void {
     const { map, ownPosition, positions, conductores } = this;
     if (!map?.googleMap) return;
-    for (const [prestacion, position] of positions) {
-      if (conductores.has(prestacion)) continue;
-      const { user, alias } = prestacion.proveedor ?? {};
+    for (const [id, position] of positions) {
+      if (conductores.has(id)) continue;
+      const { user, alias } = this.prestaciones.find((one) => one.idProveedor === id)?.proveedor ?? {};
       const marker = new Marcador(map, 'car-sport', position, { name: fullName(user), alias });
       // Who has no position of their own would look at an empty map.
       if (!conductores.size && !ownPosition) marker.center(ZOOM);
-      conductores.set(prestacion, marker);
+      conductores.set(id, marker);
     }
     if (ownPosition && !this.usuario) {
       this.usuario = new Marcador(map, 'recogida', ownPosition);
