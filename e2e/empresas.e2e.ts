@@ -166,9 +166,6 @@ test('what is refused or lost is told, and members who do not administer a compa
   await field(page, 'razonSocial').fill('Bodega Perdida');
   await backend.answer({ method: 'POST', path: 'empresa', lose: true, times: 1 });
   await save(page).click();
-  await button(page, 'Aceptar').click();
-  await expect(field(page, 'razonSocial')).toHaveValue('Bodega Perdida');
-  await save(page).click();
   await expect(record(page)).toHaveCount(0);
   expect((await companies(backend)).length).toBe(before + 1);
 

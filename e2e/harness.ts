@@ -53,7 +53,7 @@ export class Backend {
   }
   faults = () => this.call<string[]>('GET', 'faults');
   forgetRequests = () => this.call<void>('DELETE', 'requests');
-  answer = (answer: ScriptedAnswer) => this.call<void>('POST', 'answers', answer);
+  answer = (answer: ScriptedAnswer | ScriptedAnswer[]) => this.call<void>('POST', 'answers', answer);
   forgetAnswers = () => this.call<void>('DELETE', 'answers');
   /** Tells an event as soon as a console listens: what is told before is lost. */
   async emit(event: string, args: unknown[], idUser?: number): Promise<void> {

@@ -108,7 +108,7 @@ test('what goes wrong at the moment of confirming leaves one trip, or none and e
   const confirm = button(page, 'saveRowButton');
   const told = page.locator('ion-alert').getByRole('button', { name: 'Aceptar' });
 
-  await backend.answer({ method: 'POST', path: 'servicio', drop: true, times: 9 });
+  await backend.answer({ method: 'POST', path: 'servicio', drop: true, times: 99 });
   await page.keyboard.press('Enter');
   await told.click();
   expect(await bookings(backend)).toHaveLength(known);
@@ -116,8 +116,6 @@ test('what goes wrong at the moment of confirming leaves one trip, or none and e
   await backend.forgetAnswers();
 
   await backend.answer({ method: 'POST', path: 'servicio', lose: true });
-  await confirm.click();
-  await told.click();
   await confirm.click();
   await page.locator('#AlertButtonNo').click();
   await expect(page.locator('app-reservar')).toHaveCount(0);

@@ -58,9 +58,13 @@ for (const [back, prepare] of [
     await prepare(page);
     await enter(page, 'new');
     await name(page).fill('Costa');
-    await backend.answer({ method: 'POST', path: 'area', lose: true });
+    await backend.answer([
+      { method: 'POST', path: 'area', lose: true, times: 3 },
+      { method: 'POST', path: 'search/areas', status: 503, times: 9 },
+    ]);
     await save(page);
     await accept(page);
+    await backend.forgetAnswers();
     await name(page).fill('Costa Brava');
     await save(page);
     await expect(record(page)).toHaveCount(0);
@@ -70,7 +74,7 @@ for (const [back, prepare] of [
     const before = await fleetsOf(backend);
     await open(page, AREA);
     await linkFleet(page);
-    await backend.answer({ method: 'PUT', path: 'area', lose: true });
+    await backend.answer({ method: 'PUT', path: 'area', lose: true, times: 3 });
     await save(page);
     await accept(page);
     // The record has looked by itself: there is nothing left to save.

@@ -3,10 +3,9 @@ import { cuentaControls } from '@app/usuarios/shared/cuenta-rules';
 import { fullNameForBackend } from '@app/usuarios/usuarios.schema';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import type { LinkSet } from '@core/pages/detail/links';
+import { serverClock } from '@core/util/server-clock';
 import dayjs from 'dayjs';
 import { type Conductor, type ConductorRow, refreshDerived } from './conductor.model';
-
-const today = dayjs().format('YYYY-MM-DD');
 
 const REQUISITOS = [
   'atributosCliente->requisitosCliente{idRequisitosCliente}',
@@ -103,16 +102,18 @@ export const conductoresSchema: EntitySchema<ConductorRow> = {
       mapFilterBackend: fullNameForBackend,
       preFilter: (row, page) =>
         (page as { isCandidate?(row: ConductorRow): boolean }).isCandidate?.(row) ?? true,
-      frm: new FormGroup({
-        creacion: new FormControl(false),
-        creacionDesde: new FormControl(today),
-        creacionHasta: new FormControl(today),
-        atributosConductor: new FormControl({}),
-        atributosVehiculo: new FormControl({}),
-        requisitosCliente: new FormControl({}),
-        requisitosPersona: new FormControl({}),
-        words: new FormControl<string | null>(null),
-      }),
+      get frm() {
+        return new FormGroup({
+          creacion: new FormControl(false),
+          creacionDesde: new FormControl(serverClock.today()),
+          creacionHasta: new FormControl(serverClock.today()),
+          atributosConductor: new FormControl({}),
+          atributosVehiculo: new FormControl({}),
+          requisitosCliente: new FormControl({}),
+          requisitosPersona: new FormControl({}),
+          words: new FormControl<string | null>(null),
+        });
+      },
     },
   },
 };

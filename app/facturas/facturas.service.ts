@@ -6,6 +6,7 @@ import { ServiciosService } from '@app/servicios/servicios.service';
 import { NoAnswerError } from '@core/api/api-error';
 import { AppConfig } from '@core/config/app-config';
 import { AppEntityService } from '@core/entity/app-entity.service';
+import { serverClock } from '@core/util/server-clock';
 import { firstValueFrom, throwIfEmpty } from 'rxjs';
 import { type Billed, invoicesOf } from './facturar';
 import type { PrestacionPendiente } from './prestaciones-pendientes.schema';
@@ -54,7 +55,7 @@ export class FacturasService extends AppEntityService {
   }
 
   private async facturar(work: Billed, servicio?: Servicio): Promise<FacturarAnswer> {
-    const body = { facturas: invoicesOf(work, AppConfig.idEmpresa, new Date()), servicio };
+    const body = { facturas: invoicesOf(work, AppConfig.idEmpresa, serverClock.now()), servicio };
     const request = this.api.post<FacturarAnswer>('facturas.facturarServicio', body, { useCache: false });
     try {
       return await firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));

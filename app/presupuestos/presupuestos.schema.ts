@@ -1,13 +1,12 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
-import { dayText } from '@app/servicios/reglas/times';
 import { fullNameForBackend } from '@app/usuarios/usuarios.schema';
 import { estadosPresupuesto, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { optionChoices } from '@core/pages/search/option-choices';
+import { serverClock } from '@core/util/server-clock';
 import dayjs from 'dayjs';
 import type { DetallePresupuesto, Presupuesto, PresupuestoRow } from './presupuesto.model';
 
-const today = dayText(new Date());
 const { required } = Validators;
 
 const monthOf = (date: string | null | undefined) => (date ? dayjs(date).format('MMMM YYYY') : null);
@@ -73,17 +72,19 @@ export const presupuestosSchema: EntitySchema<Presupuesto> = {
         ...['razonSocial', 'codigo', 'nif', 'email', 'telefono'].map((field) => `cliente?.empresa?.${field}`),
       ],
       mapFilterBackend: fullNameForBackend,
-      frm: new FormGroup({
-        emision: new FormControl(false),
-        emisionDesde: new FormControl(today),
-        emisionHasta: new FormControl(today),
-        vencimiento: new FormControl(false),
-        vencimientoDesde: new FormControl(today),
-        vencimientoHasta: new FormControl(today),
-        estado: new FormControl(false),
-        estados: optionChoices(estadosPresupuesto),
-        words: new FormControl<string | null>(null),
-      }),
+      get frm() {
+        return new FormGroup({
+          emision: new FormControl(false),
+          emisionDesde: new FormControl(serverClock.today()),
+          emisionHasta: new FormControl(serverClock.today()),
+          vencimiento: new FormControl(false),
+          vencimientoDesde: new FormControl(serverClock.today()),
+          vencimientoHasta: new FormControl(serverClock.today()),
+          estado: new FormControl(false),
+          estados: optionChoices(estadosPresupuesto),
+          words: new FormControl<string | null>(null),
+        });
+      },
     },
   },
 };
@@ -94,15 +95,17 @@ export const detallesPresupuestoSchema: EntitySchema<DetallePresupuesto> = {
   detail: {
     headerTitle: 'presupuestoDetalle.title',
     confirmDelete: false,
-    frm: new FormGroup({
-      idreg: new FormControl<number | typeof NEW>(NEW),
-      idPresupuesto: new FormControl<number | null>(null, required),
-      idPrestacion: new FormControl<number | null>(null),
-      fecha: new FormControl(today),
-      concepto: new FormControl('', required),
-      cantidad: new FormControl(1, required),
-      importeUnitario: new FormControl(0, required),
-      total: new FormControl(0, required),
-    }),
+    get frm() {
+      return new FormGroup({
+        idreg: new FormControl<number | typeof NEW>(NEW),
+        idPresupuesto: new FormControl<number | null>(null, required),
+        idPrestacion: new FormControl<number | null>(null),
+        fecha: new FormControl(serverClock.today()),
+        concepto: new FormControl('', required),
+        cantidad: new FormControl(1, required),
+        importeUnitario: new FormControl(0, required),
+        total: new FormControl(0, required),
+      });
+    },
   },
 };

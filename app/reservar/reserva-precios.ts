@@ -18,6 +18,7 @@ import {
   IMPORTE_TAXIMETRO,
 } from '@core/constants/trips';
 import { openPage } from '@core/base/open-page';
+import { serverClock } from '@core/util/server-clock';
 import dayjs from 'dayjs';
 import { applyCupones, type DateAnswer, isApplied, offeredCupones, priced } from './reglas/precios';
 import { vehicleKey } from './reglas/vehiculos';
@@ -54,7 +55,7 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
   onFechaRecogidaChange(): void {
     if (!this.initialized || !this.loaded || this.refreshing) return;
     this.validationRequired = true;
-    if ((this.isDuplicada || this.isVuelta) && timeOf(this.row.recogida) < Date.now()) {
+    if ((this.isDuplicada || this.isVuelta) && timeOf(this.row.recogida) < serverClock.now().getTime()) {
       this.newestDate.begin();
       this.validFechaRecogida = false;
       return;

@@ -22,6 +22,7 @@ import { WebsocketService } from '@core/realtime/websocket.service';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { deepClone } from '@core/util/deep';
 import { readJson } from '@core/util/json';
+import { serverClock } from '@core/util/server-clock';
 import { firstValueFrom } from 'rxjs';
 import { duplicarServicio, vueltaDeServicio } from './reglas/copia';
 import { accepted, ENDS } from './reglas/direcciones';
@@ -179,7 +180,7 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
     return vueltaDeServicio(source, this.copyTerms);
   }
   private get copyTerms() {
-    return { now: new Date(), idCreador: this.idCreador, idregNew: () => this.idregNew };
+    return { now: serverClock.now(), idCreador: this.idCreador, idregNew: () => this.idregNew };
   }
 
   protected get idCreador(): number | null {
@@ -196,7 +197,7 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
     }
     row.idCliente = row.cliente?.idreg ?? null;
     row.idCreador = this.idCreador;
-    row.recogida = row.llegada = minuteText(roundMinutes(new Date()));
+    row.recogida = row.llegada = minuteText(roundMinutes(serverClock.now()));
     row.prestaciones = [];
     await this.resolveAtributosDefinitions(row);
     if (!isOrdered(row)) {

@@ -2,24 +2,26 @@ import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { EntityModel } from '@core/entity/entity-model';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { routeOf } from '@core/entity/schema-values';
+import { serverClock } from '@core/util/server-clock';
 import { minuteText } from './reglas/times';
 import type { Oferta } from './servicio.model';
-
-const [fecha, hora] = minuteText(new Date()).split(' ');
 
 /** Other pickup times that the staff offers for a booking. */
 export const ofertasSchema: EntitySchema<Oferta> = {
   name: { singular: 'oferta', plural: 'ofertas' },
   detail: {
     route: 'servicio/:idServicio/oferta/:id',
-    frm: new FormGroup({
-      idreg: new FormControl<number | string>(NEW),
-      idServicio: new FormControl(),
-      idProveedor: new FormControl(),
-      // Edited apart, and joined before they are sent.
-      fecha: new FormControl(fecha, Validators.required),
-      hora: new FormControl(hora, Validators.required),
-    }),
+    get frm() {
+      const [fecha, hora] = minuteText(serverClock.now()).split(' ');
+      return new FormGroup({
+        idreg: new FormControl<number | string>(NEW),
+        idServicio: new FormControl(),
+        idProveedor: new FormControl(),
+        // Edited apart, and joined before they are sent.
+        fecha: new FormControl(fecha, Validators.required),
+        hora: new FormControl(hora, Validators.required),
+      });
+    },
   },
   list: {
     headerTitle: 'menu.ofertas',

@@ -4,8 +4,8 @@ import type { UserService } from '@core/auth/user.service';
 import { estadosServicio, tiposServicio } from '@core/constants/trips';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { optionChoices } from '@core/pages/search/option-choices';
+import { serverClock } from '@core/util/server-clock';
 import { withListFields } from './lista/filas';
-import { dayText } from './reglas/times';
 import { prestacionesListRelations } from './relaciones';
 import type { PrestacionRow } from './servicio.model';
 
@@ -17,8 +17,6 @@ interface Host {
   propios?: boolean;
   filterRowByTipo?(row: PrestacionRow): boolean;
 }
-
-const today = dayText(new Date());
 
 /** The trips list: a row for each vehicle, with its trip inside. */
 export const prestacionesSchema: EntitySchema<PrestacionRow> = {
@@ -61,26 +59,28 @@ export const prestacionesSchema: EntitySchema<PrestacionRow> = {
         const isOthers = !!user?.esConductor && !!page.propios && row.idProveedor !== user.proveedor?.idreg;
         return !isOthers && (page.filterRowByTipo?.(row) ?? true);
       },
-      frm: new FormGroup({
-        recogida: new FormControl(false),
-        recogidaDesde: new FormControl(today),
-        recogidaHasta: new FormControl(today),
-        atributosVehiculo: new FormControl({}),
-        requisitosCliente: new FormControl({}),
-        requisitosPersona: new FormControl({}),
-        requisitosVehiculo: new FormControl({}),
-        requisitosConductor: new FormControl({}),
-        facturado: new FormControl<string | false>(false, Validators.required),
-        eliminado: new FormControl<string | false>(false, Validators.required),
-        estado: new FormControl(false),
-        estados: optionChoices(estadosServicio),
-        tipo: new FormControl(false),
-        tipos: optionChoices(tiposServicio),
-        entrePoblaciones: new FormControl(false),
-        poblacionDesde: new FormControl(null),
-        poblacionHasta: new FormControl(null),
-        words: new FormControl<string | null>(null),
-      }),
+      get frm() {
+        return new FormGroup({
+          recogida: new FormControl(false),
+          recogidaDesde: new FormControl(serverClock.today()),
+          recogidaHasta: new FormControl(serverClock.today()),
+          atributosVehiculo: new FormControl({}),
+          requisitosCliente: new FormControl({}),
+          requisitosPersona: new FormControl({}),
+          requisitosVehiculo: new FormControl({}),
+          requisitosConductor: new FormControl({}),
+          facturado: new FormControl<string | false>(false, Validators.required),
+          eliminado: new FormControl<string | false>(false, Validators.required),
+          estado: new FormControl(false),
+          estados: optionChoices(estadosServicio),
+          tipo: new FormControl(false),
+          tipos: optionChoices(tiposServicio),
+          entrePoblaciones: new FormControl(false),
+          poblacionDesde: new FormControl(null),
+          poblacionHasta: new FormControl(null),
+          words: new FormControl<string | null>(null),
+        });
+      },
     },
   },
 };

@@ -1,6 +1,7 @@
 import { FormArray, FormControl, FormGroup, Validators } from '@angular/forms';
 import { IMPORTE_TAXIMETRO, PRESTACION_PENDIENTE, TIPO_SERVICIO_RESERVA } from '@core/constants/trips';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
+import { serverClock } from '@core/util/server-clock';
 import { totalPrestacion } from './reglas/prices';
 import { minuteText } from './reglas/times';
 import { servicioDetailRelations } from './relaciones';
@@ -24,7 +25,7 @@ const address = (end: 'recogida' | 'destino') => ({
 
 /** The form of a trip; its vehicles have forms of their own in `prestaciones`. */
 export function createServicioForm(): FormGroup {
-  const now = minuteText(new Date());
+  const now = minuteText(serverClock.now());
   return new FormGroup({
     idreg: control(NEW),
     idCliente: control(),

@@ -4,13 +4,15 @@ import { clientesSelectorSchema, withFleets } from '@app/clientes/clientes-selec
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import { summarizeRoute } from '@app/mapas/shared/route-converters';
 import { reservasSchema } from '@app/reservar/reservas.schema';
-import { failureText } from '@core/api/api-error';
+import { failureText, isUncertain } from '@core/api/api-error';
 import { ATTR_ENTIDAD, attrEntidadName } from '@core/constants/attributes';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
+import { mayCreateAgain } from '@core/entity/lost-creation';
 import { deepAssign } from '@core/util/deep';
+import { serverClock } from '@core/util/server-clock';
 import { firstValueFrom } from 'rxjs';
-import { arrivalAfter } from './reglas/times';
+import { arrivalAfter, timeOf } from './reglas/times';
 import type { Servicio, TripCliente } from './servicio.model';
 import { prepareServicio } from './servicio/guardado';
 import { createSolicitud, type SolicitudDireccion, type SolicitudOptions } from './servicio/solicitud';
@@ -32,6 +34,8 @@ type Requisitos = Pick<
   'requisitosCliente' | 'requisitosPersona' | 'requisitosVehiculo' | 'requisitosConductor'
 >;
 
+/** Milliseconds after its pickup during which somebody who sends for a taxi may mean the same one. */
+const STILL_AWAITED = 15 * 60_000;
 const REQUIRED = [ATTR_ENTIDAD.Cliente, ATTR_ENTIDAD.Persona, ATTR_ENTIDAD.Vehiculo, ATTR_ENTIDAD.Conductor];
 
 /**
@@ -47,9 +51,11 @@ export class ServiciosService extends TripPagesService {
   cliente?: TripCliente;
   /** Shown until the booking page is ready, which closes it and clears this. */
   reservarLoader?: HTMLIonLoadingElement;
+  /** A taxi that was sent for, and nobody has said whether it is on its way. */
+  private unanswered?: Servicio;
 
   override clearCache(): Promise<true> {
-    this.cliente = undefined;
+    this.cliente = this.unanswered = undefined;
     return super.clearCache();
   }
 
@@ -114,15 +120,33 @@ export class ServiciosService extends TripPagesService {
       const idCreador = this.user.isCliente ? null : this.user.proveedor?.idreg;
       const asked = { ...(await this.defaultRequisitos(flotasOf(cliente))), ...given(options) };
       const requester = { idCreador, recogida: this.clone(recogida) };
-      const servicio = createSolicitud(cliente, requester, asked, new Date());
+      const servicio = createSolicitud(cliente, requester, asked, serverClock.now());
       if (options.destino && !(await this.completeSolicitud(servicio))) return;
-      const query = this.registerQuery(reservasSchema);
-      const save = this.saveRow(query, this.savingReserva(servicio), { showLoader: true });
-      const saved = await firstValueFrom(save);
+      const saved = await this.sendSolicitud(this.savingReserva(servicio));
+      if (!saved) return;
       if (typeof saved === 'object') this.calendars?.createReserva(saved);
       void this.showToast({ message: 'reserva.solicitudRealizada' });
     } catch (error) {
       await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+    }
+  }
+
+  /** Two touches for one taxi are one taxi, also when the first had no answer. */
+  private async sendSolicitud(servicio: Servicio): Promise<Servicio | number | false> {
+    const { unanswered } = this;
+    const query = this.registerQuery(reservasSchema);
+    this.unanswered = undefined;
+    try {
+      if (unanswered && timeOf(unanswered.recogida) > serverClock.now().getTime() - STILL_AWAITED) {
+        this.unanswered = unanswered;
+        const before = await mayCreateAgain(this, query.model, unanswered);
+        this.unanswered = undefined;
+        if (before !== true) return before;
+      }
+      return await firstValueFrom(this.saveRow(query, servicio, { showLoader: true }));
+    } catch (error) {
+      if (isUncertain(error)) this.unanswered ??= servicio;
+      throw error;
     }
   }
 

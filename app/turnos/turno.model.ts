@@ -1,6 +1,7 @@
 import type { ShiftTimes } from '@core/auth/shifts';
 import { FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
 import type { EntityRow } from '@core/entity/entity-schema';
+import { serverClock } from '@core/util/server-clock';
 import dayjs, { type Dayjs } from 'dayjs';
 
 export const DIAS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'] as const;
@@ -21,7 +22,7 @@ export const conductorName = ({ proveedor }: Pick<Turno, 'proveedor'>): string =
   [proveedor?.user?.nombre, proveedor?.user?.apellidos].filter(Boolean).join(' ');
 
 /** The kind that a shift isn't of has times to offer, should it be changed: this hour and the next. */
-export function withTimes(turno: Turno, now: Dayjs = dayjs()): Turno {
+export function withTimes(turno: Turno, now: Dayjs = dayjs(serverClock.now())): Turno {
   const later = now.add(1, 'hour');
   return {
     ...turno,

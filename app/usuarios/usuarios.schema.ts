@@ -1,11 +1,10 @@
 import { FormControl, FormGroup } from '@angular/forms';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { memoByText } from '@core/util/memo';
+import { serverClock } from '@core/util/server-clock';
 import dayjs from 'dayjs';
 import { cuentaControls } from './shared/cuenta-rules';
 import type { Usuario, UsuarioRow } from './usuario.model';
-
-const today = dayjs().format('YYYY-MM-DD');
 
 const ATRIBUTOS = [
   'atributosPersona{idAtributosPersona}',
@@ -71,15 +70,17 @@ export const usuariosSchema: EntitySchema<Usuario> = {
         return !list.isPickRowMode || list.matchingAtributos(row);
       },
       mapFilterBackend: fullNameForBackend,
-      frm: new FormGroup({
-        creacion: new FormControl(false),
-        creacionDesde: new FormControl(today),
-        creacionHasta: new FormControl(today),
-        atributosPersona: new FormControl({}),
-        requisitosVehiculo: new FormControl({}),
-        requisitosConductor: new FormControl({}),
-        words: new FormControl(),
-      }),
+      get frm() {
+        return new FormGroup({
+          creacion: new FormControl(false),
+          creacionDesde: new FormControl(serverClock.today()),
+          creacionHasta: new FormControl(serverClock.today()),
+          atributosPersona: new FormControl({}),
+          requisitosVehiculo: new FormControl({}),
+          requisitosConductor: new FormControl({}),
+          words: new FormControl(),
+        });
+      },
     },
   },
 };

@@ -1,4 +1,4 @@
-import { HttpTestingController, type TestRequest } from '@angular/common/http/testing';
+import { HttpTestingController } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup } from '@angular/forms';
 import { AppConfig } from '@core/config/app-config';
@@ -158,25 +158,56 @@ describe('ApiService', () => {
       }
     });
 
-    it('repeats a change under its key until somebody answers', async () => {
-      AppConfig.requests = { operationKey: 'Operation' };
-      await TestBed.inject(ApiUserStore).set({ idreg: 1 });
-      const send = (body: object, end: (request: TestRequest) => void) => {
-        const ended = failure(firstValue(api.post('zona', body)));
-        const request = http.expectOne(`${BASE}/zona`);
-        end(request);
-        return ended.then(() => request.request.headers.get('Operation'));
+    describe('where the server knows a repeated change', () => {
+      beforeEach(async () => {
+        AppConfig.requests = { operationKey: 'Operation' };
+        await TestBed.inject(ApiUserStore).set({ idreg: 1 });
+      });
+      afterEach(() => delete AppConfig.requests);
+
+      /** Sends a change that gets an answer at the given attempt, if ever; answers how it ended, and its keys. */
+      const send = async (url: string, answeredAt = 9, method: 'POST' | 'PUT' = 'PUT') => {
+        const ended = firstValue(api.request(method, url, { body: { a: 1 } })).then(
+          () => 'done',
+          (error: Error) => error.message,
+        );
+        const keys = new Set<string | null>();
+        for (let attempt = 1; attempt <= Math.min(answeredAt, 3); attempt++) {
+          await settle();
+          const sent = http.expectOne(`${BASE}/${url}`);
+          keys.add(sent.request.headers.get('Operation'));
+          if (attempt === answeredAt) sent.flush({});
+          else sent.error(new ProgressEvent('error'));
+        }
+        return [await ended, ...keys];
       };
-      const lost = (request: TestRequest) => request.error(new ProgressEvent('error'));
-      const keys = [
-        await send({ a: 1 }, lost),
-        await send({ a: 2 }, (request) => request.flush({})),
-        await send({ a: 1 }, (request) => request.flush({})),
-        await send({ a: 1 }, lost),
-      ];
-      expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 1, 0, 3]);
-      delete AppConfig.requests;
-      expect(await send({ a: 1 }, lost)).toBeNull();
+      const read = async (url: string, row: object) => {
+        const answer = firstValue(api.get(url));
+        http.expectOne(`${BASE}/${url}`).flush(row);
+        await answer;
+      };
+
+      it('asks what became of it until there is an answer', async () => {
+        const [end, key, ...others] = await send('zona', 3, 'POST');
+        expect([end, others]).toEqual(['done', []]);
+        const [unknown, second] = await send('zona', 9, 'POST');
+        expect([unknown, second === key]).toEqual(['api.unknownOutcome', false]);
+        expect(await send('zona', 1, 'POST')).toEqual(['done', second]);
+      });
+
+      it('takes the same wish for a new one once the row has changed', async () => {
+        const [record, cancel] = ['servicio?id=5&rel=x', 'servicios.cancelar?id=5'];
+        await read(record, { estado: 1 });
+        const [, lost] = await send(cancel);
+        await read(record, { estado: 1 });
+        await read('servicio?id=55', { estado: 9 });
+        expect(await send(cancel)).toEqual(['api.unknownOutcome', lost]);
+        await read(record, { estado: 9 });
+        const [, again] = await send(cancel);
+        expect(again).not.toBe(lost);
+        api.outdate('servicios', [{ idreg: 5 }]);
+        expect((await send(cancel, 1))[1]).not.toBe(again);
+      });
     });
 
     it('says so when the server cannot be reached, and passes on what the server says', async () => {

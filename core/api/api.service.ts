@@ -5,21 +5,25 @@ import { AppConfig } from '@core/config/app-config';
 import { deepClone } from '@core/util/deep';
 import { firstValue } from '@core/util/streams';
 import {
+  defer,
   from,
   map,
   of,
+  race,
   ReplaySubject,
+  retry,
   switchMap,
   take,
   throwError,
   throwIfEmpty,
   timeout,
   TimeoutError,
+  timer,
   type Observable,
 } from 'rxjs';
 import { AbstractBaseClass } from '../base/abstract-base-class';
 import { ConsoleService } from '../base/console.service';
-import { apiErrorCode, NoAnswerError, NOT_SENT } from './api-error';
+import { apiErrorCode, isUncertain, NoAnswerError, NOT_SENT } from './api-error';
 import { ApiUserStore } from './api-user-store';
 import { BlobService, type BlobDeletion, type BlobRecord } from './blob.service';
 import { Operations } from './operations';
@@ -70,6 +74,9 @@ export const REQUEST_TURN = new InjectionToken<(url: string) => Observable<unkno
 
 /** Milliseconds. An answer that comes at once needs no loader, which would only flash. */
 const LOADER_DELAY = 150;
+/** How often the console asks what has become of a change, and how many milliseconds it waits for the server to do so. */
+const REPETITIONS = 2;
+const PATIENCE = 10_000;
 /** Seconds. A server that accepts and stays silent is told like a cut line. */
 const TIME_LIMIT = 30;
 
@@ -111,8 +118,9 @@ export class ApiService extends AbstractBaseClass {
   }
 
   /** Rows have changed: whoever asks from now on doesn't get what was read before. */
-  outdate(): void {
+  outdate(entity = '', rows: readonly { idreg: number }[] = []): void {
     this.changes++;
+    for (const { idreg } of rows) this.operations.changed(entity, Math.abs(idreg));
   }
 
   get isConnected(): boolean {
@@ -212,34 +220,57 @@ export class ApiService extends AbstractBaseClass {
       .pipe(
         // However long somebody looks for a PIN: the server's time begins afterwards.
         switchMap((params) => this.turnOf(this.getUrl(url)).pipe(map(() => params))),
-        switchMap((params) =>
-          (this.isConnected
-            ? this.http.request(method, this.getUrl(url), {
-                headers: { ...(options.headers ?? { 'Content-type': 'application/json' }), ...key },
-                responseType: options.responseType ?? 'json',
-                withCredentials: options.withCredentials ?? true,
-                body: options.body,
-                params,
-              })
-            : throwError(() => new NoAnswerError(NOT_SENT))
+        switchMap((params) => {
+          const ask = defer(() =>
+            this.isConnected
+              ? this.http.request(method, this.getUrl(url), {
+                  headers: { ...(options.headers ?? { 'Content-type': 'application/json' }), ...key },
+                  responseType: options.responseType ?? 'json',
+                  withCredentials: options.withCredentials ?? true,
+                  body: options.body,
+                  params,
+                })
+              : throwError(() => new NoAnswerError(NOT_SENT)),
           ).pipe(
             throwIfEmpty(() => new NoAnswerError()),
             take(1),
             timeout(timeLimit * 1_000),
-          ),
-        ),
+          );
+          return Object.keys(key).length ? this.untilKnown(ask) : ask;
+        }),
         map(unwrapAnswer),
         switchMap((received) => (hasRiders(received) ? from(this.takeRiders(received)) : of(received))),
       )
       .subscribe({
         next: (received) => {
           this.operations.answered(request);
+          if (method === 'GET') this.operations.read(url, received);
           void this.finish(request);
           answer.next(received);
           answer.complete();
         },
         error: (failure: unknown) => void this.fail(request, failure),
       });
+  }
+
+  /**
+   * A change without an answer may have been done. Under its key it is asked for once more as soon as the server is
+   * there: one that was done answers what came of it, and is not done twice.
+   */
+  private untilKnown<T>(ask: Observable<T>): Observable<T> {
+    let lost: unknown;
+    const giveUp = (failure: unknown) => throwError(() => failure);
+    return ask.pipe(
+      retry({
+        count: REPETITIONS,
+        delay: (failure: unknown) => {
+          // That it wasn't sent again says nothing about the first time.
+          if (!isNoAnswer(failure)) return giveUp(isUncertain(failure) ? failure : (lost ?? failure));
+          lost = failure;
+          return race(from(this.server.doubt()), timer(PATIENCE).pipe(switchMap(() => giveUp(failure))));
+        },
+      }),
+    );
   }
 
   private async fail(request: PendingRequest, failure: unknown): Promise<void> {
@@ -323,11 +354,9 @@ const hasRiders = (answer: unknown): answer is Riders =>
 /** Searches only ask, whatever their method. */
 const isQuestion = ({ method, url }: PendingRequest) => method === 'GET' || /^\/?search[(/]/.test(url);
 
-/** A back-end that knows operations does a repeated one once; of others nobody can say what they have done. */
+/** Nobody is invited to repeat what may have been done. */
 const noAnswerTo = (request: PendingRequest) =>
-  isQuestion(request) || request.idUser === 'new' || AppConfig.requests?.operationKey
-    ? new NoAnswerError()
-    : new NoAnswerError('api.unknownOutcome');
+  new NoAnswerError(isQuestion(request) || request.idUser === 'new' ? undefined : 'api.unknownOutcome');
 
 const isNoAnswer = (failure: unknown) =>
   failure instanceof TimeoutError ||

@@ -1,6 +1,17 @@
 import { inject, Injectable, InjectionToken } from '@angular/core';
 import { AppConfig } from '@core/config/app-config';
-import { BehaviorSubject, distinctUntilChanged, filter, map, type Observable, skip } from 'rxjs';
+import {
+  BehaviorSubject,
+  distinctUntilChanged,
+  filter,
+  firstValueFrom,
+  map,
+  type Observable,
+  race,
+  skip,
+  Subject,
+  timer,
+} from 'rxjs';
 import { NetworkPlugin } from '../plugins/network.plugin';
 import { joinUrl } from './urls';
 
@@ -9,8 +20,10 @@ export type Presence = 'there' | 'no-network' | 'no-server';
 /** What a gateway says of a server behind it that doesn't answer. */
 export const isGatewayFailure = (status: number): boolean => [502, 503, 504].includes(status);
 
-/** Milliseconds. */
-const PATIENCE = 8_000;
+/** Milliseconds. A server that takes its time is there: it has as long as for any other answer. */
+const PATIENCE = 30_000;
+/** A line that was dead keeps its questions: by then another one is on its way. */
+const NEXT_QUESTION = 8_000;
 const FIRST_PAUSE = 1_000;
 const LONGEST_PAUSE = 10_000;
 
@@ -36,7 +49,7 @@ export const ASK_SERVER = new InjectionToken<() => Promise<boolean>>('ASK_SERVER
 export class ServerPresence {
   private readonly ask = inject(ASK_SERVER);
   private readonly state = new BehaviorSubject<Presence>('there');
-  private asking = false;
+  private asking?: Promise<void>;
   private askAgain = () => {};
 
   /** Every return of the server. */
@@ -68,22 +81,29 @@ export class ServerPresence {
     return this.now === 'there';
   }
 
-  /** A request got no answer. */
-  async doubt(): Promise<void> {
-    if (this.asking) return;
-    this.asking = true;
-    for (
-      let pause = FIRST_PAUSE;
-      !(await this.ask().catch(() => false));
-      pause = Math.min(2 * pause, LONGEST_PAUSE)
-    ) {
-      if (this.isThere) this.state.next('no-server');
-      await new Promise<void>((resolve) => {
-        this.askAgain = resolve;
-        setTimeout(resolve, pause);
-      });
+  /** A request got no answer. Settles when the server has given one. */
+  doubt(): Promise<void> {
+    return (this.asking ??= this.untilAnswered().finally(() => {
+      this.asking = undefined;
+      this.state.next('there');
+    }));
+  }
+
+  private async untilAnswered(): Promise<void> {
+    let isAnswered = false;
+    const answers = new Subject<void>();
+    const ask = async () => {
+      isAnswered ||= await this.ask().catch(() => false);
+      if (!isAnswered && this.isThere) this.state.next('no-server');
+      answers.next();
+    };
+    for (let pause = FIRST_PAUSE; ; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
+      void ask();
+      await firstValueFrom(race(answers, timer(NEXT_QUESTION)));
+      if (isAnswered) return;
+      const called = new Promise<void>((resolve) => (this.askAgain = resolve));
+      await firstValueFrom(race(answers.pipe(filter(() => isAnswered)), called, timer(pause)));
+      if (isAnswered) return;
     }
-    this.asking = false;
-    this.state.next('there');
   }
 }

@@ -1,4 +1,5 @@
 import { FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
+import { serverClock } from '../util/server-clock';
 import type { Flag } from './driver-state';
 
 const DAYS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'] as const;
@@ -37,7 +38,7 @@ function inBand(shift: ShiftTimes, now: Date): boolean {
   });
 }
 
-export function inShift(shifts: readonly ShiftTimes[] | null | undefined, now = new Date()): boolean {
+export function inShift(shifts: readonly ShiftTimes[] | null | undefined, now = serverClock.now()): boolean {
   return (shifts ?? []).some((shift) => {
     if (shift.horario === FRANJA_HORARIA) return inBand(shift, now);
     if (shift.horario !== TODO_EL_DIA) return false;

@@ -1,3 +1,4 @@
+import { serverClock } from '../util/server-clock';
 import {
   computed,
   DestroyRef,
@@ -13,11 +14,11 @@ const MINUTE = 60_000;
 
 /**
  * The time of day for all that changes by itself as it passes: what is late, the line of now, windows that open and
- * close. It moves on at each full minute.
+ * close. It moves on at each full minute of the server's clock.
  */
 @Injectable({ providedIn: 'root' })
 export class MinuteClock {
-  private readonly time = signal(new Date());
+  private readonly time = signal(serverClock.now());
   private timer?: ReturnType<typeof setTimeout>;
 
   readonly now: Signal<Date> = this.time.asReadonly();
@@ -33,7 +34,9 @@ export class MinuteClock {
       page.addEventListener('visibilitychange', resume);
       this.tick();
     });
+    const corrections = serverClock.corrected.subscribe(() => this.tick());
     inject(DestroyRef).onDestroy(() => {
+      corrections.unsubscribe();
       clearTimeout(this.timer);
       page.removeEventListener('visibilitychange', resume);
     });
@@ -41,7 +44,8 @@ export class MinuteClock {
 
   private tick(): void {
     clearTimeout(this.timer);
-    this.time.set(new Date());
-    this.timer = setTimeout(() => this.tick(), MINUTE - (Date.now() % MINUTE));
+    const now = serverClock.now();
+    this.time.set(now);
+    this.timer = setTimeout(() => this.tick(), MINUTE - (now.getTime() % MINUTE));
   }
 }

@@ -15,7 +15,7 @@ import {
   type Observable,
   type Subscription,
 } from 'rxjs';
-import { isNotFound, NoAnswerError } from '../api/api-error';
+import { isNotFound, isUncertain, NoAnswerError } from '../api/api-error';
 import { ApiUserStore } from '../api/api-user-store';
 import { ApiService } from '../api/api.service';
 import { BlobService } from '../api/blob.service';
@@ -38,6 +38,7 @@ import { EntityName } from './entity-name';
 import { EntityQuery } from './entity-query';
 import { NEW, type EntityRow, type EntitySchema } from './entity-schema';
 import { loadRows, recheckRows, refreshListRow, renewRows, requestListRow } from './list-rows';
+import { lookForCreated } from './lost-creation';
 import type {
   DeleteRowOptions,
   EntityRowEvent,
@@ -240,6 +241,10 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
           loaderText: options.loaderText ?? detail.loaderText,
         }),
       ),
+      catchError((error: unknown) => {
+        if (!isNew || !isUncertain(error)) throw error;
+        return lookForCreated(this.api, query.model, rest as R, options.host ?? this);
+      }),
       tap((answer) => {
         if (!detail.updateCacheRow) return;
         // Some entities answer only the key.

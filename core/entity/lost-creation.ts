@@ -1,6 +1,9 @@
 import { firstValueFrom, throwIfEmpty } from 'rxjs';
 import { NoAnswerError } from '../api/api-error';
 import type { ApiService } from '../api/api.service';
+import { ServerPresence } from '../api/server-presence';
+import { SessionScope } from '../base/session-scope';
+import type { AppEntityService } from './app-entity.service';
 import { type ApiSearchClause, combineClauses } from './clauses';
 import type { EntityModel } from './entity-model';
 import { resolveUrl } from './entity-url';
@@ -8,6 +11,8 @@ import { splitEntities } from './fields';
 import { isSameContent } from './same-content';
 
 const MOST = 10;
+/** Milliseconds. What was cut off may still be on its way into the records. */
+const A_MOMENT = 1_000;
 
 /**
  * Looks for a row whose creation got no answer, by the fields that its list is searched by. Answers the row, or
@@ -42,4 +47,59 @@ export async function findCreated<Row extends object>(
   const same = found.find((row) => isSameContent(sent, row));
   if (!same && found.length) throw new Error(`There are ${found.length} like the lost one`);
   return same;
+}
+
+/** The row whose creation got no answer, if it is there; fails by saying what was found instead. */
+export async function lookForCreated<Row extends object>(
+  api: ApiService,
+  model: EntityModel<Row>,
+  sent: Row,
+  host: object,
+): Promise<Row> {
+  let found: Row | undefined;
+  try {
+    found =
+      (await findCreated(api, model, sent, host)) ??
+      (await new Promise((resolve) => setTimeout(resolve, A_MOMENT)).then(() =>
+        findCreated(api, model, sent, host),
+      ));
+  } catch {
+    throw new NoAnswerError('api.unknownOutcome');
+  }
+  if (!found) throw new NoAnswerError('api.notThere');
+  return found;
+}
+
+/**
+ * Whether to create a row after an earlier one had no answer: not if that one is there after all, which it answers, nor
+ * if nobody can tell and the user had rather look first.
+ */
+export async function mayCreateAgain<Row extends object>(
+  service: AppEntityService,
+  model: EntityModel<Row>,
+  sent: Row,
+): Promise<Row | boolean> {
+  try {
+    return (await findCreated(service.api, model, sent, service)) ?? true;
+  } catch (error) {
+    if (error instanceof NoAnswerError) throw error;
+    return service.showAlert({ header: 'common.Atencion', message: 'common.quizasGuardado', YesNo: true });
+  }
+}
+
+/** Somebody has given up a row that may be there all the same: as soon as the server can say so, he is told. */
+export async function tellIfCreated<Row extends object>(
+  service: AppEntityService,
+  model: EntityModel<Row>,
+  sent: Row,
+): Promise<void> {
+  const isOver = service.injector.get(SessionScope).watch();
+  await service.injector.get(ServerPresence).doubt();
+  const found = isOver()
+    ? undefined
+    : await findCreated(service.api, model, sent, service).catch(() => undefined);
+  if (!found || isOver()) return;
+  const registro = `${model.detail.headerTitle} ${String((found as Record<string, unknown>)[model.primaryKey])}`;
+  const message = service.translate.instant('common.guardadoSinRespuesta', { registro }) as string;
+  await service.showAlert({ header: 'common.Atencion', message });
 }

@@ -1,5 +1,10 @@
-const OWN_KEYS = ['idreg', 'idregNew'];
-const isPlain = (value: unknown) => value !== null && value !== undefined && typeof value !== 'object';
+import { NEW } from './entity-schema';
+
+/** Its keys, and how far it has come by now. */
+const NOT_SENT = ['idreg', 'idregNew', 'estado'];
+/** Where a key is still to be given, the stored row has one. */
+const isPlain = (value: unknown) =>
+  value !== null && value !== undefined && value !== NEW && typeof value !== 'object';
 /** Flags are 1 and 0 on the server, which may also trim what was typed. */
 const asStored = (value: unknown) =>
   String(typeof value === 'boolean' ? Number(value) : value)
@@ -9,7 +14,7 @@ const asStored = (value: unknown) =>
 /** Whether a stored row holds what was sent as a new one, as far as it tells. */
 export function isSameContent(sent: object, stored: object): boolean {
   const shared = Object.entries(sent).filter(
-    ([name, value]) => !OWN_KEYS.includes(name) && isPlain(value) && value !== '' && name in stored,
+    ([name, value]) => !NOT_SENT.includes(name) && isPlain(value) && value !== '' && name in stored,
   );
   return (
     shared.length > 0 &&

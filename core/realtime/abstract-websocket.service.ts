@@ -23,7 +23,7 @@ import { mergeRowActions } from './merge-row-actions';
 import { PerFrame } from './per-frame';
 import { Rooms, type Topic } from './rooms';
 import type { RowActionChannel } from './row-actions';
-import { ServerClock, TIMESTAMP } from './server-clock';
+import { serverClock, TIMESTAMP } from '../util/server-clock';
 import { SleepWatch } from './sleep-watch';
 
 export type ChannelStatus = 'idle' | 'connecting' | 'connected' | 'reconnecting' | 'closing';
@@ -49,7 +49,6 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
   readonly network = this.injector.get(NetworkPlugin);
   private readonly store = this.injector.get(ApiUserStore);
   private readonly api = this.injector.get(ApiService);
-  private readonly clock = this.injector.get(ServerClock);
   private readonly openSocket = this.injector.get(OPEN_SOCKET);
 
   socket?: ChannelSocket;
@@ -169,6 +168,7 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
 
   /** Takes a row action as if the server had sent it. */
   onRowAction(rowAction: RowAction, ack?: () => void): void {
+    this.api.outdate(rowAction.entity, [rowAction.data].flat());
     this.rowActions.take(rowAction);
     if (rowAction.notifications?.length) this.publish(this.notifiedUsersSubject, rowAction.notifications);
     ack?.();
@@ -216,14 +216,13 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
     socket.on('disconnect', () => this.onLost());
     socket.on('connect_error', (error) => this.onFailure(error));
     const accepted = (subject: Subject<void>) => (time?: string) => {
-      this.clock.told(time);
+      serverClock.told(time);
       this.publish(subject, undefined);
     };
     socket.on('userLogged', accepted(this.userLoggedSubject));
     socket.on('reconnectedSecurly', accepted(this.reconnectedSecurlySubject));
     socket.on('notifiedUsers', (notified) => this.publish(this.notifiedUsersSubject, notified));
     socket.on('rowAction', (rowAction, ack) => {
-      this.api.outdate();
       this.rowActionHeard.next(rowAction);
       this.onRowAction(rowAction, ack);
     });

@@ -1,7 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { deepAssign } from '@core/util/deep';
 import { firstValue, NO_VALUE } from '@core/util/streams';
-import dayjs from 'dayjs';
 import { firstValueFrom, type Observable, Subject, throwIfEmpty } from 'rxjs';
 import { NoAnswerError } from '../api/api-error';
 import { AppEntityService } from '../entity/app-entity.service';
@@ -11,7 +10,7 @@ import { BadgePlugin } from '../plugins/badge.plugin';
 import type { Notified, NotifiedUser } from './channel-contract';
 import { notifiedUsersSchema, readNotification } from './notified-users.schema';
 import type { CachedNotification } from './row-notifications';
-import { TIMESTAMP } from './server-clock';
+import { serverClock } from '../util/server-clock';
 
 /** The settings record `notificationsSettings` of the server. */
 export interface NotificationsSettings {
@@ -122,7 +121,7 @@ export abstract class NotificationCache extends AppEntityService {
     notification.processed = true;
     const { notified } = notification;
     if (notified.attended) return;
-    const attended = dayjs().format(TIMESTAMP);
+    const attended = serverClock.at();
     const former = { attended: notified.attended, idAttended: notified.idAttended };
     const marks = { attended, idAttended: Number(this.user.idreg) };
     Object.assign(notified, marks);

@@ -11,7 +11,7 @@ import type { NotificationsSettings } from './notification-cache';
 import { NotificationOwner, type NotificationRule } from './notification-owner';
 import { type AndroidChannel, appleToken, phonePush, type PushMessage } from './phone-push';
 import type { CachedNotification, RowNotifications } from './row-notifications';
-import { ServerClock } from './server-clock';
+import { serverClock } from '../util/server-clock';
 import { WebsocketService } from './websocket.service';
 
 const PUSH_AUDIT_PERIOD = 60_000;
@@ -27,7 +27,6 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
   pendingTokenUpdate = false;
 
   private readonly notices = inject(LocalNotificationsPlugin);
-  private readonly clock = inject(ServerClock);
   private readonly owners: NotificationOwner[] = [];
   private isActive = true;
   /** Came while the application was in the background: taken in when the user is back. */
@@ -175,7 +174,7 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
     }
     const known = this.cache.rows.find(({ notified }) => notified.idNotification === idNotification);
     if (known?.notified.attended) return;
-    this.updateCache(await this.auditCache(this.clock.at(Date.now() - PUSH_AUDIT_PERIOD)));
+    this.updateCache(await this.auditCache(serverClock.at(Date.now() - PUSH_AUDIT_PERIOD)));
   }
 
   /** Android plays a sound of ours only over a channel made for it. */

@@ -5,6 +5,7 @@ import { of, Subject, throwError } from 'rxjs';
 import { ApiService } from '../api/api.service';
 import { UserService } from '../auth/user.service';
 import { ActiveComponentsService } from '../base/active-components.service';
+import { serverClock } from '../util/server-clock';
 import type { AuditAnswer, AuditRequest, RowAction } from './channel-contract';
 import { AuditoriaService } from './offline-audit.service';
 import { TrackingBuffer, type TrackingBufferSample } from './tracking-buffer';
@@ -25,6 +26,7 @@ describe('AuditoriaService', () => {
 
   beforeEach(async () => {
     vi.useFakeTimers({ now: START });
+    serverClock.told(START.toISOString());
     vi.spyOn(Math, 'random').mockReturnValue(0.5);
     vi.spyOn(console, 'warn').mockImplementation(() => undefined);
     post.mockReset().mockImplementation(() => of<AuditAnswer>({}));

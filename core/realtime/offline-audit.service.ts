@@ -8,7 +8,7 @@ import { ActiveComponentsService } from '../base/active-components.service';
 import { AppPlugin } from '../plugins/app.plugin';
 import type { AuditAnswer, AuditRequest, ChannelRow } from './channel-contract';
 import { retryDelay } from './connection-rules';
-import { ServerClock } from './server-clock';
+import { serverClock } from '../util/server-clock';
 import { TrackingBuffer } from './tracking-buffer';
 import { WebsocketService } from './websocket.service';
 
@@ -32,7 +32,6 @@ export class AuditoriaService {
   private readonly api = inject(ApiService);
   private readonly auth = inject(AuthService);
   private readonly user = inject(UserService);
-  private readonly clock = inject(ServerClock);
   private readonly buffer = inject(TrackingBuffer);
   private readonly activeComponents = inject(ActiveComponentsService);
 
@@ -65,7 +64,7 @@ export class AuditoriaService {
 
   /** Start of the period that the next audit covers, by the server's clock. */
   get lastAuditTime(): string {
-    return this.clock.at(this.complete);
+    return serverClock.at(this.complete);
   }
 
   /** Runs one audit, unless one is under way; what fails is asked for again, from the same moment on. */
@@ -93,7 +92,7 @@ export class AuditoriaService {
       });
       if (idreg !== user.idreg) return;
       buffer.data = buffer.data.filter((sample) => !tracking.includes(sample));
-      this.clock.told(answer.time);
+      serverClock.told(answer.time);
       this.complete = now;
       if (isListening) this.closedGaps = gaps;
       this.failures = 0;

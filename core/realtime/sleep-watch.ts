@@ -3,7 +3,7 @@ const TICK = 2_000;
 const PATIENCE = { visible: 10_000, hidden: 75_000 };
 
 /**
- * Notices that the machine has slept. What arrives at waking may have been sent before the lid closed: whoever takes
+ * Notices that the machine has slept, or that somebody has set its clock. What arrives at waking may have been sent before the lid closed: whoever takes
  * it for a sign of life asks `look` first.
  */
 export class SleepWatch {
@@ -20,6 +20,8 @@ export class SleepWatch {
   look(): void {
     const since = this.awake;
     this.awake = Date.now();
-    if (this.awake - since > PATIENCE[document.hidden ? 'hidden' : 'visible']) this.woke(since);
+    const passed = this.awake - since;
+    if (passed < -TICK || passed > PATIENCE[document.hidden ? 'hidden' : 'visible'])
+      this.woke(Math.min(since, this.awake));
   }
 }

@@ -18,6 +18,7 @@ import type { LinkedRecord } from '@core/pages/detail/link-list.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
+import { serverClock } from '@core/util/server-clock';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import { CONDUCTOR_ATRIBUTOS, VEHICULO_ATRIBUTOS } from '../conductor-needs';
@@ -53,7 +54,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   readonly cuenta = new Cuenta(this, {
     at: 'user',
     defaultRole: ROLE_CONDUCTOR,
-    banUntil: () => dayjs().add(BAN_HOURS, 'hours').format(MOMENT),
+    banUntil: () => dayjs(serverClock.now()).add(BAN_HOURS, 'hours').format(MOMENT),
     roleChosen: (role) => this.frm.patchValue({ esConductor: drivesAs(role, !!this.row.esConductor) }),
   });
   /** The areas are the account's. */

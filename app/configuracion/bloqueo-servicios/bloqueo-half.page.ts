@@ -7,6 +7,7 @@ import { NEW } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { serverClock } from '@core/util/server-clock';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs from 'dayjs';
@@ -48,7 +49,7 @@ abstract class BloqueoHalf extends AbstractDetailComponent<BloqueoDiario> {
   }
 
   async newPeriodo(): Promise<void> {
-    const midnight = dayjs().startOf('day').format('YYYY-MM-DD HH:mm:ss');
+    const midnight = dayjs(serverClock.now()).startOf('day').format('YYYY-MM-DD HH:mm:ss');
     await this.editPeriodo({ idreg: NEW, idFlota: null, tipo: this.tipo, inicio: midnight, final: midnight });
   }
 

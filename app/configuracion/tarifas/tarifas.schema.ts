@@ -4,6 +4,7 @@ import { TODO_EL_DIA } from '@core/constants/fleets';
 import { TIPO_UBICACION_ZONA } from '@core/constants/places';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import type { MultiSelectMode } from '@core/pages/picker/picker-options';
+import { serverClock } from '@core/util/server-clock';
 import dayjs from 'dayjs';
 import { DIAS, ENDS, type Festivo, type PrecioTarifa, type Tarifa } from './tarifa.model';
 import { placeKey, PLACES } from './tarifa-rules';
@@ -58,9 +59,6 @@ export const tarifasSchema: EntitySchema<Tarifa> = {
   },
 };
 
-/** The month in which the application was started. */
-const MES = dayjs().month() + 1;
-
 /** 2000 had a 29 February. A day that its month doesn't have is shown as it was entered. */
 export function dayText(dia: number, mes: number): string {
   const date = dayjs(new Date(2000, mes - 1, dia));
@@ -74,12 +72,14 @@ export const festivosSchema: EntitySchema<Festivo> = {
   detail: {
     relations: 'flota{idFlota}',
     queryParams: ofSameFleet,
-    frm: new FormGroup({
-      idreg: new FormControl(),
-      dia: new FormControl(1, required),
-      mes: new FormControl(MES, required),
-      ...horario(),
-    }),
+    get frm() {
+      return new FormGroup({
+        idreg: new FormControl(),
+        dia: new FormControl(1, required),
+        mes: new FormControl(serverClock.now().getMonth() + 1, required),
+        ...horario(),
+      });
+    },
   },
   list: {
     ofFleet: true,

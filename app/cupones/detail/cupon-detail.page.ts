@@ -7,8 +7,8 @@ import {
 } from '@core/constants/coupons';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { serverClock } from '@core/util/server-clock';
 import { TranslatePipe } from '@ngx-translate/core';
-import dayjs from 'dayjs';
 import { asTipoValor, type Cupon, isImporte, type Validez, validezOf } from '../cupon.model';
 import { CuponesService } from '../cupones.service';
 
@@ -43,7 +43,7 @@ export class CuponDetailPage extends AbstractDetailComponent<CuponForm> {
   /** What doesn't count now begins where one would expect it, should it be wanted. */
   override mapping(row: CuponForm): CuponForm {
     const validoTipoString = validezOf(row);
-    const today = dayjs().format('YYYY-MM-DD');
+    const today = serverClock.today();
     const unused =
       validoTipoString === 'duracion' ? { validoDesde: today, validoHasta: today } : { validoDias: 0 };
     return { ...row, validoTipoString, ...unused };

@@ -7,9 +7,9 @@ import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle, RowTone } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
 import { deepClone } from '@core/util/deep';
+import { serverClock } from '@core/util/server-clock';
 import { IonButton, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import dayjs from 'dayjs';
 import { type CuponUser, isImporte, type Localized, type Translation } from '../cupon.model';
 import { cuponesUsersSchema } from '../cupones.schema';
 import { CuponesService } from '../cupones.service';
@@ -83,7 +83,7 @@ export class CuponesUsuarioListPage extends AbstractListComponent<CuponUser> {
   // Which of them show
 
   isDisponible(row: CuponUser): boolean {
-    return isDisponible(row, dayjs().format('YYYY-MM-DD HH:mm:ss'), this.idServicio);
+    return isDisponible(row, serverClock.at(), this.idServicio);
   }
   canCheck(row: CuponUser): boolean {
     return this.isChecked(row) || canAdd(row, this.checkedRows);

@@ -8,6 +8,7 @@ import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.componen
 import { type LoadRowOptions } from '@core/pages/detail/detail-row';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { deepMerge } from '@core/util/deep';
+import { serverClock } from '@core/util/server-clock';
 import { IonIcon, IonSpinner } from '@ionic/angular';
 import { type EmpresaProveedor, usersOf } from '../empresa.model';
 import { empresasProveedorSchema } from '../empresas.schema';
@@ -56,7 +57,7 @@ export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<Proveedor
     return this.row.tipo === TIPO_EMPRESA_PROVEEDOR;
   }
   get numFactura(): string {
-    return numFacturaExample(this.row, new Date().getFullYear());
+    return numFacturaExample(this.row, serverClock.now().getFullYear());
   }
   get users() {
     return usersOf(this.row.proveedores);

@@ -1,8 +1,9 @@
 import { CONDUCTOR_DISPONIBLE } from '@core/constants/drivers';
 import { COLABORACION_DERIVACION, COLABORACION_LIBERACION } from '@core/constants/fleets';
 import type { ApiSearchClause } from '@core/entity/clauses';
+import { serverClock } from '@core/util/server-clock';
 import { hasAmount } from '../reglas/payments';
-import { cancelsInTime, dayText } from '../reglas/times';
+import { cancelsInTime } from '../reglas/times';
 import { askDestino } from './destino';
 import {
   askImporte,
@@ -52,7 +53,7 @@ const assignable = (taken: readonly number[]): ApiSearchClause => ({
     {
       OR: [
         ['user.banned', 'is', null],
-        ['user.banned', '<', dayText(new Date())],
+        ['user.banned', '<', serverClock.today()],
       ],
     },
     ...(taken.length ? [['idreg', 'not in', [...taken]] as ApiSearchClause] : []),

@@ -1,4 +1,5 @@
 import { SERVICIO_REALIZADO } from '@core/constants/trips';
+import { serverClock } from '@core/util/server-clock';
 import { dayText } from '../reglas/times';
 import type { PrestacionRow } from '../servicio.model';
 
@@ -29,14 +30,17 @@ export class TripsCache {
   private readonly byId = new Map<unknown, PrestacionRow>();
   private readonly byTrip = new Map<number, Set<unknown>>();
   private all: PrestacionRow[] | undefined;
+  /** The day for which it was last looked through. */
+  private day?: string;
   /** What came while an answer was on its way: it may have been written before. */
   private meanwhile?: Change[];
   private turn = 0;
 
-  constructor(private readonly now: () => Date = () => new Date()) {}
+  constructor(private readonly now: () => Date = () => serverClock.now()) {}
 
   /** The same list until something changes. */
   get rows(): readonly PrestacionRow[] {
+    this.forgetYesterday();
     return (this.all ??= [...this.byId.values()]);
   }
 
@@ -111,6 +115,15 @@ export class TripsCache {
       }
     }
     return { changed, gone };
+  }
+
+  /** Midnight has passed: what was today's is no longer. */
+  private forgetYesterday() {
+    const today = dayText(this.now());
+    if (today === this.day) return;
+    this.day = today;
+    for (const { idreg, servicio } of [...this.byId.values()])
+      if (servicio.recogida.slice(0, 10) < today) this.remove(idreg);
   }
 
   private put(row: PrestacionRow): void {

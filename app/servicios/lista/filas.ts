@@ -1,4 +1,5 @@
 import type { UserService } from '@core/auth/user.service';
+import { serverClock } from '@core/util/server-clock';
 import type { TripUser } from '../reglas/context';
 import { isUserInvolved } from '../reglas/involvement';
 import { totalPrestacion } from '../reglas/prices';
@@ -19,7 +20,7 @@ import type {
 export function tripRows(
   servicio: Servicio,
   user: TripUser & Pick<UserService, 'reduceEstadoConfirmado'>,
-  now = new Date(),
+  now = serverClock.now(),
 ): PrestacionRow[] {
   const {
     prestaciones = [],

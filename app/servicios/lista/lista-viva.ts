@@ -1,12 +1,15 @@
 import { Directive, inject, Input } from '@angular/core';
+import { toObservable } from '@angular/core/rxjs-interop';
 import { NoAnswerError } from '@core/api/api-error';
+import { MinuteClock } from '@core/base/minute-clock';
 import { EntityQuery } from '@core/entity/entity-query';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { SEARCH_CACHE } from '@core/pages/settings/list-settings';
 import { AppPlugin, type AppState } from '@core/plugins/app.plugin';
 import type { RowAction } from '@core/realtime/row-actions';
-import { firstValueFrom } from 'rxjs';
-import { secondText, timeOf } from '../reglas/times';
+import { serverClock } from '@core/util/server-clock';
+import { firstValueFrom, skip } from 'rxjs';
+import { timeOf } from '../reglas/times';
 import { prestacionesSchema } from '../prestaciones.schema';
 import type { PrestacionRow, Servicio } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
@@ -43,6 +46,8 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   private isBehind = false;
   private given?: PrestacionRow[];
 
+  private readonly today = toObservable(inject(MinuteClock).today);
+
   /** Rows of the screen around the list, which shows them as they are. */
   @Input() set source(rows: PrestacionRow[]) {
     this.given = rows;
@@ -55,6 +60,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
     if (this.embeded) return this.showGiven();
     // Another list of trips has filled the rows that both share.
     if (this.query!.completed) void this.initialRequest();
+    this.follow(this.today.pipe(skip(1)), () => this.showChanges());
     this.follow(this.injector.get(AppPlugin).stateChangedSubject, (state) => this.onAppStateChanged(state));
   }
 
@@ -147,7 +153,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
       }
       this.countPending();
     }
-    if (!this.embeded) this.closestDay = findClosestDay(this.rows, new Date());
+    if (!this.embeded) this.closestDay = findClosestDay(this.rows, serverClock.now());
     super.rowsChanged();
   }
 
@@ -186,7 +192,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
       // A trip that is gone may come without its vehicles.
       const isGone = Number(trip.idreg) < 0 && !changed.length;
       const gone = () =>
-        this.cache.ofTrip(-Number(trip.idreg)).map((row) => ({ ...row, deleted: secondText(new Date()) }));
+        this.cache.ofTrip(-Number(trip.idreg)).map((row) => ({ ...row, deleted: serverClock.at() }));
       return isGone ? gone() : changed;
     });
     this.take(this.cache.merge(rows, { isWhole: true }));
@@ -198,11 +204,15 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
       const found = mergeFound(this.rows, merged);
       if (found !== this.rows) this.replaceRows(found);
     }
+    this.showChanges();
+  }
+
+  private showChanges() {
     this.isBehind = true;
     this.redrawSoon();
   }
 
-  async auditCacheServicios(since = secondText(new Date(Date.now() - MINUTE))): Promise<void> {
+  async auditCacheServicios(since = serverClock.at(Date.now() - MINUTE)): Promise<void> {
     try {
       const rows = await this.service.auditCacheServicios(since, this);
       if (!this.destroyed) this.take(this.cache.merge(rows));
@@ -214,10 +224,10 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   /** A phone hears nothing while it sleeps. */
   onAppStateChanged({ isActive }: AppState): void {
     if (!isActive) {
-      this.lastBackgroundTime = secondText(new Date());
+      this.lastBackgroundTime = serverClock.at();
       return;
     }
-    const away = Math.abs(Date.now() - timeOf(this.lastBackgroundTime)) / MINUTE;
+    const away = Math.abs(serverClock.now().getTime() - timeOf(this.lastBackgroundTime)) / MINUTE;
     if (away < AUDIT_MINUTES) void this.auditCacheServicios(this.lastBackgroundTime);
     else
       void this.loadCache().then(

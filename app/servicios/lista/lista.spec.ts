@@ -77,6 +77,16 @@ describe('the cache', () => {
   };
   const yesterday = { recogida: inMinutes(-24 * 60) };
 
+  it('lets go of yesterday at midnight', async () => {
+    let now = NOW;
+    const cache = new TripsCache(() => now);
+    const tomorrow = { recogida: inMinutes(24 * 60) };
+    await cache.load(async () => [...rowsOf(trip(1)), ...rowsOf(trip(2, tomorrow))]);
+    expect(ids(cache.rows)).toEqual([10, 20]);
+    now = new Date(NOW.getTime() + 24 * 3_600_000);
+    expect(ids(cache.rows)).toEqual([20]);
+  });
+
   // What is cached, what a search found, what comes; what is cached and found then.
   const cases: [what: string, change: Servicio, cached: number[], found: number[]][] = [
     ['a change is taken over', trip(1, { estado: 3 }), [10, 20], [10, 30]],

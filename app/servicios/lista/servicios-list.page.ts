@@ -17,6 +17,7 @@ import {
   SEARCH_WORDS,
 } from '@core/pages/settings/list-settings';
 import { tiposServicio } from '@core/constants/trips';
+import { serverClock } from '@core/util/server-clock';
 import { capitalize, uncapitalize } from '@core/util/text';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -331,7 +332,7 @@ export class ServiciosListPage extends ListaViva {
     await this.settingsArrived();
     if (this.destroyed) return;
     this.updateListSchema();
-    this.advancedSearch = { ...this.list.filter?.frm?.value, ...phoneSearch(telefono, new Date()) };
+    this.advancedSearch = { ...this.list.filter?.frm?.value, ...phoneSearch(telefono, serverClock.now()) };
     this.requestAdvancedSearch();
   }
 

@@ -2,11 +2,10 @@ import { inject, Injectable } from '@angular/core';
 import { NoAnswerError } from '@core/api/api-error';
 import { PRESTACION_LLEGANDO } from '@core/constants/trips';
 import { NotificationsService } from '@core/realtime/notifications.service';
-import { ServerClock } from '@core/realtime/server-clock';
 import { WebsocketService } from '@core/realtime/websocket.service';
+import { serverClock } from '@core/util/server-clock';
 import { filter, firstValueFrom, throwIfEmpty } from 'rxjs';
 import { type Arrival, arrivalOf } from '../reglas/display';
-import { timeOf } from '../reglas/times';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { ArrivalCountdowns, type LlegandoInterval } from './llegando';
 import { TripRulesService } from './trip-rules.service';
@@ -23,8 +22,7 @@ const MANDATORY_NOTIFICATIONS = [6, 16, 23];
 /** What happens to trips while somebody works: taxis that arrive, notifications, changes made elsewhere. */
 @Injectable()
 export abstract class TripLiveService extends TripRulesService {
-  private readonly serverClock = inject(ServerClock);
-  private readonly countdowns = new ArrivalCountdowns(() => timeOf(this.serverClock.at()));
+  private readonly countdowns = new ArrivalCountdowns(() => serverClock.now().getTime());
 
   /** The notifications that trips are the subject of; `owns` and `catchNotification` tell which. */
   readonly notificaciones = inject(NotificationsService).own({

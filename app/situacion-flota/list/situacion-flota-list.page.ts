@@ -12,8 +12,8 @@ import { AbstractListComponent } from '@core/pages/list/abstract-list.component'
 import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
-import { ServerClock } from '@core/realtime/server-clock';
 import { compare } from '@core/util/compare';
+import { serverClock } from '@core/util/server-clock';
 import { TranslatePipe } from '@ngx-translate/core';
 import { FleetConnection } from '../fleet-connection.component';
 import {
@@ -22,7 +22,6 @@ import {
   minutesLabel,
   type SituacionFlotaRow,
   standMinutes,
-  timeOf,
   zoneMinutes,
   zoneName,
 } from '../situacion-flota.model';
@@ -50,7 +49,6 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   override readonly service = inject(SituacionFlotaService);
   private readonly atributos = inject(AtributosService);
   private readonly flotas = inject(FlotasService);
-  private readonly clock = inject(ServerClock);
   override readonly menuBesideFrom = Infinity;
   override canDetail = false;
   override canCreate = false;
@@ -65,7 +63,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
 
   filterFueraServicio = true;
   /** By the server's clock, which says when somebody has come into a zone. */
-  now = timeOf(this.clock.at());
+  now = serverClock.now().getTime();
   /** Under the map, or under another page, nothing needs to be drawn. */
   private isShown = false;
   /** What each row showed last, and what had decided on its place. */
@@ -92,7 +90,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
 
   private keepTime() {
     this.later(CLOCK, () => {
-      this.now = timeOf(this.clock.at());
+      this.now = serverClock.now().getTime();
       this.keepTime();
     });
   }
@@ -100,7 +98,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   override ionViewDidEnter(): void {
     super.ionViewDidEnter();
     this.isShown = true;
-    this.now = timeOf(this.clock.at());
+    this.now = serverClock.now().getTime();
     this.rowsChanged();
   }
   override ionViewWillLeave(): void {

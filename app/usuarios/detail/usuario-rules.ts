@@ -1,6 +1,7 @@
 import { UserValidation } from '@core/auth/user-validation';
 import type { UserService } from '@core/auth/user.service';
 import { NEW } from '@core/entity/entity-schema';
+import { serverClock } from '@core/util/server-clock';
 import dayjs from 'dayjs';
 import { type CuentaForm, cuentaToSave } from '../shared/cuenta-rules';
 import type { Usuario, UsuarioCliente } from '../usuario.model';
@@ -17,7 +18,7 @@ export function toForm(row: Usuario, { multiFlota }: { multiFlota: boolean }): U
     ...row,
     clientes,
     isBanned: !!row.banned,
-    banned: row.banned || dayjs().add(1, 'month').format('YYYY-MM-DD'),
+    banned: row.banned || dayjs(serverClock.now()).add(1, 'month').format('YYYY-MM-DD'),
     passwords: { password: null, confirm: null },
     codigoReferido: (multiFlota && privateLinks({ clientes })[0]?.referido?.codigoReferido) || '',
   };

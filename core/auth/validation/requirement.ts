@@ -1,3 +1,4 @@
+import { serverClock } from '@core/util/server-clock';
 import { VALIDATION_EMAIL, VALIDATION_GOOGLE_AUTH, VALIDATION_PHONE } from '../user-validation';
 
 /** Bits that must all be confirmed; one of a group of them is enough. */
@@ -71,7 +72,10 @@ export function maskEmail(email: string | null | undefined): string {
 }
 
 /** Whole seconds until another PIN may be asked for. */
-export function secondsLeft(expiration: string | Date | null | undefined, now = Date.now()): number {
+export function secondsLeft(
+  expiration: string | Date | null | undefined,
+  now = serverClock.now().getTime(),
+): number {
   if (!expiration) return 0;
   const until = new Date(typeof expiration === 'string' ? expiration.replace(' ', 'T') : expiration);
   const seconds = Math.trunc((until.getTime() - now) / 1000);

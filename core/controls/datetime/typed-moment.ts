@@ -1,3 +1,4 @@
+import { serverClock } from '@core/util/server-clock';
 import { normalizeText } from '@core/util/text';
 import type { Moment } from './wall-clock';
 
@@ -70,7 +71,7 @@ function dateOf(
 /** "26" is 2026, "75" is 1975. */
 function fullYear(year: number): number {
   if (year > 99) return year;
-  const thisYear = new Date().getFullYear();
+  const thisYear = serverClock.now().getFullYear();
   const full = thisYear - (thisYear % 100) + year;
   return full > thisYear + YEARS_AHEAD ? full - 100 : full;
 }

@@ -1,3 +1,4 @@
+import { serverClock } from '@core/util/server-clock';
 import dayjs, { type Dayjs } from 'dayjs';
 import customParseFormat from 'dayjs/plugin/customParseFormat';
 import utc from 'dayjs/plugin/utc';
@@ -14,7 +15,7 @@ export type Moment = Dayjs;
 const WALL = 'YYYY-MM-DDTHH:mm:ss';
 const HAS_OFFSET = /(Z|[+-]\d\d:?\d\d)$/;
 
-export const now = (): Moment => dayjs.utc(dayjs().format(WALL));
+export const now = (): Moment => dayjs.utc(dayjs(serverClock.now()).format(WALL));
 
 const NEAR = 31;
 

@@ -247,13 +247,19 @@ describe('AbstractDetailComponent', () => {
   describe('a creation without an answer', () => {
     afterEach(() => delete AppConfig.requests);
     const KEY = 'Operation';
+    const LOOK = 'search/zonas?orderBy=-idreg&limit=10';
 
     /** Saves, and loses the answer; tells the key that was sent. */
     const lose = async (page: ZonaDetailPage) => {
       const saved = page.saveRow().catch(() => 'lost');
       const post = await request('POST', 'zona');
       post.error(new ProgressEvent('error'));
-      await (await alert()).dismiss();
+      for (let again = 0; again < 2 && AppConfig.requests?.operationKey; again++)
+        (await request('POST', 'zona')).error(new ProgressEvent('error'));
+      (await request('POST', LOOK)).error(new ProgressEvent('error'));
+      const told = await alert();
+      expect(told.options.message).toBe('api.unknownOutcome');
+      await told.dismiss();
       expect(await saved).toBe('lost');
       return post.request.headers.get(KEY);
     };
@@ -279,13 +285,24 @@ describe('AbstractDetailComponent', () => {
     it('is looked for where the back-end knows no keys', async () => {
       const page = await open('new');
       type(page, { nombre: 'Sur' });
-      expect(await lose(page)).toBeNull();
-      void page.saveRow();
-      const look = await request('POST', 'search/zonas?orderBy=-idreg&limit=10');
+      const saved = page.saveRow();
+      (await request('POST', 'zona')).error(new ProgressEvent('error'));
+      const look = await request('POST', LOOK);
       expect(look.request.body).toEqual(['nombre', '=', 'Sur']);
       look.flush([{ idreg: 9, nombre: 'Sur', color: 'red', activa: 0 }]);
-      await answer('GET', 'zona?id=9', { idreg: 9, nombre: 'Sur' });
-      await request('PUT', 'zona?id=9');
+      expect(await saved).toMatchObject({ idreg: 9 });
+    });
+
+    it('is looked for again before it is repeated, and when it was given up', async () => {
+      const page = await open('new');
+      type(page, { nombre: 'Sur' });
+      expect(await lose(page)).toBeNull();
+      void page.saveRow().catch(() => undefined);
+      (await request('POST', LOOK)).error(new ProgressEvent('error'));
+      await (await alert()).dismiss();
+      page.ngOnDestroy();
+      await answer('POST', LOOK, [{ idreg: 9, nombre: 'Sur', color: 'red', activa: 0 }]);
+      expect((await alert()).options.message).toBe('common.guardadoSinRespuesta');
     });
 
     it('is repeated only if the user says so when nobody can tell', async () => {
@@ -293,9 +310,7 @@ describe('AbstractDetailComponent', () => {
       type(page, { nombre: 'Sur' });
       await lose(page);
       void page.saveRow().catch(() => undefined);
-      await answer('POST', 'search/zonas?orderBy=-idreg&limit=10', [
-        { idreg: 9, nombre: 'Sur', color: 'blue' },
-      ]);
+      await answer('POST', LOOK, [{ idreg: 9, nombre: 'Sur', color: 'blue' }]);
       const question = await alert();
       expect(question.options.message).toBe('common.quizasGuardado');
       await question.press('AlertButtonYes');

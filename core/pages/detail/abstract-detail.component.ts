@@ -8,7 +8,7 @@ import type {
 import type { MenuActionEvent } from '@core/entity/app-entity.service';
 import type { EntityModel } from '@core/entity/entity-model';
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
-import { findCreated } from '@core/entity/lost-creation';
+import { mayCreateAgain, tellIfCreated } from '@core/entity/lost-creation';
 import { pickRowNotify as pickRowAnswers } from '@core/entity/row-picker';
 import { deepClone, isDifferent } from '@core/util/deep';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
@@ -81,6 +81,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   override ngOnDestroy(): void {
     this.unsubscribeFormValueChanges();
     this.answerPicker();
+    if (this.uncertain) void tellIfCreated(this.service, this.model, this.uncertain);
     super.ngOnDestroy();
   }
 
@@ -230,14 +231,9 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
       });
       return answer && takeKey(typeof answer === 'number' ? answer : this.keyOf(answer));
     }
-    try {
-      return takeKey(this.keyOf(await findCreated(this.service.api, this.model, uncertain, this)));
-    } catch (error) {
-      if (error instanceof NoAnswerError) throw error;
-      const question = { header: 'common.Atencion', message: 'common.quizasGuardado', YesNo: true };
-      if (await this.showAlert(question)) return undefined;
-      throw new NoAnswerError('api.unknownOutcome');
-    }
+    const found = await mayCreateAgain(this.service, this.model, uncertain);
+    if (!found) throw new NoAnswerError('api.unknownOutcome');
+    return found === true ? undefined : takeKey(this.keyOf(found));
   }
 
   private takeKey(key: number | string | null | undefined) {

@@ -18,9 +18,9 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import type { EntityRow } from '@core/entity/entity-schema';
+import { serverClock } from '@core/util/server-clock';
 import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
 import { TranslatePipe } from '@ngx-translate/core';
-import dayjs from 'dayjs';
 import type { AbstractListComponent } from './abstract-list.component';
 import type { ListStage, ScrollTarget } from './list-stage';
 import type { ShownRows } from './list-view';
@@ -234,7 +234,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     const isNew = (match ?? '') !== (this.asked[0] ?? '');
     this.asked = asked;
     this.held = undefined;
-    this.today = dayjs().format('YYYY-MM-DD');
+    this.today = serverClock.today();
     this.followScrolling();
     const sections = groups
       .filter((group) => group.rows.length)

@@ -4,6 +4,7 @@ import type { EntityRow } from '@core/entity/entity-schema';
 import { dismissalOf } from '@core/base/show-overlay';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { deepMerge } from '@core/util/deep';
+import { serverClock } from '@core/util/server-clock';
 import { uncapitalize } from '@core/util/text';
 import { Subject } from 'rxjs';
 import { resolveFilterBackendClauses } from '@core/entity/filter-clauses';
@@ -43,8 +44,10 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
   isLocalFilterStillRequired?: boolean;
   /** What the search in force is, in words. */
   searchInfo = '';
-  /** Values of the advanced search form. */
+  /** Values of the advanced search form, once something was searched with it. */
   advancedSearch?: Record<string, unknown>;
+  /** When that was: what the form then called today. */
+  private searchedOn?: string;
 
   /** Tells pages that the loaded rows are filtered anew, to compute their totals again. */
   readonly rowsFiltered = new Subject<void>();
@@ -173,21 +176,32 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
 
   showAdvancedSearch({ component, componentProps, onDismiss }: AdvancedSearchOptions = {}): void {
     const section = this.list.filter;
-    this.advancedSearch ??= section?.frm?.value;
     const dismissed = onDismiss ?? section?.onDismiss ?? this.keepAdvancedSearch;
     dismissalOf(this, 'advanced-search', () =>
       this.modalCtrl.create({
         component: component ?? section?.component ?? '',
-        componentProps: deepMerge(componentProps ?? {}, { filter: this.advancedSearch }),
+        componentProps: deepMerge(componentProps ?? {}, this.rememberedValues()),
       }),
     )
       .then((dismissal) => dismissal && dismissed(this, dismissal))
       .catch((error) => console.error(`${this.constructor.name}.showAdvancedSearch()`, error));
   }
 
+  /** What the form begins with in place of its own values; today has become another day since. */
+  private rememberedValues(): { filter?: Record<string, unknown> } {
+    if (!this.advancedSearch) return {};
+    const today = serverClock.today();
+    const values = Object.entries(this.advancedSearch).map(([name, value]) => [
+      name,
+      value === this.searchedOn ? today : value,
+    ]);
+    return { filter: Object.fromEntries(values) as Record<string, unknown> };
+  }
+
   private readonly keepAdvancedSearch = (_page: unknown, { data }: { data?: unknown }): void => {
     if (data === undefined || data === null) return;
     this.advancedSearch = data as Record<string, unknown>;
+    this.searchedOn = serverClock.today();
     this.requestAdvancedSearch();
   };
 

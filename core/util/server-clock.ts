@@ -1,0 +1,44 @@
+import dayjs from 'dayjs';
+import { Subject } from 'rxjs';
+
+/** Date and time as the back-end writes them. */
+export const TIMESTAMP = 'YYYY-MM-DD HH:mm:ss';
+
+/** Milliseconds. What the server tells has whole seconds, and takes a moment to arrive. */
+const UNNOTICED = 2_000;
+
+/**
+ * The server's clock, as its answers tell it; until the first of them, this device's own. It shows what hangs on the
+ * wall there: a computer whose clock is wrong, or that is set to another part of the world, decides alike.
+ */
+class ServerClock {
+  private ahead = 0;
+  /** It shows another time than one would have expected. */
+  readonly corrected = new Subject<void>();
+
+  told(time: string | null | undefined): void {
+    const told = dayjs(time || null);
+    if (!told.isValid()) return;
+    const before = this.ahead;
+    this.ahead = told.valueOf() - Date.now();
+    if (Math.abs(this.ahead - before) > UNNOTICED) this.corrected.next();
+  }
+
+  /** The date whose local fields are those of the server's wall. */
+  now(): Date {
+    return new Date(Date.now() + this.ahead);
+  }
+
+  /** "YYYY-MM-DD" */
+  today(): string {
+    return dayjs(this.now()).format('YYYY-MM-DD');
+  }
+
+  /** What the server's clock showed at a moment of this device's clock. */
+  at(moment = Date.now()): string {
+    return dayjs(moment + this.ahead).format(TIMESTAMP);
+  }
+}
+
+/** For everything that decides, offers or compares by "now" or "today". */
+export const serverClock = new ServerClock();

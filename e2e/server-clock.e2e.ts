@@ -1,0 +1,42 @@
+import { expect, goTo, signIn, test } from './harness';
+import { trip, twoVehicles, vehiclesOf } from './trips';
+
+const HOUR = 3_600_000;
+const madrid = (at: number) => new Date(at).toLocaleString('sv-SE', { timeZone: 'Europe/Madrid' });
+
+test.describe('on a computer set to New York, and a day behind', () => {
+  test.use({ timezoneId: 'America/New_York' });
+  test.beforeEach(({ page }) =>
+    page.addInitScript((behind) => {
+      const real = Date;
+      const now = () => real.now() - behind;
+      globalThis.Date = new Proxy(real, {
+        construct: (target, given) => Reflect.construct(target, given.length ? given : [now()]) as Date,
+        get: (target, name) => (name === 'now' ? now : (Reflect.get(target, name) as unknown)),
+      });
+    }, 24 * HOUR),
+  );
+
+  test('a taxi now is one for now', async ({ page, backend }) => {
+    await signIn(page, 'secretaria');
+    await page.locator('#taxiYaButton').click();
+    await page.locator('#submitSuplementosButton').click();
+    const sent = async () => (await backend.requests('servicio')).find(({ method }) => method === 'POST');
+    await expect.poll(sent).toBeTruthy();
+    const { recogida } = (await sent())!.body as { recogida: string };
+    expect(recogida >= madrid(Date.now() - 60_000) && recogida <= madrid(Date.now() + 5 * 60_000)).toBe(true);
+  });
+
+  test('a late cancellation costs what it costs', async ({ page, backend }) => {
+    const id = await twoVehicles(backend, 3);
+    const recogida = madrid(Date.now() + HOUR / 3).slice(0, 16);
+    await backend.putRows('servicios', { idreg: id, recogida });
+    await signIn(page, 'flota');
+    await goTo(page, `/servicio/${id}`);
+    await trip(page).locator('#servicios_cancelar').click();
+    await page.locator('app-cancelar-servicio').getByRole('button', { name: 'Cancelar' }).click();
+    await expect
+      .poll(async () => (await vehiclesOf(backend, id)).map(({ importe }) => importe))
+      .toEqual([10, 10]);
+  });
+});
