@@ -21,8 +21,25 @@ export function writeKeepingCaret(field: TextField, text: unknown, native?: Nati
 export const focusedNative = (event: Event): NativeText | undefined =>
   (event as CustomEvent<FocusEvent | undefined>).detail?.target as NativeText | undefined;
 
-/** Selects the text of a field that was just entered, so that the very next key replaces it. */
+/** Fields that one was drawn away from: another window, or what came up over them, has taken the focus. */
+const interrupted = new WeakSet<EventTarget>();
+const OVERLAYS = 'ion-alert, ion-action-sheet, ion-loading, ion-modal, ion-popover, ion-toast';
+
+function noteLeaving({ target, relatedTarget }: FocusEvent): void {
+  const overlay = (relatedTarget as Element | null)?.closest(OVERLAYS);
+  const isDrawnAway = target === document.activeElement || (overlay && !overlay.contains(target as Node));
+  if (isDrawnAway) interrupted.add(target!);
+  else interrupted.delete(target!);
+}
+
+/**
+ * Selects the text of a field that was just entered, so that the very next key replaces it. Whoever comes back to half a
+ * sentence goes on with it.
+ */
 export function selectOnEntry(native?: NativeText): void {
+  // Added once, however often.
+  document.addEventListener('focusout', noteLeaving, true);
+  if (native && interrupted.delete(native)) return;
   // Selecting brings the focus back: a window in front that has taken it would take it again, and so on for ever.
   if (!native || native !== document.activeElement) return;
   native.select();

@@ -10,6 +10,7 @@ import {
 } from '@angular/core';
 import { LocalizeService } from '@core/localization/localize.service';
 import { TranslatePipe } from '@ngx-translate/core';
+import { selectOnEntry } from '../text-field';
 import {
   isDayOffered,
   isInRange,
@@ -98,6 +99,7 @@ export class DatetimePickerComponent {
   /** What was typed and can't be taken. */
   protected refused?: 'date' | 'time';
 
+  protected readonly selectOnEntry = selectOnEntry;
   private chosen!: Moment;
   private zoomed?: Zoom;
   private days?: Day[][];
