@@ -97,6 +97,50 @@ test('a taxi to the airport and back is booked from the keyboard alone', async (
   ]);
 });
 
+test('whoever types ahead of a slow server books what was meant, and hears afterwards what is missing', async ({
+  page,
+  backend,
+}) => {
+  const known = (await bookings(backend)).length;
+  await signIn(page);
+  const slowly = async () => {
+    await goTo(page, '/reservar/new/4?tipo=1');
+    await expect(button(page, 'nextSlideToRecorrido')).toBeFocused();
+    await page.route('**/api/**', async (route) => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      await route.fallback();
+    });
+  };
+  const type = async (...keys: string[]) => {
+    for (const key of keys) {
+      if (/^(Enter|ArrowDown)$/.test(key)) await page.keyboard.press(key);
+      else await page.keyboard.type(key);
+    }
+  };
+  const { day, month } = tomorrow();
+  const rest = ['Enter', `${day}/${month} 1830`, 'Enter', '412', 'Enter', '7', 'Enter', 'Enter'];
+  const first = (text: string) => [text, 'ArrowDown', 'Enter'];
+  await slowly();
+  await type('s', ' ', 'Enter', ...first('farmacia'), ...first('aeropuerto g'), ...rest);
+  await page.locator('#AlertButtonNo').click();
+  await expect(page.locator('app-reservar')).toHaveCount(0);
+  const booked = (await bookings(backend))[known];
+  expect([booked['trazabilidad'], String(booked['recogida']).slice(-5)]).toEqual(['412#7', '18:30']);
+  expect(booked['recogidaIdUbicacion']).not.toBe(booked['destinoIdUbicacion']);
+
+  // Nothing is found by the second address: it is asked for once more, and all the rest stands.
+  await page.unrouteAll();
+  await slowly();
+  await type('Enter', ...first('farmacia'), ...first('xyzxyz'), ...rest);
+  await page.locator('ion-alert').getByRole('button', { name: 'Aceptar' }).click();
+  await expect(button(page, 'destino')).toBeFocused();
+  await type(...first('aeropuerto g'), 'Enter', 'Enter');
+  await page.locator('#AlertButtonNo').click();
+  await expect(page.locator('app-reservar')).toHaveCount(0);
+  const mended = (await bookings(backend))[known + 1];
+  expect([mended['trazabilidad'], mended['recogida']]).toEqual(['412#7', booked['recogida']]);
+});
+
 test('what goes wrong at the moment of confirming leaves one trip, or none and everything typed', async ({
   page,
   backend,

@@ -20,6 +20,7 @@ import {
 import { openPage } from '@core/base/open-page';
 import { serverClock } from '@core/util/server-clock';
 import dayjs from 'dayjs';
+import { ENDS, missingEnd } from './reglas/direcciones';
 import { applyCupones, type DateAnswer, isApplied, offeredCupones, priced } from './reglas/precios';
 import { vehicleKey } from './reglas/vehiculos';
 import { Newest } from './reserva-record';
@@ -40,6 +41,10 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
   readonly servicioUI = { expand: { recogida: true, destino: true, cupones: true } };
   /** The back-end has accepted the day, and said what it costs. */
   validFechaRecogida = false;
+  /** The day has been chosen, and what it costs is still being worked out. */
+  protected asksFecha = false;
+  /** The day was chosen for a way that has come to nothing, and is asked about with the next one. */
+  private lacksWay = false;
   precioCerradoAndTarifa: DateAnswer = {};
   private readonly newestDate = new Newest();
 
@@ -57,7 +62,7 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
     this.validationRequired = true;
     if ((this.isDuplicada || this.isVuelta) && timeOf(this.row.recogida) < serverClock.now().getTime()) {
       this.newestDate.begin();
-      this.validFechaRecogida = false;
+      this.validFechaRecogida = this.asksFecha = false;
       return;
     }
     this.setLlegadaEstimada();
@@ -65,7 +70,8 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
   }
 
   slidechangeConfirmar(): void {
-    if (!this.refreshing && this.validationRequired && this.validFechaRecogida) {
+    const isOther = this.validationRequired || ENDS.some((end) => end in this.sought);
+    if (!this.refreshing && ((isOther && this.validFechaRecogida) || this.lacksWay)) {
       void this.validateFechaRecogidaToBackend();
     }
   }
@@ -74,8 +80,15 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
   override async validateFechaRecogidaToBackend(silent = false): Promise<void> {
     const isNewest = this.newestDate.begin();
     this.validFechaRecogida = false;
-    const answer = await this.whileLoading(this.service.validateFecha<DateAnswer>(this.row, silent));
+    this.asksFecha = true;
+    const ask = async () => {
+      await this.addressesChecked();
+      this.lacksWay = this.isReserva && !!missingEnd(this.row);
+      return isNewest() && !this.lacksWay && this.service.validateFecha<DateAnswer>(this.row, silent);
+    };
+    const answer = await this.whileLoading(ask());
     if (!isNewest() || this.destroyed) return;
+    this.asksFecha = false;
     if (answer) this.takePrices(answer);
     this.guide();
   }

@@ -23,7 +23,8 @@ import { rowActionsOf } from '@core/realtime/row-actions';
 import { deepClone } from '@core/util/deep';
 import { readJson } from '@core/util/json';
 import { serverClock } from '@core/util/server-clock';
-import { firstValueFrom } from 'rxjs';
+import { firstValue } from '@core/util/streams';
+import { firstValueFrom, Subject } from 'rxjs';
 import { duplicarServicio, vueltaDeServicio } from './reglas/copia';
 import { accepted, ENDS } from './reglas/direcciones';
 import {
@@ -154,7 +155,14 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
       return await answer;
     } finally {
       this.loading = --this.questions > 0;
+      if (!this.loading) this.answered.next();
     }
+  }
+  private readonly answered = new Subject<void>();
+
+  /** Settles when no question is under way. */
+  protected async allAnswered(): Promise<void> {
+    while (this.loading && !this.destroyed) await firstValue(this.answered);
   }
 
   // Loading

@@ -8,7 +8,7 @@ import type { Direccion, MapClickAnswer, ParadaCercana, ZonaPuntos } from '@app/
 import { prefixDireccion } from '@app/mapas/shared/address-fields';
 import { isRead, type LatLngLiteral, toLatLngLiteral } from '@app/mapas/shared/lat-lng';
 import type { PlaceGroup } from '@app/mapas/shared/place-list.component';
-import type { SearchAddressOptions } from '@app/mapas/shared/search-address.component';
+import type { SearchAddressOptions, SoughtAddress } from '@app/mapas/shared/search-address.component';
 import { zonePoints } from '@app/mapas/shared/zone-point';
 import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
 import type { Servicio } from '@app/servicios/servicio.model';
@@ -62,6 +62,11 @@ interface AddressSearch {
   answer(direccion?: unknown): void;
 }
 
+const found = (direccion: Direccion): Found => ({
+  direccion,
+  seleccion: direccion.ubicacion?.infraestructura || UBICACION_MAPA,
+});
+
 /** Where addresses come from besides search and map, in the order of their buttons. */
 const SOURCES = [
   { id: 'UBICACION_MI_DIRECCION', code: UBICACION_MI_DIRECCION, icon: 'book', text: 'reservar.direcciones' },
@@ -99,6 +104,14 @@ export abstract class ReservaRecorrido extends ReservaMapa {
   /** The number of the flight that somebody arrives with is the next question. */
   protected asksFlight = false;
 
+  /** The words of an address that has been chosen and is still being looked up or checked: nobody waits for that. */
+  readonly sought: Partial<Record<End, string>> = {};
+  /** Airports, stations and ports that were found for an end: which of their points is the next question about it. */
+  protected readonly zonas: Partial<Record<End, ZonaPuntos>> = {};
+  /** Addresses are checked one after the other, each against what the trip is by then. */
+  private lastCheck: Promise<unknown> = Promise.resolve();
+  private readonly choosing: Partial<Record<End, Promise<boolean>>> = {};
+
   private readonly newestAddress: Record<End, Newest> = { recogida: new Newest(), destino: new Newest() };
   private readonly newestClick = new Newest();
 
@@ -112,14 +125,29 @@ export abstract class ReservaRecorrido extends ReservaMapa {
   get validDestino(): boolean {
     return !!this.row.destinoIdUbicacion;
   }
+  /** Somebody has said where it is; whether taxis go there may still be asked. */
+  isAnswered(end: End): boolean {
+    return !!this.row[`${end}IdUbicacion`] || end in this.sought;
+  }
+  get isWayAnswered(): boolean {
+    return ENDS.every((end) => this.isAnswered(end));
+  }
+  /** The end that the next address is for. */
+  protected get openEnd(): End | undefined {
+    return ENDS.find((end) => !this.isAnswered(end));
+  }
+  /** What a click on the map may have meant is chosen first. */
   get recorridoFormDisabled(): boolean {
-    return !!this.loading || !!this.geocodeResults;
+    return !!this.geocodeResults;
   }
   get infraestructurasDisabled(): boolean {
     return this.isParada && this.pick !== 'destino';
   }
   get onClickDireccionBehavior(): 'auto' | 'always' | 'never' {
     return this.service.bookingSettings?.onClickDireccionBehavior || 'auto';
+  }
+  private get nextPick(): End {
+    return this.pick ?? this.openEnd ?? nextEnd(this.row);
   }
   ubicacionChecked(code: number): boolean {
     return !!this.pick && this.getMarker(this.pick).seleccion.current === code;
@@ -135,10 +163,9 @@ export abstract class ReservaRecorrido extends ReservaMapa {
   }
 
   async onMapClick(event: { latLng?: google.maps.LatLng | null; placeId?: string | null }): Promise<void> {
-    if (this.loading) return;
     if (this.geocodeResults) return this.dropResults();
     if (this.readOnly) return this.showAll();
-    const end = this.pick ?? nextEnd(this.row);
+    const end = this.nextPick;
     const isNewest = this.newestClick.begin();
     const clicked = { placeId: event.placeId, latLng: event.latLng ?? undefined };
     const asked = this.maps.geocodeMapClick(clicked, { idCliente: this.row.idCliente });
@@ -175,32 +202,63 @@ export abstract class ReservaRecorrido extends ReservaMapa {
 
   /**
    * The one way to an address, wherever it comes from: what was accepted is remembered, what is found is tried, and
-   * without a find, or refused, all is as before. Of two searches for one end the newest counts.
+   * without a find, or refused, all is as before. Of two searches for one end the newest counts. The next question has
+   * the focus as soon as one has chosen.
    */
-  private async choose(
+  private choose(
     end: End,
     seleccion: number | undefined,
     find: () => Promise<Found | undefined> | Found,
   ): Promise<boolean> {
+    return (this.choosing[end] = this.findAndCheck(end, seleccion, find));
+  }
+
+  private async findAndCheck(...[end, seleccion, find]: Parameters<typeof this.choose>): Promise<boolean> {
     const isNewest = this.newestAddress[end].begin();
+    delete this.sought[end];
     const { seleccion: chosen } = this.getMarker(end);
     chosen.current = seleccion;
-    let found: Found | undefined;
+    let answer: Found | undefined;
     try {
-      found = await find();
+      answer = await find();
     } catch (error) {
       console.warn(`${this.selector}: no address =>`, error);
     }
     if (!isNewest() || this.destroyed) return false;
     let isAccepted = false;
-    if (found) {
-      chosen.current = found.seleccion ?? seleccion;
-      isAccepted = await this.whileLoading(this.tryDireccion(end, found.direccion, isNewest));
+    if (answer) {
+      const { direccion } = answer;
+      chosen.current = answer.seleccion ?? seleccion;
+      if (!(end in this.sought)) this.goOnWhile(end, direccion.direccion ?? direccion.ubicacion?.direccion);
+      isAccepted = await this.inTurn(async () => isNewest() && this.tryDireccion(end, direccion, isNewest));
       if (!isNewest()) return false;
     }
+    delete this.sought[end];
     if (!isAccepted) this.cancelDireccion(end);
     this.guide();
     return isAccepted;
+  }
+
+  private inTurn<T>(check: () => Promise<T>): Promise<T> {
+    const checked = this.lastCheck.then(check);
+    this.lastCheck = checked.catch(() => undefined);
+    return this.whileLoading(checked);
+  }
+
+  /** Settles when every address that was chosen is the trip's, or refused. */
+  protected async addressesChecked(): Promise<void> {
+    for (;;) {
+      const sought = ENDS.filter((end) => end in this.sought);
+      if (!sought.length || this.destroyed) return;
+      await Promise.all(sought.map((end) => this.choosing[end]));
+    }
+  }
+
+  /** With the next question, while an address is being looked up. */
+  private goOnWhile(end: End, text?: string | null): void {
+    this.sought[end] = text ?? '';
+    this.pick = this.openEnd;
+    this.guide(true);
   }
 
   cancelDireccion(end: End): void {
@@ -249,8 +307,8 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     Object.assign(this.row, fields);
     this.frm.patchValue(fields, { emitEvent: false });
     this.geocodeResults = undefined;
-    this.pick = missingEnd(this.row);
-    this.readOnly = !this.pick;
+    this.pick = this.search?.end ?? this.openEnd;
+    this.readOnly = !missingEnd(this.row);
     this.asksFlight = end === 'recogida' && fields.recogidaSeleccion === UBICACION_AEROPUERTO;
     this.edited();
     if (!this.readOnly) this.showAll();
@@ -277,34 +335,48 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     this.search?.answer();
     this.pick = end;
     return this.choose(end, undefined, async () => {
-      const direccion = await this.askAddress(end, initText);
-      const infraestructura = direccion?.ubicacion?.infraestructura;
-      return direccion && { direccion, seleccion: infraestructura || UBICACION_MAPA };
+      const zona = this.zonas[end];
+      delete this.zonas[end];
+      const answer = await this.askAddress(end, { current: initText, searchOnInit: !!initText, zona });
+      if (!answer || !('found' in answer)) return answer && found(answer);
+      const { address, zona: site } = (await answer.found) ?? {};
+      if (address) return found(address);
+      const points = site ? zonePoints(site, end) : [];
+      if (points.length === 1) return found(points[0]);
+      if (points.length) this.zonas[end] = site!;
+      else void this.showAlert({ message: 'maps.genericError' });
+      return undefined;
     });
   }
 
-  private async askAddress(end: End, initText?: string): Promise<Direccion | undefined> {
+  private async askAddress(
+    end: End,
+    more: Partial<SearchAddressOptions>,
+  ): Promise<Direccion | SoughtAddress | undefined> {
     const title = end === 'recogida' ? 'generic.recogida' : 'generic.destino';
-    const current = initText ?? this.row[`${end}Direccion`];
     const { idCliente } = this.row;
-    const options = { prefix: end, title, current, idCliente, searchOnInit: !!initText };
-    let search: AddressSearch;
-    const direccion = await new Promise<unknown>((answer) => {
-      this.search = search = { end, options, answer };
+    const current = more.current ?? this.row[`${end}Direccion`];
+    return new Promise((resolve) => {
+      const answer = (given?: unknown) => {
+        // Another one may have taken its place.
+        if (this.search === search) this.search = undefined;
+        const address = given as Direccion | SoughtAddress | undefined;
+        if (address && 'found' in address) this.goOnWhile(end, address.text);
+        resolve(address);
+      };
+      const search = { end, options: { ...more, prefix: end, title, current, idCliente }, answer };
+      this.search = search;
     });
-    // Another one may have taken its place.
-    if (this.search === search!) this.search = undefined;
-    return direccion as Direccion | undefined;
   }
 
   geocodeResultSelected(direccion: Direccion): Promise<boolean> {
     this.geocodeResults = undefined;
-    return this.choose(this.pick ?? nextEnd(this.row), UBICACION_MAPA, () => ({ direccion }));
+    return this.choose(this.nextPick, UBICACION_MAPA, () => ({ direccion }));
   }
 
   /** What a button of the sources does. */
   async chooseSource(code: number): Promise<void> {
-    const end = this.pick ?? nextEnd(this.row);
+    const end = this.nextPick;
     if (code === UBICACION_MI_DIRECCION) await this.mostrarMisDirecciones(end);
     else if (code === UBICACION_GEOLOCALIZADA) await this.geoLocalizame(end);
     else await this.mostrarInfraestructuras(end, code);

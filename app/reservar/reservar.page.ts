@@ -27,7 +27,7 @@ import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { BookingPrice } from './booking-price.component';
 import { BookingVehicle } from './booking-vehicle.component';
-import { type End, ENDS, missingEnd } from './reglas/direcciones';
+import { type End, ENDS } from './reglas/direcciones';
 import { metaFieldPrefix, readTrazabilidad } from './reglas/trazabilidad';
 import { ReservaPrecios } from './reserva-precios';
 import { stopFor } from './step-keys';
@@ -42,6 +42,8 @@ export const SLIDE_PRESTACIONES = 0;
 export const SLIDE_RECORRIDO = 1;
 export const SLIDE_CONFIRMAR = 2;
 
+/** What gives the focus back when it has gone. */
+const IN_FRONT = 'ion-alert, ion-action-sheet, ion-loading';
 /** Milliseconds within which what lay over the page gives the focus back. */
 const A_MOMENT = 600;
 /** Time for the last page to go before the next one comes. */
@@ -206,8 +208,11 @@ export class ReservarPage extends ReservaPrecios {
     if (index === SLIDE_PRESTACIONES) return true;
     if (!this.validPrestaciones) return false;
     return (
-      index === SLIDE_RECORRIDO || (index === SLIDE_CONFIRMAR && this.validRecogida && this.validDestino)
+      index === SLIDE_RECORRIDO || (index === SLIDE_CONFIRMAR && this.isWayAnswered && !this.lacksFlight)
     );
+  }
+  private get lacksFlight(): boolean {
+    return !!this.row.recogidaIdUbicacion && !this.validRecogida;
   }
   nextSlide(): void {
     if (this.slideIndex < SLIDE_CONFIRMAR) this.slideTo(this.slideIndex + 1);
@@ -233,33 +238,40 @@ export class ReservarPage extends ReservaPrecios {
   // The keyboard
 
   /**
-   * Puts the focus on the next question, unless somebody has begun elsewhere. For a moment it stays with it: what lay over
-   * the page gives the focus back to where it was.
+   * Puts the focus on the next question: at once when the last one was answered (`goesOn`), whatever is still being worked
+   * out, and otherwise only where nobody has begun anything. For a moment it stays with it: what lay over the page gives
+   * the focus back to where it was.
    */
-  override guide(isNewStep = false): void {
+  override guide(goesOn = false): void {
     clearTimeout(this.guiding);
     let until = Infinity;
     const look = () => {
-      if (this.focusNext(isNewStep)) {
-        isNewStep = false;
+      if (this.focusNext(goesOn)) {
+        goesOn = false;
         until = Math.min(until, Date.now() + A_MOMENT);
       }
       if (Date.now() < until) this.guiding = this.later(A_MOMENT / 10, look);
     };
-    this.zone.runOutsideAngular(() => (this.guiding = this.later(0, look)));
+    // The very next key is for the next question, which has to be there.
+    if (goesOn) this.redraw.detectChanges();
+    this.zone.runOutsideAngular(() => (goesOn ? look() : (this.guiding = this.later(0, look))));
   }
   private guiding?: Timer;
 
-  private focusNext(isNewStep: boolean): boolean {
+  private focusNext(goesOn: boolean): boolean {
     const host = this.elementRef.nativeElement;
-    if (this.search || host.closest('[aria-hidden=true]')) return false;
+    if (this.search || host.closest('[aria-hidden=true]') || document.querySelector(IN_FRONT)) return false;
     const { activeElement: active } = document;
-    const isFree = !active || active === document.body || active.matches('.datetime-button, .map-ground');
-    if (!isFree && !isNewStep) return true;
+    const isFree = !active || active === document.body || active.matches('.map-ground');
+    if (!isFree && !goesOn) return true;
+    const site = this.slideIndex === SLIDE_RECORRIDO && this.openEnd;
+    if (site && this.zonas[site]) {
+      this.zone.run(() => void this.textSearchDireccion(site));
+      return true;
+    }
     const next = host.querySelector<HTMLButtonElement>(`.step:not([inert]) ${this.nextQuestion}`);
     next?.focus();
-    // A button that waits for the server gets the focus with its answer.
-    return !next?.disabled;
+    return !!next && !next.disabled;
   }
 
   private get nextQuestion(): string {
@@ -268,17 +280,23 @@ export class ReservarPage extends ReservaPrecios {
         return this.validPrestaciones ? '#nextSlideToRecorrido' : '.passenger button';
       case SLIDE_RECORRIDO: {
         if (this.geocodeResults) return 'place-list button';
-        const end = this.pick ?? missingEnd(this.row);
-        if (this.asksFlight || (!end && !this.validRecogida)) return '#recogidaTrackingNum input';
+        const end = this.pick ?? this.openEnd;
+        if (this.asksFlight || (!end && this.lacksFlight)) return '#recogidaTrackingNum input';
         if (end) return `#${end}`;
         return this.isOrdered ? '#nextSlideToConfirmar' : '#iniciar';
       }
       default: {
-        if (!this.validFechaRecogida) return '#fechaRecogida button';
+        if (!this.validFechaRecogida && !this.asksFecha) return '#fechaRecogida button';
         const empty = this.trazabilidadFields.findIndex((name) => !this.frm.value[metaFieldPrefix + name]);
         return empty >= 0 ? `.reference:nth-of-type(${empty + 1}) input` : '#saveRowButton';
       }
     }
+  }
+
+  /** The day stands: on with what is asked beside it, whatever it will cost. */
+  protected onFechaAccepted(): void {
+    this.onFechaRecogidaChange();
+    this.guide(true);
   }
 
   /** The first step's questions are reached by arrows and letters; Enter on a need goes on. */
@@ -311,8 +329,7 @@ export class ReservarPage extends ReservaPrecios {
   protected onFlightEnter(event: Event): void {
     event.preventDefault();
     this.asksFlight = false;
-    (event.target as HTMLElement).blur();
-    this.guide();
+    this.guide(true);
   }
 
   /** From one reference to the next, and from the last to "confirm". */
@@ -356,9 +373,30 @@ export class ReservarPage extends ReservaPrecios {
     return super.canSaveChanges() && this.canConfirm;
   }
 
-  /** Told by the page; whoever presses "confirm" has nothing more to do about it. */
-  protected confirm(): void {
-    this.saveRow().catch((error: unknown) => console.warn(`${this.selector}: not saved =>`, error));
+  /** Whether all is said, though not all of it is checked. */
+  protected get isConfirming(): boolean {
+    return this.isSaving || this.confirms;
+  }
+  private confirms = false;
+  protected get canPressConfirm(): boolean {
+    const isBeingChecked = !!this.loading && this.asksFecha && this.isWayAnswered && this.validPrestaciones;
+    return this.canConfirm || (isBeingChecked && !this.isConfirming);
+  }
+
+  /**
+   * Books as soon as everything said has been checked, and otherwise leads to what is missing. What goes wrong is told by
+   * the page; whoever presses "confirm" has nothing more to do about it.
+   */
+  protected async confirm(): Promise<void> {
+    if (this.isConfirming) return;
+    this.confirms = true;
+    await this.allAnswered();
+    this.confirms = false;
+    if (this.destroyed) return;
+    if (this.canConfirm) {
+      await this.saveRow().catch((error: unknown) => console.warn(`${this.selector}: not saved =>`, error));
+    } else if (this.slideEnabled(SLIDE_CONFIRMAR)) this.guide(true);
+    else this.slideTo(SLIDE_RECORRIDO);
   }
 
   async alertProgramarVuelta(trip: Servicio): Promise<void> {
@@ -417,7 +455,8 @@ export class ReservarPage extends ReservaPrecios {
     return fullName(this.usuario) || (this.empresa?.razonSocial ?? '');
   }
   protected placeText(end: End): string {
-    return this.row[`${end}Direccion`] || this.row[`${end}Ubicacion`]?.direccion || '';
+    const known = this.sought[end] ?? this.zonas[end]?.descripcion;
+    return known || this.row[`${end}Direccion`] || this.row[`${end}Ubicacion`]?.direccion || '';
   }
   protected placeName(end: End): string {
     return this.row[`${end}Descripcion`] || this.row[`${end}Ubicacion`]?.descripcion || '';

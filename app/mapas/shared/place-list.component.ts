@@ -42,8 +42,8 @@ export class PlaceListComponent<Place> {
     return [...this.host.querySelectorAll('button')];
   }
 
-  focusFirst(): void {
-    this.buttons[0]?.focus();
+  focusAt(index: number): void {
+    this.buttons[index]?.focus();
   }
 
   move(event: KeyboardEvent): void {

@@ -2,8 +2,9 @@ import { Component, type ElementRef, inject, Input, ViewChild } from '@angular/c
 import { AbstractComponent, type Timer } from '@core/base/abstract-component';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { toAsync } from '@core/util/streams';
 import { TranslatePipe } from '@ngx-translate/core';
-import type { Direccion, Prediction, ZonaPuntos } from '../direccion.model';
+import type { Direccion, GeocodeAnswer, Prediction, ZonaPuntos } from '../direccion.model';
 import { MapsService } from '../maps.service';
 import { Latest } from './latest';
 import { PlaceListComponent } from './place-list.component';
@@ -19,6 +20,14 @@ export interface SearchAddressOptions {
   idCliente?: number | null;
   /** Look for the text at once. */
   searchOnInit?: boolean;
+  /** What was found already: only the point is left to be chosen. */
+  zona?: ZonaPuntos;
+}
+
+/** What a panel answers at once: the words that were chosen, and the place that they turn out to be. */
+export interface SoughtAddress {
+  text: string;
+  found: Promise<GeocodeAnswer | undefined>;
 }
 
 const DEBOUNCE = 800;
@@ -44,7 +53,7 @@ const DEBOUNCE = 800;
         [placeholder]="'maps.search_address' | translate"
         [value]="match"
         (input)="onInput(field.value)"
-        (keydown.arrowDown)="places.focusFirst(); $event.preventDefault()"
+        (keydown.arrowDown)="onArrowDown($event)"
       />
     </form>
     <place-list
@@ -80,6 +89,9 @@ export class SearchAddressComponent extends AbstractComponent {
   private readonly latest = new Latest(this);
   /** What the listed predictions were found for. */
   private searched?: string;
+  private answer: Promise<Prediction[] | undefined> = Promise.resolve(undefined);
+  /** How many steps down a list somebody has gone who doesn't wait for it. */
+  private ahead = 0;
   /** Where taxis stop at the place that was found. */
   protected points: Direccion[] = [];
   protected zoneName?: string;
@@ -87,12 +99,13 @@ export class SearchAddressComponent extends AbstractComponent {
     'description' in place ? place.description : (place.ubicacion?.descripcion ?? place.descripcion);
 
   @Input() set initializeDireccion(options: SearchAddressOptions | null | undefined) {
-    const { prefix, current, title, idCliente, searchOnInit } = options ?? {};
+    const { prefix, current, title, idCliente, searchOnInit, zona } = options ?? {};
     this.prefix = prefix || this.prefix;
     this.match = current || this.match;
     this.title = title || this.title;
     this.idCliente = idCliente || this.idCliente;
     this.searchOnInit ||= !!searchOnInit;
+    if (zona) this.selectDireccionInfraestructura(zona);
   }
 
   get searchDebounce(): number {
@@ -103,7 +116,7 @@ export class SearchAddressComponent extends AbstractComponent {
     super.ionViewDidEnter();
     this.initialized = true;
     // Whoever types already goes on.
-    if (document.activeElement !== this.field.nativeElement) {
+    if (document.activeElement !== this.field.nativeElement && !this.points.length) {
       this.focus();
       this.field.nativeElement.select();
     }
@@ -126,6 +139,7 @@ export class SearchAddressComponent extends AbstractComponent {
   protected onInput(text: string): void {
     this.match = text;
     this.points = [];
+    this.ahead = 0;
     clearTimeout(this.pause);
     this.pause = this.later(this.searchDebounce, () => void this.onSearchChanged());
   }
@@ -139,11 +153,24 @@ export class SearchAddressComponent extends AbstractComponent {
       this.searchResults = [];
       return this.latest.forget();
     }
-    const predictions = await this.latest.ask(this.maps.autocomplete(text));
+    this.answer = toAsync(this.maps.autocomplete(text));
+    const predictions = await this.latest.ask(this.answer);
     if (this.searched !== text) return;
     this.searchResults = predictions ?? [];
     // What found nothing, or failed, can be asked again.
     if (!predictions?.length) this.searched = undefined;
+    if (this.ahead) this.later(0, () => this.places.focusAt(this.ahead - 1));
+  }
+
+  private get isListed(): boolean {
+    return !!this.points.length || (this.searched === this.match.trim() && !this.loading);
+  }
+
+  protected onArrowDown(event: Event): void {
+    event.preventDefault();
+    if (this.isListed) return this.places.focusAt(0);
+    this.ahead++;
+    void this.onSearchChanged();
   }
 
   /** Enter doesn't wait for the pause; where there is one answer, it takes it. */
@@ -151,7 +178,8 @@ export class SearchAddressComponent extends AbstractComponent {
     event?.preventDefault();
     void this.keyboard.hide();
     const isAnswered = this.searched === this.match.trim();
-    if (!isAnswered) void this.onSearchChanged();
+    if (this.ahead && !this.isListed) this.answerAhead(this.ahead - 1);
+    else if (!isAnswered) void this.onSearchChanged();
     else if (this.searchResults.length === 1) void this.onSearchResultSelected(this.searchResults[0]);
   }
 
@@ -160,8 +188,28 @@ export class SearchAddressComponent extends AbstractComponent {
     else void this.close(place);
   }
 
-  async onSearchResultSelected({ description }: Prediction): Promise<void> {
+  /** Takes the first that is found, or the one so many steps below. */
+  private answerAhead(at: number): void {
+    this.answerSoon(
+      this.match.trim(),
+      this.answer.then((found) => found?.[at]),
+    );
+  }
+
+  private answerSoon(text: string, chosen: Promise<Prediction | undefined>): void {
     const { idCliente } = this;
+    const place = (found: Prediction) =>
+      this.maps.geocodeAddress(found.description, { preserveDireccion: true, idCliente });
+    const found = chosen.then((first) => first && toAsync(place(first)));
+    const answer: SoughtAddress = { text, found: found.catch(() => undefined) };
+    void this.close(answer);
+  }
+
+  async onSearchResultSelected(place: Prediction): Promise<void> {
+    const { description } = place;
+    const { idCliente } = this;
+    // The screen around a panel goes on at once.
+    if (this.presence.shown === 'embedded') return this.answerSoon(description, Promise.resolve(place));
     // The list stays, and with it the focus, until there is an answer.
     const asked = this.maps.geocodeAddress(description, { preserveDireccion: true, idCliente });
     const answer = await this.latest.ask(asked);
@@ -176,6 +224,6 @@ export class SearchAddressComponent extends AbstractComponent {
     if (points.length === 1) return void this.close(points[0]);
     this.points = points;
     this.zoneName = zona.descripcion;
-    this.later(0, () => this.places.focusFirst());
+    this.later(0, () => this.places.focusAt(0));
   }
 }

@@ -82,6 +82,9 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   /** An edit was given up. */
   @Output() readonly ionCancel = new EventEmitter<Event>();
 
+  /** Somebody has done with the field, in the very event: the next key may be for another one. */
+  @Output() readonly accepted = new EventEmitter<void>();
+
   @ViewChild('layer') private layer?: ElementRef<HTMLElement>;
   @ViewChild(DatetimePickerComponent) private picker?: DatetimePickerComponent;
 
@@ -303,6 +306,7 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
       this.isFocused = false;
       if (this.formControl) this.writeValue(this.formControl.value);
     });
+    this.accepted.emit();
   }
 
   cancel(): void {
