@@ -17,6 +17,7 @@ import { homeRoutes } from './home/home.routes';
 import { hubsRoutes } from './hubs/hubs.routes';
 import { infoVuelosRoutes } from './info-vuelos/info-vuelos.routes';
 import { infraestructurasRoutes } from './infraestructuras/infraestructuras.routes';
+import { interactionsRoutes } from './interactions/interactions.routes';
 import { launchNavigatorRoutes } from './launch-navigator/launch-navigator.routes';
 import { legalRoutes } from './legal/legal.routes';
 import { loginRoutes } from './login/login.routes';
@@ -63,6 +64,7 @@ const pages: Routes = [
   ...infoVuelosRoutes,
   ...infraestructurasRoutes,
   ...launchNavigatorRoutes,
+  ...interactionsRoutes,
   ...miPerfilRoutes,
   ...personasRoutes,
   ...pagosRoutes,

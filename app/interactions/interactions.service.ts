@@ -6,6 +6,7 @@ import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntityQuery } from '@core/entity/entity-query';
 import type { ChannelStatus } from '@core/realtime/abstract-websocket.service';
 import { WebsocketService } from '@core/realtime/websocket.service';
+import { Subject } from 'rxjs';
 import {
   type InteractionMessage,
   type InteractionSession,
@@ -28,6 +29,8 @@ export class InteractionsService extends AppEntityService {
   readonly voiceIp = inject(VoiceIpService);
 
   refreshingVoiceIpQueries = false;
+  /** Rows of open screens were read again. */
+  readonly queriesRenewed = new Subject<void>();
 
   constructor() {
     super();
@@ -53,6 +56,16 @@ export class InteractionsService extends AppEntityService {
     return this.user.hasPermission('features.callCenter');
   }
 
+  /** For a screen that has come or gone: the channel brings what somebody looks at. */
+  followChannels(): void {
+    const { ws } = this;
+    if (this.someInteractionActiveComponent) ws.subscribeChatMessages();
+    else ws.unsubscribeChatMessages();
+    if (!this.hearsCalls) return;
+    if (this.someInteractionActiveComponent) ws.subscribeVoiceIpMessages();
+    else ws.unsubscribeVoiceIpMessages();
+  }
+
   onWsStatusChanged(status: ChannelStatus): void {
     if (status === 'connected') this.ws.subscribeChatMessages();
   }
@@ -71,6 +84,14 @@ export class InteractionsService extends AppEntityService {
       this.renewRows(query).catch((error: unknown) => this.debug && console.log(error));
     await Promise.all(renewed.map((query) => renew(query!)));
     this.refreshingVoiceIpQueries = false;
+    this.queriesRenewed.next();
+  }
+
+  /** A conversation's rows end with the last screen that shows them. */
+  forgetQuery(query?: object): void {
+    const isShown = this.screens.some((screen) => screen.query === query);
+    const place = this.queries.findIndex((one) => one === query);
+    if (!isShown && place >= 0) this.queries.splice(place, 1);
   }
 
   /** Puts a message in the place of its former state; what is new is for the screens to add. */

@@ -5,6 +5,7 @@ import { Subject } from 'rxjs';
 import { CredentialStorePlugin } from '../plugins/credential-store.plugin';
 import { StoragePlugin } from '../plugins/storage.plugin';
 import type { ApiDevice, ApiUser, StoredCredentials } from './api-user';
+import { dropChannelCredentials } from './channel-credentials';
 
 const USER = 'api_user';
 const CREDENTIALS = 'user_credentials';
@@ -52,7 +53,7 @@ export class ApiUserStore {
   async set(user: ApiUser): Promise<ApiUser> {
     this.changes++;
     const isNewcomer = this.user?.idreg !== user.idreg;
-    this.user = user;
+    this.user = dropChannelCredentials(user);
     const allowed = !!user.device?.security?.allowBiometricValidation;
     await Promise.all([
       this.storage.set(BIOMETRIC, { allowed }),

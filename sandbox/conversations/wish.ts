@@ -26,7 +26,7 @@ export class Wish {
     const to = placeOf(
       addresses.any(random, ['Palamós', 'Palafrugell', 'Begur', 'Sant Feliu de Guíxols']),
     ).direccion;
-    this.values = { from: this.from, to, people: String(random.int(1, 5)), name };
+    this.values = { from: this.from, to, people: String(random.int(2, 5)), name };
   }
 
   say(kind: Choice, turn = 0): string {

@@ -13,8 +13,6 @@ import { ListCore } from './list-core';
 
 export type RowEventKind = 'insert' | 'update' | 'delete';
 
-/** Live changes are drawn together, this long after the first of them. */
-const REDRAW_DELAY = 600;
 const RECHECK_DELAY = 300;
 const RETRY_DELAY = 5_000;
 const MOST_AT_ONCE = 500;
@@ -31,6 +29,8 @@ const isGone = (idreg: unknown) => Number(idreg) < 0;
 /** Second layer of every list page: what is done to its rows, here and by others. */
 @Directive()
 export abstract class ListChanges<Row extends EntityRow = EntityRow> extends ListCore<Row> {
+  /** Live changes are drawn together, this long after the first of them. */
+  protected readonly redrawDelay: number = 600;
   protected redrawTimer?: Timer;
   /** Keys of changed rows that may belong to the search in force, or no more. */
   private readonly unsure = new Set<RowId>();
@@ -118,7 +118,7 @@ export abstract class ListChanges<Row extends EntityRow = EntityRow> extends Lis
 
   /** For rows that were changed in place. */
   protected redrawSoon(): void {
-    this.redrawTimer ??= this.later(REDRAW_DELAY, () =>
+    this.redrawTimer ??= this.later(this.redrawDelay, () =>
       this.zone.run(() => {
         this.redrawTimer = undefined;
         this.rowsChanged();

@@ -30,9 +30,9 @@ export interface ShownRows<Row> {
 
 /**
  * What the state of a row says about the whole of it: somebody has still to answer, is on the way, is occupied; it
- * lacks something, is the one that is worked on, or is over.
+ * lacks something, is the one that is worked on, or is over; it rings.
  */
-export type RowTone = 'waiting' | 'coming' | 'busy' | 'wrong' | 'current' | 'done';
+export type RowTone = 'waiting' | 'coming' | 'busy' | 'wrong' | 'current' | 'done' | 'ringing';
 
 /** What stands over a group: its text, the colour of the state it is about, and the other name of whom it is about. */
 export interface GroupTitle {

@@ -1,0 +1,7 @@
+import type { Routes } from '@angular/router';
+import { page } from '@core/pages/routes';
+
+export const interactionsRoutes: Routes = [
+  page('interactions', () => import('./sessions/interaction-sessions.page')),
+  page('interaction-messages/:idInteractionSession', () => import('./messages/interaction-messages.page')),
+];

@@ -1,0 +1,113 @@
+import { Component, ElementRef, EventEmitter, inject, Input, NgZone, Output, ViewChild } from '@angular/core';
+import { DevicePlugin } from '@core/plugins/device.plugin';
+import { RowIcon } from '@core/widgets/row-icon.directive';
+import { TranslatePipe } from '@ngx-translate/core';
+
+/**
+ * Where an operator writes. On Windows Enter at the end of the text sends it and Ctrl+Enter begins a new line;
+ * elsewhere Enter is a new line.
+ */
+@Component({
+  selector: 'chat-composer',
+  imports: [RowIcon, TranslatePipe],
+  styleUrl: './chat-composer.component.css',
+  template: `
+    <button
+      type="button"
+      id="addContentButton"
+      [disabled]="!isOpen"
+      [attr.aria-label]="'interactionMessages.add' | translate"
+      [title]="'interactionMessages.add' | translate"
+      (click)="box.focus()"
+    >
+      <i rowIcon="add"></i>
+    </button>
+    <textarea
+      #box
+      rows="1"
+      [disabled]="!isOpen && !holdsText && !hasFocus"
+      [placeholder]="hint | translate"
+      [attr.aria-label]="'interactionMessages.write' | translate"
+      (focus)="hasFocus = true"
+      (blur)="hasFocus = false"
+      (keydown)="keydown($event)"
+      (keyup)="keyup($event)"
+      (input)="onInput($event)"
+    ></textarea>
+    <button
+      type="button"
+      id="sendTextButton"
+      class="send"
+      [disabled]="!canSend || !holdsText"
+      [attr.aria-busy]="sending"
+      [attr.aria-label]="'interactionMessages.send' | translate"
+      [title]="'interactionMessages.send' | translate"
+      (click)="onSendTextClick()"
+    >
+      <i rowIcon="send"></i>
+    </button>
+  `,
+})
+export class ChatComposer {
+  /** One can write. What was begun before stays open to whoever writes it. */
+  @Input() isOpen = false;
+  @Input() canSend = false;
+  @Input() sending = false;
+  /** Translation key: what to write, or why one can't. */
+  @Input() hint = 'interactionMessages.write';
+  @Output() readonly sent = new EventEmitter<string>();
+
+  @ViewChild('box', { static: true }) box!: ElementRef<HTMLTextAreaElement>;
+  holdsText = false;
+  hasFocus = false;
+  controlPressed = false;
+  enterPressed = false;
+  private isWindows = false;
+
+  constructor() {
+    const zone = inject(NgZone);
+    void inject(DevicePlugin).isWindows.then((isWindows) => zone.run(() => (this.isWindows = isWindows)));
+  }
+
+  get text(): string {
+    return this.box.nativeElement.value;
+  }
+  set text(text: string) {
+    this.box.nativeElement.value = text;
+    this.holdsText = !!text;
+  }
+
+  /** The text has arrived; what was written since stays. */
+  clear(sent: string): void {
+    if (this.text === sent) this.text = '';
+  }
+
+  onSendTextClick(): void {
+    if (this.text && this.canSend) this.sent.emit(this.text);
+    this.box.nativeElement.focus();
+  }
+
+  keydown({ key, isComposing }: KeyboardEvent): void {
+    if (!this.isWindows || isComposing) return;
+    if (key === 'Control') this.controlPressed = true;
+    if (key === 'Enter') this.enterPressed = true;
+  }
+
+  onInput(_event: Event): void {
+    const { text, box } = this;
+    this.holdsText = !!text;
+    const isAtEnd = box.nativeElement.selectionStart === text.length;
+    if (!this.enterPressed || !isAtEnd || !text.endsWith('\n')) return;
+    this.text = text.slice(0, -1);
+    if (this.text && this.canSend) this.sent.emit(this.text);
+  }
+
+  keyup({ key }: KeyboardEvent): void {
+    if (!this.isWindows) return;
+    if (key === 'Enter' && !this.controlPressed) this.enterPressed = false;
+    if (key !== 'Control') return;
+    this.controlPressed = false;
+    if (this.enterPressed) this.text += '\n';
+    this.enterPressed = false;
+  }
+}

@@ -1,0 +1,442 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  type AfterViewChecked,
+  Component,
+  EventEmitter,
+  inject,
+  Input,
+  Output,
+  ViewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { FlotasService } from '@app/flotas/flotas.service';
+import type { Persona } from '@app/personas/persona.model';
+import { NoAnswerError } from '@core/api/api-error';
+import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
+import { EntityModel } from '@core/entity/entity-model';
+import { EntityQuery } from '@core/entity/entity-query';
+import { PageHeader } from '@core/pages/header/page-header.component';
+import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import type { ListRequest } from '@core/pages/list/list-core';
+import { ListFailure } from '@core/pages/list/list-failure.component';
+import { rowActionsOf } from '@core/realtime/row-actions';
+import { serverClock } from '@core/util/server-clock';
+import type { ChatProviderEventMessage } from '@core/realtime/websocket.service';
+import { safeJsonStringify } from '@core/util/json';
+import { firstValue, NO_VALUE } from '@core/util/streams';
+import { RowIcon } from '@core/widgets/row-icon.directive';
+import { SearchText } from '@core/widgets/search-text.directive';
+import { IonContent, IonFooter, IonProgressBar, IonSearchbar, IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { firstValueFrom } from 'rxjs';
+import {
+  failureText,
+  type InteractionFailure,
+  InteractionError,
+  type InteractionMessage,
+  InteractionMessageKind,
+  type InteractionSession,
+  type InteractionSessionData,
+  isVoiceIpFrontendCallEvent,
+  parseInteractionData,
+} from '../interactions.model';
+import { interactionMessagesEntitySchema, interactionSessionsEntitySchema } from '../interactions.schema';
+import { InteractionsService } from '../interactions.service';
+import { closingData, isChannelOn, isSameText, outgoingText } from '../reglas/outgoing';
+import { interactionSessionsRelations } from '../relaciones';
+import { InteractionMessageBodyPipe } from '../shared/message.pipes';
+import { ChatBubbles } from './chat-bubbles.component';
+import { ChatComposer } from './chat-composer.component';
+import { Reading } from './reading';
+
+/** A taxi is wanted for the conversation that shows: now, or at another time. */
+export interface ReservaFromChat {
+  tipo: number;
+  interactionSession: InteractionSession;
+  persona?: Persona;
+}
+
+/** Pixels above the first message at which the older ones are asked for. */
+const EARLY = 300;
+
+/** A conversation, its newest words at the bottom, and where an operator answers. */
+@Component({
+  selector: 'app-interaction-messages',
+  imports: [
+    ChatBubbles,
+    ChatComposer,
+    IonContent,
+    IonFooter,
+    IonProgressBar,
+    IonSearchbar,
+    IonSpinner,
+    ListFailure,
+    NgTemplateOutlet,
+    PageHeader,
+    RowIcon,
+    SearchText,
+    TranslatePipe,
+  ],
+  providers: [InteractionMessageBodyPipe],
+  encapsulation: ViewEncapsulation.None,
+  styleUrl: './interaction-messages.page.css',
+  templateUrl: './interaction-messages.page.html',
+})
+export class InteractionMessagesPage
+  extends AbstractListComponent<InteractionMessage>
+  implements AfterViewChecked
+{
+  override readonly service = inject(InteractionsService);
+  override readonly schema = interactionMessagesEntitySchema;
+  private readonly flotas = inject(FlotasService);
+  private readonly bodies = inject(InteractionMessageBodyPipe);
+  override canCreate = false;
+  protected override readonly redrawDelay = 80;
+
+  /** The screen around it may put the conversation away. */
+  @Output() readonly closeWindow = new EventEmitter<void>();
+  @Output() readonly reservarRequested = new EventEmitter<ReservaFromChat>();
+  @ViewChild(ChatComposer) composer?: ChatComposer;
+
+  idInteractionSession?: number;
+  webRTCSessionId?: string;
+  /** Who is to travel. */
+  persona?: Persona;
+  sendingText = false;
+  closing = false;
+  /** The oldest first. */
+  displayRows: readonly InteractionMessage[] = [];
+
+  readonly RESERVA = TIPO_SERVICIO_RESERVA;
+  readonly SOLICITUD = TIPO_SERVICIO_SOLICITUD;
+
+  private session?: InteractionSession;
+  private readonly reading = new Reading(() => this.readOlder(), EARLY);
+  private arranged?: object;
+  private hasMoved = false;
+  /** A text that got no answer in time: it may arrive yet. */
+  private unconfirmed?: Parameters<typeof isSameText>[1];
+
+  @Input() set interactionSession(session: InteractionSession | undefined) {
+    if (!session) return;
+    const isOther = !!this.query && this.idInteractionSession !== Number(session.idreg);
+    this.session = session;
+    this.idInteractionSession = Number(session.idreg);
+    this.setWebRTCSessionId();
+    if (isOther) this.turnTo();
+  }
+  get interactionSession(): InteractionSession | undefined {
+    return this.session;
+  }
+
+  get whoIsCalling(): InteractionSessionData['whoIsCalling'] {
+    return parseInteractionData<InteractionSessionData>(this.session?.data).whoIsCalling;
+  }
+  get wsConnected(): boolean {
+    return this.service.ws.wsConnected;
+  }
+
+  override ngOnInit(): void {
+    const { service } = this;
+    const { preloadedRow } = service;
+    if (this.isRouted && !this.session) {
+      this.idInteractionSession = Number(this.route.snapshot.params['idInteractionSession']) || undefined;
+      const chosen = preloadedRow as InteractionSession | null | undefined;
+      // Somebody else's, as after a step back in the browser, would mix two conversations.
+      if (chosen && Number(chosen.idreg) === this.idInteractionSession) this.interactionSession = chosen;
+    }
+    service.preloadedRow = null;
+    this.queryKey = this.ownKey;
+    this.followEvents();
+    super.ngOnInit();
+    service.followChannels();
+    if (!this.session) void this.readSession();
+  }
+
+  override ngAfterViewInit(): void {
+    super.ngAfterViewInit();
+    void this.content?.getScrollElement().then((area) => this.destroyed || this.reading.start(area));
+  }
+
+  override ngOnDestroy(): void {
+    this.reading.end();
+    super.ngOnDestroy();
+    this.service.forgetQuery(this.query);
+    this.service.followChannels();
+  }
+
+  /** Each conversation has rows of its own: those of another one can never come among them. */
+  private get ownKey(): string {
+    return `interactionMessages ${this.idInteractionSession}`;
+  }
+  protected override get hasOwnRows(): boolean {
+    return false;
+  }
+
+  private turnTo() {
+    const { service, query } = this;
+    query?.clear();
+    this.query = service.registerQuery(this.model, this.ownKey);
+    service.forgetQuery(query);
+    Object.assign(this, { answered: false, persona: undefined, unconfirmed: undefined, closing: false });
+    this.reading.goToEnd();
+    this.rowsChanged();
+    this.letRun(this.request({ now: true }));
+  }
+
+  private async readSession() {
+    const query = new EntityQuery(interactionSessionsEntitySchema);
+    try {
+      const session = await firstValueFrom(this.service.getRow(query, this.idInteractionSession));
+      if (!this.destroyed && !this.session) this.interactionSession = session;
+    } catch {
+      if (!this.destroyed) await this.leave();
+    }
+  }
+
+  private leave(): Promise<void> | void {
+    return this.callCenter ? this.closeWindow.emit() : this.close();
+  }
+
+  // What shows, and where one reads
+
+  override ngDoCheck(): void {
+    super.ngDoCheck();
+    if (this.shown === this.arranged) return;
+    this.arranged = this.shown;
+    const rows = this.shown.groups.flatMap((group) => group.rows);
+    this.displayRows = rows.filter((message) => this.saysSomething(message)).reverse();
+    this.reading.remember();
+    this.hasMoved = true;
+  }
+
+  ngAfterViewChecked(): void {
+    if (!this.hasMoved) return;
+    this.hasMoved = false;
+    this.reading.restore();
+  }
+
+  /** Many steps of a call are the exchange's own affair. */
+  private saysSomething(message: InteractionMessage): boolean {
+    if (message.kind !== InteractionMessageKind.Event) return true;
+    return !!this.bodies.transform(
+      message,
+      this.session?.providerType ?? message.interactionSession?.providerType,
+    );
+  }
+
+  override get allowScrollToTop(): boolean {
+    return false;
+  }
+  override get allowScrollToBottom(): boolean {
+    return true;
+  }
+  override get scrollToBottomVerticalPosition(): 'bottom' {
+    return 'bottom';
+  }
+  /** One begins at the end. */
+  override scrollToTop(): undefined {
+    return undefined;
+  }
+
+  get isReadingOlder(): boolean {
+    return this.loading && this.rows.length > 0 && !!this.query?.page;
+  }
+
+  private readOlder() {
+    const { query } = this;
+    if (!query?.page || query.completed || this.loading || this.destroyed) return;
+    this.zone.run(() => this.letRun(this.request({ event: {} })));
+  }
+
+  override async request(options: ListRequest = {}): Promise<InteractionMessage[]> {
+    const rows = await super.request(options);
+    // A few short messages leave room for more.
+    this.later(0, () => this.reading.look());
+    return rows;
+  }
+
+  // What happens elsewhere
+
+  private followEvents() {
+    const { ws, voiceIp, hearsCalls } = this.service;
+    this.follow(ws.chatMessagesReceivedSubject, ({ message, isCallback }) =>
+      this.onChatMessagesReceived(message as unknown as InteractionMessage, isCallback),
+    );
+    this.follow(ws.chatProviderEventSubject, (event) => this.onChatProviderEvent(event));
+    this.follow(ws.voiceIpCallEventSubject, (event) => this.onVoiceIpCallEvent(event));
+    this.follow(voiceIp.webRTCSessionChangedSubject, () => this.setWebRTCSessionId());
+    this.follow(this.service.queriesRenewed, () => this.redrawSoon());
+    // The service reads again what is shown to those who follow calls.
+    if (!hearsCalls) this.follow(ws.reconnectedSecurlySubject, () => void this.catchUp());
+    this.follow(rowActionsOf(ws, 'interactionSessions'), ({ data }) => {
+      const row = [data].flat().find(({ idreg }) => Math.abs(idreg) === this.idInteractionSession);
+      if (row && this.session) this.takeSession(row as unknown as Partial<InteractionSession>);
+    });
+  }
+
+  /** Somebody closed it, or the assistant came or went. */
+  private takeSession({ idreg, closed, aiEnabled }: Partial<InteractionSession>) {
+    const session = this.session!;
+    const isGone = Number(idreg) < 0;
+    this.session = {
+      ...session,
+      closed: closed ?? (isGone ? serverClock.at() : session.closed),
+      aiEnabled: aiEnabled ?? session.aiEnabled,
+    };
+  }
+
+  private async catchUp(): Promise<void> {
+    if (!this.query) return;
+    await this.service.renewRows(this.query, { host: this }).catch(() => undefined);
+    this.redrawSoon();
+  }
+
+  onChatMessagesReceived(message: InteractionMessage, isCallback = false): void {
+    const { query, unconfirmed } = this;
+    if (!this.session || !query || Number(message.idInteractionSession) !== this.idInteractionSession) return;
+    if (unconfirmed && isSameText(message, unconfirmed)) {
+      this.unconfirmed = undefined;
+      this.composer?.clear(unconfirmed.body);
+    }
+    const isKnown = query.indexOf(message.idreg) >= 0;
+    const [oldest, newest] = this.ends;
+    // What became of a message that was never read here is no news.
+    if (!isKnown && !query.completed && oldest && Number(message.idreg) < Number(oldest.idreg)) return;
+    query.take([{ ...message, data: parseInteractionData(message.data) }]);
+    const isNew = !isKnown && Number(message.idreg) > Number(newest?.idreg ?? 0);
+    const { itemsPerPage } = this.list;
+    // A conversation that stays open all day doesn't grow; whoever reads further up keeps what they read.
+    const isLong = !query.completed && this.rows.length > itemsPerPage;
+    if (isNew && isLong && this.reading.isAtEnd && oldest) query.remove(oldest.idreg);
+    if (isCallback) this.reading.goToEnd();
+    this.rowsChanged();
+  }
+
+  private get ends(): [oldest?: InteractionMessage, newest?: InteractionMessage] {
+    const rows = [...this.rows].sort((a, b) => Number(a.idreg) - Number(b.idreg));
+    return [rows[0], rows.at(-1)];
+  }
+
+  onVoiceIpCallEvent(event: unknown): void {
+    if (isVoiceIpFrontendCallEvent(event)) this.onChatMessagesReceived(event.interactionMessage);
+  }
+
+  onChatProviderEvent({ providerType, idFlota, event, data }: ChatProviderEventMessage): void {
+    const { session } = this;
+    // Another fleet's channel is not this conversation's.
+    const isOwn = session?.providerType === providerType && Number(session.idFlota) === Number(idFlota);
+    if (event !== 'commandExecuted' || !isOwn) return;
+    const { type, enabled, idInteractionSession } = (data ?? {}) as Record<string, unknown>;
+    if (type === 'stop') {
+      void this.showAlert({ header: 'common.Atencion', message: 'interaction.provider.botAturat' });
+      void this.leave();
+    } else if (type === 'setAiEnabled' && Number(idInteractionSession) === this.idInteractionSession) {
+      this.session = { ...session, aiEnabled: !!enabled };
+    }
+  }
+
+  /** The call that this console holds, if it is the one that shows. */
+  setWebRTCSessionId(): void {
+    const { session, service } = this;
+    const id = this.callCenter && session && `${session.serverKey}:${session.externalId}`;
+    this.webRTCSessionId = service.voiceIp.webRTCSessions.find((call) => call.id === id)?.id;
+  }
+
+  // Writing
+
+  get isChannelOn(): boolean {
+    return !!this.session && !this.session.closed && isChannelOn(this.session, this.service.user);
+  }
+  get isOpen(): boolean {
+    return this.wsConnected && this.isChannelOn && !!this.service.user.proveedor;
+  }
+  get hint(): string {
+    const { session } = this;
+    if (session?.closed) return 'interactionMessages.closed';
+    if (session && !this.service.user.proveedor) return 'interaction.error.AccessDenied';
+    if (session && !this.isChannelOn) return 'interactionMessages.disabled';
+    return this.wsConnected ? 'interactionMessages.write' : 'interactionMessages.offline';
+  }
+
+  async sendText(text: string): Promise<void> {
+    const { session, service } = this;
+    if (this.sendingText || !session || !text.trim()) return;
+    const message = outgoingText(session, text, service.user);
+    if (!message) return this.showFailedError({ code: InteractionError.AccessDenied });
+    this.sendingText = true;
+    const sent = { body: text, idProveedor: message.idProveedor!, after: Number(this.ends[1]?.idreg ?? 0) };
+    const failed = await new Promise<InteractionFailure | undefined>((resolve) => {
+      void service.ws.sendChatMessage(message as never, (answer) => resolve(answer.failed));
+    });
+    const isLost = failed?.code === InteractionError.Timeout && !(await this.hasArrived(sent));
+    this.zone.run(() => {
+      this.sendingText = false;
+      if (isLost) this.unconfirmed = sent;
+      const isSent = !failed || (failed.code === InteractionError.Timeout && !isLost);
+      if (isSent) this.composer?.clear(text);
+      else void this.showFailedError(failed);
+    });
+  }
+
+  /** Without an answer the text may still be there: one looks before somebody sends it again. */
+  private async hasArrived(sent: NonNullable<typeof this.unconfirmed>): Promise<boolean> {
+    await this.catchUp();
+    return this.rows.some((message) => isSameText(message, sent));
+  }
+
+  async showFailedError(failed: InteractionFailure): Promise<void> {
+    await this.showAlert({ header: 'common.error', message: failureText(failed) });
+    if (!this.service.user.isDeveloper || !failed.data) return;
+    const message = safeJsonStringify(failed.data).replaceAll('\n', '<br>');
+    await this.showAlert({ header: "Detalls de l'error", message });
+  }
+
+  // What an operator does with a conversation
+
+  async addPersona(): Promise<void> {
+    const { session, whoIsCalling } = this;
+    const idFlota = this.flotas.flotaPredeterminada?.idreg;
+    const known = [this.persona, whoIsCalling?.persona, session?.persona, session?.user, session?.empresa];
+    const telefono = known.map((one) => one?.telefono).find(Boolean);
+    this.persona = await this.service.pickRow<Persona>({
+      route: 'mi-perfil/personas',
+      selected: null,
+      canCreate: true,
+      initialize: { idFlota },
+      queryParamsForDetail: { idFlota, telefono },
+    });
+  }
+
+  reservar(tipo: number): void {
+    const { session: interactionSession, persona } = this;
+    if (interactionSession) this.reservarRequested.emit({ tipo, interactionSession, persona });
+  }
+
+  /** Only the back-end's word closes a conversation; until then nothing of it is lost. */
+  async closeInteraction(): Promise<void> {
+    const { session, service } = this;
+    const { proveedor } = service.user;
+    if (this.closing || !session) return;
+    if (!proveedor) return this.showFailedError({ code: InteractionError.AccessDenied });
+    this.closing = true;
+    try {
+      const url = await EntityModel.resolveUrl({
+        entityName: 'interactionSessions',
+        id: Number(session.idreg),
+        relations: interactionSessionsRelations,
+        host: this,
+      });
+      const body = { closed: serverClock.at().slice(0, 16), data: closingData(session, proveedor.idreg) };
+      const answer = await firstValue(service.api.put(url, body));
+      if (answer === NO_VALUE) throw new NoAnswerError('api.internetConnectionRequired');
+      this.closeWindow.emit();
+    } catch (error) {
+      // Its answer got lost, or a colleague was quicker.
+      if (this.session?.closed) this.closeWindow.emit();
+      else this.alertError({ error, emitError: false }).subscribe();
+    } finally {
+      this.closing = false;
+    }
+  }
+}

@@ -1,0 +1,24 @@
+import { humanDuration } from '@core/localization/human-duration';
+import dayjs from 'dayjs';
+
+const [SECOND, HOUR] = [1_000, 3_600_000];
+
+/**
+ * Milliseconds since a session began, by its `created`: what stands behind the point is its own delay, by which the
+ * clocks of many sessions tick apart.
+ */
+export function elapsedSince(created: string, now: number): number {
+  const [moment, delay = 0] = created.split('.');
+  return Math.max(0, now - dayjs(moment).valueOf() - Number(delay));
+}
+
+/** "04:12", and from an hour on in words. */
+export function clockText(elapsed: number): string {
+  if (elapsed >= HOUR) return humanDuration(elapsed / SECOND);
+  const seconds = Math.floor(elapsed / SECOND);
+  return [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':');
+}
+
+/** Milliseconds until the clock shows something else, a little later for each session. */
+export const untilNextTick = (elapsed: number, idreg: number): number =>
+  SECOND - (elapsed % SECOND) + ((137 * idreg) % 850);
