@@ -72,7 +72,7 @@ test('after an outage the fleet is true again by itself, and says meanwhile sinc
   await goTo(page, '/situacion-flota/list');
   const row = rowOf(page, driver);
   await expect(row.getByRole('img', { name: /disponible$/ })).toBeVisible();
-  const notice = list(page).locator('fleet-connection');
+  const notice = list(page).locator('connection-strip');
   await expect(notice).toBeEmpty();
 
   await backend.channel(false);

@@ -5,6 +5,7 @@ import { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
 import type { PickRowOptions } from '@core/pages/picker/picker-options';
+import { FleetNames } from '@core/pages/list/fleet-names';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
 import { ReplaySubject, Subject } from 'rxjs';
 import { type Flota, LOGO_KEY, parseMapBounds } from './flota.model';
@@ -33,6 +34,7 @@ export class FlotasService extends AppEntityService {
 
   constructor() {
     super();
+    inject(FleetNames).nameOf = (idFlota) => this.allFlotas.find(({ idreg }) => idreg === idFlota)?.nombre;
     inject(AuthService).authenticationChanged.subscribe(({ isAuthenticated, user }) => {
       if (!isAuthenticated) return;
       if (user?.idreg !== this.idUser || !this.canChoose) this.forget();

@@ -5,6 +5,7 @@ import { PRESTACION_ANULADA, SERVICIO_CANCELADO_ADMIN, tiposServicio } from '@co
 import { DatetimeComponent } from '@core/controls/datetime/datetime.component';
 import { JsonFieldsViewerComponent } from '@core/controls/json-fields/json-fields-viewer.component';
 import { LocalizePipe } from '@core/localization/localize.pipe';
+import { ConnectionStrip } from '@core/pages/connection-strip.component';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { RowIcon } from '@core/widgets/row-icon.directive';
@@ -27,6 +28,7 @@ import { TripVehicle } from './trip-vehicle.component';
 @Component({
   selector: 'app-servicio-detail',
   imports: [
+    ConnectionStrip,
     DatetimeComponent,
     IonButton,
     IonContent,

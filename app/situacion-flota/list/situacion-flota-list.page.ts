@@ -15,7 +15,7 @@ import type { RowGroup } from '@core/pages/list/row-groups';
 import { compare } from '@core/util/compare';
 import { serverClock } from '@core/util/server-clock';
 import { TranslatePipe } from '@ngx-translate/core';
-import { FleetConnection } from '../fleet-connection.component';
+import { FleetFailure } from '../fleet-failure.component';
 import {
   type EntradaZona,
   isAlarmed,
@@ -39,7 +39,7 @@ const LAST_WITHOUT_VALUE = new Set([
 /** The fleet as a departures board: who is free, where, and for how long. */
 @Component({
   selector: 'app-situacion-flota-list',
-  imports: [...ListParts, AtributosChipsComponent, FleetConnection, TranslatePipe],
+  imports: [...ListParts, AtributosChipsComponent, FleetFailure, TranslatePipe],
   encapsulation: ViewEncapsulation.None,
   styleUrl: '../situacion-flota.css',
   templateUrl: './situacion-flota-list.page.html',

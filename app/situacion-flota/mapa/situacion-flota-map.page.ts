@@ -22,7 +22,8 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonProgressBar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { FleetConnection } from '../fleet-connection.component';
+import { ConnectionStrip } from '@core/pages/connection-strip.component';
+import { FleetFailure } from '../fleet-failure.component';
 import { positionOf, type SituacionFlotaRow } from '../situacion-flota.model';
 import { SituacionFlotaService } from '../situacion-flota.service';
 import { DriverWindow } from './driver-window.component';
@@ -39,7 +40,8 @@ const AROUND = 150;
   selector: 'app-situacion-flota-map',
   imports: [
     DriverWindow,
-    FleetConnection,
+    ConnectionStrip,
+    FleetFailure,
     FlotasSelectorComponent,
     IonProgressBar,
     MapComponent,
@@ -57,7 +59,8 @@ const AROUND = 150;
         @if (flotas.allFlotas.length > 1) {
           <div class="fleets"><app-flotas-selector (flotaChange)="fitBounds()" /></div>
         }
-        <fleet-connection />
+        <connection-strip />
+        <fleet-failure />
       }
     </page-header>
     <section class="ground" [attr.aria-label]="'maps.mapa' | translate">

@@ -150,7 +150,7 @@ export class JsonFieldsViewerComponent implements OnChanges, OnDestroy {
       field,
       text: !flag ? `${label}: ${value}` : icon ? '' : code || label,
       title: flag ? label : null,
-      css: `chip${filled ? ' chip-filled' : ''}${off ? ' chip-off' : ''}${icon ? ' chip-icon' : ''}${flag && this.size === 'small' ? ' chip-small' : ''}`,
+      css: `chip${filled ? ' chip-filled' : ''}${off ? ' chip-off' : ''}${icon ? ' chip-icon' : ''}`,
       style: `--chip:var(--ion-color-${color})${iconStyle(field)}`,
       ticks: flag && this.showUnchecked && this.fieldClickable,
     };

@@ -33,9 +33,11 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { ConnectionStrip } from '../connection-strip.component';
 import { PageHeader } from '../header/page-header.component';
 import { SideMenu } from '../menu/side-menu.component';
 import type { AbstractListComponent } from './abstract-list.component';
+import { FleetNames } from './fleet-names';
 import { ListFailure } from './list-failure.component';
 import { type ListLook, ListRows } from './list-rows.component';
 import { ListCard, ListCells, ListRow, ListSlot, type ListSlotName } from './list-slots';
@@ -59,6 +61,7 @@ const NARROW = 704;
 @Component({
   selector: 'list-frame',
   imports: [
+    ConnectionStrip,
     IonButton,
     IonContent,
     IonFooter,
@@ -134,9 +137,16 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   /** The list's own, not the window's; nothing until it is known. */
   width?: number;
   readonly pale = Array.from({ length: 8 });
+  private readonly fleets = inject(FleetNames);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
   private readonly resized = new ResizeObserver(([{ contentRect }]) => this.follow(contentRect.width));
+
+  /** Whose list it is, for those who look after several fleets. */
+  get fleetName(): string | undefined {
+    const { idFlota, list } = this.list;
+    return list.ofFleet && idFlota ? this.fleets.nameOf(idFlota) : undefined;
+  }
 
   ngAfterViewInit(): void {
     this.list.searchbar = this.searchbar;

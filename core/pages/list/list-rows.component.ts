@@ -125,7 +125,7 @@ export class RowContent implements OnInit {
             <span class="list-divider-alias">{{ text.alias }}</span>
           }
         }
-        <span class="list-count">{{ group.rows.length }}</span>
+        <span class="list-count" [class.list-one]="group.rows.length === 1">{{ group.rows.length }}</span>
         <chevron-up-down [collapsed]="list.isCollapsed(group)" />
       </div>
     </ng-template>

@@ -85,7 +85,9 @@ export abstract class AbstractMenuComponent<Row extends EntityRow = EntityRow> e
   private catchUp() {
     const page =
       this.page ?? (this.activeComponents.activeRoutedComponent as Partial<RowPage<Row>> | undefined);
-    if (page?.loaded && page.row && page.entity && this.isSameEntity(page.entity)) this.setRow(page.row);
+    // A row has its key before the page calls itself loaded, and nothing more is told in between.
+    const isThere = page?.loaded || page?.row?.idreg;
+    if (isThere && page?.row && page.entity && this.isSameEntity(page.entity)) this.setRow(page.row);
   }
 
   private async followSettings() {

@@ -33,6 +33,20 @@ addIcons({ close });
     }
     ion-list {
       background: none;
+      padding: var(--space-1) 0;
+    }
+    /* One row for all that stands here: the icon at 16 pixels, the text at 46. */
+    .menu-body ::ng-deep ion-item {
+      --min-height: var(--row);
+      --padding-start: var(--space-4);
+      font-size: var(--text-label);
+
+      [slot='start'] {
+        font-size: var(--icon);
+        height: var(--icon);
+        margin: 0 var(--space-3) 0 0;
+        width: var(--icon);
+      }
     }
     .menu-title {
       align-items: center;
