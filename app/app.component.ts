@@ -31,6 +31,7 @@ export class AppComponent {
   /** Loaded with the first session: the screens before need neither. */
   mainMenu: Type<unknown> | null = null;
   banner: Type<unknown> | null = null;
+  calls: Type<unknown> | null = null;
 
   /** From the first session on there are menus. */
   hadSession = false;
@@ -56,8 +57,9 @@ export class AppComponent {
   }
 
   private async furnish(): Promise<void> {
-    const { MainMenuComponent, SessionBannerComponent } = await import('./app.services');
+    const { CallFooterComponent, MainMenuComponent, SessionBannerComponent } = await import('./app.services');
     this.mainMenu = MainMenuComponent;
     this.banner = SessionBannerComponent;
+    this.calls = CallFooterComponent;
   }
 }

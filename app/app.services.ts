@@ -28,6 +28,7 @@ import { VersionControlService } from './version-control/version-control.service
 import { VoiceIpService } from './voice-ip/voice-ip.service';
 
 // What the root screen shows of a session comes along, so that it is there however soon the network goes.
+export { CallFooterComponent } from './shell/call-footer.component';
 export { MainMenuComponent } from './shell/main-menu.component';
 export { SessionBannerComponent } from './shell/session-banner.component';
 

@@ -9,6 +9,8 @@ import { EntryKeys } from '@core/widgets/entry-keys.directive';
 import { LogoFlotaComponent } from '../flotas/shared/logo-flota.component';
 import { NotificationsButton } from '../notificaciones/shared/notifications-button.component';
 import { hasPage, isOffered } from '../shell/entry.model';
+import { ToggleIncomingCallsButtonComponent } from '../voice-ip/shared/toggle-incoming-calls-button.component';
+import { VoiceIpService } from '../voice-ip/voice-ip.service';
 import { type Tile, tileLines } from './home.tiles';
 import { VehicleCard } from './vehicle-card.component';
 
@@ -26,6 +28,7 @@ const QUICK_REQUESTS = '/solicitudesRapidas';
     LogoFlotaComponent,
     NotificationsButton,
     PageHeader,
+    ToggleIncomingCallsButtonComponent,
     TranslatePipe,
     VehicleCard,
   ],
@@ -35,6 +38,7 @@ const QUICK_REQUESTS = '/solicitudesRapidas';
 export class HomePage extends AbstractComponent {
   readonly user = inject(UserService);
   private readonly splash = inject(SplashScreenPlugin);
+  private readonly voiceIp = inject(VoiceIpService);
 
   @ViewChild(EntryKeys) private readonly keys?: EntryKeys;
 
@@ -49,7 +53,14 @@ export class HomePage extends AbstractComponent {
   override ionViewDidEnter(): void {
     this.keys?.offerFocus();
     void this.splash.hide();
+    this.voiceIp.toggleFooterVisibility(true);
     this.later(500, () => void this.theme.checkStatusBar(this));
+  }
+
+  /** On other pages the calls make room for the work, but for one that still waits for an answer. */
+  override ionViewWillLeave(): void {
+    super.ionViewWillLeave();
+    if (!this.voiceIp.isRinging) this.voiceIp.toggleFooterVisibility(false);
   }
 
   /** Answered anew at every check: role, permissions and the driver's state change while the page shows. */

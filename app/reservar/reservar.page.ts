@@ -8,6 +8,7 @@ import { PlaceListComponent } from '@app/mapas/shared/place-list.component';
 import { SearchAddressComponent } from '@app/mapas/shared/search-address.component';
 import { flightPath, fullName } from '@app/servicios/reglas/display';
 import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
+import { TalkButtons } from '@app/voice-ip/shared/talk-buttons.component';
 import { AppConfig } from '@core/config/app-config';
 import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
 import { UBICACION_AEROPUERTO } from '@core/constants/places';
@@ -76,6 +77,7 @@ const wayOf = (row: Servicio) => ENDS.map((end) => row[`${end}IdUbicacion`]).joi
     ReactiveFormsModule,
     RowIcon,
     SearchAddressComponent,
+    TalkButtons,
     TranslatePipe,
     UpperCasePipe,
   ],

@@ -23,6 +23,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { VoiceIpService } from '../voice-ip/voice-ip.service';
 import { type Entry, hasPage, isOffered } from './entry.model';
 import { mainMenuEntries } from './main-menu.entries';
 
@@ -57,6 +58,7 @@ export class MainMenuComponent extends AbstractBaseClass {
   readonly device = inject(DevicePlugin);
   readonly notifications = inject(NotificationsService);
   readonly user = inject(UserService);
+  readonly voiceIp = inject(VoiceIpService);
 
   readonly entries = mainMenuEntries;
   readonly appVersion = AppConfig.app.version ? `v. ${AppConfig.app.version}` : '';
@@ -96,6 +98,11 @@ export class MainMenuComponent extends AbstractBaseClass {
   async open(entry: Entry): Promise<void> {
     if (this.router.url === entry.route) await this.close();
     else await this.navigate([entry.route], { queryParams: entry.queryParams });
+  }
+
+  async callAdmins(): Promise<void> {
+    void this.voiceIp.makeCallAdmins();
+    await this.close();
   }
 
   async goToMiPerfilDetail(): Promise<void> {

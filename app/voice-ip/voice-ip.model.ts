@@ -1,4 +1,12 @@
 import type { UserCliente } from '@core/auth/signed-in-user';
+import type { RowId } from '@core/util/rows';
+
+/** Somebody with a telephone of the house. */
+export interface Callee {
+  idreg?: RowId | null;
+  nombre?: string | null;
+  apellidos?: string | null;
+}
 
 /** A session that came, took the place of an older one, or went. */
 export interface VoiceIpSessionChange {

@@ -20,7 +20,12 @@ import { metricsChangeOf, withMetrics } from './provider-events';
 import { OPEN_USER_AGENT } from './sip-user-agent';
 import { VoiceIpServer, type ServerStatus } from './voice-ip-server';
 import { openMicrophone, type VoiceIpSession } from './voice-ip-session';
-import type { VoiceIpReservarRequest, VoiceIpSessionChange, WhoIsCallingResult } from './voice-ip.model';
+import type {
+  Callee,
+  VoiceIpReservarRequest,
+  VoiceIpSessionChange,
+  WhoIsCallingResult,
+} from './voice-ip.model';
 
 const PRESENCE_COLORS: Record<string, string> = {
   idle: 'success',
@@ -57,6 +62,7 @@ export class VoiceIpService extends AbstractModelService {
   /** The call cards offer a booking and the caller's trips. */
   visibleButtons = true;
   private footerIsVisible = true;
+  private readonly elsewhere = new Set<VoiceIpSession>();
   /** A call is being placed: a second click places no other. */
   private isPlacing = false;
   /** A server is no longer wanted, but for the call on it. */
@@ -88,13 +94,58 @@ export class VoiceIpService extends AbstractModelService {
   get webRTCSessions(): VoiceIpSession[] {
     return this.servers.flatMap(({ sessions }) => sessions);
   }
+  /** Somebody waits for an answer. */
+  get isRinging(): boolean {
+    return this.webRTCSessions.some(
+      ({ originator, isInProgress }) => originator === 'remote' && isInProgress,
+    );
+  }
+  /** The calls that nothing else on the screen shows. */
+  get sessionsBelow(): VoiceIpSession[] {
+    return this.webRTCSessions.filter((session) => !this.elsewhere.has(session));
+  }
   get isFooterVisible(): boolean {
     return this.footerIsVisible;
   }
 
+  /** A screen shows the call itself, until the answered subscription ends. */
+  showElsewhere(session: VoiceIpSession): Subscription {
+    this.elsewhere.add(session);
+    return new Subscription(() => this.elsewhere.delete(session));
+  }
+
+  /** Answers a call, and asks whoever is spoken with to wait. Fails without a microphone. */
+  async accept(session: VoiceIpSession): Promise<void> {
+    await session.acceptCall({ mediaConstraints: { audio: true, video: false } });
+    this.holdOthers(session);
+  }
+
+  /** The same, and says why it can't be done. */
+  async answer(session: VoiceIpSession): Promise<void> {
+    try {
+      await this.accept(session);
+    } catch (error) {
+      if (session.isInProgress) await this.sayNoMicrophone(error);
+    }
+  }
+
+  private holdOthers(session?: VoiceIpSession): void {
+    for (const other of this.webRTCSessions) {
+      if (other !== session && other.isEstablished && !other.isHold) other.toggleHold();
+    }
+  }
+
   /** Calls somebody of the house, provided that their telephone is free. */
-  async makeCall(user?: { idreg: number; nombre?: string; apellidos?: string } | null): Promise<void> {
-    if (user) await this.callOwner(user.idreg, 'user', `${user.nombre ?? ''} ${user.apellidos ?? ''}`.trim());
+  async makeCall(user?: Callee | null): Promise<void> {
+    const idUser = Number(user?.idreg);
+    if (user && idUser)
+      await this.callOwner(idUser, 'user', `${user.nombre ?? ''} ${user.apellidos ?? ''}`.trim());
+  }
+
+  /** Whoever works for a fleet, or travels with it, can ask its administrators. */
+  get canCallAdmins(): boolean {
+    const { isConductor, isColaborador, isCliente } = this.user;
+    return this.ready && (isConductor || isColaborador || isCliente);
   }
 
   /** Calls whoever runs the fleet that the user belongs to, or was sent by. */
@@ -199,7 +250,8 @@ export class VoiceIpService extends AbstractModelService {
 
   private onSessionChange(change: VoiceIpSessionChange): void {
     this.webRTCSessionChangedSubject.next(change);
-    if (change.action === 'remove' && this.hasLeaving) this.checkStatusServers();
+    if (change.action !== 'remove') this.toggleFooterVisibility(true);
+    else if (this.hasLeaving) this.checkStatusServers();
   }
 
   private async callOwner(id: number, kind: VoiceIpOwner['kind'], name: string): Promise<void> {
@@ -211,6 +263,7 @@ export class VoiceIpService extends AbstractModelService {
       if (!host || !extension || state !== 'idle') return;
       const mediaStream = await openMicrophone().catch((error: unknown) => void this.sayNoMicrophone(error));
       if (!mediaStream) return;
+      this.holdOthers();
       server.call(extension, { host, fromDisplayName: name, mediaStream });
       this.toggleFooterVisibility(true);
     } finally {

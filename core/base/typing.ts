@@ -4,7 +4,8 @@ import { inject, Injectable, NgZone } from '@angular/core';
 const PAUSE = 10_000;
 const LOOK = 500;
 
-export const FIELDS = 'textarea, [contenteditable=true], input:not([type=button], [type=checkbox], [type=radio])';
+export const FIELDS =
+  'textarea, [contenteditable=true], input:not([type=button], [type=checkbox], [type=radio])';
 
 /** Whether somebody is typing. What takes the keyboard and can wait, waits: half a sentence must not answer it. */
 @Injectable({ providedIn: 'root' })

@@ -340,7 +340,10 @@ export interface ClientToServerEvents {
   ) => void;
   subscribeVoiceIpMessages: () => void;
   unsubscribeVoiceIpMessages: () => void;
-  resolveVoiceIpExtension: (owner: VoiceIpOwner | ChannelRow, ack: SocketAck<VoiceIpExtension>) => void;
+  resolveVoiceIpExtension: (
+    owner: VoiceIpOwner | Record<string, unknown>,
+    ack: SocketAck<VoiceIpExtension>,
+  ) => void;
   voiceIpProviderCommand: (command: VoiceIpCallCenterCommand, ack: SocketAck) => void;
   deleteVoiceIpUserExtension: (idUser: number) => void;
   subscribeWalkie: (activateFlota: boolean, activateSuper: boolean) => void;

@@ -280,7 +280,7 @@ export class WebsocketService extends AbstractWebsocketService {
 
   /** The telephone of a person or a fleet; an empty record when there is none, or no answer in time. */
   resolveVoiceIpExtension(
-    owner: number | ChannelRow,
+    owner: number | Record<string, unknown>,
     kind?: VoiceIpOwner['kind'],
   ): Promise<VoiceIpExtension> {
     const asked = typeof owner === 'number' ? { ownerId: owner, kind } : owner;

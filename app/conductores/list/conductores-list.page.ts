@@ -4,6 +4,7 @@ import { AtributosService } from '@app/atributos/atributos.service';
 import { AtributosChipsComponent } from '@app/atributos/shared/atributos-chips.component';
 import { hasPage } from '@app/shell/entry.model';
 import { roleOrder, type Usuario } from '@app/usuarios/usuario.model';
+import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
 import { estadoDisponibilidadColor, estadoIcon, estadoLabel } from '@core/auth/driver-state';
 import { ENTIDAD_FISICA } from '@core/constants/companies';
 import {
@@ -51,6 +52,7 @@ const atWorkFirst = (a: ConductorRow, b: ConductorRow) =>
 })
 export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   override readonly service = inject(ConductoresService);
+  readonly voiceIp = inject(VoiceIpService);
   private readonly atributos = inject(AtributosService);
   /** Until drivers have a record of their own, the list neither opens nor makes one. */
   override canDetail = hasPage(this.router.config, 'conductor/1');

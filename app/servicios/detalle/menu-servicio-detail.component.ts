@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { PresupuestosService } from '@app/presupuestos/presupuestos.service';
+import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
 import type { AbstractComponent } from '@core/base/abstract-component';
 import { ENTIDAD_FISICA } from '@core/constants/companies';
 import { PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
@@ -23,6 +24,7 @@ type Condition = (trip: Servicio) => unknown;
 })
 export class MenuServicioDetailComponent extends AbstractMenuComponent<Servicio> {
   override readonly service = inject(ServiciosService);
+  private readonly voiceIp = inject(VoiceIpService);
 
   override actions: MenuActionItem[] = [
     this.item(
@@ -110,6 +112,12 @@ export class MenuServicioDetailComponent extends AbstractMenuComponent<Servicio>
       'document-text-outline',
       (trip) => this.quoteOf(trip) && this.leads('presupuesto/1'),
       (trip) => this.injector.get(PresupuestosService).navegarPresupuesto(this.quoteOf(trip)!),
+    ),
+    this.item(
+      'common.llamadaAdministrador',
+      'call',
+      () => this.voiceIp.canCallAdmins,
+      () => this.voiceIp.makeCallAdmins(),
     ),
   ];
 

@@ -1,5 +1,6 @@
 import { Component, ViewEncapsulation } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
+import { TalkButtons } from '@app/voice-ip/shared/talk-buttons.component';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import { PRESTACION_ANULADA, SERVICIO_CANCELADO_ADMIN, tiposServicio } from '@core/constants/trips';
 import { DatetimeComponent } from '@core/controls/datetime/datetime.component';
@@ -39,6 +40,7 @@ import { TripVehicle } from './trip-vehicle.component';
     ReactiveFormsModule,
     RowIcon,
     SideMenu,
+    TalkButtons,
     TranslatePipe,
     TripAction,
     TripInvoices,

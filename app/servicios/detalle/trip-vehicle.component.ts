@@ -1,5 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, Input } from '@angular/core';
+import { Component, inject, Input } from '@angular/core';
+import { MakeCallButtonComponent } from '@app/voice-ip/shared/make-call-button.component';
+import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import { PAGADA, PENDIENTE_PASARELA } from '@core/constants/payments';
 import {
@@ -34,6 +36,7 @@ const TONES = ['success', 'warning', 'danger', 'tertiary'];
     IonSpinner,
     JsonFieldsViewerComponent,
     LocalizePipe,
+    MakeCallButtonComponent,
     NgTemplateOutlet,
     RowIcon,
     TranslatePipe,
@@ -63,6 +66,7 @@ export class TripVehicle {
   /** What is asked of passenger, vehicle and driver. */
   protected needs: { entidad: ATTR_ENTIDAD; values: unknown }[] = [];
 
+  protected readonly voiceIp = inject(VoiceIpService);
   protected readonly ANULADA = PRESTACION_ANULADA;
   protected readonly PRECIO_CERRADO = IMPORTE_PRECIO_CERRADO;
   protected readonly TARIFA = IMPORTE_TARIFA;
@@ -108,6 +112,10 @@ export class TripVehicle {
     const { userAdministrador, user } = this.page;
     return userAdministrador || user.hasPermission('servicios.conductorPuedeLlamarAlPasajero');
   }
+  /** The passenger is who has asked for the taxi, and has the console's telephone too. */
+  protected get isClientTravelling(): boolean {
+    return !this.traveller;
+  }
   /** Who asked for a taxi for somebody unknown. */
   protected get clientBehind(): string | false {
     return this.isAnonymous && this.page.userAdministrador && fullName(this.page.row.cliente?.user);
@@ -115,11 +123,13 @@ export class TripVehicle {
 
   // Who drives
 
-  protected get driverPhone(): string | null | undefined {
+  protected get mayCallDriver(): boolean {
     const { user } = this.page;
+    return user.isCliente && user.hasPermission('servicios.clientePuedeLlamarAlConductor');
+  }
+  protected get driverPhone(): string | null | undefined {
     const { proveedor } = this.vehicle.prestacion;
-    const mayKnow = !user.isCliente || user.hasPermission('servicios.clientePuedeLlamarAlConductor');
-    if (!mayKnow || this.vehicle.isMine) return undefined;
+    if ((this.page.user.isCliente && !this.mayCallDriver) || this.vehicle.isMine) return undefined;
     return proveedor?.user?.telefono || (proveedor?.empresa?.['telefono'] as string | undefined);
   }
 

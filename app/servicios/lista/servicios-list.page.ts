@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { AtributosService } from '@app/atributos/atributos.service';
 import type { Atributo } from '@app/atributos/atributo.model';
 import { NotificationsButton } from '@app/notificaciones/shared/notifications-button.component';
+import { TalkButtons } from '@app/voice-ip/shared/talk-buttons.component';
 import { type ApiSearchClause, type ClauseSource } from '@core/entity/clauses';
 import type { MenuActionEvent } from '@core/entity/app-entity.service';
 import { NEW } from '@core/entity/entity-schema';
@@ -49,7 +50,7 @@ const NOW_AT = 1 / 3;
 /** The list that everybody watches: each vehicle of each trip, live, or what a search finds. */
 @Component({
   selector: 'app-servicios-list',
-  imports: [...ListParts, IonButton, NotificationsButton, ServicioCardComponent, TranslatePipe],
+  imports: [...ListParts, IonButton, NotificationsButton, ServicioCardComponent, TalkButtons, TranslatePipe],
   templateUrl: './servicios-list.page.html',
 })
 export class ServiciosListPage extends ListaViva {

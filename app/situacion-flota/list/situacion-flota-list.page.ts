@@ -5,6 +5,7 @@ import { AtributosChipsComponent } from '@app/atributos/shared/atributos-chips.c
 import { FlotasService } from '@app/flotas/flotas.service';
 import { hasPage } from '@app/shell/entry.model';
 import { roleOrder, type Usuario } from '@app/usuarios/usuario.model';
+import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import { estadoLabel } from '@core/auth/driver-state';
 import type { ListOrder } from '@core/entity/entity-schema';
@@ -47,6 +48,7 @@ const LAST_WITHOUT_VALUE = new Set([
 })
 export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlotaRow> {
   override readonly service = inject(SituacionFlotaService);
+  readonly voiceIp = inject(VoiceIpService);
   private readonly atributos = inject(AtributosService);
   private readonly flotas = inject(FlotasService);
   override readonly menuBesideFrom = Infinity;
@@ -243,6 +245,9 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
     return (
       mayLook && user.hasPermission('app.gestion.conductor') && hasPage(this.router.config, 'conductor/1')
     );
+  }
+  makeCall({ user }: SituacionFlotaRow): void {
+    void this.voiceIp.makeCall(user);
   }
   async goProveedor(row: SituacionFlotaRow): Promise<void> {
     if (!this.canEditConductor) return;

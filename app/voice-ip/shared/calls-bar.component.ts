@@ -1,0 +1,85 @@
+import { Component, inject, NgZone, type OnDestroy } from '@angular/core';
+import { ActiveComponentsService } from '@core/base/active-components.service';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { VoiceIpSession } from '../voice-ip-session';
+import { VoiceIpService } from '../voice-ip.service';
+import { CallSound } from './call-sound.component';
+import { ToggleIncomingCallsButtonComponent } from './toggle-incoming-calls-button.component';
+import { VoiceIpCallComponent } from './voice-ip-call.component';
+
+/** Pages that have the button of the calls in their own header. */
+const WITH_BUTTON = ['app-home', 'app-servicio-detail', 'app-reservar', 'app-servicios-list'];
+
+/** All calls, below every page and above every window. */
+@Component({
+  selector: 'calls-bar',
+  imports: [CallSound, ToggleIncomingCallsButtonComponent, TranslatePipe, VoiceIpCallComponent],
+  styleUrl: './calls-bar.component.css',
+  template: `
+    @for (session of voiceIp.webRTCSessions; track session) {
+      <call-sound [session]="session" />
+    }
+    @let shown = voiceIp.sessionsBelow;
+    @if (shown.length) {
+      <section
+        [attr.aria-label]="'voiceIp.calls' | translate"
+        [class.open]="voiceIp.isFooterVisible"
+        [inert]="!voiceIp.isFooterVisible"
+      >
+        <div class="calls">
+          <toggle-incoming-calls-button color="medium" icon="chevron-down-circle" />
+          @for (session of shown; track session) {
+            <voice-ip-call inFooter [webRTCSessionId]="session.id" />
+          }
+        </div>
+      </section>
+      @if (!voiceIp.isFooterVisible && !hasButton) {
+        <toggle-incoming-calls-button class="alone" color="dark" />
+      }
+    }
+  `,
+})
+export class CallsBar implements OnDestroy {
+  protected readonly voiceIp = inject(VoiceIpService);
+  private readonly active = inject(ActiveComponentsService);
+  private readonly zone = inject(NgZone);
+
+  constructor() {
+    this.zone.runOutsideAngular(() => window.addEventListener('keydown', this.press, { capture: true }));
+  }
+
+  ngOnDestroy(): void {
+    window.removeEventListener('keydown', this.press, { capture: true });
+  }
+
+  protected get hasButton(): boolean {
+    return WITH_BUTTON.includes(this.active.activeRoutedComponent?.selector ?? '');
+  }
+
+  /** The hands stay on the keyboard, wherever they type. */
+  private readonly press = (event: KeyboardEvent): void => {
+    const sessions = this.voiceIp.webRTCSessions;
+    if (!sessions.length || event.ctrlKey || event.altKey || event.metaKey) return;
+    const act = actionOf(event, sessions);
+    if (!act) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (!event.repeat) this.zone.run(() => act(this.voiceIp));
+  };
+}
+
+/** What a key does with the call that it is meant for: the one that is spoken on, or else the first that rings. */
+function actionOf(
+  { key, shiftKey }: KeyboardEvent,
+  sessions: readonly VoiceIpSession[],
+): ((voiceIp: VoiceIpService) => void) | undefined {
+  const spoken = sessions.filter(({ isEstablished }) => isEstablished);
+  const talk = spoken.find(({ isHold }) => !isHold) ?? spoken[0];
+  const ringing = sessions.find(({ originator, isInProgress }) => originator === 'remote' && isInProgress);
+  if (key === 'F8' && shiftKey) return () => (talk ?? sessions[0]).endCall();
+  if (shiftKey) return undefined;
+  if (key === 'F8' && ringing) return (voiceIp) => void voiceIp.answer(ringing);
+  if (key === 'F9' && talk) return () => talk.toggleHold();
+  if (key === 'F2' && talk) return () => talk.toggleMute();
+  return undefined;
+}

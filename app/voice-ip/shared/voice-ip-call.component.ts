@@ -1,0 +1,183 @@
+import {
+  booleanAttribute,
+  Component,
+  inject,
+  Input,
+  type OnChanges,
+  type SimpleChanges,
+} from '@angular/core';
+import {
+  normalizeVoiceIpExtensionName,
+  parseVoiceIpUserExtensionName,
+} from '@app/interactions/reglas/voice-names';
+import { UserService } from '@core/auth/user.service';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
+import { WebsocketService } from '@core/realtime/websocket.service';
+import { RowIcon } from '@core/widgets/row-icon.directive';
+import { TranslatePipe } from '@ngx-translate/core';
+import { Subscription } from 'rxjs';
+import { callerOf } from '../caller';
+import type { VoiceIpSession } from '../voice-ip-session';
+import type { WhoIsCallingResult } from '../voice-ip.model';
+import { VoiceIpService } from '../voice-ip.service';
+
+/** Milliseconds in which buttons that have just come take no click: it was meant for what lay there before. */
+const ARRIVAL = 400;
+
+/**
+ * One call: who it is, what can be done with it, and a taxi for them. Nothing here takes the keyboard from where
+ * somebody is typing.
+ */
+@Component({
+  selector: 'voice-ip-call',
+  imports: [RowIcon, TranslatePipe],
+  styleUrl: './voice-ip-call.component.css',
+  templateUrl: './voice-ip-call.component.html',
+  host: {
+    '[class.arriving]': 'isArriving',
+    '[class.ringing]': 'isRinging',
+    '(mousedown)': '$event.preventDefault()',
+  },
+})
+export class VoiceIpCallComponent extends AbstractComponent implements OnChanges {
+  readonly voiceIp = inject(VoiceIpService);
+  readonly user = inject(UserService);
+  private readonly ws = inject(WebsocketService);
+  readonly TIPO_SERVICIO_RESERVA = TIPO_SERVICIO_RESERVA;
+  readonly TIPO_SERVICIO_SOLICITUD = TIPO_SERVICIO_SOLICITUD;
+
+  @Input() webRTCSessionId?: string;
+  /** Who it is, where that is known already. */
+  @Input() whoIsCalling?: WhoIsCallingResult;
+  /** The card stands below every page, as long as no other shows the call. */
+  @Input({ transform: booleanAttribute }) inFooter = false;
+
+  session?: VoiceIpSession;
+  usernameOrPhone = '';
+  extensionOrPhone?: string;
+  company?: string;
+  /** The caller as a client. */
+  idCliente?: number;
+  /** What keeps all buttons waiting. */
+  preloading: string | false = false;
+  isArriving = true;
+  private bound = new Subscription();
+
+  ngOnChanges({ webRTCSessionId, whoIsCalling }: SimpleChanges): void {
+    if (webRTCSessionId) this.setSession(this.webRTCSessionId);
+    else if (whoIsCalling && this.session && this.whoIsCalling) this.apply(this.whoIsCalling);
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.settle();
+  }
+
+  override ngOnDestroy(): void {
+    this.bound.unsubscribe();
+    super.ngOnDestroy();
+  }
+
+  get isRinging(): boolean {
+    return this.session?.originator === 'remote' && !!this.session.isInProgress;
+  }
+
+  setSession(id?: string): void {
+    this.bound.unsubscribe();
+    this.bound = new Subscription();
+    this.idCliente = this.company = undefined;
+    this.preloading = false;
+    const session = this.voiceIp.webRTCSessions.find((one) => one.id === id);
+    this.session = session;
+    const name = session?.usernameOrPhone ?? '';
+    this.usernameOrPhone = session?.originator === 'remote' ? shownName(name) : name;
+    this.extensionOrPhone = session?.extensionOrPhone;
+    if (!session) return;
+    if (!this.inFooter) this.bound.add(this.voiceIp.showElsewhere(session));
+    this.bound.add(
+      session.statusChanged.subscribe((status) => {
+        if (status && ['accepted', 'failed', 'ended'].includes(status.type)) this.preloading = false;
+        // The second half of a double click on "answer" would hang up.
+        if (status?.type === 'accepted') this.settle();
+      }),
+    );
+    void this.identify(session);
+  }
+
+  async acceptCall(): Promise<void> {
+    const { session } = this;
+    if (this.preloading || !session?.isInProgress || session.isEstablished) return;
+    this.preloading = 'acceptCall';
+    try {
+      await this.voiceIp.accept(session);
+    } catch (error) {
+      console.warn('VoiceIpCallComponent.acceptCall()', error);
+      if (this.session !== session) return;
+      this.preloading = false;
+      if (session.isInProgress) await this.voiceIp.sayNoMicrophone(error);
+    }
+  }
+
+  toggleMute(): void {
+    this.session?.toggleMute();
+  }
+  toggleHold(): void {
+    this.session?.toggleHold();
+  }
+  endCall(): void {
+    this.session?.endCall();
+  }
+
+  /** Hands the caller over to a booking. */
+  reservar(tipo: number): void {
+    const { idCliente, extensionOrPhone: telefono } = this;
+    this.stepAside();
+    this.voiceIp.reservar.next({ tipo, options: { host: this, idCliente, telefono } });
+  }
+
+  /** Shows the caller's trips. */
+  async navigateServicios(): Promise<void> {
+    const { idCliente, extensionOrPhone: telefono } = this;
+    this.stepAside();
+    await this.navigate(['/servicios'], { queryParams: idCliente ? { idCliente } : { telefono } });
+  }
+
+  private settle(): void {
+    this.isArriving = true;
+    this.later(ARRIVAL, () => (this.isArriving = false));
+  }
+
+  private stepAside(): void {
+    this.voiceIp.toggleFooterVisibility(false);
+    this.voiceIp.visibleButtons = false;
+  }
+
+  private async identify(session: VoiceIpSession): Promise<void> {
+    const found = this.whoIsCalling ?? (await this.lookUp(session));
+    if (found && this.session === session) this.apply(found);
+  }
+
+  /** An extension of the house belongs to a user; any other number may be that of a client. */
+  private async lookUp(session: VoiceIpSession): Promise<WhoIsCallingResult | undefined> {
+    const { extensionOrPhone: number, usernameOrPhone: name } = session;
+    if (!number) return undefined;
+    if (number === name) return this.voiceIp.resolveWhoIsCalling({ telephone: number });
+    if (!Number.isFinite(Number(number))) return undefined;
+    const { kind, ownerId } = await this.ws.resolveVoiceIpExtension({ extension: Number(number) });
+    if (this.session !== session) return undefined;
+    if (kind === 'user' && ownerId) return this.voiceIp.resolveWhoIsCalling({ idUser: ownerId });
+    return name ? undefined : this.voiceIp.resolveWhoIsCalling({ telephone: number });
+  }
+
+  private apply(found: WhoIsCallingResult): void {
+    const caller = callerOf(found);
+    if (!caller) return;
+    this.usernameOrPhone = caller.name || this.usernameOrPhone;
+    this.idCliente = caller.idCliente;
+    this.company = caller.company;
+  }
+}
+
+const shownName = (name: string) =>
+  parseVoiceIpUserExtensionName(name)?.name.replace('-', ' ') ?? normalizeVoiceIpExtensionName(name);
