@@ -80,6 +80,11 @@ export function startServices(injector: Injector): void {
   startRealtime(injector);
   for (const service of services) injector.get(service);
 
+  const servicios = injector.get(ServiciosService);
+  injector
+    .get(VoiceIpService)
+    .reservar.subscribe(({ tipo, options }) => void servicios.reservar(tipo, options));
+
   const versions = injector.get(VersionControlService);
   injector
     .get(WebsocketService)
