@@ -20,7 +20,7 @@ import { VoiceIpService } from '../voice-ip.service';
     }
     @keyframes blink {
       50% {
-        opacity: 0.15;
+        opacity: var(--tint);
       }
     }
   `,
