@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Server } from 'node:http';
 import { Channel } from './channel.ts';
 import { Contract, ContractCheck } from './contract/contract.ts';
+import { tellCallStories } from './conversations/call-story.ts';
 import { Action, ChannelAction } from './engine/action.ts';
 import { Entity } from './engine/entity.ts';
 import { findExports } from './engine/find.ts';
@@ -53,6 +54,7 @@ export class Sandbox {
     this.channelActions = actions.filter((one) => one instanceof ChannelAction);
     this.channel = new Channel(this);
     this.exchange = new Exchange(this);
+    tellCallStories(this);
     this.steering = new Steering(this);
     store.onChange = (change) => this.channel.rowChanged(change);
     this.live();

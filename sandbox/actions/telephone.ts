@@ -44,8 +44,11 @@ function companyOf(store: Store, empresa: Row) {
 }
 
 /** Who rings: a passenger, a client or a company with this number, or a user of the house. */
-export const resolveWhoIsCalling = action('GET resolveWhoIsCalling', ({ query, store, user }) => {
-  if (!user) return null;
+export const resolveWhoIsCalling = action('GET resolveWhoIsCalling', ({ query, store, user }) =>
+  user ? whoIsCalling(store, query) : null,
+);
+
+export function whoIsCalling(store: Store, query: { telephone?: string; idUser?: string }) {
   const number = digits(query['telephone']);
   const isTheirs = (row: Row) =>
     !row['deleted'] && !!number && [row['telefono'], row['telefono2']].some((one) => digits(one) === number);
@@ -83,4 +86,4 @@ export const resolveWhoIsCalling = action('GET resolveWhoIsCalling', ({ query, s
     },
     empresa: empresa && companyOf(store, empresa),
   };
-});
+}

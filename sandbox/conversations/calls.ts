@@ -12,7 +12,7 @@ const TRUNK_LINE = 3;
 const ENDINGS: readonly string[] = ['callAbandoned', 'agentConversationEnded', 'callLegEnded'];
 
 /** Where a call runs, and what is known of whoever calls. */
-export interface Call {
+export interface CallPlace {
   gatewayKey: string;
   clusterId: string;
   serverId: string;
@@ -34,7 +34,7 @@ export const callRooms = (idFlota: unknown) => ['calls:all', `calls:${String(idF
  * Tells one step of a call: it stands in the call's conversation, which begins with the first step and closes with the
  * last, and whoever follows calls hears of it.
  */
-export function tellCallStep(sandbox: Sandbox, call: Call, step: Omit<VoiceIpCallStep, 'callId'>): void {
+export function tellCallStep(sandbox: Sandbox, call: CallPlace, step: Omit<VoiceIpCallStep, 'callId'>): void {
   const { store, channel } = sandbox;
   const { gatewayKey, serverId, idFlota, idCallCenter, linkedId } = call;
   const sessions = store.table('interactionSessions');
@@ -69,7 +69,7 @@ function sessionOf({
   idCallCenter,
   callerNumber,
   caller,
-}: Call): Values {
+}: CallPlace): Values {
   const { whoIsCalling, ...who } = caller ?? {};
   return {
     ...{

@@ -166,4 +166,4 @@ export function gatewayFor(store: Store, user: Row, desks: Desks, host: string):
   };
 }
 
-export { GATEWAY };
+export { CLUSTER, GATEWAY };

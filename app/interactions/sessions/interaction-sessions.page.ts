@@ -21,6 +21,12 @@ import {
 } from '../shared/session.pipes';
 import { CallClock } from './call-clock.directive';
 
+const COLORS: Readonly<Record<string, string | undefined>> = {
+  highlighted: 'var(--accent)',
+  warning: 'var(--orange)',
+  danger: 'var(--red)',
+  dark: 'var(--ion-text-color)',
+};
 const OPEN: ApiSearchClause = ['closed', 'is', null];
 
 /** The conversations and calls that are going on: who, how long, and the newest words. */
@@ -178,8 +184,9 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
   override rowTone(session: InteractionSession): RowTone | undefined {
     return isRinging(session) ? 'ringing' : undefined;
   }
+  /** The theme's colours as they can be read on the ground of a row. */
   colorOf(name?: string): string | null {
-    return name ? `var(--ion-color-${name})` : null;
+    return (name && COLORS[name]) || null;
   }
   interactionMessageBody(message: InteractionMessage): string {
     return lineOf(message, (kind) => this.translate.instant(`interaction.messageKind.${kind}`) as string);
