@@ -52,7 +52,7 @@ async function choose(page: Page, name: string, option: string): Promise<void> {
 }
 
 async function link(page: Page, email: string): Promise<void> {
-  await record(page).locator('#vincularUsuarioButton').click();
+  await record(page).locator('empresa-usuarios .add').click();
   await page.locator('ion-alert input').fill(email);
   await button(page, 'Vincular').click();
 }
@@ -95,12 +95,12 @@ test('staff make a company with its rules and people, and its administrator work
   await toggle(page, 'pagoDemorado').click();
   await expect(row(page, 'idPagoDemorado')).toContainText('Transferencia');
   await choose(page, 'periodoFacturacion', 'Mensual');
-  await expect(record(page).locator('#vincularUsuarioButton')).toBeDisabled();
+  await expect(record(page).locator('empresa-usuarios .add')).toBeDisabled();
   await save(page).click();
   await page.locator('app-empresas-list .list-row', { hasText: 'Les Roques' }).click();
   await link(page, 'cliente@quendra.test');
   await expect(people(page)).toHaveCount(1);
-  await people(page).getByRole('button', { name: 'Administrador' }).click();
+  await people(page).getByRole('button', { name: 'Administrador', exact: true }).click();
   await button(page, 'Si').click();
   await expect
     .poll(async () => (await linksOf(backend, stored.idreg)).at(-1))
@@ -115,11 +115,11 @@ test('staff make a company with its rules and people, and its administrator work
   await expect(hers.locator('app-empresas-list .list-row')).toHaveText([/Hotel Les Roques/]);
   await hers.locator('app-empresas-list .list-row').click();
   await expect(field(hers, 'razonSocial')).toHaveValue('Hotel Les Roques, S.L.');
-  await expect(row(hers, 'tipoComisionCliente')).toHaveCount(0);
+  await expect(row(hers, 'tipoComisionCliente')).toBeHidden();
   await expect(row(hers, 'idPagoDemorado').locator('.control-lock')).toBeVisible();
   await link(hers, SECRETARY);
   await expect(people(hers)).toHaveCount(2);
-  await expect(people(hers).getByRole('button', { name: 'Administrador' })).toHaveCount(0);
+  await expect(people(hers).getByRole('button', { name: 'Administrador', exact: true })).toHaveCount(0);
 
   // What the staff may leave out, she has to give.
   await field(hers, 'nif').fill('B17123456');

@@ -1,10 +1,5 @@
 import { NEW } from '@core/entity/entity-schema';
-import {
-  isValidPeriod,
-  type PeriodoBloqueo,
-  shownPeriods,
-  withoutPeriod,
-} from './bloqueo-servicios/bloqueo.model';
+import { isValidPeriod } from './bloqueo-servicios/bloqueo.model';
 import { isSamePair, type RestriccionPoblaciones } from './settings/settings.model';
 import { endKind, priceToSave } from './tarifas/tarifa-rules';
 import { dayText } from './tarifas/tarifas.schema';
@@ -49,17 +44,6 @@ it.each([
 });
 
 describe('blocked periods', () => {
-  const period = (idreg: PeriodoBloqueo['idreg'], tipo = 1): PeriodoBloqueo => ({
-    ...{ idreg, tipo, inicio: '2030-01-01 10:00', final: '2030-01-01 12:00' },
-  });
-
-  it('go at once when they were never stored, and with the next save otherwise', () => {
-    const [stored, fresh, other] = [period(4), period(NEW), period(5, 2)];
-    const left = withoutPeriod(withoutPeriod([stored, fresh, other], stored), fresh);
-    expect(left.map(({ idreg }) => idreg)).toEqual([-4, 5]);
-    expect([shownPeriods(left, 1), shownPeriods(left, 2)]).toEqual([[], [other]]);
-  });
-
   it.each([
     ['2030-01-01 00:00:00', '2030-01-01 00:00:00', false],
     ['2030-01-02 00:00', '2030-01-01 23:55', false],

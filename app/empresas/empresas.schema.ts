@@ -1,5 +1,4 @@
 import { FormControl, FormGroup, type ValidatorFn, Validators } from '@angular/forms';
-import { credentialRules } from '@core/auth/fields/credential-rules';
 import {
   ENTIDAD_JURIDICA,
   TIPO_AUTONOMO,
@@ -22,19 +21,19 @@ const ATRIBUTOS = [
 ];
 const FLOTA = 'flota{idFlota}(nombre,idEmpresa,singular)';
 
-/** What client companies and suppliers have in common. What is asked only at times, their rules ask for. */
+/** What client companies and suppliers have in common. What is asked of them, their rules say. */
 const common = () => ({
   idreg: field<number | typeof NEW>(NEW),
   idFlota: field<number>(),
   codigo: field<string>(),
   nif: field(''),
-  razonSocial: field('', required),
+  razonSocial: field(''),
   direccionFiscal: field(''),
   telefono: field(''),
-  telefono2: field('', credentialRules.phone),
+  telefono2: field(''),
   email: field(''),
   entidad: field(ENTIDAD_JURIDICA, required),
-  tipoIva: field(0.1, required),
+  tipoIva: field(0.1),
   descuento: field(0, required),
   facturarComisiones: field<number | boolean>(false),
   idCobroComisiones: field<number>(),
@@ -131,13 +130,13 @@ export const empresasProveedorSchema: EntitySchema<ProveedorForm> = {
       registroMercantil: field<string>(),
       prefixNumFactura: field<string>(),
       tipoIrpf: field(0),
-      cuotaFijaApp: field(0, required),
-      variableApp: field(0, required),
+      cuotaFijaApp: field(0),
+      variableApp: field(0),
       cuotaFijaFlota: field(0),
       variableFlota: field(0),
       repartoComision: field<number>(),
       tipoRepartoComision: field<number>(),
-      cuentaBancaria: field('', required),
+      cuentaBancaria: field(''),
     }),
   },
   list: {

@@ -1,3 +1,4 @@
+import { shownRows } from '@core/pages/detail/own-rows';
 import type { DetallePresupuesto } from './presupuesto.model';
 import {
   canEditLine,
@@ -5,7 +6,6 @@ import {
   isUsable,
   lineTotal,
   presupuestosClauses,
-  remaining,
   sameTrip,
   totalOf,
 } from './presupuesto-rules';
@@ -18,7 +18,7 @@ const client = { isCliente: true };
 describe('a quote', () => {
   it('adds up to the cent, without the lines that are leaving it', () => {
     expect(totalOf([line(1, 1, 0.1), line(2, 1, 0.2), line(3, 2, 1.005)])).toBe(1.31);
-    expect(totalOf(remaining([line(-1, 1, 10), line(2, 2, 5)]))).toBe(5);
+    expect(totalOf(shownRows([line(-1, 1, 10), line(2, 2, 5)]))).toBe(5);
   });
 
   it.each([

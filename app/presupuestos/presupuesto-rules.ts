@@ -1,16 +1,12 @@
 import type { ApiSearchClause } from '@core/entity/clauses';
 import { SERVICIO_EN_CAMINO, SERVICIO_EN_CURSO } from '@core/constants/trips';
 import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
-import { NEW } from '@core/entity/entity-schema';
+import { shownRows } from '@core/pages/detail/own-rows';
 import { dayClauses, isDate } from '@core/pages/search/date-range';
 import type { DetallePresupuesto, Presupuesto } from './presupuesto.model';
 
 /** Hundredths, halves upward. */
 export const cents = (amount: number): number => Math.floor(amount * 100 + 0.5 + 1e-7) / 100;
-
-/** A line marked for removal carries its key negated until the next save. */
-export const remaining = (detalles: readonly DetallePresupuesto[] | undefined): DetallePresupuesto[] =>
-  (detalles ?? []).filter(({ idreg }) => idreg === NEW || Number(idreg) > 0);
 
 export const totalOf = (detalles: readonly DetallePresupuesto[]): number =>
   cents(detalles.reduce((sum, { total }) => sum + (Number(total) || 0), 0));
@@ -53,7 +49,7 @@ export function footerOf(
   if (!isEditable(who, presupuesto)) return [];
   if (hasChanges) return formState === PRESUPUESTO_PENDIENTE ? ['undo', 'save'] : [];
   if (estado === PRESUPUESTO_EMITIDO) return ['cancelar', 'confirmar'];
-  const isAwaited = remaining(presupuesto.detalles).some(
+  const isAwaited = shownRows(presupuesto.detalles).some(
     ({ prestacion }) => prestacion?.servicio && Number(prestacion.servicio.estado) < SERVICIO_EN_CURSO,
   );
   return isAwaited ? ['emitir'] : ['delete', 'emitir'];

@@ -31,6 +31,13 @@ export interface ControlField {
   disabled?: boolean;
 }
 
+/** What the record around a control says of its field; another object whenever that may have changed. */
+export interface ControlRule {
+  shown: boolean;
+  fixed: boolean;
+  required?: boolean;
+}
+
 /** An attribute without a value counts as set; only a bound false does not. */
 export function presentUnlessFalse(value: unknown): boolean {
   return value !== false;
@@ -113,6 +120,7 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
   private following?: Subscription;
   private wrong = false;
   private fieldName = '';
+  private rule?: ControlRule;
 
   override ngOnInit(): void {
     super.ngOnInit();
@@ -121,6 +129,7 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
 
   /** What screen readers hear of the row's look: that the field is wrong, and what it is called. */
   ngDoCheck(): void {
+    this.obey(this.ruleNow);
     this.rowCss = this.cssError();
     const field = this.fieldElement?.nativeElement;
     if (!field) return;
@@ -134,6 +143,25 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
       this.fieldName = name;
       this.nameField(field, name);
     }
+  }
+
+  private get ruleNow(): ControlRule | undefined {
+    const form = this.controlContainer?.formDirective as
+      { ruleFor?(name: string): ControlRule | undefined } | null | undefined;
+    return form?.ruleFor?.(this.formControlName);
+  }
+
+  /** Nothing is wrong with what nobody sees. */
+  protected get isHidden(): boolean {
+    return this.ruleNow?.shown === false;
+  }
+
+  protected obey(rule: ControlRule | undefined): void {
+    if (rule === this.rule) return;
+    if (rule || this.rule?.fixed) this.disabled = !!rule?.fixed;
+    if (rule?.required !== undefined) this.required = rule.required;
+    this.elementRef.nativeElement.hidden = rule?.shown === false;
+    this.rule = rule;
   }
 
   /** The name of a field whose label the kit doesn't show. */

@@ -69,7 +69,7 @@ export abstract class AbstractNumericControl extends AbstractTextControl<number>
   }
 
   validate(): ValidationErrors | null {
-    return this.isUnreadable ? { unreadable: true } : null;
+    return this.isUnreadable && !this.isHidden ? { unreadable: true } : null;
   }
 
   /** What is already typed stays as it stands: "12," must not become "12" under the user's fingers. */

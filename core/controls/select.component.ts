@@ -2,7 +2,13 @@ import { booleanAttribute, Component, EventEmitter, Input, Output } from '@angul
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { AbstractControl, ControlField, HIDE_BINDING, valueAccessor } from './abstract-control';
+import {
+  AbstractControl,
+  type ControlField,
+  type ControlRule,
+  HIDE_BINDING,
+  valueAccessor,
+} from './abstract-control';
 import type { Choice } from './choice';
 import { ControlRowComponent } from './control-row.component';
 import { IonSelectDirective } from './ion-select.directive';
@@ -104,6 +110,11 @@ export class SelectComponent extends AbstractControl<unknown, SelectField> {
   get isInterfacePresent(): boolean {
     const tag = OVERLAYS[this.interface];
     return !!tag && !!document.querySelector(tag);
+  }
+
+  protected override obey(rule: (ControlRule & { offers?: readonly Choice[] }) | undefined): void {
+    super.obey(rule);
+    if (rule?.offers) this.options = rule.offers;
   }
 
   async open(): Promise<void> {

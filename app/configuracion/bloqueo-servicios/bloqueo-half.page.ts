@@ -6,12 +6,13 @@ import { showOverlay } from '@core/base/show-overlay';
 import { NEW } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
+import { shownRows, withoutRow, withRow } from '@core/pages/detail/own-rows';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { serverClock } from '@core/util/server-clock';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs from 'dayjs';
-import { type BloqueoDiario, type PeriodoBloqueo, shownPeriods, withoutPeriod } from './bloqueo.model';
+import type { BloqueoDiario, PeriodoBloqueo } from './bloqueo.model';
 import { bloqueosDiariosSchema, type Half } from './bloqueos.schema';
 import { BloqueosService } from './bloqueos.service';
 import { PeriodoBloqueoComponent } from './periodo-bloqueo.component';
@@ -42,7 +43,7 @@ abstract class BloqueoHalf extends AbstractDetailComponent<BloqueoDiario> {
   ];
 
   get periodos(): PeriodoBloqueo[] {
-    return shownPeriods(this.row.periodos, this.tipo);
+    return shownRows(this.row.periodos).filter(({ tipo }) => tipo === this.tipo);
   }
   get isActive(): boolean {
     return !!this.frm.get(`${this.half}Activo`)?.value;
@@ -62,14 +63,12 @@ abstract class BloqueoHalf extends AbstractDetailComponent<BloqueoDiario> {
       }),
     );
     if (!edited) return;
-    Object.assign(periodo, edited);
-    const periodos = (this.row.periodos ??= []);
-    if (!periodos.includes(periodo)) periodos.push(periodo);
+    this.row.periodos = withRow(this.row.periodos, periodo, edited);
     this.markAsDirty();
   }
 
   removePeriodo(periodo: PeriodoBloqueo): void {
-    this.row.periodos = withoutPeriod(this.row.periodos ?? [], periodo);
+    this.row.periodos = withoutRow(this.row.periodos, periodo);
     this.markAsDirty();
   }
 

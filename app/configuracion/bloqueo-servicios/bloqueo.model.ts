@@ -1,5 +1,5 @@
 import type { Flag } from '@core/auth/driver-state';
-import { type EntityRow, NEW } from '@core/entity/entity-schema';
+import type { EntityRow, NEW } from '@core/entity/entity-schema';
 
 /** From one moment to another a fleet takes no trips of a kind. */
 export interface PeriodoBloqueo {
@@ -20,15 +20,6 @@ export interface BloqueoDiario extends EntityRow {
   solicitudesActivo?: Flag;
   periodos?: PeriodoBloqueo[];
 }
-
-export const shownPeriods = (periodos: readonly PeriodoBloqueo[] | undefined, tipo: number) =>
-  (periodos ?? []).filter((one) => one.tipo === tipo && (one.idreg === NEW || one.idreg > 0));
-
-/** The list without a period: one that isn't stored yet goes, another is marked for the next save. */
-export const withoutPeriod = (periodos: readonly PeriodoBloqueo[], gone: PeriodoBloqueo): PeriodoBloqueo[] =>
-  gone.idreg === NEW
-    ? periodos.filter((one) => one !== gone)
-    : periodos.map((one) => (one === gone ? { ...one, idreg: -Number(one.idreg) } : one));
 
 export const isValidPeriod = ({ inicio, final }: Pick<PeriodoBloqueo, 'inicio' | 'final'>): boolean => {
   const [start, end] = [inicio, final].map((text) => Date.parse(String(text ?? '').replace(' ', 'T')));

@@ -43,7 +43,7 @@ const FIELDS = [
         <p class="hint">{{ 'bookingSettings.mostrarImportesAbonado_text' | translate }}</p>
       </record-section>
       <record-section>
-        @for (rule of rules; track rule.route) {
+        @for (rule of townRules; track rule.route) {
           <ion-item button lines="none" [disabled]="hasChanges" (click)="navigate([rule.route])">
             <ion-icon slot="start" name="lock-closed" aria-hidden="true" />
             <ion-label>{{ rule.text | translate }}</ion-label>
@@ -59,7 +59,7 @@ export class BookingSettingsPage extends AbstractDetailComponent {
     'bookingSettings',
     new FormGroup(Object.fromEntries(FIELDS.map((field) => [field, new FormControl()]))),
   );
-  readonly rules = [
+  readonly townRules = [
     { route: '/booking-reservas-permitidas', text: 'bookingSetting.reservas_permitidas' },
     { route: '/booking-solicitudes-permitidas', text: 'bookingSetting.solicitudes_permitidas' },
     { route: '/booking-entre-restringidas', text: 'bookingSetting.entre_poblaciones_restringidas' },

@@ -9,20 +9,21 @@ import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.c
 import { TextRowComponent } from '@core/controls/text-row.component';
 import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { RecordRules } from '@core/pages/detail/record-rules';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ATRIBUTOS_EMPRESA, type EmpresaCliente, flotaReferida } from '../empresa.model';
 import { empresasClienteSchema } from '../empresas.schema';
 import {
-  clienteRules,
-  type ClienteRules,
-  type ClienteViewer,
+  CLIENTE,
+  type ClienteSituation,
   consequences,
   type EmpresaForm,
   entidadNueva,
   filledIn,
   type FormaPago,
   type FormasPorDefecto,
+  isLocked,
   toForm,
   toSave,
 } from '../reglas/cliente';
@@ -50,7 +51,7 @@ interface PaymentsSettings {
   ],
   templateUrl: './empresa-cliente-detail.page.html',
 })
-export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm, ClienteRules> {
+export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm> {
   override readonly schema = empresasClienteSchema;
   readonly atributos = new AtributosForm(inject(AtributosService), ATRIBUTOS_EMPRESA, () =>
     // Whether a company pays by tariff the staff decide.
@@ -64,6 +65,15 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
   ];
   protected override readonly menuActions = clienteActions(this);
   private payments: PaymentsSettings = {};
+  override readonly rules = new RecordRules(this, {
+    fields: CLIENTE,
+    of: (row: EmpresaForm) => this.situation(row),
+    locked: isLocked,
+    following: (before, now) => {
+      const person = this.user.isCliente ? this.user.user : undefined;
+      return consequences(before, now, { porDefecto: this.payments.defaultFormasPago, person });
+    },
+  });
 
   override ngOnInit(): void {
     super.ngOnInit();
@@ -80,7 +90,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     if (this.destroyed) return;
     this.follow(live, (settings) => {
       this.payments = settings ?? {};
-      this.applyRules();
+      this.rules.apply();
     });
   }
 
@@ -112,23 +122,17 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     return this.user.isFlota || this.user.isCallCenter ? 'empresa-cliente-detail' : undefined;
   }
 
-  private get viewer(): ClienteViewer {
-    const { isStaff, user } = this;
-    const own = user.isCliente && user.clientes.find(({ idEmpresa }) => idEmpresa === this.row.idreg);
+  private situation(row: EmpresaForm): ClienteSituation {
+    const { forcedEntidad, isStaff, user } = this;
+    const own = user.isCliente && user.clientes.find(({ idEmpresa }) => idEmpresa === row.idreg);
     return {
-      isStaff,
+      ...{ row, isStaff, forcedEntidad },
       isCliente: user.isCliente,
       isAdminEmpresa: !!own && !!own['esAdminEmpresa'],
       omitsFiscalData: user.hasPermission('clientes.datosFiscalesNoRequeridos'),
       canFacturar: user.canFacturar,
+      formasPago: this.payments.formasPago,
     };
-  }
-  protected override rulesOf(row: EmpresaForm): ClienteRules {
-    return clienteRules(row, this.viewer, this.payments.formasPago);
-  }
-  protected override following(before: EmpresaForm, now: EmpresaForm): Partial<EmpresaForm> {
-    const person = this.user.isCliente ? this.user.user : undefined;
-    return consequences(before, now, { porDefecto: this.payments.defaultFormasPago, person });
   }
 
   get hasAtributos(): boolean {
@@ -240,9 +244,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     return saved;
   }
 
-  override async deleteRow(
-    options?: Parameters<EmpresaDetailComponent<EmpresaForm, ClienteRules>['deleteRow']>[0],
-  ) {
+  override async deleteRow(options?: Parameters<EmpresaDetailComponent<EmpresaForm>['deleteRow']>[0]) {
     const { isNew } = this;
     const deleted = await super.deleteRow(options);
     if (deleted && !isNew && this.user.isCliente) await this.refreshOwn('deleteCacheRow');
@@ -258,7 +260,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
       console.warn('EmpresaClienteDetailPage: the own companies are read again later =>', error);
     }
     // Whoever has founded a company administers it from now on.
-    this.applyRules();
+    this.rules.apply();
   }
 
   get canAddOther(): boolean {

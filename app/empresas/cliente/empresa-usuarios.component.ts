@@ -1,8 +1,8 @@
 import { Component, Input } from '@angular/core';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
-import { RecordSection } from '@core/pages/detail/record-section.component';
+import { RecordRow, RecordRows } from '@core/pages/detail/record-rows.component';
 import { patterns } from '@core/util/patterns';
-import { IonIcon, IonSpinner } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { type EmpresaCliente, usersOf } from '../empresa.model';
 import type { EmpresaClienteDetailPage } from './empresa-cliente-detail.page';
@@ -10,75 +10,52 @@ import type { EmpresaClienteDetailPage } from './empresa-cliente-detail.page';
 /** The people who travel for a company: linked and unlinked by its administrators, made such by the staff. */
 @Component({
   selector: 'empresa-usuarios',
-  imports: [IonIcon, IonSpinner, RecordSection, TranslatePipe],
+  imports: [IonIcon, RecordRow, RecordRows, TranslatePipe],
   template: `
     @let links = users;
-    <record-section
-      [folds]="!!links.length"
+    <record-rows
+      addText="empresas.vincularUsuario.header"
+      removeText="empresas.vincularUsuario.desvincularHeader"
       title="common.usuarios"
-      [count]="links.length > 1 ? links.length : undefined"
+      [canEdit]="canOpen"
+      [canRemove]="canUnlink"
+      [countFrom]="2"
+      [folds]="!!links.length"
+      [opening]="opening"
+      [waits]="waits"
+      (add)="vincular()"
+      (edit)="open($event)"
+      (remove)="desvincular($event)"
     >
-      <button
-        sectionEnd
-        type="button"
-        id="vincularUsuarioButton"
-        class="tool"
-        [attr.aria-label]="'empresas.vincularUsuario.header' | translate"
-        [disabled]="waits"
-        (click)="vincular()"
-      >
-        <ion-icon aria-hidden="true" name="add-circle" />
-      </button>
-      @for (link of links; track link.idreg) {
-        <div class="linked-row">
-          <ion-icon
-            [icon]="link.esAdminEmpresa ? 'assets/icon/administracion.svg' : 'person'"
-            [attr.aria-hidden]="!link.esAdminEmpresa"
-            [attr.aria-label]="link.esAdminEmpresa ? ('conductor.administrador' | translate) : null"
-          />
+      <ng-template let-link [recordRow]="links">
+        <ion-icon
+          [icon]="link.esAdminEmpresa ? 'assets/icon/administracion.svg' : 'person'"
+          [attr.aria-hidden]="!link.esAdminEmpresa"
+          [attr.aria-label]="link.esAdminEmpresa ? ('conductor.administrador' | translate) : null"
+        />
+        <span>
+          {{ link.user.nombre }} {{ link.user.apellidos }}
+          @if (link.user.email; as email) {
+            <br /><small>{{ email }}</small>
+          }
+        </span>
+      </ng-template>
+      <ng-template let-link [recordRow]="links">
+        @if (record.isStaff) {
           <button
             type="button"
-            class="linked-text"
-            [disabled]="!record.isStaff || waits"
-            (click)="open(link)"
+            class="tool quiet"
+            [attr.aria-label]="'conductor.administrador' | translate"
+            [attr.aria-pressed]="!!link.esAdminEmpresa"
+            [class.remove]="link.esAdminEmpresa"
+            [disabled]="waits"
+            (click)="toggleAdmin(link)"
           >
-            <span>
-              {{ link.user.nombre }} {{ link.user.apellidos }}
-              @if (link.user.email; as email) {
-                <br /><small>{{ email }}</small>
-              }
-            </span>
+            <ion-icon aria-hidden="true" src="assets/icon/administracion.svg" />
           </button>
-          @if (opening === link.idreg) {
-            <ion-spinner name="lines-small" />
-          }
-          @if (record.isStaff) {
-            <button
-              type="button"
-              class="tool quiet"
-              [attr.aria-label]="'conductor.administrador' | translate"
-              [attr.aria-pressed]="!!link.esAdminEmpresa"
-              [class.remove]="link.esAdminEmpresa"
-              [disabled]="waits"
-              (click)="toggleAdmin(link)"
-            >
-              <ion-icon aria-hidden="true" src="assets/icon/administracion.svg" />
-            </button>
-          }
-          @if (record.isStaff || link.idUser !== record.user.idreg) {
-            <button
-              type="button"
-              class="tool remove"
-              [attr.aria-label]="'empresas.vincularUsuario.desvincularHeader' | translate"
-              [disabled]="waits"
-              (click)="desvincular(link)"
-            >
-              <ion-icon aria-hidden="true" name="remove-circle-outline" />
-            </button>
-          }
-        </div>
-      }
-    </record-section>
+        }
+      </ng-template>
+    </record-rows>
   `,
 })
 export class EmpresaUsuariosComponent extends AbstractBaseClass {
@@ -92,6 +69,9 @@ export class EmpresaUsuariosComponent extends AbstractBaseClass {
   get waits(): boolean {
     return this.record.hasChanges || this.record.isSaving || !!this.opening;
   }
+  readonly canOpen = (): boolean => this.record.isStaff;
+  readonly canUnlink = ({ idUser }: EmpresaCliente): boolean =>
+    this.record.isStaff || idUser !== this.record.user.idreg;
   private get idEmpresa(): number {
     return Number(this.record.row.idreg);
   }

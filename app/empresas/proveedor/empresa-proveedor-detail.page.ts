@@ -7,17 +7,19 @@ import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.c
 import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import { type LoadRowOptions } from '@core/pages/detail/detail-row';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { RecordRules } from '@core/pages/detail/record-rules';
 import { deepMerge } from '@core/util/deep';
 import { serverClock } from '@core/util/server-clock';
-import { IonIcon, IonSpinner } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular';
 import { type EmpresaProveedor, usersOf } from '../empresa.model';
 import { empresasProveedorSchema } from '../empresas.schema';
 import {
+  isLocked,
   numFacturaExample,
+  PROVEEDOR,
   proveedorConsequences,
   type ProveedorForm,
-  proveedorRules,
-  type ProveedorRules,
+  type ProveedorSituation,
   REPARTO_COMISION_EQUITATIVO,
   REPARTO_COMISION_ESPECIFICO,
   REPARTO_COMISION_EXCLUIDO,
@@ -33,11 +35,18 @@ const choices = (options: typeof tipoEntidad) =>
 /** A company that drives or works for the platform, and the terms on which it does. */
 @Component({
   selector: 'app-empresa-proveedor-detail',
-  imports: [...RecordParts, EmpresaContactoComponent, IonIcon, IonSpinner],
+  imports: [...RecordParts, EmpresaContactoComponent, IonIcon],
   templateUrl: './empresa-proveedor-detail.page.html',
 })
-export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<ProveedorForm, ProveedorRules> {
+export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<ProveedorForm> {
   override readonly schema = empresasProveedorSchema;
+  readonly idEmpresaApp = AppConfig.idEmpresa;
+  override readonly rules = new RecordRules(this, {
+    fields: PROVEEDOR,
+    of: (row: ProveedorForm) => this.situation(row),
+    locked: isLocked,
+    following: proveedorConsequences,
+  });
   readonly tipos = choices(tiposEmpresa).filter(({ value }) =>
     [TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR].includes(Number(value)),
   );
@@ -53,8 +62,15 @@ export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<Proveedor
   }));
   openingUser?: unknown;
 
-  get isProveedor(): boolean {
-    return this.row.tipo === TIPO_EMPRESA_PROVEEDOR;
+  private situation(row: ProveedorForm): ProveedorSituation {
+    const { user } = this;
+    return {
+      row,
+      isStaff: user.isAdminOrSuper || user.isSupervisor,
+      choosesFleet: user.isSuper || user.isSupervisor,
+      editsAppFees: user.isDeveloper || user.hasPermission('empresas.editarCuotasApp'),
+      canFacturar: user.canFacturar,
+    };
   }
   get numFactura(): string {
     return numFacturaExample(this.row, serverClock.now().getFullYear());
@@ -62,18 +78,6 @@ export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<Proveedor
   get users() {
     return usersOf(this.row.proveedores);
   }
-
-  protected override rulesOf(row: ProveedorForm): ProveedorRules {
-    const { user } = this;
-    return proveedorRules(row, {
-      isStaff: user.isAdminOrSuper || user.isSupervisor,
-      choosesFleet: user.isSuper || user.isSupervisor,
-      editsAppFees: user.isDeveloper || user.hasPermission('empresas.editarCuotasApp'),
-      canFacturar: user.canFacturar,
-      idEmpresaApp: AppConfig.idEmpresa,
-    });
-  }
-  protected override following = proveedorConsequences;
 
   override mapping = toProveedorForm;
   override saving = toProveedor;
@@ -110,9 +114,7 @@ export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<Proveedor
     return saved;
   }
 
-  canOpen(link: EmpresaProveedor): boolean {
-    return hasPage(this.router.config, this.recordOf(link));
-  }
+  readonly canOpen = (link: EmpresaProveedor): boolean => hasPage(this.router.config, this.recordOf(link));
   private recordOf({ idreg, idUser, esConductor }: EmpresaProveedor): string {
     return esConductor ? `/conductor/${idreg}` : `/usuario/${idUser}`;
   }

@@ -1,24 +1,27 @@
 import type { Empresa, EmpresaCliente } from '../empresa.model';
 import { flotaReferida } from '../empresa.model';
+import { fieldStates } from '@core/pages/detail/field-rules';
 import {
-  clienteRules,
-  type ClienteViewer,
+  CLIENTE,
+  type ClienteSituation,
   consequences,
   type EmpresaForm,
   type FormaPago,
+  isLocked,
   toForm,
   toSave,
 } from './cliente';
 
-const STAFF: ClienteViewer = {
+type Viewer = Omit<ClienteSituation, 'row'>;
+const STAFF: Viewer = {
   isStaff: true,
   isCliente: false,
   isAdminEmpresa: false,
   omitsFiscalData: false,
   canFacturar: true,
 };
-const ADMIN: ClienteViewer = { ...STAFF, isStaff: false, isCliente: true, isAdminEmpresa: true };
-const MEMBER: ClienteViewer = { ...ADMIN, isAdminEmpresa: false };
+const ADMIN: Viewer = { ...STAFF, isStaff: false, isCliente: true, isAdminEmpresa: true };
+const MEMBER: Viewer = { ...ADMIN, isAdminEmpresa: false };
 
 const FORMAS: FormaPago[] = [
   { value: 1, display: 'Efectivo' },
@@ -41,9 +44,12 @@ const company = (values: Partial<EmpresaForm> = {}): EmpresaForm => ({
   ...values,
 });
 
+const rulesOf = (viewer: Viewer, values: Partial<EmpresaForm> = {}) =>
+  fieldStates(CLIENTE, { ...viewer, row: company(values), formasPago: FORMAS });
+
 describe('the record of a client company', () => {
   // What shows, what shows and can't be written, and what has to be filled in.
-  it.each<[string, ClienteViewer, Partial<EmpresaForm>, string[], string[], string[]]>([
+  it.each<[string, Viewer, Partial<EmpresaForm>, string[], string[], string[]]>([
     [
       'staff',
       STAFF,
@@ -87,28 +93,26 @@ describe('the record of a client company', () => {
       [],
     ],
   ])('%s', (_case, viewer, values, shown, fixed, required) => {
-    const rules = clienteRules(company(values), viewer, FORMAS);
-    const isRequired = (name: string) => rules.checks[name]?.includes('required');
-    expect(shown.filter((name) => !rules.shows.has(name))).toEqual([]);
-    expect(shown.filter((name) => rules.fixed.has(name))).toEqual(fixed);
-    expect(required.filter((name) => !isRequired(name))).toEqual([]);
-    // Nobody is asked for what doesn't show.
-    const always = ['nif', 'direccionFiscal', 'telefono', 'email', 'idReferido'];
-    const hidden = Object.keys(rules.checks).filter((name) => !rules.shows.has(name) && isRequired(name));
-    expect(hidden.filter((name) => !always.includes(name))).toEqual([]);
+    const fields = rulesOf(viewer, values);
+    const of = (is: 'shown' | 'fixed' | 'required') => (name: string) =>
+      fields[name as keyof typeof CLIENTE][is];
+    expect(shown.filter(of('shown'))).toEqual(shown);
+    expect(shown.filter(of('fixed'))).toEqual(fixed);
+    expect(required.filter(of('required'))).toEqual(required);
   });
 
   it('is only read by members who do not administer it, and its terms are the staff’s', () => {
-    expect(clienteRules(company(), MEMBER).isLocked).toBe(true);
-    expect(clienteRules(company({ idreg: 'new' }), MEMBER).isLocked).toBe(false);
-    const { isLocked, shows, checks } = clienteRules(company({ comisionFija: 5 }), ADMIN);
-    expect(isLocked).toBe(false);
-    for (const name of ['codigo', 'tipoIva', 'idCobroComisiones', 'pagoDemorado', 'observaciones'])
-      expect(shows.has(name), name).toBe(false);
-    expect(checks['idReferido']).toEqual([]);
-    expect(clienteRules(company(), { ...STAFF, omitsFiscalData: true }).checks).toMatchObject({
-      ...{ nif: [], telefono: [], email: [], direccionFiscal: [] },
-    });
+    expect(isLocked({ ...MEMBER, row: company() })).toBe(true);
+    expect(isLocked({ ...ADMIN, row: company() })).toBe(false);
+    expect(isLocked({ ...MEMBER, row: company({ idreg: 'new' }) })).toBe(false);
+    const fields = rulesOf(ADMIN, { comisionFija: 5 });
+    for (const name of ['codigo', 'tipoIva', 'idCobroComisiones', 'pagoDemorado', 'observaciones'] as const)
+      expect(fields[name].shown, name).toBe(false);
+    expect(fields.idReferido.required).toBe(false);
+    for (const name of ['nif', 'telefono', 'email', 'direccionFiscal'] as const)
+      expect(rulesOf({ ...STAFF, omitsFiscalData: true })[name]).toMatchObject({
+        ...{ required: false, right: undefined },
+      });
   });
 
   it.each<[string, Partial<EmpresaForm>, number[], number[]]>([
@@ -116,9 +120,9 @@ describe('the record of a client company', () => {
     ['invoices by themselves', { facturarAutomaticamente: 1 }, [0, 1, 2, 3], [2, 3]],
     ['paying later', { pagoDemorado: 1 }, [1, 2, 3], [2, 6]],
   ])('offers periods and methods for %s', (_case, values, periods, methods) => {
-    const { periodos, formasPagoDemorado } = clienteRules(company(values), STAFF, FORMAS);
-    expect(periodos.map(({ value }) => value)).toEqual(periods);
-    expect(formasPagoDemorado.map(({ value }) => value)).toEqual(methods);
+    const { periodoFacturacion, idPagoDemorado } = rulesOf(STAFF, values);
+    expect(periodoFacturacion.offers?.map(({ value }) => value)).toEqual(periods);
+    expect(idPagoDemorado.offers?.map(({ value }) => value)).toEqual(methods);
   });
 
   it.each<[string, Partial<EmpresaForm>, Partial<EmpresaForm>, Partial<EmpresaForm>]>([

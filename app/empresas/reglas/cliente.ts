@@ -6,6 +6,7 @@ import {
   PAGO_TALON,
   PAGO_TRANSFERENCIA,
 } from '@core/constants/payments';
+import type { FieldRule } from '@core/pages/detail/field-rules';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { type Empresa, type EmpresaCliente, flotaReferida } from '../empresa.model';
 
@@ -19,8 +20,9 @@ export interface EmpresaForm extends Empresa {
   referido?: EmpresaCliente['referido'];
 }
 
-/** Who looks at the record, and where. */
-export interface ClienteViewer {
+/** The record, who looks at it, and where. */
+export interface ClienteSituation {
+  row: EmpresaForm;
   isStaff: boolean;
   isCliente: boolean;
   /** A client who administers this very company. */
@@ -29,6 +31,9 @@ export interface ClienteViewer {
   omitsFiscalData: boolean;
   /** The console bills. */
   canFacturar: boolean;
+  /** The kind of company that it was opened for. */
+  forcedEntidad?: number;
+  formasPago?: readonly FormaPago[];
 }
 
 /** A payment method of the platform's settings. */
@@ -42,22 +47,6 @@ export interface FormaPago {
 
 /** The method that each way of paying by invoice begins with. */
 export type FormasPorDefecto = Partial<Record<'pagoDemorado' | 'facturarAutomaticamente', number>>;
-
-/** What a field's value must be. */
-export type Check = 'required' | 'positive' | 'phone' | 'email';
-
-export interface ClienteRules {
-  /** A member of the company reads its record. */
-  isLocked: boolean;
-  /** The fields that show, beside those that always do. */
-  shows: ReadonlySet<string>;
-  /** Of those, the ones that may only be read. */
-  fixed: ReadonlySet<string>;
-  checks: Readonly<Record<string, readonly Check[]>>;
-  periodos: readonly { value: number; text: string }[];
-  formasPagoDemorado: readonly { value: number; text: string }[];
-  formasCobro: readonly { value: number; text: string }[];
-}
 
 const PERIODOS = [
   { value: 0, text: 'facturas.facturarAlFinalizarServicio' },
@@ -99,75 +88,73 @@ export function canPagoDemorado({ clientes }: Pick<Empresa, 'clientes'>): boolea
   return !!flota && (!!flota.idEmpresa || !!flota.singular);
 }
 
-export function clienteRules(
-  row: EmpresaForm,
-  viewer: ClienteViewer,
-  formasPago: readonly FormaPago[] = [],
-): ClienteRules {
-  const { isStaff, isCliente, canFacturar, omitsFiscalData } = viewer;
-  const isDeferred = !!row.pagoDemorado;
-  const isAutomatic = !!row.facturarAutomaticamente;
-  const isSubscriber = !!row.atributosCliente?.['usaTarifas'];
-  const bills = isStaff && canFacturar;
-  const commission = row.tipoComisionCliente ?? 'sinComision';
-  const mayDefer = canPagoDemorado(row);
+type Rule = (of: ClienteSituation) => boolean;
+const isStaff: Rule = (of) => of.isStaff;
+const canFacturar: Rule = (of) => of.canFacturar;
+const bills: Rule = (of) => of.isStaff && of.canFacturar;
+const needsFiscalData: Rule = (of) => !of.omitsFiscalData;
+const isDeferred: Rule = ({ row }) => !!row.pagoDemorado;
+const isAutomatic: Rule = ({ row }) => !!row.facturarAutomaticamente;
+const isSubscriber: Rule = ({ row }) => !!row.atributosCliente?.['usaTarifas'];
+const mayNotDefer: Rule = ({ row }) => !canPagoDemorado(row);
+const takes = (kind: TipoComision) => (of: ClienteSituation) =>
+  bills(of) && (of.row.tipoComisionCliente ?? 'sinComision') === kind;
 
-  const shown: Record<string, boolean> = {
-    codigo: isStaff,
-    tipoIva: bills,
-    tipoComisionCliente: bills,
-    comisionFija: bills && commission === 'comisionFija',
-    comisionVariable: bills && commission === 'comisionVariable',
-    idCobroComisiones: bills && esComisionista(row),
-    facturarComisiones: bills && commission !== 'sinComision',
-    facturarAutomaticamente: canFacturar && !isDeferred,
-    enviarEmailAutomaticamente: canFacturar,
-    pagoDemorado: bills && !isAutomatic,
-    anticiparPagoDemorado: bills && isDeferred,
-    idPagoDemorado: canFacturar && isDeferred && (isStaff || (isCliente && !!row.idPagoDemorado)),
-    periodoFacturacion: canFacturar && (isStaff || isCliente) && (isDeferred || isAutomatic),
-    cuentaBancaria: needsAccount(row),
-    trazabilidad: isStaff || (isCliente && isSubscriber),
-    observaciones: isStaff,
-  };
-  const fixed: Record<string, boolean> = {
-    pagoDemorado: !mayDefer,
-    anticiparPagoDemorado: !mayDefer,
-    idPagoDemorado: isCliente,
-  };
-  // What doesn't show can't be filled in, so nothing is asked of it.
-  const when = (name: string, ...checks: Check[]) => (shown[name] ? checks : []);
-  const fiscal = (...checks: Check[]) => (omitsFiscalData ? [] : checks);
-  const usable = formasPago.filter(({ enabled }) => enabled !== false);
-  const options = (isMeant: (forma: FormaPago) => unknown) =>
-    usable.filter(isMeant).map(({ value, display }) => ({ value, text: display }));
+/** The payment methods in use that are meant. */
+const formas = ({ formasPago = [] }: ClienteSituation, isMeant: (forma: FormaPago) => unknown) =>
+  formasPago
+    .filter((forma) => forma.enabled !== false && isMeant(forma))
+    .map(({ value, display }) => ({ value, text: display }));
 
-  return {
-    isLocked: row.idreg !== 'new' && isCliente && !viewer.isAdminEmpresa,
-    shows: new Set(Object.keys(shown).filter((name) => shown[name])),
-    fixed: new Set(Object.keys(fixed).filter((name) => fixed[name])),
-    checks: {
-      nif: fiscal('required'),
-      direccionFiscal: fiscal('required'),
-      telefono: fiscal('required', 'phone'),
-      email: fiscal('required', 'email'),
-      codigo: isSubscriber ? when('codigo', 'required') : [],
-      comisionFija: when('comisionFija', 'required', 'positive'),
-      comisionVariable: when('comisionVariable', 'required', 'positive'),
-      idCobroComisiones: when('idCobroComisiones', 'required'),
-      idPagoDemorado: when('idPagoDemorado', 'required'),
-      periodoFacturacion: when('periodoFacturacion', 'required'),
-      cuentaBancaria: when('cuentaBancaria', 'required'),
-      // Clients follow the code that brought them, and can't choose another.
-      idReferido: isStaff ? ['required'] : [],
-    },
-    periodos: isDeferred ? PERIODOS.slice(1) : PERIODOS,
-    formasPagoDemorado: options((forma) =>
-      isDeferred ? forma.pagoDemorado : !isAutomatic || forma.facturarAutomaticamente,
-    ),
-    formasCobro: options(({ value }) => value <= PAGO_PAGARE),
-  };
-}
+/** A client company's record; its members read it, unless they administer the company. */
+export const CLIENTE = {
+  // Clients follow the code that brought them, and can't choose another.
+  idReferido: { required: isStaff },
+  razonSocial: { required: true },
+  entidad: { fixed: ({ forcedEntidad }) => forcedEntidad === ENTIDAD_JURIDICA },
+  nif: { required: needsFiscalData },
+  codigo: { shown: isStaff, required: isSubscriber },
+  telefono: { required: needsFiscalData, right: (of) => needsFiscalData(of) && 'phone' },
+  telefono2: { right: 'phone' },
+  email: { required: needsFiscalData, right: (of) => needsFiscalData(of) && 'email' },
+  direccionFiscal: { required: needsFiscalData },
+  trazabilidad: { shown: (of) => of.isStaff || (of.isCliente && isSubscriber(of)) },
+  observaciones: { shown: isStaff },
+
+  tipoIva: { shown: bills, required: true },
+  tipoComisionCliente: { shown: bills },
+  comisionFija: { shown: takes('comisionFija'), required: true, right: 'positive' },
+  comisionVariable: { shown: takes('comisionVariable'), required: true, right: 'positive' },
+  idCobroComisiones: {
+    shown: (of) => bills(of) && esComisionista(of.row),
+    required: true,
+    offers: (of) => formas(of, ({ value }) => value <= PAGO_PAGARE),
+  },
+  facturarComisiones: { shown: (of) => bills(of) && !takes('sinComision')(of) },
+  facturarAutomaticamente: { shown: (of) => of.canFacturar && !isDeferred(of) },
+  enviarEmailAutomaticamente: { shown: canFacturar },
+  pagoDemorado: { shown: (of) => bills(of) && !isAutomatic(of), fixed: mayNotDefer },
+  anticiparPagoDemorado: { shown: (of) => bills(of) && isDeferred(of), fixed: mayNotDefer },
+  idPagoDemorado: {
+    shown: (of) =>
+      of.canFacturar && isDeferred(of) && (of.isStaff || (of.isCliente && !!of.row.idPagoDemorado)),
+    fixed: (of) => of.isCliente,
+    required: true,
+    offers: (of) =>
+      formas(of, (forma) =>
+        isDeferred(of) ? forma.pagoDemorado : !isAutomatic(of) || forma.facturarAutomaticamente,
+      ),
+  },
+  periodoFacturacion: {
+    shown: (of) => of.canFacturar && (of.isStaff || of.isCliente) && (isDeferred(of) || isAutomatic(of)),
+    required: true,
+    offers: (of) => (isDeferred(of) ? PERIODOS.slice(1) : PERIODOS),
+  },
+  cuentaBancaria: { shown: ({ row }) => needsAccount(row), required: true },
+} satisfies Record<string, FieldRule<ClienteSituation>>;
+
+export const isLocked = ({ row, isCliente, isAdminEmpresa }: ClienteSituation): boolean =>
+  row.idreg !== 'new' && isCliente && !isAdminEmpresa;
 
 /** Whoever fills in the record, for whom a natural person's data are their own. */
 export interface Person {

@@ -1,15 +1,19 @@
 import type { Empresa } from '../empresa.model';
+import { fieldStates } from '@core/pages/detail/field-rules';
 import {
   numFacturaExample,
+  PROVEEDOR,
   proveedorConsequences,
   type ProveedorForm,
-  proveedorRules,
   toProveedor,
   toProveedorForm,
 } from './proveedor';
 
 const VIEWER = {
-  ...{ isStaff: true, choosesFleet: true, editsAppFees: false, canFacturar: true, idEmpresaApp: 1 },
+  isStaff: true,
+  choosesFleet: true,
+  editsAppFees: false,
+  canFacturar: true,
 };
 const supplier = (values: Partial<ProveedorForm> = {}): ProveedorForm => ({
   ...{ idreg: 57, tipo: 4, entidad: 2, razonSocial: 'Taxis' },
@@ -19,17 +23,18 @@ const fleet = (idEmpresa: number | null) => ({ flota: { idreg: 2, nombre: 'Palam
 
 describe('the record of a supplier', () => {
   it.each<[string, Partial<ProveedorForm>, Partial<typeof VIEWER>, string[], string[]]>([
-    ['of somebody else’s fleet', fleet(9), {}, ['cuotasFlota', 'cuotasApp'], ['tipoIrpf', 'entidad']],
-    ['that owns its fleet', fleet(57), {}, ['cuotasApp'], ['cuotasFlota']],
-    ['whose fleet nobody owns', fleet(null), {}, [], ['cuotasFlota']],
+    ['of somebody else’s fleet', fleet(9), {}, ['cuotaFijaFlota', 'cuotaFijaApp'], ['tipoIrpf', 'entidad']],
+    ['that owns its fleet', fleet(57), {}, ['cuotaFijaApp'], ['cuotaFijaFlota']],
+    ['whose fleet nobody owns', fleet(null), {}, [], ['cuotaFijaFlota']],
     ['who drives alone', { tipo: 3, entidad: 1 }, {}, ['tipoIrpf'], ['entidad']],
-    ['who is a creditor', { tipo: 5 }, {}, ['entidad', 'tipoIva'], ['cuotasApp', 'tipoRepartoComision']],
+    ['who is a creditor', { tipo: 5 }, {}, ['entidad', 'tipoIva'], ['cuotaFijaApp', 'tipoRepartoComision']],
     ['where nobody bills', {}, { canFacturar: false }, ['observaciones'], ['periodoFacturacion', 'tipoIva']],
   ])('%s', (_case, values, viewer, shown, hidden) => {
-    const { shows, checks } = proveedorRules(supplier(values), { ...VIEWER, ...viewer });
-    expect(shown.filter((name) => !shows.has(name))).toEqual([]);
-    expect(hidden.filter((name) => shows.has(name))).toEqual([]);
-    expect(checks['periodoFacturacion'].length > 0).toBe(shows.has('periodoFacturacion'));
+    const fields = fieldStates(PROVEEDOR, { ...VIEWER, ...viewer, row: supplier(values) });
+    const isShown = (name: string) => fields[name as keyof typeof PROVEEDOR].shown;
+    expect([...shown, ...hidden].filter(isShown)).toEqual(shown);
+    // Nobody is asked for what doesn't show.
+    expect(Object.values(fields).filter(({ shown, required }) => required && !shown)).toEqual([]);
   });
 
   it.each<[number | string | null, number]>([

@@ -5,9 +5,10 @@ import {
   TIPO_AUTONOMO,
   TIPO_EMPRESA_PROVEEDOR,
 } from '@core/constants/companies';
+import type { FieldRule } from '@core/pages/detail/field-rules';
 import { normalizePhoneNumber } from '@core/util/phone';
 import type { Empresa } from '../empresa.model';
-import { type Check, withNumbers } from './cliente';
+import { withNumbers } from './cliente';
 
 /** How a supplier shares in the commissions. */
 export const REPARTO_COMISION_EXCLUIDO = 1;
@@ -19,74 +20,70 @@ export interface ProveedorForm extends Empresa {
   tipoRepartoComision?: number | null;
 }
 
-export interface ProveedorViewer {
+/** The record, and who looks at it. */
+export interface ProveedorSituation {
+  row: ProveedorForm;
   /** Administrators, super users and supervisors. */
   isStaff: boolean;
   /** Chooses among fleets. */
   choosesFleet: boolean;
   editsAppFees: boolean;
   canFacturar: boolean;
-  /** The platform's own company. */
-  idEmpresaApp: number;
 }
 
-export interface ProveedorRules {
-  isLocked: boolean;
-  isEmpresaApp: boolean;
-  shows: ReadonlySet<string>;
-  fixed: ReadonlySet<string>;
-  checks: Readonly<Record<string, readonly Check[]>>;
-}
-
+type Rule = (of: ProveedorSituation) => boolean;
+const isCreditor: Rule = ({ row }) => row.tipo === TIPO_ACREEDOR;
+const isSupplier: Rule = ({ row }) => row.tipo === TIPO_EMPRESA_PROVEEDOR;
+const canFacturar: Rule = (of) => of.canFacturar;
+const bills: Rule = (of) => of.canFacturar && !isCreditor(of);
 /** Fees go to the fleet only where another company owns it. */
-const paysFleet = ({ idreg, flota }: ProveedorForm): boolean =>
-  !!flota?.idEmpresa && flota.idEmpresa !== idreg;
+const paysFleet: Rule = (of) => {
+  const { idreg, flota } = of.row;
+  return bills(of) && !!flota?.idEmpresa && flota.idEmpresa !== idreg;
+};
+const appFee = {
+  shown: bills,
+  fixed: ({ editsAppFees }) => !editsAppFees,
+  required: true,
+} satisfies FieldRule<ProveedorSituation>;
+const fleetFee = { shown: paysFleet, required: true } as const;
 
-export function proveedorRules(row: ProveedorForm, viewer: ProveedorViewer): ProveedorRules {
-  const { isStaff, choosesFleet, editsAppFees, canFacturar } = viewer;
-  const isNew = row.idreg === 'new';
-  const isCreditor = row.tipo === TIPO_ACREEDOR;
-  const isSupplier = row.tipo === TIPO_EMPRESA_PROVEEDOR;
-  const bills = canFacturar && !isCreditor;
-  const isSpecific = row.tipoRepartoComision === REPARTO_COMISION_ESPECIFICO;
-  const shown: Record<string, boolean> = {
-    idFlota: choosesFleet,
-    entidad: isCreditor,
-    registroMercantil: bills,
-    prefixNumFactura: bills,
-    tipoIva: canFacturar,
-    tipoIrpf: canFacturar && row.entidad === ENTIDAD_FISICA && !isSupplier,
-    cuotasApp: bills,
-    cuotasFlota: bills && paysFleet(row),
-    tipoRepartoComision: bills,
-    repartoComision: bills && isSpecific,
-    periodoFacturacion: canFacturar,
-    observaciones: isStaff,
-  };
-  const fixed: Record<string, boolean> = {
+/** A supplier's record, which its own people read. */
+export const PROVEEDOR = {
+  idFlota: {
+    shown: (of) => of.choosesFleet,
     // Whoever owns the fleet stays in it.
-    idFlota: !isNew && !!row.flota && row.flota.idEmpresa === row.idreg,
-    cuotasApp: !editsAppFees,
-  };
-  const when = (name: string, ...checks: Check[]) => (shown[name] ? checks : []);
-  return {
-    isLocked: !isNew && !isStaff,
-    isEmpresaApp: row.idreg === viewer.idEmpresaApp,
-    shows: new Set(Object.keys(shown).filter((name) => shown[name])),
-    fixed: new Set(Object.keys(fixed).filter((name) => fixed[name])),
-    checks: {
-      nif: ['required'],
-      direccionFiscal: ['required'],
-      telefono: ['required', 'phone'],
-      email: ['required', 'email'],
-      idFlota: when('idFlota', 'required'),
-      cuotaFijaFlota: when('cuotasFlota', 'required'),
-      variableFlota: when('cuotasFlota', 'required'),
-      repartoComision: when('repartoComision', 'required', 'positive'),
-      periodoFacturacion: when('periodoFacturacion', 'required'),
-    },
-  };
-}
+    fixed: ({ row }) => row.idreg !== 'new' && !!row.flota && row.flota.idEmpresa === row.idreg,
+    required: true,
+  },
+  entidad: { shown: isCreditor, fixed: isSupplier },
+  razonSocial: { required: true },
+  nif: { required: true },
+  telefono: { required: true, right: 'phone' },
+  telefono2: { right: 'phone' },
+  email: { required: true, right: 'email' },
+  direccionFiscal: { required: true },
+  registroMercantil: { shown: bills },
+  observaciones: { shown: (of) => of.isStaff },
+
+  prefixNumFactura: { shown: bills },
+  tipoIva: { shown: canFacturar, required: true },
+  tipoIrpf: { shown: (of) => of.canFacturar && of.row.entidad === ENTIDAD_FISICA && !isSupplier(of) },
+  cuotaFijaApp: appFee,
+  variableApp: appFee,
+  cuotaFijaFlota: fleetFee,
+  variableFlota: fleetFee,
+  tipoRepartoComision: { shown: bills },
+  repartoComision: {
+    shown: (of) => bills(of) && of.row.tipoRepartoComision === REPARTO_COMISION_ESPECIFICO,
+    required: true,
+    right: 'positive',
+  },
+  periodoFacturacion: { shown: canFacturar, required: true },
+  cuentaBancaria: { required: true },
+} satisfies Record<string, FieldRule<ProveedorSituation>>;
+
+export const isLocked = ({ row, isStaff }: ProveedorSituation): boolean => row.idreg !== 'new' && !isStaff;
 
 /** What follows in other fields from the one that has just been changed. */
 export function proveedorConsequences(before: ProveedorForm, now: ProveedorForm): Partial<ProveedorForm> {

@@ -5,7 +5,13 @@ import { RecordParts } from '@core/pages/detail/record-parts';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Empresa } from '../empresa.model';
-import type { EmpresaDetailComponent, EmpresaRules } from './empresa-detail.component';
+import type { EmpresaDetailComponent } from './empresa-detail.component';
+
+const CONTACTS = [
+  { name: 'telefono', kind: 'phone', icon: 'phone-portrait', label: 'generic.telefono' },
+  { name: 'telefono2', kind: 'phone', icon: 'call', label: 'generic.telefonoAlternativo' },
+  { name: 'email', kind: 'email', icon: 'mail', label: 'common.email' },
+] as const;
 
 /** How a company is reached. What stands inside comes after the e-mail address. */
 @Component({
@@ -15,42 +21,18 @@ import type { EmpresaDetailComponent, EmpresaRules } from './empresa-detail.comp
     { provide: ControlContainer, useFactory: () => inject(ControlContainer, { skipSelf: true }) },
   ],
   template: `
-    @let open = record.canWrite();
-    <credential-field
-      kind="phone"
-      name="telefono"
-      icon="phone-portrait"
-      label="generic.telefono"
-      [checkTouched]="record.isNew"
-      [enabled]="open"
-      [required]="isRequired('telefono')"
-    />
-    <credential-field
-      kind="phone"
-      name="telefono2"
-      icon="call"
-      label="generic.telefonoAlternativo"
-      [checkTouched]="record.isNew"
-      [enabled]="open"
-    />
-    <credential-field
-      kind="email"
-      name="email"
-      icon="mail"
-      label="common.email"
-      [checkTouched]="record.isNew"
-      [enabled]="open"
-      [required]="isRequired('email')"
-    />
+    @for (contact of contacts; track contact.name) {
+      <credential-field
+        [checkTouched]="record.isNew"
+        [icon]="contact.icon"
+        [kind]="contact.kind"
+        [label]="contact.label"
+        [name]="contact.name"
+      />
+    }
     <ng-content />
-    <app-input
-      formControlName="direccionFiscal"
-      icon="location"
-      label="direccionCliente.title"
-      [enabled]="open"
-      [required]="isRequired('direccionFiscal')"
-    >
-      @if (open) {
+    <app-input formControlName="direccionFiscal" icon="location" label="direccionCliente.title">
+      @if (!record.rules?.isLocked) {
         <button
           slot-end
           type="button"
@@ -66,9 +48,6 @@ import type { EmpresaDetailComponent, EmpresaRules } from './empresa-detail.comp
   `,
 })
 export class EmpresaContactoComponent {
-  @Input({ required: true }) record!: EmpresaDetailComponent<Empresa, EmpresaRules>;
-
-  isRequired(name: string): boolean {
-    return !!this.record.rules.checks[name]?.length;
-  }
+  @Input({ required: true }) record!: EmpresaDetailComponent<Empresa>;
+  readonly contacts = CONTACTS;
 }

@@ -6,7 +6,8 @@ import { ZonasReglas } from '@app/zonas/shared/zonas-reglas.component';
 import { ENTIDAD_FISICA } from '@core/constants/companies';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
-import { linksToSave, shownLinks } from '@core/pages/detail/links';
+import { linksToSave } from '@core/pages/detail/links';
+import { shownRows } from '@core/pages/detail/own-rows';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import type { Flota } from '../flota.model';
 import { flotaLinks } from '../flotas.schema';
@@ -47,7 +48,7 @@ export class FlotaDetailPage extends ZonasReglasOwner<Flota> {
 
   /** A fleet works somewhere. */
   get hasAreas(): boolean {
-    return shownLinks(this.row.areasFlotas).length > 0;
+    return shownRows(this.row.areasFlotas).length > 0;
   }
 
   /** The default fleet, which others hand over too, is no whole record. */

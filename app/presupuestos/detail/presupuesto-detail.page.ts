@@ -5,11 +5,12 @@ import { PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import { showOverlay } from '@core/base/show-overlay';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AppDetailComponent } from '@core/pages/detail/app-detail.component';
+import { shownRows, withoutRow, withRow } from '@core/pages/detail/own-rows';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { rebase } from '@core/pages/detail/rebase';
 import type { CachedNotification } from '@core/realtime/row-notifications';
 import { deepClone } from '@core/util/deep';
-import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
+import { IonButton, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { DetallePresupuesto, Presupuesto } from '../presupuesto.model';
 import {
@@ -17,7 +18,6 @@ import {
   footerOf,
   type FooterButton,
   isEditable,
-  remaining,
   sameTrip,
   totalOf,
 } from '../presupuesto-rules';
@@ -44,7 +44,7 @@ const BUTTONS: Record<
 /** What trips will cost, line by line: staff make it, the client takes it or doesn't. */
 @Component({
   selector: 'app-presupuesto-detail',
-  imports: [...RecordParts, IonButton, IonIcon, IonSpinner, LocalizePipe, TranslatePipe],
+  imports: [...RecordParts, IonButton, IonSpinner, LocalizePipe, TranslatePipe],
   templateUrl: './presupuesto-detail.page.html',
 })
 export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
@@ -61,14 +61,14 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
     return this.row.detalles ?? [];
   }
   get detallesPresupuesto(): DetallePresupuesto[] {
-    return remaining(this.detalles).sort((a, b) => String(a.fecha).localeCompare(String(b.fecha)));
+    return shownRows(this.detalles).sort((a, b) => String(a.fecha).localeCompare(String(b.fecha)));
   }
   get isEditable(): boolean {
     return isEditable(this.user, this.row);
   }
-  canEditDetalle(line: DetallePresupuesto): boolean {
-    return canEditLine(this.user, this.row, line);
-  }
+  readonly canEditDetalle = (line: DetallePresupuesto): boolean => canEditLine(this.user, this.row, line);
+  readonly canRemoveDetalle = (line: DetallePresupuesto): boolean =>
+    this.canEditDetalle(line) && this.detallesPresupuesto.length > 1;
   get footer(): FooterButton[] {
     if (!this.loaded) return [];
     const state = { hasChanges: this.hasChanges, formState: Number(this.frm.value.estado) };
@@ -128,8 +128,12 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
     // The quote may have been read again meanwhile, and its lines are others.
     const current = this.detalles.find(({ idreg }) => idreg === line.idreg);
     if (!edited || !current) return;
-    Object.assign(current, rebase(edited, before, current));
-    for (const other of sameTrip(this.detalles, current)) other.cantidad = current.cantidad;
+    const changed = rebase(edited, before, current);
+    const { cantidad } = changed;
+    this.row.detalles = sameTrip(this.detalles, current).reduce(
+      (lines, other) => withRow(lines, other, other === current ? changed : { ...other, cantidad }),
+      this.detalles,
+    );
     this.onDetallesChanged();
   }
 
@@ -141,7 +145,7 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
       return;
     }
     if (gone.length > 1) void this.showAlert({ message: 'presupuesto.disociarDetallesServicio' });
-    for (const one of gone) one.idreg = -Number(one.idreg);
+    this.row.detalles = gone.reduce(withoutRow, this.detalles);
     this.onDetallesChanged();
   }
 

@@ -1,7 +1,7 @@
 import { booleanAttribute, Component, inject, Input } from '@angular/core';
 import { UserService } from '@core/auth/user.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
-import { RecordSection } from '@core/pages/detail/record-section.component';
+import { RecordRow, RecordRows } from '@core/pages/detail/record-rows.component';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { hasPage } from '../../shell/entry.model';
@@ -11,29 +11,29 @@ import { companyLinks } from './usuario-rules';
 /** The companies for which an account books. */
 @Component({
   selector: 'usuario-empresas',
-  imports: [IonIcon, RecordSection, TranslatePipe],
+  imports: [IonIcon, RecordRow, RecordRows, TranslatePipe],
   template: `
     @let links = companyLinks(row);
-    <record-section folds [title]="links.length > 1 ? 'generic.clientes' : undefined" [count]="links.length">
-      @for (link of links; track link.idreg) {
-        <button type="button" class="linked-row" [disabled]="!canOpen(link)" (click)="open(link)">
-          <ion-icon aria-hidden="true" [src]="icon(link)" />
-          <span>
-            {{ link.empresa!.razonSocial }}
-            @if (link.empresa!.atributosCliente?.usaTarifas) {
-              <ion-icon src="assets/icon/abonado.svg" [attr.aria-label]="'generic.abonado' | translate" />
-            }
-            @if (link.empresa!.email; as email) {
-              <br /><small>{{ email }}</small>
-            }
-          </span>
-          <small>{{ link.empresa!.codigo }}</small>
-          @if (canOpen(link)) {
-            <i class="chevron chevron-forward"></i>
+    <record-rows
+      folds
+      [canEdit]="canOpen"
+      [title]="links.length > 1 ? 'generic.clientes' : undefined"
+      (edit)="open($event)"
+    >
+      <ng-template let-link [recordRow]="links">
+        <ion-icon aria-hidden="true" [src]="icon(link)" />
+        <span>
+          {{ link.empresa!.razonSocial }}
+          @if (link.empresa!.atributosCliente?.usaTarifas) {
+            <ion-icon src="assets/icon/abonado.svg" [attr.aria-label]="'generic.abonado' | translate" />
           }
-        </button>
-      }
-    </record-section>
+          @if (link.empresa!.email; as email) {
+            <br /><small>{{ email }}</small>
+          }
+        </span>
+        <small>{{ link.empresa!.codigo }}</small>
+      </ng-template>
+    </record-rows>
   `,
 })
 export class UsuarioEmpresasComponent extends AbstractBaseClass {
@@ -45,9 +45,8 @@ export class UsuarioEmpresasComponent extends AbstractBaseClass {
   private readonly hasPage = hasPage(this.router.config, 'cliente/1');
 
   /** Fleets look into the companies that one of their codes brought. */
-  canOpen({ idReferido }: UsuarioCliente): boolean {
-    return this.hasPage && this.enabled && (!this.user.isAdmin || this.user.isReferido(idReferido));
-  }
+  readonly canOpen = ({ idReferido }: UsuarioCliente): boolean =>
+    this.hasPage && this.enabled && (!this.user.isAdmin || this.user.isReferido(idReferido));
 
   open({ idEmpresa }: UsuarioCliente): void {
     void this.navigate(['/cliente', idEmpresa]);

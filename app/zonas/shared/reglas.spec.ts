@@ -1,5 +1,6 @@
+import { withoutRow } from '@core/pages/detail/own-rows';
 import type { ZonaRegla } from '../zona-regla.model';
-import { lastNew, reglasOf, reglasToSave, reorderReglas, withoutRegla, withRegla } from './reglas';
+import { lastNew, reglasOf, reglasToSave, reorderReglas, withRegla } from './reglas';
 
 const [DENY, ALLOW] = [0, 1];
 const stored = (idreg: number, efecto: number, prioridad: number): ZonaRegla => ({
@@ -31,12 +32,12 @@ describe("an owner's zone rules", () => {
   it('change in their place, and a new one is no stored one with its number', () => {
     const all = withRegla(reglas, fresh(4));
     expect(withRegla(all, { ...fresh(4), tipoServicio: 2 })[4]).toMatchObject({ tipoServicio: 2 });
-    expect(keys(withoutRegla(all, fresh(4)))).toEqual(keys(reglas));
+    expect(keys(withoutRow(all, fresh(4)))).toEqual(keys(reglas));
     expect(keys(withRegla(reglas, stored(99, ALLOW, 1)))).toEqual(keys(reglas));
   });
 
   it('keep the gap of a removed one, which is sent for deletion', () => {
-    const left = withoutRegla(reglas, stored(4, ALLOW, 1));
+    const left = withoutRow(reglas, stored(4, ALLOW, 1));
     expect(keys(reglasOf(left, ALLOW))).toEqual(['6:2']);
     expect(reglasToSave(left)[0]).toMatchObject({ idreg: -4 });
   });

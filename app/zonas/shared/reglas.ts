@@ -1,12 +1,12 @@
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
-import { shownLinks } from '@core/pages/detail/links';
+import { shownRows } from '@core/pages/detail/own-rows';
 import { deepClone } from '@core/util/deep';
 import { findRowIndex } from '@core/util/rows';
 import type { ZonaRegla } from '../zona-regla.model';
 
 type Reglas = readonly ZonaRegla[];
 
-const isLive = (regla: ZonaRegla) => shownLinks([regla]).length > 0;
+const isLive = (regla: ZonaRegla) => shownRows([regla]).length > 0;
 const isOf = (efecto: number) => (regla: ZonaRegla) => regla.efecto === efecto && isLive(regla);
 
 /** Equal priorities keep their order. */
@@ -27,15 +27,6 @@ export function withRegla(reglas: Reglas, regla: ZonaRegla): ZonaRegla[] {
   if (regla.idreg !== NEW) return [...reglas];
   regla.prioridad = reglas.filter(isOf(Number(regla.efecto))).length + 1;
   return [...reglas, regla];
-}
-
-/** A stored rule stays, marked for the back-end to delete; one that was never stored goes at once. */
-export function withoutRegla(reglas: Reglas, regla: ZonaRegla): ZonaRegla[] {
-  const at = reglas.findIndex(findRowIndex(regla));
-  if (at < 0) return [...reglas];
-  return regla.idreg === NEW
-    ? reglas.toSpliced(at, 1)
-    : reglas.with(at, { ...reglas[at], idreg: -Number(regla.idreg) });
 }
 
 /** Moves a rule among those of its effect, which are numbered anew; all others stay where they are. */

@@ -2,14 +2,13 @@ import { Directive, inject } from '@angular/core';
 import { REGLA_ZONA_ALLOW, REGLA_ZONA_DENY } from '@core/constants/places';
 import { NEW } from '@core/entity/entity-schema';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
-import { shownLinks } from '@core/pages/detail/links';
-import { differsFromPristine } from '@core/pages/detail/pristine';
+import { shownRows, withoutRow } from '@core/pages/detail/own-rows';
 import { deepClone } from '@core/util/deep';
 import { merge } from 'rxjs';
 import type { ZonaReglaSummaryToken } from '../regla-resumen';
 import { type ReglaReport, type ReglasOwner, type ZonaRegla, ZONAS_REGLAS } from '../zona-regla.model';
 import { ZonasService } from '../zonas.service';
-import { lastNew, reglasOf, reglasToSave, reorderReglas, withoutRegla, withRegla } from './reglas';
+import { lastNew, reglasOf, reglasToSave, reorderReglas, withRegla } from './reglas';
 
 /**
  * A record page that owns zone rules. They are shown by `<zonas-reglas [record]="this" />`, edited on a page of their
@@ -24,7 +23,7 @@ export abstract class ZonasReglasOwner<Row extends ReglasOwner> extends Abstract
   navigatingZonaRegla = false;
 
   get zonasReglas(): ZonaRegla[] {
-    return shownLinks(this.row.zonasReglas);
+    return shownRows(this.row.zonasReglas);
   }
   get zonasReglasPermisos(): ZonaRegla[] {
     return reglasOf(this.zonasReglas, REGLA_ZONA_ALLOW);
@@ -37,7 +36,7 @@ export abstract class ZonasReglasOwner<Row extends ReglasOwner> extends Abstract
     super.ngOnInit();
     const { created, modified, deleted } = this.zonas;
     this.follow(merge(created, modified), (report) => this.take(report as ReglaReport, withRegla));
-    this.follow(deleted, (report) => this.take(report as ReglaReport, withoutRegla));
+    this.follow(deleted, (report) => this.take(report as ReglaReport, withoutRow));
   }
 
   /** Several records may be open at once: each takes its own rules. */
@@ -85,12 +84,6 @@ export abstract class ZonasReglasOwner<Row extends ReglasOwner> extends Abstract
   /** A rule has been put to another place among those of its effect. */
   reorderZonasReglas(efecto: number, from: number, to: number): void {
     if (from !== to) this.setReglas(reorderReglas(this.row.zonasReglas ?? [], efecto, from, to));
-  }
-
-  /** Until the record is saved. */
-  isReglaChanged(regla: ZonaRegla): boolean {
-    const stored = this.pristine?.zonasReglas?.find(({ idreg }) => idreg === regla.idreg);
-    return !!this.pristine && (!stored || differsFromPristine(stored, regla));
   }
 
   zonaReglaResumenTokens(regla: ZonaRegla): ZonaReglaSummaryToken[] {

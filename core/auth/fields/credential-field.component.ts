@@ -38,6 +38,7 @@ const KINDS = {
 @Component({
   selector: 'credential-field',
   imports: [ErrorMessageComponent, InputComponent, IonButton, IonIcon, ReactiveFormsModule, TranslatePipe],
+  host: { '[attr.name]': 'name' },
   viewProviders: [
     { provide: ControlContainer, useFactory: () => inject(ControlContainer, { skipSelf: true }) },
   ],

@@ -157,7 +157,7 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   }
 
   validate(): ValidationErrors | null {
-    return this.isBeforeRange ? { mismatch: true } : null;
+    return this.isBeforeRange && !this.isHidden ? { mismatch: true } : null;
   }
 
   registerOnValidatorChange(changed: () => void): void {

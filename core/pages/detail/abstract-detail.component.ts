@@ -136,6 +136,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
 
   /** Saves the form, or the given row; answers the new key or the row as it was stored. */
   saveRow(row?: Row | null, options: SaveRowOptions = {}): Promise<Row | number | undefined> {
+    if (this.rules?.isLocked) return Promise.resolve(undefined);
     const saving = this.save(row, options);
     this.saveInProgress = saving;
     return saving;

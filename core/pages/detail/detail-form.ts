@@ -16,6 +16,7 @@ import { deepAssign, deepMerge, type DeepMergeOptions } from '@core/util/deep';
 import { Subject, type Subscription } from 'rxjs';
 import { groupRowByForm, unGroupRowByForm } from './flat-row';
 import { differsFromPristine, normalizeToMySQL, pristineCopy } from './pristine';
+import type { RecordRules } from './record-rules';
 
 type Listener<Args extends unknown[], Message> = ((...args: Args) => void) | Subject<Message>;
 
@@ -41,6 +42,9 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
   @Input() row = {} as Row;
   frm: UntypedFormGroup = new UntypedFormGroup({});
   pristine?: Row;
+  /** What its fields show, let be changed and ask for, where a table says so. */
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- each record's own
+  readonly rules?: RecordRules<any, any, any>;
   hasChanges = false;
   /** The row is shown and its pristine copy taken. */
   loaded = false;
@@ -68,10 +72,11 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
   /** From here on, what changes in the form changes in the row. */
   subscribeFormValueChanges(): void {
     this.unsubscribeFormValueChanges();
+    this.rules?.apply();
     this.formChanges = this.frm.valueChanges.subscribe(() => {
       const value = this.formValue();
       deepAssign(this.row, value);
-      this.formChanged(value);
+      if (!this.rules?.follow()) this.formChanged(value);
     });
   }
 
@@ -102,6 +107,7 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
 
   setPristineRow(row?: Row | null): void {
     this.pristine = row ? pristineCopy(row) : undefined;
+    this.rules?.apply();
     this.checkForChanges();
   }
 
@@ -131,13 +137,13 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
     return normalizeToMySQL(value);
   }
 
-  /** A new row counts as unsaved only once the user has touched its form. */
+  /** A new row counts as unsaved only once the user has touched its form; who may only read isn't asked. */
   hasUnsavedChanges(): boolean {
-    return this.hasChanges && !(this.isNew && this.frm.pristine);
+    return this.hasChanges && !(this.isNew && this.frm.pristine) && !this.rules?.isLocked;
   }
 
   canSaveChanges(): boolean {
-    return this.frm.valid;
+    return this.frm.valid && !this.rules?.isLocked;
   }
 
   /** An emptied field counts as untouched: for controls that may stay empty, such as a new password. */

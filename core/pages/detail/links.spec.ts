@@ -1,4 +1,5 @@
-import { type LinkSet, linksToSave, notLinked, removeLink, shownLinks } from './links';
+import { type LinkSet, linksToSave, notLinked } from './links';
+import { reordered, shownRows, withoutRow, withRow } from './own-rows';
 
 const FLOTAS = { list: 'flotas', joined: 'flota' } as LinkSet<{ flotas?: unknown }>;
 
@@ -10,10 +11,10 @@ describe('linked rows', () => {
   ];
 
   it('removes a new one for good, and marks a stored one', () => {
-    const row = links();
-    removeLink(row, row[2], 'idFlota');
-    removeLink(row, row[0], 'idFlota');
-    expect(shownLinks(row).map(({ idFlota }) => idFlota)).toEqual([2]);
+    const all = links();
+    // It was read again while the question was open.
+    const row = withoutRow(withoutRow(all, all[2]), { ...all[0] });
+    expect(shownRows(row).map(({ idFlota }) => idFlota)).toEqual([2]);
     expect(linksToSave({ flotas: row }, [FLOTAS])).toEqual({
       flotas: [
         { idreg: -4, idFlota: 1 },
@@ -23,9 +24,16 @@ describe('linked rows', () => {
     expect(notLinked(row, 'idFlota')).toEqual(['idreg', 'not in', [1, 2]]);
   });
 
+  it('changes one in its place, and moves only those that show', () => {
+    const [north, south, east] = withRow(links(), { idreg: 4 } as never, { idreg: 4, idFlota: 9 } as never);
+    expect(north.idFlota).toBe(9);
+    const rows = withoutRow([south, north, east], north);
+    expect(reordered(rows, shownRows(rows), 1, 0)).toEqual([east, rows[1], south]);
+  });
+
   it('takes a record without links', () => {
     const empty = {} as { flotas?: [] };
-    expect([shownLinks(null), linksToSave(empty, [FLOTAS]), notLinked([], 'idreg')]).toEqual([
+    expect([shownRows(null), linksToSave(empty, [FLOTAS]), notLinked([], 'idreg')]).toEqual([
       [],
       { flotas: [] },
       undefined,

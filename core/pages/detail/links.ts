@@ -1,9 +1,6 @@
-import { type EntityRow, NEW } from '@core/entity/entity-schema';
+import type { EntityRow } from '@core/entity/entity-schema';
 
-/**
- * Rows of another entity that a record is linked with. Links travel inside their record: one keyed "new" is added by
- * the save, one with a negated key is removed, and the others stay as they are.
- */
+/** Rows of another entity that a record is linked with. The links travel inside their record. */
 export interface LinkSet<Row = EntityRow> {
   /** The member of the record that holds the links. */
   list: keyof Row & string;
@@ -28,18 +25,6 @@ export interface LinkSet<Row = EntityRow> {
 }
 
 export type Link = EntityRow & Record<string, unknown>;
-
-/** The links as the person sees them: those marked for removal are gone. */
-export const shownLinks = <L extends EntityRow>(links?: L[] | null): L[] =>
-  (links ?? []).filter(({ idreg }) => idreg === NEW || Number(idreg) > 0);
-
-/** Takes a link out of the record; `field` tells new links apart, which share their key. */
-export function removeLink<L extends EntityRow>(links: L[], link: L, field: keyof L): void {
-  const index = links.findIndex((other) => other.idreg === link.idreg && other[field] === link[field]);
-  if (index < 0) return;
-  if (link.idreg === NEW) links.splice(index, 1);
-  else links[index] = { ...links[index], idreg: -Number(link.idreg) };
-}
 
 /** The lists of links as they are saved: without the rows that were joined only to be shown. */
 export const linksToSave = <Row extends object>(row: Row, sets: readonly LinkSet<Row>[]): Partial<Row> =>

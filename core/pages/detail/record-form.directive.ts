@@ -10,9 +10,13 @@ import {
 import { ControlContainer, type FormControlName, FormGroupDirective } from '@angular/forms';
 import { ChangeMarks } from './change-marks';
 import type { DetailForm } from './detail-form';
+import type { FieldState } from './field-rules';
 
 /** What the form needs of its record page. */
-export type FormRecord = Pick<DetailForm, 'frm'> & Partial<Pick<DetailForm, 'isNew' | 'loaded' | 'pristine'>>;
+export type FormRecord = Pick<DetailForm, 'frm'> &
+  Partial<Pick<DetailForm, 'isNew' | 'loaded' | 'pristine' | 'rules'>>;
+
+const READ_ONLY = { shown: true, fixed: true };
 
 /** Binds a record page's form to the frame around its fields, so that the page needn't. */
 @Directive({ providers: [{ provide: ControlContainer, useExisting: RecordFormDirective }] })
@@ -23,6 +27,12 @@ export class RecordFormDirective extends FormGroupDirective implements DoCheck, 
   /** Asked by the controls: on a new record, or one that is still to come, nothing is wrong before it was touched. */
   get isNew(): boolean {
     return !!this.record.isNew || this.record.loaded === false;
+  }
+
+  /** Asked by the controls: what the record's rules say of their field. */
+  ruleFor(name: string): Partial<FieldState> | undefined {
+    const { rules } = this.record;
+    return rules?.field(name) ?? (rules?.isLocked ? READ_ONLY : undefined);
   }
 
   override ngOnChanges(_changes?: SimpleChanges): void {

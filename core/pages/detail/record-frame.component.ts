@@ -41,6 +41,7 @@ export type FramedRecord = Pick<
   | 'menuBesideFrom'
   | 'presence'
   | 'refreshing'
+  | 'rules'
   | 'saveRow'
   | 'selector'
 >;
@@ -82,7 +83,7 @@ export class RecordFrame implements DoCheck, OnDestroy {
   @Input() title?: string;
   /** Topic of the help button. */
   @Input() help?: string;
-  /** The fields are read-only, and there is nothing to save or delete. */
+  /** The fields are read-only, and there is nothing to save or delete; a record with rules says it by itself. */
   @Input({ transform: booleanAttribute }) locked = false;
   /** Read-only but for single fields: there is something to save. */
   @Input({ transform: booleanAttribute }) partlyLocked = false;
@@ -115,8 +116,13 @@ export class RecordFrame implements DoCheck, OnDestroy {
     if (!isFree || form.closest('[aria-hidden=true]')) return;
     form.focus({ preventScroll: true });
     if (this.record.isNew && matchMedia('(pointer: fine)').matches) {
-      form.querySelector<HTMLElement>('input:not([disabled]), textarea:not([disabled])')?.focus();
+      const fields = form.querySelectorAll<HTMLElement>('input:not([disabled]), textarea:not([disabled])');
+      [...fields].find((field) => field.checkVisibility())?.focus();
     }
+  }
+
+  get isLocked(): boolean {
+    return this.locked || !!this.record.rules?.isLocked;
   }
 
   get saveEnabled(): boolean {

@@ -2,6 +2,7 @@ import { ReactiveFormsModule } from '@angular/forms';
 import { FormControlsBarrel } from '@core/controls/form-controls';
 import { LinkList } from './link-list.component';
 import { RecordFrame } from './record-frame.component';
+import { RecordRow, RecordRows } from './record-rows.component';
 import { RecordSection } from './record-section.component';
 
 // A page's compiler reaches the members of the list below through this file alone.
@@ -9,6 +10,7 @@ export { ReactiveFormsModule } from '@angular/forms';
 export * from '@core/controls/form-controls';
 export { LinkList } from './link-list.component';
 export { RecordFrame } from './record-frame.component';
+export { RecordRow, RecordRows } from './record-rows.component';
 export { RecordSection } from './record-section.component';
 
 /** What the template of a record page is made of, for its `imports`. */
@@ -17,5 +19,7 @@ export const RecordParts = [
   LinkList,
   ReactiveFormsModule,
   RecordFrame,
+  RecordRow,
+  RecordRows,
   RecordSection,
 ] as const;
