@@ -40,13 +40,13 @@ addIcons({ close });
       --min-height: var(--row);
       --padding-start: var(--space-4);
       font-size: var(--text-label);
-
-      [slot='start'] {
-        font-size: var(--icon);
-        height: var(--icon);
-        margin: 0 var(--space-3) 0 0;
-        width: var(--icon);
-      }
+    }
+    .menu-body ::ng-deep ion-item > [slot='start'][slot='start'] {
+      font-size: var(--icon);
+      height: var(--icon);
+      margin: 0;
+      margin-inline-end: var(--space-3);
+      width: var(--icon);
     }
     .menu-title {
       align-items: center;
