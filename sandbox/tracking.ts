@@ -9,7 +9,7 @@ import type {
 import { apiError } from './engine/action.ts';
 import type { Row } from './engine/entity.ts';
 import { type Store, timestamp } from './engine/store.ts';
-import { fleetOf, fleetOfDriver, managersOf } from './entities/users.ts';
+import { fleetOf, fleetOfDriver, managersOf } from './entities/own-fleet.ts';
 import { staysAt, type Stay } from './life/zones.ts';
 import { notify } from './notify.ts';
 import type { Sandbox } from './sandbox.ts';

@@ -4,10 +4,8 @@ import { page } from '@core/pages/routes';
 const cliente = () => import('./cliente/empresa-cliente-detail.page');
 
 /** The list of companies under one of its uses, each with rows of its own. */
-const list = (path: string, use: string, data: Route['data'] = {}): Route => ({
-  ...page(path, () => import('./list/empresas-list.page')),
-  data: { use, queryKey: use, ...data },
-});
+const list = (path: string, use: string, data?: Route['data']): Route =>
+  page(path, () => import('./list/empresas-list.page'), null, { use, queryKey: use, ...data });
 
 export const empresasRoutes: Routes = [
   list('clientes', 'clientes'),

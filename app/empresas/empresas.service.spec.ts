@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
-import type { PickRowOptions } from '@core/pages/picker/picker-options';
+import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { type OverlayStage, provideCore, settle } from '@core/testing/core-testing';
@@ -56,7 +56,7 @@ describe('companies', () => {
     ['administrators, of their fleet', { isAdmin: true, idFlota: 3 }, [['idFlota', '=', 3]]],
   ])('that supply are chosen by %s', async (_who, who, more) => {
     Object.assign(user, who);
-    const asked: PickRowOptions[] = [];
+    const asked: PickRowWishes[] = [];
     service.pickRow = async (options) => void asked.push(options) as never;
     await service.selectEmpresaProveedor({ filter: ['codigo', '=', 'A'] });
     const kinds = [3, 4].map((tipo) => ['tipo', '=', tipo]);

@@ -12,7 +12,7 @@ import {
 import { ALERTA_TIPO_44 } from '@core/constants/notifications';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { type ApiSearchClause, combineClauses } from '@core/entity/clauses';
-import type { PickRowOptions } from '@core/pages/picker/picker-options';
+import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { firstValueFrom, throwIfEmpty } from 'rxjs';
@@ -62,7 +62,7 @@ export class EmpresasService extends AppEntityService {
   // Choosing
 
   /** Clients choose among their own companies, everybody else in the list. */
-  async selectEmpresaCliente({ filter, ...picker }: PickRowOptions = {}): Promise<Empresa | undefined> {
+  async selectEmpresaCliente({ filter, ...picker }: PickRowWishes = {}): Promise<Empresa | undefined> {
     const { user } = this;
     if (!user.isCliente) {
       const own: ApiSearchClause = { AND: [LIVE, ['tipo', '=', TIPO_CLIENTE]] };
@@ -85,7 +85,7 @@ export class EmpresasService extends AppEntityService {
     filter,
     title = 'proveedores.proveedores',
     ...picker
-  }: PickRowOptions = {}): Promise<Empresa | undefined> {
+  }: PickRowWishes = {}): Promise<Empresa | undefined> {
     const { user } = this;
     if (user.isConductor) return (user.proveedor?.empresa as unknown as Empresa) ?? undefined;
     const kinds: ApiSearchClause = {
@@ -99,7 +99,7 @@ export class EmpresasService extends AppEntityService {
     return this.pickEmpresa({ ...picker, title, filter: combine(filter, own) });
   }
 
-  private async pickEmpresa(options: PickRowOptions): Promise<Empresa | undefined> {
+  private async pickEmpresa(options: PickRowWishes): Promise<Empresa | undefined> {
     try {
       return await this.pickRow<Empresa>({ route: 'empresas-selector', canCreate: false, ...options });
     } catch (error) {

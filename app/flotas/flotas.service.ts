@@ -4,14 +4,14 @@ import type { UserCliente } from '@core/auth/signed-in-user';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
-import type { PickRowOptions } from '@core/pages/picker/picker-options';
+import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import { FleetNames } from '@core/pages/list/fleet-names';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
 import { ReplaySubject, Subject } from 'rxjs';
 import { type Flota, LOGO_KEY, parseMapBounds } from './flota.model';
 import { flotasSchema } from './flotas.schema';
 
-export interface SelectFlotaOptions extends PickRowOptions {
+export interface SelectFlotaOptions extends PickRowWishes {
   /** Ask even when there is a default fleet. */
   ignorePredeterminada?: boolean;
   /** The screen that asks; its mark of a pending choice is taken away at the end. */

@@ -71,8 +71,8 @@ export class TestFormPage extends AbstractDetailComponent<TestRow> {
   readonly controlStates = controlStates;
   readonly attributes = attributes;
   readonly horarios = [
-    { value: 0, text: 'horario.FranjaHoraria' },
-    { value: 1, text: 'horario.TodoElDia' },
+    { value: 0, display: 'horario.FranjaHoraria' },
+    { value: 1, display: 'horario.TodoElDia' },
   ];
   readonly languageFields = ['idLang', 'idLang2', 'idLang3', 'idLang4'];
   readonly roleFields = ['idRole', 'idRole2', 'idRole3'];
@@ -88,7 +88,7 @@ export class TestFormPage extends AbstractDetailComponent<TestRow> {
   get lenguas() {
     return (this.choices ??= this.idiomas.map(({ idreg, nativeName }) => ({
       value: idreg,
-      text: nativeName,
+      display: nativeName,
     })));
   }
 

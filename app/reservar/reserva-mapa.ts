@@ -7,7 +7,7 @@ import { type AnyRoute, decodeRoutePath, summarizeRoute } from '@app/mapas/share
 import { arrivalAfter, timeOf } from '@app/servicios/reglas/times';
 import { NEW } from '@core/entity/entity-schema';
 import { type End, ENDS, routeEnd } from './reglas/direcciones';
-import { Newest } from './reserva-record';
+import { Latest } from '@core/util/latest';
 import { ReservaVehiculos } from './reserva-vehiculos';
 import { TripEnd } from './trip-end';
 
@@ -24,7 +24,7 @@ export abstract class ReservaMapa extends ReservaVehiculos {
   readonly markerDestino = new TripEnd();
   @ViewChild(MapComponent) map?: MapComponent;
   private renderedRoute?: google.maps.Polyline;
-  private readonly newestRoute = new Newest();
+  private readonly newestRoute = new Latest();
 
   abstract validateFechaRecogidaToBackend(silent?: boolean): Promise<void>;
 

@@ -23,7 +23,7 @@ import dayjs from 'dayjs';
 import { ENDS, missingEnd } from './reglas/direcciones';
 import { applyCupones, type DateAnswer, isApplied, offeredCupones, priced } from './reglas/precios';
 import { vehicleKey } from './reglas/vehiculos';
-import { Newest } from './reserva-record';
+import { Latest } from '@core/util/latest';
 import { ReservaRecorrido } from './reserva-recorrido';
 
 const iso = (date: Date | undefined) => date && dayjs(date).format('YYYY-MM-DDTHH:mm:ssZ');
@@ -46,7 +46,7 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
   /** The day was chosen for a way that has come to nothing, and is asked about with the next one. */
   private lacksWay = false;
   precioCerradoAndTarifa: DateAnswer = {};
-  private readonly newestDate = new Newest();
+  private readonly newestDate = new Latest();
 
   get minDate(): string | undefined {
     return iso(minDate(this.service.context(), this.row));
@@ -146,14 +146,22 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
     return isOpen && this.canEditImporte && this.mostrarPrecioTarifa(vehicle);
   }
   /** The kinds of price to choose among; none where there is no choice. */
-  tiposImporte(vehicle: Prestacion): { value: number; id: string; text: string }[] {
-    const meter = { value: IMPORTE_TAXIMETRO, id: 'IMPORTE_TAXIMETRO', text: 'prestacion.servicioTaximetro' };
+  tiposImporte(vehicle: Prestacion): { value: number; id: string; display: string }[] {
+    const meter = {
+      value: IMPORTE_TAXIMETRO,
+      id: 'IMPORTE_TAXIMETRO',
+      display: 'prestacion.servicioTaximetro',
+    };
     const closed = {
       value: IMPORTE_PRECIO_CERRADO,
       id: 'IMPORTE_PRECIO_CERRADO',
-      text: 'prestacion.servicioPrecioCerrado',
+      display: 'prestacion.servicioPrecioCerrado',
     };
-    const quote = { value: IMPORTE_PRESUPUESTO, id: 'IMPORTE_PRESUPUESTO', text: 'prestacion.presupuestar' };
+    const quote = {
+      value: IMPORTE_PRESUPUESTO,
+      id: 'IMPORTE_PRESUPUESTO',
+      display: 'prestacion.presupuestar',
+    };
     if (this.mostrarPrecioCerrado(vehicle)) return this.hasPresupuesto ? [] : [meter, closed];
     return this.hasPresupuesto ? [quote] : [meter, quote];
   }

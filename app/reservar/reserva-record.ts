@@ -55,17 +55,6 @@ export interface ReservarInitialization {
 const REQUIRED = [ATTR_ENTIDAD.Cliente, ATTR_ENTIDAD.Persona, ATTR_ENTIDAD.Vehiculo, ATTR_ENTIDAD.Conductor];
 const NONE: readonly JsonFieldDefinition[] = [];
 
-/** Tells of several questions under way which one is the newest: its answer is the one that counts. */
-export class Newest {
-  private last = 0;
-
-  /** Begins a question; the answer says whether none has begun since. */
-  begin(): () => boolean {
-    const mine = ++this.last;
-    return () => mine === this.last;
-  }
-}
-
 /** First layer of the booking page: the trip, new, stored or copied, and what is sent of it. */
 @Directive()
 export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {

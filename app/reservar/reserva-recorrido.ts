@@ -41,7 +41,7 @@ import {
   savedAddress,
 } from './reglas/direcciones';
 import { ReservaMapa } from './reserva-mapa';
-import { Newest } from './reserva-record';
+import { Latest } from '@core/util/latest';
 
 /** An address that was found, and how where that is known only now. */
 interface Found {
@@ -112,8 +112,8 @@ export abstract class ReservaRecorrido extends ReservaMapa {
   private lastCheck: Promise<unknown> = Promise.resolve();
   private readonly choosing: Partial<Record<End, Promise<boolean>>> = {};
 
-  private readonly newestAddress: Record<End, Newest> = { recogida: new Newest(), destino: new Newest() };
-  private readonly newestClick = new Newest();
+  private readonly newestAddress: Record<End, Latest> = { recogida: new Latest(), destino: new Latest() };
+  private readonly newestClick = new Latest();
 
   get isParada(): boolean {
     return this.row.tipo === TIPO_SERVICIO_PARADA;

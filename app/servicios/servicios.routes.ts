@@ -1,16 +1,13 @@
 import type { Route, Routes } from '@angular/router';
 import { page } from '@core/pages/routes';
 
-const lista = (path: string): Route =>
-  page(path, () => import('./lista/servicios-list.page'), [
-    'servicios-list',
-    () => import('./lista/menu-servicios-list.component'),
-  ]);
-const deCliente = lista('servicio/:id/servicios');
+const menu = ['servicios-list', () => import('./lista/menu-servicios-list.component')] as const;
+const lista = (path: string, data?: Route['data']): Route =>
+  page(path, () => import('./lista/servicios-list.page'), menu, data);
 
 export const serviciosRoutes: Routes = [
   lista('servicios'),
   // The same list with rows of its own.
-  { ...deCliente, data: { ...deCliente.data, queryKey: 'serviciosCliente' } },
+  lista('servicio/:id/servicios', { queryKey: 'serviciosCliente' }),
   page('servicio/:idServicio/tracking', () => import('./tracking/servicio-tracking.page')),
 ];

@@ -1,11 +1,18 @@
-/** One of a few fixed choices. */
-export interface Choice<Value = unknown> {
+/** One of a few fixed choices. The option lists of `core/constants` are such, too. */
+export type Choice<Value = unknown> = {
   value: Value;
-  /** Translation key. */
-  text?: string;
   /** A name, or the path of a picture. */
   icon?: string;
-  /** Translation key of what a choice is called that shows its icon alone. */
-  hint?: string;
   disabled?: boolean;
-}
+} & (
+  | {
+      /** Translation key. */
+      display: string;
+      hint?: string;
+    }
+  | {
+      display?: undefined;
+      /** Translation key of what a choice is called that shows its icon alone. */
+      hint: string;
+    }
+);

@@ -39,7 +39,7 @@ let segments = 0;
             @if (choice.icon) {
               <ion-icon aria-hidden="true" [icon]="resolveIcon(choice.icon)" />
             }
-            {{ textOf(choice.text) }}
+            {{ textOf(choice.display) }}
           </label>
         }
       </div>

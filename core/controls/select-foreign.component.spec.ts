@@ -25,7 +25,7 @@ class Host {
   frm = new FormGroup({ datos: new FormGroup({ idFlota: new FormControl<unknown>(3) }) });
   row: Record<string, unknown> = { idFlota: 3, user: { idRole: 1 } };
   service = { pickRow: vi.fn<(options: PickFromOptions) => Promise<PickAnswer>>() };
-  options: PickFromOptions = {};
+  options: PickFromOptions = { route: 'personas' };
   answer?: Promise<PickAnswer>;
   pick({ pickFrom }: SelectForeignSelectedEvent) {
     this.answer = pickFrom(this.options);

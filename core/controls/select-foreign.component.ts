@@ -9,7 +9,7 @@ import {
 } from '@angular/core';
 import { AbstractControl as Control, FormArray, FormGroup } from '@angular/forms';
 import type { CssClasses } from '@core/base/form-fields';
-import type { PickRowOptions } from '@core/pages/picker/picker-options';
+import type { PickRowOptions, PickRowWishes } from '@core/pages/picker/picker-options';
 import { deepClone } from '@core/util/deep';
 import { MaybeAsync, toAsync } from '@core/util/streams';
 import { uncapitalize } from '@core/util/text';
@@ -28,21 +28,29 @@ export interface ForeignHost {
   service: { pickRow(options: PickRowOptions): MaybeAsync<PickAnswer> };
 }
 
-export interface PickFromOptions extends PickRowOptions {
+interface ForeignWishes extends PickRowWishes {
   /** Dotted path of the key field in the host's row; `formControlName` by default. */
   foreignKey?: string;
   /** Property beside the key that takes the copy of the row; `idFlota` gives `flota`. */
   foreignProp?: string;
   /** Field of the picked row that holds its key. */
   foreignPrimaryKey?: string;
-  /** Asks for the row in place of the picker, with the host page as its receiver. */
-  pickValueFn?: (this: ForeignHost, options: PickFromOptions) => MaybeAsync<PickAnswer>;
 }
+
+/** A list page to pick from, or another way to ask for the row. */
+export type PickFromOptions = ForeignWishes &
+  (
+    | (PickRowOptions & { pickValueFn?: undefined })
+    | {
+        /** Asks in place of the picker, with the host page as its receiver. */
+        pickValueFn: (this: ForeignHost, options: ForeignWishes) => MaybeAsync<PickAnswer>;
+      }
+  );
 
 export interface SelectForeignSelectedEvent {
   target: SelectForeignComponent;
   /** Opens the picker and takes its row; answers what the picker answered. */
-  pickFrom: (options?: PickFromOptions) => Promise<PickAnswer>;
+  pickFrom: (options: PickFromOptions) => Promise<PickAnswer>;
   /** What started the selection. */
   event: Event;
 }
@@ -157,7 +165,7 @@ export class SelectForeignComponent extends AbstractControl<unknown> {
     this.selected.emit({ target: this, pickFrom: (options) => this.pickRow(options), event });
   }
 
-  private async pickRow(given: PickFromOptions = {}): Promise<PickAnswer> {
+  private async pickRow(given: PickFromOptions): Promise<PickAnswer> {
     const host = this.findHostComponent();
     const path = (given.foreignKey ?? this.formControlName).split('.');
     const key = path.pop() ?? '';

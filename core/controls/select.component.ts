@@ -56,7 +56,7 @@ interface SelectField extends ControlField {
         }
         @for (choice of options; track choice.value) {
           <ion-select-option [disabled]="!!choice.disabled" [value]="choice.value">{{
-            textOf(choice.text)
+            textOf(choice.display)
           }}</ion-select-option>
         }
         <ng-content />

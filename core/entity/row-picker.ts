@@ -85,17 +85,14 @@ function openPicker(
   inputs: Record<string, unknown>,
 ) {
   const open = async () => {
-    if (mode === 'navigation') return !!route && host.navigate([route].flat(), { queryParams });
-    if (mode !== 'modal' && mode !== 'popover') return false;
+    if (mode === 'navigation') return host.navigate([route].flat(), { queryParams });
     if (component) {
       const overlays = mode === 'modal' ? host.modalCtrl : host.popoverCtrl;
       const overlay = await overlays.create({ component, cssClass, componentProps: inputs });
       await overlay.present();
       await overlay.onDidDismiss();
-    } else if (route) {
-      await openPage(host, route, { present: mode, cssClass, inputs });
     } else {
-      return false;
+      await openPage(host, route!, { present: mode, cssClass, inputs });
     }
     host.theme.checkStatusBar();
     return true;

@@ -15,12 +15,15 @@ const isComponent = (value: unknown): value is Type<unknown> =>
 const componentOf = (file: File) => async (): Promise<Type<unknown>> =>
   Object.values(await file()).find(isComponent) as Type<unknown>;
 
-/** `page('areas', () => import('./list/areas-list.page'))`. Nobody leaves it by mistake with something typed. */
-export const page = (path: string, file: File, menu?: Menu): Route => ({
+/**
+ * `page('areas', () => import('./list/areas-list.page'))`, where needed with its side menu and with data that the page
+ * finds in its route. Nobody leaves it by mistake with something typed.
+ */
+export const page = (path: string, file: File, menu?: Menu | null, data?: Route['data']): Route => ({
   path,
   loadComponent: componentOf(file),
   canDeactivate: [canDeactivateUnsavedChanges],
   // The same page for somebody else is left, too.
   runGuardsAndResolvers: 'paramsOrQueryParamsChange',
-  ...(menu && { data: endMenu(menu[0], componentOf(menu[1])) }),
+  data: { ...(menu && endMenu(menu[0], componentOf(menu[1]))), ...data },
 });

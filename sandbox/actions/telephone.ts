@@ -1,6 +1,7 @@
 import { action, apiError, channelAction } from '../engine/action.ts';
 import type { Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
+import { CLIENT } from '../entities/own-fleet.ts';
 import { numberOf, ownerOf } from '../telephone/directory.ts';
 
 /** The telephone of a person or a queue, or whose telephone a number is. */
@@ -28,7 +29,6 @@ export const voiceIpProviderCommand = channelAction('voiceIpProviderCommand', ({
 /** A deleted person's telephone goes with them: the directory asks the users. */
 export const deleteVoiceIpUserExtension = channelAction('deleteVoiceIpUserExtension', () => ({}));
 
-const CLIENT = 6;
 const digits = (telephone: unknown) =>
   String(telephone ?? '')
     .replace(/\D/g, '')

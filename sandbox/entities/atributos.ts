@@ -7,7 +7,7 @@ import {
   type Seed,
   type Values,
 } from '../engine/entity.ts';
-import { ownsFleet } from './users.ts';
+import { ownsFleet } from './own-fleet.ts';
 
 export const KINDS = { Vehiculo: 1, Conductor: 2, Cliente: 3, Persona: 4, Zona: 5 } as const;
 export type Kind = keyof typeof KINDS;

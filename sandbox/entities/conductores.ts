@@ -9,7 +9,7 @@ import { attributeValues } from './atributos.ts';
 import { notify } from '../notify.ts';
 import { stateOf, tellTracking } from '../tracking.ts';
 import { ALONE, FLEETS } from './flotas.ts';
-import { fleetOf, fleetOfDriver, managersOf } from './users.ts';
+import { fleetOf, fleetOfDriver, managersOf } from './own-fleet.ts';
 
 /** With their seats, the driver's not counted, and whether they run on electricity. */
 const MODELS: readonly (readonly [string, number, boolean?])[] = [

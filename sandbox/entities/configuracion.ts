@@ -1,6 +1,6 @@
 import { entity, type Row } from '../engine/entity.ts';
 import { companiesOf } from './empresas.ts';
-import { ofOwnFleet } from './users.ts';
+import { ofOwnFleet } from './own-fleet.ts';
 
 const DAYS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'];
 const week = (days: readonly string[]) =>

@@ -7,7 +7,7 @@ import { attributeValues } from './atributos.ts';
 import { placeOf, theTown } from '../town/town.ts';
 import { ALONE, FLEETS } from './flotas.ts';
 import { notify } from '../notify.ts';
-import { fleetOf, managersOf, usersOfFleet } from './users.ts';
+import { fleetOf, managersOf, usersOfFleet } from './own-fleet.ts';
 
 const [CLIENT, SELF_EMPLOYED, SUPPLIER] = [1, 3, 4];
 const [NATURAL, LEGAL] = [1, 2];

@@ -1,6 +1,6 @@
 import { TOWNS } from '../data/towns.ts';
 import { entity, isStaff, isSuper } from '../engine/entity.ts';
-import { ownsFleet } from './users.ts';
+import { ownsFleet } from './own-fleet.ts';
 
 /** Fleets and the towns that they serve; the company that owns a fleet has the fleet's own number. */
 export const FLEETS: readonly { name: string; towns: readonly string[] }[] = [

@@ -2,7 +2,7 @@ import { person } from '../data/people.ts';
 import { entity, isOutside, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
-import { fleetOf, ofOwnFleet } from './users.ts';
+import { fleetOf, ofOwnFleet } from './own-fleet.ts';
 
 /** Who travels on behalf of a client. */
 export const personas = entity({

@@ -3,9 +3,7 @@ import { entity, isOutside, type Row, type Seed, type Values } from '../engine/e
 import type { Store } from '../engine/store.ts';
 import { numberOf, removeLines, totalQuote } from '../trips/quotes.ts';
 import { quoteListSettings } from '../trips/settings.ts';
-import { fleetOf } from './users.ts';
-
-const CLIENT = 6;
+import { CLIENT, fleetOf } from './own-fleet.ts';
 
 /** Most trips that are priced by quote have one. */
 function* sampleQuotes({ random, rows, add }: Seed): Iterable<Values> {

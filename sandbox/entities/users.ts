@@ -1,9 +1,10 @@
 import { person } from '../data/people.ts';
 import { apiError } from '../engine/action.ts';
-import { entity, isOutside, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { entity, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
 import { hashPassword } from '../engine/password.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
+import { CLIENT, fleetOf, usersOfFleet } from './own-fleet.ts';
 import { isValidRole, lineage, permissionsOf } from './roles.ts';
 
 /** One account for each role, and a developer's; all with the password "Clave123". */
@@ -22,8 +23,6 @@ const ACCOUNTS = [
 const MIX = [17, 17, 17, 17, 17, 17, 18, 18, 18, 19, 20, 20, 20, 21, 21, 21, 21, 22, 23, 24, 13, 14, 15, 16];
 
 const ABSTRACT = [0, 1, 2, 3, 4, 5, 6, 7, 8, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6, 6, 7, 7, 7, 8, 8];
-
-export const CLIENT = 6;
 
 const DRIVER = 7;
 const [PRIVATE, SECRETARY, EMPLOYEE] = [17, 19, 21];
@@ -116,44 +115,6 @@ function referralOf(store: Store, typed: unknown): Row | undefined {
   const [code] = store.table('referidos').by('codigoReferido', String(typed).trim());
   if (!code) throw apiError(400, 474, 'No existe ningún proveedor con este código de referido.');
   return code;
-}
-
-/** Accounts that a fleet knows: its own people, and clients who came with one of its referral codes. */
-export function usersOfFleet(store: Store, idFlota: unknown): Set<unknown> {
-  const ids = new Set<unknown>();
-  for (const empresa of store.table('empresas').by('idFlota', Number(idFlota))) {
-    for (const proveedor of store.table('proveedores').by('idEmpresa', empresa.idreg))
-      ids.add(proveedor['idUser']);
-    for (const cliente of store.table('clientes').by('idEmpresa', empresa.idreg)) ids.add(cliente['idUser']);
-  }
-  for (const link of store.table('referidosFlotas').by('idFlota', Number(idFlota))) {
-    for (const cliente of store.table('clientes').by('idReferido', link['idReferido']))
-      ids.add(cliente['idUser']);
-  }
-  return ids;
-}
-
-/** Who runs a fleet: its administrators, and the super users. */
-export const managersOf = (store: Store, idFlota: unknown): number[] =>
-  [...store.table('users').by('idAbstractRole', 2), ...store.table('users').by('idAbstractRole', 5)]
-    .filter((user) => user['idAbstractRole'] === 2 || fleetOf(store, user) === idFlota)
-    .map((user) => user.idreg);
-
-export const fleetOfDriver = (store: Store, driver: Row | undefined) =>
-  (store.table('empresas').get(driver?.['idEmpresa'])?.['idFlota'] as number | undefined) ?? null;
-
-export const fleetOf = (store: Store, user: Row): number | null =>
-  fleetOfDriver(store, store.table('proveedores').by('idUser', user.idreg)[0]);
-
-/** May somebody of the staff act for this fleet? */
-export const ownsFleet = (user: Row, idFlota: unknown, store: Store): boolean =>
-  isStaff(user) && (!isOutside(user) || (!!idFlota && Number(idFlota) === fleetOf(store, user)));
-
-/** What belongs to a fleet: the people of others don't see it, and clients nothing of the kind. */
-export function ofOwnFleet(user: Row, store: Store): ((row: Row) => boolean) | null {
-  if (!isOutside(user)) return null;
-  const own = user['idAbstractRole'] === CLIENT ? null : fleetOf(store, user);
-  return (row) => own !== null && Number(row['idFlota']) === own;
 }
 
 export const users = entity({

@@ -5,7 +5,7 @@ import { middleOf, pointAlong, toPoint, toPosition, type Point } from '../town/g
 import { SITES, type SitePlan } from '../town/region.ts';
 import { theTown } from '../town/town.ts';
 import { FLEETS } from './flotas.ts';
-import { fleetOf, ofOwnFleet, ownsFleet } from './users.ts';
+import { fleetOf, ofOwnFleet, ownsFleet } from './own-fleet.ts';
 
 export const [STAND, OWN] = [7, 10];
 const KINDS = { airport: 3, station: 4, port: 5, bus: 6, stand: STAND } as const;

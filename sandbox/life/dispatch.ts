@@ -3,7 +3,7 @@ import type { Row, Values } from '../engine/entity.ts';
 import { saveRow } from '../engine/save.ts';
 import { timestamp } from '../engine/store.ts';
 import { FLEETS } from '../entities/flotas.ts';
-import { fleetOfDriver } from '../entities/users.ts';
+import { fleetOfDriver } from '../entities/own-fleet.ts';
 import { parseRelations } from '../query/relations.ts';
 import { distance, type Point } from '../town/geometry.ts';
 import { driveBetween, positionOf } from '../trips/route.ts';

@@ -1,5 +1,5 @@
 import { FLEETS } from '../entities/flotas.ts';
-import { fleetOfDriver } from '../entities/users.ts';
+import { fleetOfDriver } from '../entities/own-fleet.ts';
 import { standsOf, theTown } from '../town/town.ts';
 import { distance, toPosition } from '../town/geometry.ts';
 import { pressRedButton } from '../tracking.ts';

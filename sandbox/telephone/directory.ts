@@ -7,7 +7,7 @@ import type {
 } from '../../core/realtime/channel-contract.ts';
 import type { Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
-import { fleetOf } from '../entities/users.ts';
+import { fleetOf } from '../entities/own-fleet.ts';
 
 /** Two exchanges: calls go through the first as long as it works. A person's numbers begin with their digit. */
 export const SERVERS = [

@@ -1,6 +1,7 @@
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
-import { fleetOf } from '../entities/users.ts';
+import { fleetsServing } from '../entities/empresas.ts';
+import { fleetOf, fleetOfDriver } from '../entities/own-fleet.ts';
 import { notify, type Notice } from '../notify.ts';
 
 export const vehiclesOf = (store: Store, trip: Row): readonly Row[] =>
@@ -52,4 +53,13 @@ export function tellAbout(
     idConductor: vehicle?.['idProveedor'],
     to: to.filter((idUser) => idUser !== by?.idreg),
   });
+}
+
+/** The fleets that a trip goes to: those that serve its client, else the one that took it in. */
+export function fleetsFor(store: Store, trip: Row): number[] {
+  const client = store.table('clientes').get(trip['idCliente']);
+  const serving = client ? fleetsServing(store, client) : [];
+  if (serving.length) return serving;
+  const creator = store.table('proveedores').get(trip['idCreador']);
+  return [fleetOfDriver(store, creator) ?? 1];
 }

@@ -1,9 +1,8 @@
 import { apiError, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
-import { fleetsServing } from '../entities/empresas.ts';
-import { fleetOf, fleetOfDriver } from '../entities/users.ts';
-import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
+import { fleetOf } from '../entities/own-fleet.ts';
+import { clientOf, driverOf, fleetsFor, staffOf, tellAbout, vehiclesOf } from './people.ts';
 import { priceOf } from './prices.ts';
 import { tripsOf } from './visible.ts';
 
@@ -86,15 +85,6 @@ export function settleTrip(store: Store, idServicio: unknown, by?: Row | null): 
   // Who cancelled it stays known.
   const estado = state === CANCELLED_BY_STAFF ? Math.max(state - 1, Number(trip['estado'])) : state;
   return table.change(trip.idreg, { estado, ...(by && { idModifier: by.idreg }) });
-}
-
-/** The fleets that a trip goes to: those that serve its client, else the one that took it in. */
-export function fleetsFor(store: Store, trip: Row): number[] {
-  const client = store.table('clientes').get(trip['idCliente']);
-  const serving = client ? fleetsServing(store, client) : [];
-  if (serving.length) return serving;
-  const creator = store.table('proveedores').get(trip['idCreador']);
-  return [fleetOfDriver(store, creator) ?? 1];
 }
 
 function assignFleets(store: Store, trip: Row): void {

@@ -1,7 +1,7 @@
 import { apiError } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
-import { fleetOf } from '../entities/users.ts';
+import { fleetOf } from '../entities/own-fleet.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
 import { priceOf, tripPrices } from './prices.ts';
 import { repriceLine } from './quotes.ts';

@@ -3,7 +3,7 @@ import { timestamp, type Store } from '../engine/store.ts';
 import { staysAt } from '../life/zones.ts';
 import { toPoint } from '../town/geometry.ts';
 import { positionOf } from './route.ts';
-import { fleetsFor } from './saving.ts';
+import { fleetsFor } from './people.ts';
 
 /** What a fleet has set in its configuration, as bookings have to obey it. */
 

@@ -1,6 +1,6 @@
 import type { Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
-import { fleetOf } from '../entities/users.ts';
+import { fleetOf } from '../entities/own-fleet.ts';
 
 type Test = (trip: Row) => boolean;
 

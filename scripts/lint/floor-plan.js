@@ -57,7 +57,7 @@ export function importGraph() {
       }
     }
   };
-  for (const room of ['core', 'app']) visit(join(root, room));
+  for (const room of ['core', 'app', 'sandbox']) visit(join(root, room));
   return graph;
 }
 

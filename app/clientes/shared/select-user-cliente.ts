@@ -1,9 +1,9 @@
 import type { TripCliente } from '@app/servicios/servicio.model';
 import { ENTIDAD_FISICA } from '@core/constants/companies';
 import type { AppEntityService } from '@core/entity/app-entity.service';
-import type { PickRowOptions } from '@core/pages/picker/picker-options';
+import type { PickRowWishes } from '@core/pages/picker/picker-options';
 
-export interface SelectUserClienteOptions extends PickRowOptions {
+export interface SelectUserClienteOptions extends PickRowWishes {
   /** To choose among, in place of the list of all clients. */
   clientes?: readonly TripCliente[];
   /** Where the choice is asked for; the list explains itself accordingly. */

@@ -32,12 +32,12 @@ abstract class BloqueoHalf extends AbstractDetailComponent<BloqueoDiario> {
   readonly kinds = [
     {
       value: BLOQUEO_DIARIO_ABSOLUTO,
-      text: 'bloqueos.bloqueoDiarioAbsoluto',
+      display: 'bloqueos.bloqueoDiarioAbsoluto',
       meaning: 'bloqueos.bloqueoDiarioAbsolutoText',
     },
     {
       value: BLOQUEO_DIARIO_RELATIVO,
-      text: 'bloqueos.bloqueoDiarioRelativo',
+      display: 'bloqueos.bloqueoDiarioRelativo',
       meaning: 'bloqueos.bloqueoDiarioRelativoText',
     },
   ];

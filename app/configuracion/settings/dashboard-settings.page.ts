@@ -19,7 +19,7 @@ const show = () => new FormGroup({ show: new FormControl(false) });
           formControlName="groupBy"
           label="dashboard.routes_groupBy"
           required
-          [options]="[{ value: 'idPayment', text: 'dashboard.groupBy_idPayment' }]"
+          [options]="[{ value: 'idPayment', display: 'dashboard.groupBy_idPayment' }]"
         />
         <p class="hint">{{ 'dashboard.groupBy_idPayment_text' | translate }}</p>
       </record-section>

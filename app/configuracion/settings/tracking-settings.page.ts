@@ -89,8 +89,8 @@ export class TrackingSettingsPage extends AbstractDetailComponent {
   );
 
   readonly operators = [
-    { value: 'AND', text: 'tracking.preTracking_op_AND' },
-    { value: 'OR', text: 'tracking.preTracking_op_OR' },
+    { value: 'AND', display: 'tracking.preTracking_op_AND' },
+    { value: 'OR', display: 'tracking.preTracking_op_OR' },
   ];
   readonly sections: { title: string; text?: string; sliders: Slider[] }[] = [
     {

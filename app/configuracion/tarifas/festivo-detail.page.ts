@@ -41,7 +41,7 @@ export class FestivoDetailPage extends AbstractDetailComponent<Festivo> {
   override readonly schema = festivosSchema;
   readonly meses = MESES.map((mes, index) => ({
     value: index + 1,
-    text: this.translate.instant('common.' + mes),
+    display: this.translate.instant('common.' + mes),
   }));
 
   get idFlota(): number | undefined {

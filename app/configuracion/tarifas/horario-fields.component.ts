@@ -38,7 +38,7 @@ export class HorarioFields {
   @Input({ required: true }) row!: Partial<Horario>;
   protected readonly FRANJA_HORARIA = FRANJA_HORARIA;
   protected readonly options = [
-    { value: TODO_EL_DIA, text: 'horario.TodoElDia' },
-    { value: FRANJA_HORARIA, text: 'horario.FranjaHoraria' },
+    { value: TODO_EL_DIA, display: 'horario.TodoElDia' },
+    { value: FRANJA_HORARIA, display: 'horario.FranjaHoraria' },
   ];
 }

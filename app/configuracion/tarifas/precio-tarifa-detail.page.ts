@@ -57,10 +57,10 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
   readonly places = PLACES;
   readonly tipos = [
     ...(this.useLegacyTarifasByPoblacion
-      ? [{ value: TIPO_UBICACION_POBLACION, text: 'common.poblacion' }]
+      ? [{ value: TIPO_UBICACION_POBLACION, display: 'common.poblacion' }]
       : []),
-    { value: TIPO_UBICACION_ZONA, text: 'common.zona' },
-    { value: TIPO_UBICACION_DIRECCION, text: 'generic.direccion' },
+    { value: TIPO_UBICACION_ZONA, display: 'common.zona' },
+    { value: TIPO_UBICACION_DIRECCION, display: 'generic.direccion' },
   ];
 
   /** The price of one company, also where its address doesn't say so. */

@@ -14,9 +14,6 @@ import { CuponesService } from '../cupones.service';
 
 type CuponForm = Cupon & { validoTipoString?: Validez };
 
-const choices = (options: typeof tiposValores) =>
-  options.map(({ value, display: text }) => ({ value, text }));
-
 /** A coupon: what it is worth, how long and with which others. Only developers make one or rename it. */
 @Component({
   selector: 'app-cupon-detail',
@@ -25,11 +22,11 @@ const choices = (options: typeof tiposValores) =>
 })
 export class CuponDetailPage extends AbstractDetailComponent<CuponForm> {
   override readonly service = inject(CuponesService);
-  readonly tiposValores = choices(tiposValores);
-  readonly tiposCuponAcumulable = choices(tiposCuponAcumulable);
+  readonly tiposValores = tiposValores;
+  readonly tiposCuponAcumulable = tiposCuponAcumulable;
   readonly validez = [
-    { value: 'duracion', text: 'cupones.validTipoDuracion' },
-    { value: 'periodo', text: 'cupones.validTipoPeriodo' },
+    { value: 'duracion', display: 'cupones.validTipoDuracion' },
+    { value: 'periodo', display: 'cupones.validTipoPeriodo' },
   ];
 
   get canEdit(): boolean {

@@ -57,7 +57,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     // Whether a company pays by tariff the staff decide.
     this.user.isCliente ? ['usaTarifas'] : [],
   );
-  readonly tiposEntidad = tipoEntidad.map(({ value, display }) => ({ value, text: display }));
+  readonly tiposEntidad = tipoEntidad;
   readonly tiposComision = [
     { value: 'sinComision', icon: 'remove-outline', hint: 'cliente.sinComision' },
     { value: 'comisionFija', icon: 'logo-euro', hint: 'cliente.comisionFija' },

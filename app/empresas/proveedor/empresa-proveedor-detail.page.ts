@@ -29,9 +29,6 @@ import {
 import { EmpresaContactoComponent } from '../shared/empresa-contacto.component';
 import { EmpresaDetailComponent } from '../shared/empresa-detail.component';
 
-const choices = (options: typeof tipoEntidad) =>
-  options.map(({ value, display }) => ({ value, text: display }));
-
 /** A company that drives or works for the platform, and the terms on which it does. */
 @Component({
   selector: 'app-empresa-proveedor-detail',
@@ -47,18 +44,18 @@ export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<Proveedor
     locked: isLocked,
     following: proveedorConsequences,
   });
-  readonly tipos = choices(tiposEmpresa).filter(({ value }) =>
+  readonly tipos = tiposEmpresa.filter(({ value }) =>
     [TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR].includes(Number(value)),
   );
-  readonly tiposEntidad = choices(tipoEntidad);
+  readonly tiposEntidad = tipoEntidad;
   readonly tiposReparto = [
-    { value: REPARTO_COMISION_EXCLUIDO, text: 'comisiones.tipoRepartoComision.excluido' },
-    { value: REPARTO_COMISION_EQUITATIVO, text: 'comisiones.tipoRepartoComision.equitativo' },
-    { value: REPARTO_COMISION_ESPECIFICO, text: 'comisiones.tipoRepartoComision.especifico' },
+    { value: REPARTO_COMISION_EXCLUIDO, display: 'comisiones.tipoRepartoComision.excluido' },
+    { value: REPARTO_COMISION_EQUITATIVO, display: 'comisiones.tipoRepartoComision.equitativo' },
+    { value: REPARTO_COMISION_ESPECIFICO, display: 'comisiones.tipoRepartoComision.especifico' },
   ];
   readonly periodos = ['semanal', 'quincenal', 'mensual'].map((name, index) => ({
     value: index + 1,
-    text: `generic.${name}`,
+    display: `generic.${name}`,
   }));
   openingUser?: unknown;
 

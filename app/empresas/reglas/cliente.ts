@@ -1,4 +1,5 @@
 import { ENTIDAD_FISICA, ENTIDAD_JURIDICA } from '@core/constants/companies';
+import type { CodeOption } from '@core/constants/option';
 import {
   PAGO_DOMICILIADO,
   PAGO_GIRO,
@@ -49,10 +50,10 @@ export interface FormaPago {
 export type FormasPorDefecto = Partial<Record<'pagoDemorado' | 'facturarAutomaticamente', number>>;
 
 const PERIODOS = [
-  { value: 0, text: 'facturas.facturarAlFinalizarServicio' },
-  { value: 1, text: 'generic.semanal' },
-  { value: 2, text: 'generic.quincenal' },
-  { value: 3, text: 'generic.mensual' },
+  { value: 0, display: 'facturas.facturarAlFinalizarServicio' },
+  { value: 1, display: 'generic.semanal' },
+  { value: 2, display: 'generic.quincenal' },
+  { value: 3, display: 'generic.mensual' },
 ];
 
 /** Amounts and rates may come as text: "0.00" is nothing. */
@@ -104,7 +105,7 @@ const takes = (kind: TipoComision) => (of: ClienteSituation) =>
 const formas = ({ formasPago = [] }: ClienteSituation, isMeant: (forma: FormaPago) => unknown) =>
   formasPago
     .filter((forma) => forma.enabled !== false && isMeant(forma))
-    .map(({ value, display }) => ({ value, text: display }));
+    .map(({ value, display }) => ({ value, display }));
 
 /** A client company's record; its members read it, unless they administer the company. */
 export const CLIENTE = {

@@ -22,7 +22,7 @@ import type { PickMapOptions } from '../maps.model';
 import { MapsService } from '../maps.service';
 import { parseDireccion } from '../shared/address-fields';
 import { isRead, type LatLngLiteral, toLatLngLiteral } from '../shared/lat-lng';
-import { Latest } from '../shared/latest';
+import { Latest } from '@core/util/latest';
 import { MapComponent } from '../shared/map.component';
 import { MapMarkerHandle } from '../shared/marker-handle';
 import { type PlaceGroup, PlaceListComponent } from '../shared/place-list.component';

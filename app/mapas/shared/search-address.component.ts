@@ -6,7 +6,7 @@ import { toAsync } from '@core/util/streams';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Direccion, GeocodeAnswer, Prediction, ZonaPuntos } from '../direccion.model';
 import { MapsService } from '../maps.service';
-import { Latest } from './latest';
+import { Latest } from '@core/util/latest';
 import { PlaceListComponent } from './place-list.component';
 import { zonePoints } from './zone-point';
 

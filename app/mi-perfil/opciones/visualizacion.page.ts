@@ -40,10 +40,10 @@ export class MiPerfilVisualizacionPage extends AbstractDetailComponent<Visualiza
   private readonly zoom = inject(TextZoomPlugin);
   readonly isPhone = this.device.instant.isRealPhone;
   readonly modes = [
-    { value: 'light', text: 'visualizacion.claro', icon: 'sunny-outline' },
-    { value: 'dark', text: 'visualizacion.oscuro', icon: 'moon-outline' },
+    { value: 'light', display: 'visualizacion.claro', icon: 'sunny-outline' },
+    { value: 'dark', display: 'visualizacion.oscuro', icon: 'moon-outline' },
     ...(this.theme.matchMediaAvailable
-      ? [{ value: 'system', text: 'visualizacion.sistema', icon: 'desktop-outline' }]
+      ? [{ value: 'system', display: 'visualizacion.sistema', icon: 'desktop-outline' }]
       : []),
   ];
 

@@ -73,8 +73,8 @@ export class TurnoDetailPage extends AbstractDetailComponent<Turno> {
   readonly minutes = MINUTES;
   readonly isWeekly = isWeekly;
   readonly horarios = [
-    { value: FRANJA_HORARIA, text: 'horario.FranjaHoraria' },
-    { value: TODO_EL_DIA, text: 'horario.TodoElDia' },
+    { value: FRANJA_HORARIA, display: 'horario.FranjaHoraria' },
+    { value: TODO_EL_DIA, display: 'horario.TodoElDia' },
   ];
   readonly horas = [
     { name: 'horaInicio', label: 'festivos.hora_inicio' },

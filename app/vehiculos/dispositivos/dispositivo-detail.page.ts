@@ -34,7 +34,7 @@ export class DispositivoDetailPage extends AbstractDetailComponent<VehiculoDispo
   override readonly service = inject(VehiculosService);
   override readonly schema = vehiculoDispositivoSchema;
   private readonly keyboard = inject(KeyboardPlugin);
-  readonly models = cabDeviceModel.map(({ value, display }) => ({ value, text: display }));
+  readonly models = cabDeviceModel;
   readonly isLocked = !!this.route.snapshot.queryParams['isLocked'];
 
   get idVehiculo(): number | undefined {

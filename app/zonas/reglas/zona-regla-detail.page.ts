@@ -54,13 +54,13 @@ export class ZonaReglaDetailPage extends AbstractDetailComponent<ReglaForm> {
   override readonly schema = zonasReglasSchema;
   readonly ends = ENDS;
   readonly servicios = [
-    { value: TIPO_SERVICIO_RESERVA, text: 'servicio.tipo.reserva' },
-    { value: TIPO_SERVICIO_SOLICITUD, text: 'servicio.tipo.solicitud' },
-    { value: null, text: 'zonasReglas.tipoServicioAmbos' },
+    { value: TIPO_SERVICIO_RESERVA, display: 'servicio.tipo.reserva' },
+    { value: TIPO_SERVICIO_SOLICITUD, display: 'servicio.tipo.solicitud' },
+    { value: null, display: 'zonasReglas.tipoServicioAmbos' },
   ];
   readonly tipos = [
-    { value: TIPO_UBICACION_POBLACION, text: 'common.poblacion' },
-    { value: TIPO_UBICACION_ZONA, text: 'common.zona' },
+    { value: TIPO_UBICACION_POBLACION, display: 'common.poblacion' },
+    { value: TIPO_UBICACION_ZONA, display: 'common.zona' },
   ];
 
   @ViewChildren('field') private fields!: QueryList<SelectForeignComponent>;

@@ -2,12 +2,15 @@ import type { Type } from '@angular/core';
 
 export type PickerMode = 'modal' | 'popover' | 'navigation';
 
-export interface PickerOptions {
+/** Where the rows are: a list page by its route, which one needn't import, or over a page the component itself. */
+type RowSource =
+  | { route: string | unknown[]; component?: Type<unknown> }
+  | { component: Type<unknown>; route?: undefined };
+
+export type PickerOptions = RowSource & PickerWishes;
+
+interface PickerWishes {
   mode?: PickerMode;
-  /** The list page to open (modal and popover). */
-  component?: Type<unknown>;
-  /** The route of the list page: how a service opens a page it must not import, and the only way to navigate. */
-  route?: string | unknown[];
   /** Search clauses that restrict the list. */
   filter?: unknown;
   /** Fields set on the list page before it starts, for example an `idFlota` that narrows it. */
@@ -19,7 +22,9 @@ export interface PickerOptions {
   timestamp?: string;
 }
 
-export interface PickRowOptions extends PickerOptions {
+export type PickRowOptions = RowSource & PickRowWishes;
+
+export interface PickRowWishes extends PickerWishes {
   /** Key of the row shown as selected. */
   selected?: unknown;
   /** The list loads its rows as it opens, even when its schema doesn't ask for it. */
@@ -29,7 +34,9 @@ export interface PickRowOptions extends PickerOptions {
   queryParamsForDetail?: Record<string, unknown>;
 }
 
-export interface MultiSelectOptions extends PickerOptions {
+export type MultiSelectOptions = RowSource & MultiSelectWishes;
+
+interface MultiSelectWishes extends PickerWishes {
   /** Name of the list's multi-select mode to start. */
   name: string;
   /** Rows, or keys, shown as already chosen. */

@@ -45,14 +45,14 @@ export class ServiciosSearchComponent extends AbstractSearchComponent<Prestacion
     { name: 'requisitosConductor', entidad: ATTR_ENTIDAD.Conductor },
   ];
   readonly facturado = [
-    { value: false, text: 'search_servicio.indiferente' },
-    { value: 'pendiente', text: 'search_servicio.pendiente_facturar' },
-    { value: 'facturado', text: 'search_servicio.facturado' },
+    { value: false, display: 'search_servicio.indiferente' },
+    { value: 'pendiente', display: 'search_servicio.pendiente_facturar' },
+    { value: 'facturado', display: 'search_servicio.facturado' },
   ];
   readonly eliminado = [
-    { value: false, text: 'search_servicio.indiferente' },
-    { value: 'usuario', text: 'search_servicio.cancelado_por_mi' },
-    { value: 'admin', text: 'search_servicio.cancelado_por_admin' },
+    { value: false, display: 'search_servicio.indiferente' },
+    { value: 'usuario', display: 'search_servicio.cancelado_por_mi' },
+    { value: 'admin', display: 'search_servicio.cancelado_por_admin' },
   ];
   readonly towns = Object.entries(TOWNS) as [TownName, string][];
 
