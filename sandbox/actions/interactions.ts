@@ -6,7 +6,7 @@ import { action, apiError, channelAction } from '../engine/action.ts';
 import { isStaff, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { permissionsOf } from '../entities/roles.ts';
-import { ownsFleet } from '../entities/users.ts';
+import { ownsFleet } from '../entities/own-fleet.ts';
 import { answerEntity } from '../http/api.ts';
 
 const DENIED = 9;

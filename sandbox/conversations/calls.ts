@@ -3,7 +3,7 @@ import type { Row, Values } from '../engine/entity.ts';
 import { isOutside } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { timestamp } from '../engine/store.ts';
-import { fleetOf } from '../entities/users.ts';
+import { fleetOf } from '../entities/own-fleet.ts';
 import type { Sandbox } from '../sandbox.ts';
 import { messageOf, MENU, SYSTEM, VOICE } from './chat.ts';
 

@@ -9,7 +9,7 @@ import type {
 } from '../../core/realtime/channel-contract.ts';
 import { isOutside, type Row, type Values } from '../engine/entity.ts';
 import { type Store, timestamp } from '../engine/store.ts';
-import { fleetOf } from '../entities/users.ts';
+import { fleetOf } from '../entities/own-fleet.ts';
 import { parseRelations } from '../query/relations.ts';
 import { compileShape } from '../query/shape.ts';
 import type { Sandbox } from '../sandbox.ts';

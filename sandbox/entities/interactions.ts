@@ -3,7 +3,7 @@ import { interactionSessionsRelations } from '../../app/interactions/relaciones.
 import { chatHistory } from '../conversations/history.ts';
 import { entity, isStaff, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
-import { ofOwnFleet } from './users.ts';
+import { ofOwnFleet } from './own-fleet.ts';
 
 /** The newest messages of a session come with it, the newest first. */
 export const newestOf = (store: Store, { idreg }: Row, count = 1): Row[] =>

@@ -4,8 +4,7 @@ export type PickerMode = 'modal' | 'popover' | 'navigation';
 
 /** Where the rows are: a list page by its route, which one needn't import, or over a page the component itself. */
 type RowSource =
-  | { route: string | unknown[]; component?: Type<unknown> }
-  | { component: Type<unknown>; route?: undefined };
+  { route: string | unknown[]; component?: Type<unknown> } | { component: Type<unknown>; route?: undefined };
 
 export type PickerOptions = RowSource & PickerWishes;
 
