@@ -1,7 +1,7 @@
 import type { VoiceIpCallStep } from '../../app/interactions/voice-ip.model.ts';
 import { whoIsCalling } from '../actions/telephone.ts';
 import type { Row } from '../engine/entity.ts';
-import { fleetOf } from '../entities/users.ts';
+import { fleetOf } from '../entities/own-fleet.ts';
 import type { Sandbox } from '../sandbox.ts';
 import type { Call } from '../telephone/call.ts';
 import { CLUSTER, extensionName, GATEWAY, numberOf, SERVERS } from '../telephone/directory.ts';

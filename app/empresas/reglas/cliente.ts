@@ -1,5 +1,4 @@
 import { ENTIDAD_FISICA, ENTIDAD_JURIDICA } from '@core/constants/companies';
-import type { CodeOption } from '@core/constants/option';
 import {
   PAGO_DOMICILIADO,
   PAGO_GIRO,
