@@ -4,6 +4,7 @@ import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
 import { prepareOverlays } from '@core/base/overlays';
 import { AppConfig, type CurrencyRecord } from '@core/config/app-config';
+import { ALERTA_TIPO_57 } from '@core/constants/notifications';
 import { LocalizeService } from '@core/localization/localize.service';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { NotificationsService } from '@core/realtime/notifications.service';
@@ -33,7 +34,7 @@ export { MainMenuComponent } from './shell/main-menu.component';
 export { SessionBannerComponent } from './shell/session-banner.component';
 
 /** Notifications that nobody may overlook. */
-const ALARMS = [21, 11, 57];
+const ALARMS = [21, 11];
 
 /** What stands between a proven user and the console. */
 @Injectable({ providedIn: 'root' })
@@ -91,7 +92,10 @@ export function startServices(injector: Injector): void {
     .checkAppMantinanceSubject.subscribe(() => void versions.checkAppMantinance());
 
   const alarm = { cssClass: 'toast-alert-custom-class' };
-  injector.get(NotificationsService).toastOptions = Object.fromEntries(ALARMS.map((type) => [type, alarm]));
+  injector.get(NotificationsService).toastOptions = {
+    ...Object.fromEntries(ALARMS.map((type) => [type, alarm])),
+    [ALERTA_TIPO_57]: { cssClass: [alarm.cssClass, 'toast-red-button'] },
+  };
 
   if (injector.get(ThemeService).mode === 'dark')
     void injector.get(KeyboardPlugin).setStyle({ style: 'DARK' });

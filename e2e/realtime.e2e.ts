@@ -129,3 +129,33 @@ test('one person leaves, and the next one finds nothing of theirs', async ({ pag
   await expect(page.locator('ion-toast')).toHaveCount(0);
   await expect(page).toHaveTitle('Quendra');
 });
+
+test('notifications wait in the corner for whoever types; a driver in danger is shown, and found, at once', async ({
+  page,
+  backend,
+}) => {
+  await enter(page);
+  await goTo(page, '/reservar/new/4?tipo=1');
+  await expect(page.locator('#nextSlideToRecorrido')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('farm');
+  await notify(backend, 'Uno');
+  await notify(backend, 'Dos');
+  const card = page.locator('notifications-card section');
+  await expect(card).toContainText('Notificaciones recibidas 5');
+  const [{ idreg }] = await backend.rows<{ idreg: number }>('trackings');
+  await backend.driver(idreg, { redButton: true });
+  const alarm = page.locator('ion-toast.toast-red-button');
+  await expect(alarm).toContainText('botón rojo');
+  await page.keyboard.type('acia');
+  const search = page.locator('app-search-address input');
+  await expect(search).toBeFocused();
+  await expect(search).toHaveValue('farmacia');
+
+  await alarm.locator('.toast-header').click();
+  await expect(page).toHaveURL(/situacion-flota.map/);
+  await expect(page.locator('driver-window')).toContainText(/\w/);
+  await card.locator('#NotificationAttendButtonYes').click();
+  await expect(page).toHaveURL(/notificaciones/);
+  await expect(card).toHaveCount(0);
+});

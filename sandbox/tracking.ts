@@ -9,7 +9,7 @@ import type {
 import { apiError } from './engine/action.ts';
 import type { Row } from './engine/entity.ts';
 import { type Store, timestamp } from './engine/store.ts';
-import { fleetOf, fleetOfDriver, managersOf } from './entities/own-fleet.ts';
+import { fleetOf, fleetOfDriver, guardiansOf } from './entities/own-fleet.ts';
 import { staysAt, type Stay } from './life/zones.ts';
 import { notify } from './notify.ts';
 import type { Sandbox } from './sandbox.ts';
@@ -163,6 +163,7 @@ export function raiseAlarm(sandbox: Sandbox, press: RedButtonPressedPayload): vo
   notify(store, {
     type: 57,
     data: { idProveedor, nombre: `${user?.['nombre']} ${user?.['apellidos']}` },
-    to: managersOf(store, fleetOfDriver(store, driver)),
+    needToSolve: 3,
+    to: guardiansOf(store, fleetOfDriver(store, driver)),
   });
 }

@@ -2,11 +2,12 @@ import { Component, inject } from '@angular/core';
 import { UserService } from '@core/auth/user.service';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { IonProgressBar } from '@ionic/angular';
+import { NotificationsCard } from './notifications-card.component';
 
-/** Shows developers that the channel is looking for its connection. */
+/** What every page of a session has over it: a card of notifications, and for developers how the channel is. */
 @Component({
   selector: 'session-banner',
-  imports: [IonProgressBar],
+  imports: [IonProgressBar, NotificationsCard],
   styles: `
     :host {
       inset: 0 0 auto;
@@ -21,6 +22,7 @@ import { IonProgressBar } from '@ionic/angular';
     }
   `,
   template: `
+    <notifications-card />
     @if (user.isDeveloper) {
       <div id="notConnectedWebsocket" [class.visible]="wsDisconnected">
         <ion-progress-bar aria-hidden="true" type="indeterminate" color="warning" />

@@ -36,12 +36,12 @@ export class SituacionFlotaService extends AppEntityService {
   /** These rows changed in place; comes outside the zone, up to once a frame. */
   readonly situacionFlotaChangedSubject = new Subject<SituacionFlotaRow[]>();
   /** The list wants a driver to be shown on the map. */
-  readonly locateOnMapSubject = new Subject<SituacionFlotaRow>();
+  readonly locateOnMapSubject = new Subject<void>();
   /** The map hands a driver to the list beside it. */
   readonly locateOnListSubject = new Subject<SituacionFlotaRow>();
 
-  /** For a map that doesn't stand yet. */
-  toLocate?: SituacionFlotaRow;
+  /** The driver to be shown by a map that doesn't stand yet, or before the fleet has been read. */
+  toLocate?: number;
   /** Where the map was left, and which default fleet there was. */
   lastView?: { idFlota: unknown; place: google.maps.MapOptions };
   loading = false;
@@ -77,6 +77,14 @@ export class SituacionFlotaService extends AppEntityService {
 
   get rows(): SituacionFlotaRow[] {
     return this.query.rows;
+  }
+
+  /** Leads to the map with this driver's window open. */
+  async showOnMap(idProveedor: number): Promise<boolean> {
+    this.toLocate = idProveedor;
+    const arrived = await this.navigate(['/situacion-flota/map']);
+    this.locateOnMapSubject.next();
+    return arrived;
   }
 
   /** A screen shows the fleet from now on, as it is now. */

@@ -11,6 +11,7 @@ import { VehiculoDispositivos } from './vehiculo-dispositivos';
 import type { Vehiculo, VehiculoDispositivo } from './vehiculo.model';
 import { vehiculosSchema } from './vehiculos.schema';
 
+const CALL_CENTER = '/call-center';
 /** How long the application has to sleep before the telephone speaks for it. */
 const ASLEEP = 2_000;
 
@@ -20,14 +21,16 @@ export class VehiculosService extends VehiculoDispositivos {
   override readonly schema = vehiculosSchema;
   private starting?: ReturnType<typeof setTimeout>;
 
-  /** Somebody has pressed the red button: whoever looks after the fleet goes to where it is seen. */
+  /** Somebody has pressed the red button: whoever looks after the fleet goes to the driver. */
   readonly notificaciones = inject(NotificationsService).own({
     types: [ALERTA_TIPO_57],
-    options: { toastDuration: 30 },
-    open: () => {
-      const { isAdmin, isCallCenter } = this.user;
-      const route = isAdmin ? '/situacion-flota' : isCallCenter ? '/call-center' : '';
-      return !route || (hasPage(this.router.config, route) && this.navigate([route]));
+    options: { isAlarm: true, toastDuration: 30 },
+    open: async ({ idProveedor }) => {
+      const { isAdminOrSuper, isCallCenter } = this.user;
+      if (isCallCenter && hasPage(this.router.config, CALL_CENTER)) return this.navigate([CALL_CENTER]);
+      if (!isAdminOrSuper && !isCallCenter) return false;
+      const { SituacionFlotaService } = await import('@app/situacion-flota/situacion-flota.service');
+      return this.injector.get(SituacionFlotaService).showOnMap(Number(idProveedor));
     },
     attend: true,
   });

@@ -7,21 +7,43 @@ const LOOK = 500;
 export const FIELDS =
   'textarea, [contenteditable=true], input:not([type=button], [type=checkbox], [type=radio])';
 
-/** Whether somebody is typing. What takes the keyboard and can wait, waits: half a sentence must not answer it. */
+/** Where one chooses: a list, a question, a calendar. */
+const CHOOSERS = 'ion-modal, ion-popover, ion-action-sheet, ion-alert, [popover]:popover-open';
+
+/**
+ * Whether somebody is typing, choosing or dragging. What takes the keyboard and can wait, waits: half a sentence must not
+ * answer it.
+ */
 @Injectable({ providedIn: 'root' })
 export class Typing {
-  private lastKey = -Infinity;
+  private lastUse = -Infinity;
+  private isDragging = false;
 
   constructor() {
-    const noted = () => (this.lastKey = Date.now());
-    inject(NgZone).runOutsideAngular(() => document.addEventListener('keydown', noted, { capture: true }));
+    const listen = (event: string, isDragging?: boolean) =>
+      document.addEventListener(
+        event,
+        () => {
+          this.lastUse = Date.now();
+          this.isDragging = isDragging ?? this.isDragging;
+        },
+        { capture: true },
+      );
+    inject(NgZone).runOutsideAngular(() => {
+      listen('keydown');
+      listen('pointerdown', true);
+      listen('pointerup', false);
+      listen('pointercancel', false);
+    });
   }
 
   get isActive(): boolean {
-    return Date.now() - this.lastKey < PAUSE && !!document.activeElement?.matches(FIELDS);
+    if (this.isDragging) return true;
+    const isAsked = () => !!document.activeElement?.matches(FIELDS) || !!document.querySelector(CHOOSERS);
+    return Date.now() - this.lastUse < PAUSE && isAsked();
   }
 
-  /** Settles when nobody types. */
+  /** Settles when nobody does. */
   async pause(): Promise<void> {
     while (this.isActive) await new Promise((resolve) => setTimeout(resolve, LOOK));
   }

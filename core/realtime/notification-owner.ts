@@ -64,7 +64,8 @@ export class NotificationOwner {
   async notificationReceived(notification: CachedNotification): Promise<void> {
     const { push, rule } = this;
     if (notification.processed || notification.notified.attended) return;
-    if (rule.silent || !this.catchNotification(notification) || push.mandatoryPending) return;
+    if (rule.silent || !this.catchNotification(notification)) return;
+    if (push.mandatoryPending && !rule.options?.isAlarm) return;
     if (rule.announcedBy?.some((selector) => this.activeComponents.find(selector))) return;
     rule.received?.(dataOf(notification), notification);
     if (!rule.mandatory?.includes(notification.notified.notification.idNotificationType)) {

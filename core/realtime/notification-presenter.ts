@@ -24,7 +24,6 @@ const DEFAULT_SOUND = 'notification1.mp3';
 const TOAST_DURATION = 4;
 const LOADER_PATIENCE = 5_000;
 const TAPPED = 'tapped';
-const QUESTION = 'notifications-question';
 
 /** Something on the screen that speaks of notifications. */
 interface Said {
@@ -64,30 +63,25 @@ export abstract class NotificationPresenter extends NotificationCache {
     const { needToSolve, attended } = notification.notified;
     const count = this.unattendedCount;
     if (!this.settings.allowPushNotifications || attended) return;
-    if (count === 1 || needToSolve === NEED_TO_SOLVE_REQUIRED) {
+    if (count === 1 || needToSolve === NEED_TO_SOLVE_REQUIRED || options?.isAlarm) {
       const tapped = await this.toastNotification(notification, options);
+      // An alarm is attended to by whoever has really seen where it comes from.
+      if (options?.isAlarm) return tapped ? this.executeNotification(notification) : undefined;
       return this.resolveToastResponse(notification, tapped);
     }
     if (count < 1) return;
     if (needToSolve) void this.playSound();
-    if (this.alertActive || this.router.url.includes('notificaciones')) return;
-    this.alertActive = true;
-    const isWanted = () => this.unattendedCount > 0;
-    await this.typing.pause();
-    const yes = await this.whileSaid(
-      { isSettled: () => !isWanted(), close: () => this.alertCtrl.dismiss(undefined, 'cancel', QUESTION) },
-      isWanted() &&
-        this.showAlert({
-          id: QUESTION,
-          header: 'notifications.deseaAtenderlas',
-          message: 'notifications.deseaAtenderlasMessage',
-          interpolateMessage: { count: this.unattendedCount },
-          YesNo: true,
-          YesButtonId: 'NotificationAttendButtonYes',
-          NoButtonId: 'NotificationAttendButtonNo',
-          isWanted,
-        }),
-    );
+    // The card in the corner counts them: it takes neither the focus nor anybody's time.
+    if (!this.isListed) this.alertActive = true;
+  }
+
+  /** Those who look at the list need not be asked. */
+  private get isListed(): boolean {
+    return this.router.url.includes('notificaciones');
+  }
+
+  /** What the card in the corner was answered. */
+  async answerQuestion(yes: boolean): Promise<void> {
     this.alertActive = false;
     if (yes && this.user.isAuthenticated) await this.navigateToNotificationsList();
   }
@@ -95,6 +89,7 @@ export abstract class NotificationPresenter extends NotificationCache {
   /** Settled anywhere is settled everywhere: what speaks of it here goes. */
   override updateUnattendedCount(): void {
     super.updateUnattendedCount();
+    if (!this.unattendedCount) this.alertActive = false;
     for (const { isSettled, close } of this.said) if (isSettled()) void close().catch(() => false);
   }
 
@@ -187,6 +182,7 @@ export abstract class NotificationPresenter extends NotificationCache {
   }
 
   override clearCache(): Promise<true> {
+    this.alertActive = false;
     for (const { close } of this.said) void close().catch(() => false);
     if (this.isSounding) void this.audio.stop();
     return super.clearCache();

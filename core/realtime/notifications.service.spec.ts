@@ -167,13 +167,12 @@ describe('NotificationsService', () => {
   it('asks once whether to look at several, but a required one speaks for itself', async () => {
     quotes();
     await arrive(notice(1), notice(2), notice(3, { needToSolve: 3 }));
-    expect([alerts().length, toasts().length]).toEqual([1, 1]);
+    expect([push.alertActive, alerts().length, toasts().length]).toEqual([true, 0, 1]);
     const navigate = vi.spyOn(push, 'navigateToNotificationsList').mockResolvedValue();
-    await alerts()[0].press('NotificationAttendButtonYes');
-    await pass();
-    expect(navigate).toHaveBeenCalled();
+    await push.answerQuestion(true);
+    expect([navigate.mock.calls.length, push.alertActive]).toEqual([1, false]);
     await arrive(notice(4));
-    expect(alerts()).toHaveLength(1);
+    expect(push.alertActive).toBe(true);
   });
 
   it('keeps quiet when the user wants it so, or the page of the record is open', async () => {
@@ -260,12 +259,12 @@ describe('NotificationsService', () => {
     await arrive(notice(1));
     await arrive(notice(2));
     await arrive(notice(3, { mandatory: true }, 33));
-    expect([toasts().length, alerts().length, push.mandatoryPending?.idreg]).toEqual([1, 1, 3]);
+    expect([toasts().length, push.alertActive, push.mandatoryPending?.idreg]).toEqual([1, true, 3]);
     const attended = '2026-05-01 11:00:00';
     await arrive(notice(1, { attended }), notice(3, { mandatory: true, attended }, 33));
-    expect([toasts().length, alerts().length, push.mandatoryPending]).toEqual([0, 1, null]);
+    expect([toasts().length, push.alertActive, push.mandatoryPending]).toEqual([0, true, null]);
     await arrive(notice(2, { attended }));
-    expect([alerts().length, open.mock.calls.length]).toEqual([0, 1]);
+    expect([push.alertActive, open.mock.calls.length]).toEqual([false, 1]);
   });
 
   it('takes the keyboard from nobody who types', async () => {
@@ -277,8 +276,23 @@ describe('NotificationsService', () => {
     expect([alerts().length, open.mock.calls.length]).toEqual([0, 0]);
     field.blur();
     await pass(500);
-    expect([alerts().length, open.mock.calls.length]).toEqual([1, 1]);
+    expect([alerts().length, open.mock.calls.length]).toEqual([0, 1]);
     field.remove();
+  });
+
+  it('says at once that somebody is in danger, and lets nobody attend to it unseen', async () => {
+    const { open } = quotes({ options: { isAlarm: true }, mandatory: [33], attend: true });
+    open.mockReturnValue(false);
+    await arrive(notice(1, { mandatory: true }, 33), notice(2, {}, 33), notice(3));
+    expect(toasts()).toHaveLength(1);
+    await toasts()[0].dismiss(undefined, 'tapped');
+    await pass();
+    const alarm = () => push.cache.rows.find(({ idreg }) => idreg === 3)!;
+    expect([open.mock.calls.length, alarm().notified.attended]).toEqual([1, null]);
+    open.mockReturnValue(true);
+    await push.executeNotification(alarm());
+    await pass();
+    expect(alarm().notified.attended).toBeTruthy();
   });
 
   it('lists silent ones only, and leaves some to the page that announces them', async () => {

@@ -20,6 +20,8 @@ export interface ToastNotificationOptions {
   message?: string;
   /** In seconds. */
   toastDuration?: number;
+  /** Somebody is in danger: it is said at once and by itself, whatever else waits. */
+  isAlarm?: boolean;
 }
 
 /** What a record page asks of the notifications service about the row it shows. */

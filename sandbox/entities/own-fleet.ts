@@ -25,6 +25,12 @@ export const managersOf = (store: Store, idFlota: unknown): number[] =>
     .filter((user) => user['idAbstractRole'] === 2 || fleetOf(store, user) === idFlota)
     .map((user) => user.idreg);
 
+/** Everybody who may help a driver in danger: those who run the fleet, and the operators. */
+export const guardiansOf = (store: Store, idFlota: unknown): number[] => [
+  ...managersOf(store, idFlota),
+  ...[3, 4].flatMap((role) => store.table('users').by('idAbstractRole', role)).map((user) => user.idreg),
+];
+
 export const fleetOfDriver = (store: Store, driver: Row | undefined) =>
   (store.table('empresas').get(driver?.['idEmpresa'])?.['idFlota'] as number | undefined) ?? null;
 

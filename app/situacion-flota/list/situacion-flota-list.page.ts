@@ -231,9 +231,9 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
 
   async locate(row: SituacionFlotaRow): Promise<void> {
     this.opened = row.idreg;
-    this.service.toLocate = row;
+    this.service.toLocate = Number(row.idreg);
     if (!this.callCenter) await this.showMap();
-    this.service.locateOnMapSubject.next(row);
+    this.service.locateOnMapSubject.next();
   }
   showMap(): Promise<boolean> {
     return this.navigate(['/situacion-flota/map'], { replaceUrl: true });

@@ -147,7 +147,10 @@ export class SituacionFlotaMapPage extends AbstractComponent {
   override ngOnInit(): void {
     super.ngOnInit();
     const { service } = this;
-    this.follow(service.situacionFlotaInitializedSubject, () => void this.refreshMarkers());
+    this.follow(service.situacionFlotaInitializedSubject, () => {
+      void this.refreshMarkers();
+      this.locateWanted();
+    });
     this.follow(service.situacionFlotaChangedSubject, (rows) => this.updateMarkers(rows));
     // The map comes to the front with the next check.
     this.follow(service.locateOnMapSubject, () => this.later(0, () => this.locateWanted()));
@@ -250,7 +253,7 @@ export class SituacionFlotaMapPage extends AbstractComponent {
 
   private locateWanted() {
     const { service, started } = this;
-    const row = service.toLocate;
+    const row = service.rows.find(({ idreg }) => Number(idreg) === service.toLocate);
     if (!row || !started) return;
     service.toLocate = undefined;
     this.locate(row);
