@@ -5,10 +5,12 @@ import type { ActiveComponent } from '@core/base/active-components.service';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntityQuery } from '@core/entity/entity-query';
 import type { ChannelStatus } from '@core/realtime/abstract-websocket.service';
-import { WebsocketService } from '@core/realtime/websocket.service';
+import { type ChatProviderEventMessage, WebsocketService } from '@core/realtime/websocket.service';
 import { Subject } from 'rxjs';
 import {
   type InteractionMessage,
+  InteractionProviderName,
+  InteractionProviderType,
   type InteractionSession,
   parseInteractionData,
   type VoiceIpQueueRef,
@@ -17,6 +19,12 @@ import {
 import { interactionSessionsEntitySchema } from './interactions.schema';
 
 const SCREENS = ['app-interaction-sessions', 'app-interaction-messages'];
+
+/** Columns of a fleet in which the settings of each chat channel stand. */
+const CHANNELS: Readonly<Record<number, string | undefined>> = {
+  [InteractionProviderType.WhatsApp]: InteractionProviderName.WhatsApp,
+  [InteractionProviderType.Telegram]: InteractionProviderName.Telegram,
+};
 
 /** Recorded messages that name the fleet's company. */
 const NAMING = ['Hallamado', 'heutrucat'];
@@ -42,6 +50,7 @@ export class InteractionsService extends AppEntityService {
     ws.chatMessagesReceivedSubject.subscribe(({ message }) =>
       this.reconcileChatMessage(message as unknown as InteractionMessage),
     );
+    ws.chatProviderEventSubject.subscribe((event) => this.onChatProviderEvent(event));
   }
 
   /** Some screen shows conversations. */
@@ -64,6 +73,25 @@ export class InteractionsService extends AppEntityService {
     if (!this.hearsCalls) return;
     if (this.someInteractionActiveComponent) ws.subscribeVoiceIpMessages();
     else ws.unsubscribeVoiceIpMessages();
+  }
+
+  /** Whether the channels of the user's own fleet are on decides whether they can write there. */
+  channelChanged(
+    providerType: InteractionProviderType,
+    idFlota: unknown,
+    settings: { enabled?: unknown; aiEnabled?: unknown },
+  ): void {
+    const { proveedor, flota } = this.user;
+    const column = CHANNELS[providerType];
+    if (!column || !flota || Number(flota.idreg) !== Number(idFlota)) return;
+    const empresa = { flota: { [column]: { ...parseInteractionData(flota[column]), ...settings } } };
+    if (proveedor) void this.user.storeProveedor({ empresa } as unknown as Partial<typeof proveedor>);
+  }
+
+  private onChatProviderEvent({ providerType, idFlota, event, data }: ChatProviderEventMessage) {
+    const { type } = (data ?? {}) as { type?: string };
+    const isStopped = event === 'commandExecuted' && type === 'stop';
+    if (isStopped || event === 'ready') this.channelChanged(providerType, idFlota, { enabled: !isStopped });
   }
 
   onWsStatusChanged(status: ChannelStatus): void {

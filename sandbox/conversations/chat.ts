@@ -9,7 +9,7 @@ import type {
 } from '../../core/realtime/channel-contract.ts';
 import { isOutside, type Row, type Values } from '../engine/entity.ts';
 import { type Store, timestamp } from '../engine/store.ts';
-import { fleetOf } from '../entities/own-fleet.ts';
+import { fleetOf, ownsFleet } from '../entities/own-fleet.ts';
 import { parseRelations } from '../query/relations.ts';
 import { compileShape } from '../query/shape.ts';
 import type { Sandbox } from '../sandbox.ts';
@@ -39,13 +39,18 @@ export function tellMessage({ store, channel }: Sandbox, row: Row): void {
 }
 
 export function tellProvider(
-  { channel }: Sandbox,
+  { channel, store }: Sandbox,
   providerType: number,
   idFlota: number,
   event: ChatProviderEventName,
   data: unknown,
 ): void {
-  channel.emitTo(chatRooms(idFlota), 'chatProviderEvent', providerType, idFlota, event, data);
+  // Nobody has to ask for them: whoever looks after the fleet hears what its accounts report.
+  for (const idUser of channel.present) {
+    const user = store.table('users').get(idUser);
+    if (user && ownsFleet(user, idFlota, store))
+      channel.emit('chatProviderEvent', [providerType, idFlota, event, data], idUser);
+  }
 }
 
 /** Where the provider has the conversation, as every message of it says. */
