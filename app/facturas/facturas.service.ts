@@ -3,13 +3,16 @@ import { EmpresasService } from '@app/empresas/empresas.service';
 import { fechaLimiteFacturacion } from '@app/servicios/reglas/billing';
 import type { Servicio } from '@app/servicios/servicio.model';
 import { ServiciosService } from '@app/servicios/servicios.service';
-import { NoAnswerError } from '@core/api/api-error';
+import { failureText, NoAnswerError } from '@core/api/api-error';
 import { AppConfig } from '@core/config/app-config';
+import type { ApiSearchClause } from '@core/entity/clauses';
+import { EntityModel } from '@core/entity/entity-model';
+import { EntityQuery } from '@core/entity/entity-query';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { serverClock } from '@core/util/server-clock';
 import { firstValueFrom, throwIfEmpty } from 'rxjs';
 import { type Billed, invoicesOf } from './facturar';
-import type { PrestacionPendiente } from './prestaciones-pendientes.schema';
+import { type PrestacionPendiente, prestacionesPendientesSchema } from './prestaciones-pendientes.schema';
 
 export interface FacturarAnswer {
   /** The client has the invoices by mail. */
@@ -37,7 +40,7 @@ export class FacturasService extends AppEntityService {
     const empresa = await this.injector.get(EmpresasService).selectEmpresaCliente({ canCreate: false });
     if (!empresa) return false;
     const { settings, now } = this.servicios.context();
-    const prestaciones = await this.multiSelectRows<PrestacionPendiente>({
+    const chosen = await this.multiSelectRows<PrestacionPendiente>({
       name: 'facturar',
       route: 'prestaciones-pendientes',
       cssClass: 'full-size',
@@ -49,9 +52,37 @@ export class FacturasService extends AppEntityService {
         ],
       },
     });
-    const cliente = prestaciones[0]?.servicio.cliente;
+    if (!chosen.length) return false;
     // A failure has been told.
+    const prestaciones = await this.stillPending(chosen).catch(() => []);
+    const cliente = prestaciones[0]?.servicio.cliente;
     return !!cliente && this.facturar({ cliente, prestaciones }).catch(() => false as const);
+  }
+
+  /** What was chosen, as it is now: somebody else may bill the same trips. */
+  private async stillPending(chosen: readonly PrestacionPendiente[]): Promise<PrestacionPendiente[]> {
+    const query = new EntityQuery(new EntityModel(prestacionesPendientesSchema, this.translate));
+    const search: ApiSearchClause = {
+      AND: [
+        ['idreg', 'in', chosen.map(({ idreg }) => Number(idreg))],
+        ['idDetalleFactura', 'is', null],
+      ],
+    };
+    try {
+      while (!query.completed) await firstValueFrom(this.getRows(query, { host: this, search }));
+      const { rows } = query;
+      if (rows.length === chosen.length) return rows;
+      const question = { header: 'common.Atencion', interpolateMessage: { count: rows.length } };
+      const goesOn = await this.showAlert({
+        ...question,
+        message: `facturas.${rows.length ? 'algunosFacturados' : 'todosFacturados'}`,
+        YesNo: !!rows.length,
+      });
+      return goesOn ? rows : [];
+    } catch (error) {
+      await this.showAlert({ header: 'common.error', message: failureText(error) });
+      throw error;
+    }
   }
 
   private async facturar(work: Billed, servicio?: Servicio): Promise<FacturarAnswer> {

@@ -7,9 +7,10 @@ import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
 import { clientesSelectorSchema, withFleets } from '@app/clientes/clientes-selector.schema';
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import { totalPrestacion } from '@app/servicios/reglas/prices';
-import { arrivalAfter, minuteText, roundMinutes } from '@app/servicios/reglas/times';
+import { arrivalAfter, isCancelled, minuteText, roundMinutes } from '@app/servicios/reglas/times';
 import type { Servicio, TripCliente, TripPerson } from '@app/servicios/servicio.model';
 import { ServiciosService } from '@app/servicios/servicios.service';
+import { RowGoneError } from '@core/api/api-error';
 import type { UserService } from '@core/auth/user.service';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import { UBICACION_MI_DIRECCION } from '@core/constants/places';
@@ -317,6 +318,8 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
   // Saving
 
   override saving(row: Servicio): Servicio {
+    // It was no cancelled trip that somebody began to change.
+    if (!this.isNew && isCancelled(this.row)) throw new RowGoneError('servicio.canceladoMientras');
     return this.savingTrazabilidad(this.service.savingReserva(row));
   }
 

@@ -30,13 +30,13 @@ export class NoAnswerError extends Error {
   }
 }
 
-/** The row that was to be changed has been deleted. */
+/** The row that was to be changed has been deleted, or is no longer to be changed. */
 export class RowGoneError extends Error {
   override readonly name = 'RowGoneError';
   readonly api_code = ApiErrorCode.NOT_FOUND;
 
-  constructor() {
-    super('common.registroEliminado');
+  constructor(message = 'common.registroEliminado') {
+    super(message);
   }
 }
 

@@ -15,6 +15,8 @@ export class AtributosForm {
   shown: readonly BloqueAtributos[] = [];
   private offered = new Map<BloqueAtributos, Definitions>();
   private asked = 0;
+  /** Chosen on the screen, and not stored yet. */
+  private chosen?: { idFlota?: number | null };
 
   constructor(
     private readonly service: AtributosService,
@@ -25,9 +27,17 @@ export class AtributosForm {
 
   /**
    * Without a fleet there are the fields that every fleet has, and none at all for null: no fleet counts yet. One that
-   * came with its own activations spares the request of everybody's.
+   * came with its own activations spares the request of everybody's. Where another fleet was chosen on the screen, its
+   * fields hold until that is stored: the record is read meanwhile, and still has the old one.
    */
-  async resolve(idFlota?: number | null, activations?: readonly FlotaAtributo[]): Promise<void> {
+  async resolve(
+    idFlota?: number | null,
+    activations?: readonly FlotaAtributo[],
+    isChosen = false,
+  ): Promise<void> {
+    if (isChosen) this.chosen = { idFlota };
+    else if (this.chosen && this.chosen.idFlota !== idFlota) return;
+    else this.chosen = undefined;
     const asked = ++this.asked;
     const definitions = new Map<BloqueAtributos, Definitions>();
     for (const bloque of idFlota === null ? [] : this.bloques) {

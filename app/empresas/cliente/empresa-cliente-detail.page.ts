@@ -177,7 +177,8 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     const flota = flotaReferida(row.clientes?.length ? row.clientes : [{ referido: row.referido }]);
     const id = chosen === undefined ? (flota?.idreg ?? this.idFlota) : chosen;
     const isReferred = !!flota && Number(flota.idreg) === Number(id);
-    await this.atributos.resolve(Number(id) || undefined, isReferred ? flota.flotasAtributos : undefined);
+    const activations = isReferred ? flota.flotasAtributos : undefined;
+    await this.atributos.resolve(Number(id) || undefined, activations, chosen !== undefined);
   }
 
   // The code that ties the company to a fleet

@@ -95,7 +95,7 @@ export class PersonaDetailPage extends AbstractDetailComponent<Persona> {
   async flotaPicked(picked: Promise<unknown>): Promise<void> {
     const flota = (await picked) as Flota | undefined;
     if (!flota) return;
-    await this.atributos.resolve(Number(flota.idreg));
+    await this.atributos.resolve(Number(flota.idreg), undefined, true);
     this.atributos.hydrate(this.row);
     this.frm.patchValue(this.row);
   }

@@ -4,6 +4,7 @@ import { API_CODE_FORZAR_PAGO } from '@core/constants/payments';
 import { IMPORTE_PRECIO_CERRADO, IMPORTE_TARIFA, IMPORTE_TAXIMETRO } from '@core/constants/trips';
 import { patterns } from '@core/util/patterns';
 import { hasAmount } from '../reglas/payments';
+import { totalPrestacion } from '../reglas/prices';
 import { confirm, edit, type Step, type TripDialogs, type VehicleRun } from './steps';
 
 /** A meter without an amount begins with the least that a ride costs. */
@@ -58,6 +59,7 @@ async function forcePayment({ servicios }: VehicleRun, error: unknown): Promise<
 
 export const PAYMENT: Step<VehicleRun> = {
   ask: confirm('servicios.pagar_texto', 'servicios.pregunta_pagar_prestacion'),
+  basis: ({ prestacion }) => totalPrestacion(prestacion),
   insist: forcePayment,
 };
 

@@ -3,6 +3,7 @@ import { apiErrorCode, NoAnswerError } from '@core/api/api-error';
 import { toAsync } from '@core/util/streams';
 import type { Prestacion, Servicio } from '../servicio.model';
 import type { ServiciosService } from '../servicios.service';
+import { askOnNewest } from './newest';
 import type { Step, TripDialogs, TripRun, VehicleRun } from './steps';
 import { TRIP_STEPS } from './trip-steps';
 import { VEHICLE_STEPS } from './vehicle-steps';
@@ -24,7 +25,8 @@ export function runTripAction(
   servicio: Servicio,
 ): Promise<Servicio | undefined> {
   const run: TripRun = { servicios, dialogs, servicio: servicios.clone(servicio) };
-  return go(TRIP_STEPS[name], run, () => servicios.servicioDoAction(name, run.servicio));
+  const isPossible = (now: Pick<TripRun, 'servicio'>) => servicios.servicioCanAction(now.servicio, name);
+  return go(TRIP_STEPS[name], run, isPossible, () => servicios.servicioDoAction(name, run.servicio));
 }
 
 /** The same for one vehicle of the trip. */
@@ -36,17 +38,20 @@ export function runVehicleAction(
 ): Promise<Servicio | undefined> {
   const copies = { servicio: servicios.clone(servicio), prestacion: servicios.clone(prestacion) };
   const run: VehicleRun = { servicios, dialogs, ...copies };
-  return go(VEHICLE_STEPS[name], run, (options) =>
+  const isPossible = (now: { servicio: Servicio; prestacion?: Prestacion }) =>
+    !!now.prestacion && servicios.prestacionCanAction(now.servicio, now.prestacion, name);
+  return go(VEHICLE_STEPS[name], run, isPossible, (options) =>
     servicios.prestacionDoAction(name, run.servicio, run.prestacion, options),
   );
 }
 
 async function go<Run extends TripRun>(
-  { ask, send, insist, after }: Step<Run> = {},
+  { ask, basis, send, insist, after }: Step<Run> = {},
   run: Run,
+  isPossible: (now: { servicio: Servicio; prestacion?: Prestacion }) => boolean,
   request: Send,
 ): Promise<Servicio | undefined> {
-  const asked = ask ? await toAsync(ask(run)) : true;
+  const asked = send ? !ask || (await toAsync(ask(run))) : await askOnNewest({ ask, basis }, run, isPossible);
   if (asked === false) return undefined;
   const params = typeof asked === 'string' ? asked : undefined;
   try {

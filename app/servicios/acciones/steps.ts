@@ -38,6 +38,8 @@ export interface Step<Run> {
    * false when the user thinks better of it.
    */
   ask?(run: Run): MaybeAsync<boolean | string>;
+  /** What the question depends on besides what it changes. */
+  basis?(run: Run): unknown;
   /** In place of the request. */
   send?(run: Run): Promise<Servicio | void>;
   /** The back-end refuses: answers a parameter that insists, or nothing once the refusal has been told. */

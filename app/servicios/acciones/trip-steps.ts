@@ -90,5 +90,12 @@ export const TRIP_STEPS: Readonly<Record<string, Step<TripRun>>> = {
   'servicios.presupuestar': { ask: checkImportes },
   'presupuestos.emitir': { ask: checkImportes, send: emitir },
   'presupuestos.verPresupuesto': { send: verPresupuesto },
-  'servicios.cancelar': { ask: askCancelar, after: cancelLinked },
+  'servicios.cancelar': {
+    ask: askCancelar,
+    basis: ({ servicios, servicio }) => [
+      asksPenalizacion(servicios.context(), servicio),
+      importePendiente(servicio),
+    ],
+    after: cancelLinked,
+  },
 };

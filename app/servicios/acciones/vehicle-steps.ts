@@ -124,10 +124,17 @@ export const VEHICLE_STEPS: Readonly<Record<string, Step<VehicleRun>>> = {
   'servicios.asignar': { ask: chooseConductor },
   'servicios.asignarDisponible': { ask: assignMyself },
   'servicios.desasignar': { ask: ({ prestacion }) => delete prestacion.proveedor },
-  'servicios.anular': { ask: askAnular },
+  'servicios.anular': {
+    ask: askAnular,
+    basis: ({ servicios, servicio, prestacion }) => [
+      cancelsInTime(servicios.context(), servicio),
+      prestacion.importe,
+    ],
+  },
   'servicios.iniciar': { ask: askIniciar },
   'servicios.finalizar': {
     ask: askFinalizar,
+    basis: ({ servicio, prestacion }) => [servicio.destinoIdUbicacion, prestacion.importe],
     after: ({ servicios, prestacion }) =>
       servicios.miPrestacion(prestacion) &&
       servicios.user.storeProveedor({ disponible: CONDUCTOR_DISPONIBLE }),

@@ -76,10 +76,14 @@ export abstract class TripEdits extends TripActing {
   /** A time that was refused goes back to what is agreed. */
   private async sendTimes(action: string, times: Partial<Servicio>): Promise<void> {
     if (!this.initialized || !this.loaded || this.refreshing) return;
-    const { recogida, llegada } = this.pristine!;
     // From here on the back-end's word counts.
     this.frm.markAsPristine();
-    if (!(await this.edit(action, times))) this.frm.patchValue({ recogida, llegada });
+    if (await this.edit(action, times)) return;
+    // They may have become others by now.
+    await this.readAgain();
+    const { recogida, llegada } = this.pristine!;
+    this.frm.patchValue({ recogida, llegada }, { emitEvent: false });
+    this.frm.markAsPristine();
   }
 
   // Client

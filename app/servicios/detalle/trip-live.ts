@@ -45,9 +45,12 @@ export abstract class TripLive extends TripRecord {
   /** The channel brings the whole trip: it is shown as it came. */
   override async onWsRowAction(action: RowAction): Promise<void> {
     const { entity, data } = action;
-    const found = [data].flat().find(({ idreg }) => idreg === this.row.idreg) as Servicio | undefined;
+    // The key of a deleted trip comes negated.
+    const found = [data].flat().find(({ idreg }) => Math.abs(Number(idreg)) === this.row.idreg);
     if (!found || entity !== this.model.schema.rowActionEntityName) return;
-    if (!found.prestaciones) return super.onWsRowAction(action);
+    if (found.idreg < 0 || !(found as unknown as Servicio).prestaciones) {
+      return super.onWsRowAction(action);
+    }
     if (this.refreshing) return void this.later(NEXT_TRY, () => void this.readAgain());
     this.service.preloadedRow = deepClone(found);
     await this.refreshRow(found.idreg);
@@ -61,16 +64,20 @@ export abstract class TripLive extends TripRecord {
     void this.checkPendientesPasarela();
     const { isInvolved } = isUserInvolved(service.user, row);
     // It has become somebody else's trip. Under another page this one goes when it is in front again.
-    if (this.wasInvolved && !isInvolved && this.isInFront) void this.goBack();
-    else this.wasInvolved ||= isInvolved;
+    if (this.wasInvolved && !isInvolved && this.isInFront) {
+      this.wasInvolved = false;
+      void this.showAlert({ header: 'common.Atencion', message: 'servicio.enOtrasManos' });
+      void this.goBack();
+    } else this.wasInvolved ||= isInvolved;
   }
 
-  /** A client's payment that was left half-way is no payment; one whose page is open is under way. */
+  /** A payment that was begun here and left half-way is no payment. Another one may be open in another window. */
   async checkPendientesPasarela(): Promise<void> {
     const { row, service } = this;
     const isPending = row.prestaciones?.some(({ pagada }) => pagada === PENDIENTE_PASARELA);
     if (!service.user.isCliente || !isPending || !this.isInFront || service.busy.has(row.idreg)) return;
-    if (service.activePagarServicioPage(Number(row.idreg))) return;
+    if (!service.pagosEmpezados.has(row.idreg) || service.activePagarServicioPage(Number(row.idreg))) return;
+    service.pagosEmpezados.delete(row.idreg);
     const undo = service.act('servicios.undoPendientesPasarela', row, { alertError: false });
     await undo.catch((error: unknown) => console.warn('undoPendientesPasarela =>', error));
   }

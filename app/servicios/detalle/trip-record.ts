@@ -8,6 +8,7 @@ import type { EntitySchema } from '@core/entity/entity-schema';
 import { AppDetailComponent } from '@core/pages/detail/app-detail.component';
 import { isStaff } from '../reglas/context';
 import { arrivalAfter } from '../reglas/times';
+import type { TripView } from '../reglas/view';
 import type { Servicio } from '../servicio.model';
 import { serviciosSchema } from '../servicios.schema';
 import { ServiciosService } from '../servicios.service';
@@ -24,6 +25,17 @@ const schema: EntitySchema<Servicio> = {
     }),
   },
 };
+
+const readOnly = (view: TripView): TripView => ({
+  ...view,
+  ...{ actions: [], canEditRecogida: false, canEditLlegada: false },
+  ...{ canFacturar: false, canProgramarVuelta: false, canChangeCliente: false },
+  vehicles: view.vehicles.map((vehicle) => ({
+    ...vehicle,
+    ...{ actions: [], canEditImporte: false, canEditFormaPago: false },
+    ...{ canEditEstadoConductor: false, canEditObservacionesConductor: false },
+  })),
+});
 
 /** Without a known way a trip is taken to last this long, in seconds. */
 const USUAL_RIDE = 3600;
@@ -44,7 +56,9 @@ export abstract class TripRecord extends AppDetailComponent<Servicio> {
   private readonly version = signal(0);
   readonly view = computed(() => {
     this.version();
-    return this.service.view(this.row);
+    const view = this.service.view(this.row);
+    // What is gone can still be read.
+    return this.isGone ? readOnly(view) : view;
   });
 
   get user(): UserService {
@@ -88,6 +102,10 @@ export abstract class TripRecord extends AppDetailComponent<Servicio> {
   override subscribeFormValueChanges(): void {
     super.subscribeFormValueChanges();
     this.rowChanged();
+  }
+  protected override async readAgain(): Promise<void> {
+    await super.readAgain();
+    if (!this.destroyed) this.rowChanged();
   }
   protected rowChanged(): void {
     this.version.update((count) => count + 1);

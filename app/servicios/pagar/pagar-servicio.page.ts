@@ -6,11 +6,12 @@ import { failureText } from '@core/api/api-error';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { askText } from '@core/base/ask-text';
 import * as tipo from '@core/constants/notifications';
-import { PAGO_PASARELA } from '@core/constants/payments';
+import { PAGO_PASARELA, PENDIENTE_PASARELA } from '@core/constants/payments';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
 import { NotificationsService } from '@core/realtime/notifications.service';
+import { RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
 import type { CachedNotification } from '@core/realtime/row-notifications';
 import { readJson } from '@core/util/json';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
@@ -44,6 +45,8 @@ export class PagarServicioPage extends AbstractComponent {
   selectedPaymentCliente?: number;
   propinaIndex?: number;
   gatewayOpened = false;
+  /** The client is paying in another window, or has left a payment half-way. */
+  isPaidElsewhere = false;
   pagado = false;
   facturando = false;
   loading: false | 'cargandoTarjetasCliente' | 'cancelarProcesoPago' = false;
@@ -62,6 +65,10 @@ export class PagarServicioPage extends AbstractComponent {
   override ngOnInit(): void {
     super.ngOnInit();
     this.follow(this.push.notificationReceivedSubject, (one) => void this.notificationReceived(one));
+    this.follow(rowActionsOf(this.injector.get(RowActionChannel), 'servicios'), ({ data }) => {
+      const isMeant = [data].flat().some(({ idreg }) => idreg === this.row?.idreg);
+      if (isMeant && this.isPaidElsewhere) void this.leaveUnless(this.getRow());
+    });
     this.reading = this.getRow();
     void this.leaveUnless(this.reading);
   }
@@ -93,6 +100,9 @@ export class PagarServicioPage extends AbstractComponent {
 
   async setServicio(servicio: Servicio): Promise<boolean> {
     this.row = servicio;
+    this.isPaidElsewhere =
+      !this.service.pagosEmpezados.has(servicio.idreg) &&
+      !!servicio.prestaciones?.some(({ pagada }) => pagada === PENDIENTE_PASARELA);
     if (isAllPaid(servicio)) {
       void this.showToast({ header: 'pagarServicio.servicioEstaPagado', duration: 4000 });
       return false;
@@ -119,6 +129,11 @@ export class PagarServicioPage extends AbstractComponent {
   async initPago(card: GatewayCard): Promise<void> {
     if (this.loading || !this.row) return;
     this.closeGateway();
+    this.loading = 'cargandoTarjetasCliente';
+    const canPay = await this.getRow();
+    this.loading = false;
+    if (!canPay) return this.close();
+    if (this.isPaidElsewhere || this.destroyed) return;
     this.selectedGateway = card;
     this.selectedPaymentCliente = await this.seleccionarMetodoAlmacenado(card);
     if (this.destroyed || this.pagado) return;
@@ -162,6 +177,7 @@ export class PagarServicioPage extends AbstractComponent {
 
   openGateway(url: string): void {
     this.gatewayOpened = true;
+    this.service.pagosEmpezados.add(this.row?.idreg);
     void this.browser.openWindow({ url, optionsWindow: { width: 1000, height: 800 } });
     this.watching = this.browser.onStatusUpdate().subscribe(({ status, url: address = '' }) => {
       if (status === 'close') this.gatewayOpened = false;

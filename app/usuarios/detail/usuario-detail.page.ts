@@ -155,7 +155,8 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     if (!isCliente(row)) return;
     const flota = resolveFlotaReferida(row);
     const id = idFlota ?? (flota && Number(flota.idreg));
-    await this.atributos.resolve(id, id === Number(flota?.idreg) ? flota?.flotasAtributos : undefined);
+    const activations = id === Number(flota?.idreg) ? flota?.flotasAtributos : undefined;
+    await this.atributos.resolve(id, activations, !!idFlota);
   }
 
   /** Clients needn't look at what nobody has filled in for them. */

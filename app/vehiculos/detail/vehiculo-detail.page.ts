@@ -85,7 +85,7 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
     const known = !chosen || chosen === own ? row.empresa?.flota?.flotasAtributos : undefined;
     // The list's, while the vehicle has no company.
     const idFlota = chosen ?? own ?? fleetInAddress(this) ?? null;
-    await this.atributos.resolve(idFlota, known);
+    await this.atributos.resolve(idFlota, known, chosen !== undefined);
   }
 
   // Pickers

@@ -1,0 +1,100 @@
+import { failureText, isNotFound, RowGoneError } from '@core/api/api-error';
+import { isDifferent } from '@core/util/deep';
+import { differsFromPristine } from '@core/pages/detail/pristine';
+import { rebase } from '@core/pages/detail/rebase';
+import { toAsync } from '@core/util/streams';
+import type { Prestacion, Servicio } from '../servicio.model';
+import type { Step, TripRun } from './steps';
+
+/** A trip, and the vehicle of it that an action is about. */
+interface Subject {
+  servicio: Servicio;
+  prestacion?: Prestacion;
+}
+
+/**
+ * Asks what an action has to know, and puts the answer on the trip as it is by then: somebody else works with it, too.
+ * Where both have given the same another value, or the question would no longer be the same, it is asked again.
+ */
+export async function askOnNewest<Run extends TripRun>(
+  { ask, basis }: Pick<Step<Run>, 'ask' | 'basis'>,
+  run: Run,
+  isPossible: (subject: Subject) => boolean,
+): Promise<boolean | string | undefined> {
+  if (!ask) return true;
+  const { servicios } = run;
+  const subject = run as Subject;
+  const wasPossible = isPossible(subject);
+  for (;;) {
+    const before = copyOf(run);
+    const asks = ask(run);
+    const answer = await toAsync(asks);
+    // What asks nobody takes no time in which something could change.
+    if (answer === false || typeof asks === 'boolean' || typeof asks === 'string') return answer;
+    const newest = await read(run);
+    if (!newest) return false;
+    if (wasPossible && !isPossible(newest)) {
+      show(run, newest.servicio);
+      await servicios.showAlert({ header: 'common.Atencion', message: 'servicio.yaNoEsPosible' });
+      return false;
+    }
+    const isOther = basis && isDifferent(basis({ ...run, ...before }), basis({ ...run, ...newest }));
+    if (!isOther && !clashes(subject.servicio, before.servicio, newest.servicio)) {
+      if (!clashes(subject.prestacion, before.prestacion, newest.prestacion)) {
+        subject.servicio = rebase(subject.servicio, before.servicio, newest.servicio);
+        if (newest.prestacion)
+          subject.prestacion = rebase(subject.prestacion, before.prestacion, newest.prestacion);
+        return answer;
+      }
+    }
+    show(run, newest.servicio);
+    void servicios.showToast({ message: 'servicio.externalModified', duration: 5000 });
+    Object.assign(run, copyOf({ ...run, ...newest }));
+  }
+}
+
+const copyOf = ({ servicios, ...run }: TripRun): Subject => {
+  const { servicio, prestacion } = run as Subject;
+  return {
+    servicio: servicios.clone(servicio),
+    ...(prestacion && { prestacion: servicios.clone(prestacion) }),
+  };
+};
+
+/** Nothing when it can't be read; the user knows why. */
+async function read(run: TripRun): Promise<Subject | undefined> {
+  const { servicios, servicio } = run;
+  const { prestacion } = run as Subject;
+  try {
+    const newest = await servicios.getServicio(Number(servicio.idreg));
+    const vehicle = newest.prestaciones?.find(({ idreg }) => idreg === prestacion?.idreg);
+    if (newest.deleted || (prestacion && !vehicle)) throw new RowGoneError();
+    return { servicio: newest, ...(vehicle && { prestacion: vehicle }) };
+  } catch (error) {
+    if (isNotFound(error)) show(run, servicio, false);
+    await servicios.showAlert({ header: 'common.Atencion', message: failureText(error) });
+    return undefined;
+  }
+}
+
+/** The screens show it, too. */
+function show({ servicios }: TripRun, row: Servicio, isWhole = true) {
+  servicios.modified.next({ entity: servicios.schema, row: servicios.clone(row), isWhole });
+}
+
+type Members = Record<string, unknown>;
+const differ = (one: unknown, other: unknown) => differsFromPristine({ of: one }, { of: other });
+const isRecord = (value: unknown): value is Members =>
+  !!value && typeof value === 'object' && !Array.isArray(value);
+
+/** Somebody has given another value to the same field. */
+function clashes(mine: unknown, base: unknown, now: unknown): boolean {
+  if (mine === undefined || !differ(base, mine) || !differ(base, now) || !differ(mine, now)) return false;
+  if (Array.isArray(mine) && Array.isArray(base) && Array.isArray(now)) {
+    const rowOf = (rows: unknown[], row: unknown) =>
+      rows.find((one) => isRecord(one) && isRecord(row) && one['idreg'] === row['idreg']);
+    return mine.some((row) => rowOf(now, row) && clashes(row, rowOf(base, row), rowOf(now, row)));
+  }
+  if (!isRecord(mine) || !isRecord(base) || !isRecord(now)) return true;
+  return Object.entries(mine).some(([name, value]) => clashes(value, base[name], now[name]));
+}

@@ -1,0 +1,114 @@
+import type { Page } from '@playwright/test';
+import { type Backend, expect, goTo, signIn, test } from './harness';
+import { answer, press, type Row, trip, twoVehicles, vehicle, vehiclesOf } from './trips';
+
+async function open(page: Page, id: number, who = 'flota'): Promise<void> {
+  await signIn(page, who);
+  await goTo(page, `/servicio/${id}`);
+  await expect(trip(page).locator('trip-vehicle').first()).toBeVisible();
+}
+const price = async (backend: Backend, id: number) => (await vehiclesOf(backend, id))[0].importe;
+const change = async (backend: Backend, id: number, values: object) =>
+  backend.putRows('prestaciones', { idreg: (await vehiclesOf(backend, id))[0].idreg, ...values });
+
+test('what somebody else enters under an open question counts', async ({ page, backend }) => {
+  const id = await twoVehicles(backend, 7, { importe: 0, tipoImporte: 0 });
+  await open(page, id);
+  await press(page, 1, 'Finalizar');
+  const amount = page.locator('app-importe-prestacion');
+  await expect(amount.locator('.numeric-field input')).toBeFocused();
+  await change(backend, id, { importe: 42 });
+  await amount.locator('.numeric-field input').fill('5');
+  await page.keyboard.press('Enter');
+  await expect(vehicle(page, 1)).toContainText('Realizado');
+  expect(await price(backend, id)).toBe(42);
+
+  const late = await twoVehicles(backend, 1);
+  const recogida = new Date(Date.now() + 20 * 60_000).toLocaleString('sv-SE', { timeZone: 'Europe/Madrid' });
+  await backend.putRows('servicios', { idreg: late, recogida: recogida.slice(0, 16) });
+  await goTo(page, '/home');
+  await goTo(page, `/servicio/${late}`);
+  await press(page, 1, 'Anular');
+  const penalty = page.locator('app-anular-prestacion');
+  await expect(penalty).toContainText('10,00');
+  await change(backend, late, { importe: 60 });
+  await penalty.getByRole('button', { name: 'Anular' }).click();
+  await expect(penalty).toContainText('30,00');
+  await penalty.getByRole('button', { name: 'Anular' }).click();
+  await expect.poll(() => price(backend, late)).toBe(30);
+});
+
+test('a trip that is cancelled while it is changed stays cancelled, and one that is deleted says so', async ({
+  page,
+  backend,
+  browser,
+}) => {
+  const id = await twoVehicles(backend, 1);
+  await open(page, id);
+  await goTo(page, `/reservar/${id}`);
+  const booking = page.locator('app-reservar');
+  await booking.locator('#nextSlideToRecorrido').click();
+  await booking.locator('#nextSlideToConfirmar').click();
+  await booking.getByText('Servicio a precio cerrado').first().click();
+  await backend.channel(false);
+  await backend.putRows('servicios', { idreg: id, estado: 9 });
+  await booking.locator('#saveRowButton').click();
+  await expect(page.locator('ion-alert')).toContainText('se ha cancelado mientras');
+  await answer(page, 'Aceptar');
+  expect((await backend.requests('servicio')).filter(({ method }) => method === 'PUT')).toEqual([]);
+  await backend.channel(true);
+
+  const other = await (await browser.newContext({ baseURL: backend.url, locale: 'es-ES' })).newPage();
+  const gone = await twoVehicles(backend, 1);
+  await open(other, gone, 'super');
+  await backend.putRows('servicios', { idreg: gone, deleted: '2026-01-01 10:00:00' });
+  await backend.emit('rowAction', [{ action: 'delete', entity: 'servicios', data: { idreg: -gone } }]);
+  await expect(trip(other)).toContainText('Este registro ha sido eliminado');
+  await expect(trip(other).locator('trip-action button, #servicios_cancelar')).toHaveCount(0);
+});
+
+test('a payment that is open in one window is neither undone nor begun again in another', async ({
+  page,
+  backend,
+  browser,
+}) => {
+  const id = await twoVehicles(backend, 8);
+  await open(page, id, 'cliente');
+  await trip(page).locator('#servicios_pagar').click();
+  const opening = page.context().waitForEvent('page');
+  await page.locator('app-pagar-servicio .gateways button').first().click();
+  await page.locator('ion-action-sheet').getByText('Otra').click();
+  const gateway = await opening;
+  for (const { idreg } of await vehiclesOf(backend, id))
+    await backend.putRows('prestaciones', { idreg, pagada: 2 });
+
+  const other = await (await browser.newContext({ baseURL: backend.url, locale: 'es-ES' })).newPage();
+  await open(other, id, 'cliente');
+  await goTo(other, `/servicio/${id}/pagar`);
+  const payment = other.locator('app-pagar-servicio');
+  await expect(payment.getByRole('status')).toBeVisible();
+  await expect(payment.locator('.gateways button')).toHaveCount(0);
+  expect(await backend.requests('servicios.undoPendientesPasarela')).toEqual([]);
+  await gateway.getByRole('link', { name: 'Pagar' }).click();
+  await expect.poll(async () => (await vehiclesOf(backend, id)).map(({ pagada }) => pagada)).toEqual([1, 1]);
+});
+
+test('a vehicle that moves to another fleet keeps what was just ticked', async ({ page, backend }) => {
+  await signIn(page);
+  const companies = await backend.rows<Row>('empresas');
+  const vehicles = await backend.rows<Row>('vehiculos');
+  const fleetOf = (idEmpresa: unknown) => companies.find(({ idreg }) => idreg === idEmpresa)?.['idFlota'];
+  const target = companies.find((one) => Object.values(one).includes('Taxis Sant Feliu'))!;
+  const moved = vehicles.find(({ idEmpresa }) => fleetOf(idEmpresa) !== target['idFlota'])!;
+  await goTo(page, `/vehiculo/${moved.idreg}`);
+  const record = page.locator('app-vehiculo-detail');
+  await record.locator('[formcontrolname=idEmpresa] input').click();
+  await page.locator('ion-modal .list-row', { hasText: 'Taxis Sant Feliu' }).click();
+  const chair = record.locator('.json-field', { hasText: 'Silla infantil' }).locator('ion-checkbox');
+  await chair.click();
+  const isTicked = await chair.evaluate((box) => (box as HTMLInputElement).checked);
+  await page.locator('#saveRowButton >> visible=true').click();
+  await expect(record).toHaveCount(0);
+  const sent = (await backend.requests('vehiculo')).filter(({ method }) => method === 'PUT').at(-1)?.body;
+  expect(sent).toMatchObject({ idEmpresa: target.idreg, atributosVehiculo: { sillaInfantil: isTicked } });
+});
