@@ -33,7 +33,7 @@ for (const [back, prepare] of [
     // Nothing can be found out either: the console says so, and looks before it sends for another one.
     await backend.answer([
       { method: 'POST', path: 'servicio', lose: true, times: 3 },
-      { method: 'POST', path: 'search/servicios', status: 503, times: 9 },
+      { method: 'POST', path: 'search/pasajeros', status: 503, times: 9 },
     ]);
     await order();
     await expect(page.locator('ion-alert')).toContainText('no se sabe si ha hecho el cambio');

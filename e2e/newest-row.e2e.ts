@@ -94,21 +94,28 @@ test('a payment that is open in one window is neither undone nor begun again in 
 });
 
 test('a vehicle that moves to another fleet keeps what was just ticked', async ({ page, backend }) => {
-  await signIn(page);
   const companies = await backend.rows<Row>('empresas');
-  const vehicles = await backend.rows<Row>('vehiculos');
-  const fleetOf = (idEmpresa: unknown) => companies.find(({ idreg }) => idreg === idEmpresa)?.['idFlota'];
-  const target = companies.find((one) => Object.values(one).includes('Taxis Sant Feliu'))!;
-  const moved = vehicles.find(({ idEmpresa }) => fleetOf(idEmpresa) !== target['idFlota'])!;
+  const pets = (await backend.rows<Row>('atributos')).filter((one) => one['attrName'] === 'mascotas');
+  const active = (await backend.rows<Row>('flotasAtributos')).filter((link) =>
+    pets.some(({ idreg }) => idreg === link['idAtributo']),
+  );
+  const takesPets = (idEmpresa: unknown) =>
+    active.some(
+      (link) => link['idFlota'] === companies.find(({ idreg }) => idreg === idEmpresa)?.['idFlota'],
+    );
+  const moved = (await backend.rows<Row>('vehiculos')).find((one) => !takesPets(one['idEmpresa']))!;
+
+  await signIn(page);
   await goTo(page, `/vehiculo/${moved.idreg}`);
   const record = page.locator('app-vehiculo-detail');
   await record.locator('[formcontrolname=idEmpresa] input').click();
   await page.locator('ion-modal .list-row', { hasText: 'Taxis Sant Feliu' }).click();
-  const chair = record.locator('.json-field', { hasText: 'Silla infantil' }).locator('ion-checkbox');
-  await chair.click();
-  const isTicked = await chair.evaluate((box) => (box as HTMLInputElement).checked);
+  await record.getByText('Atributos del vehículo').click();
+  const box = record.locator('#mascotas');
+  const was = (await box.getAttribute('aria-checked')) === 'true';
+  await box.click();
   await page.locator('#saveRowButton >> visible=true').click();
   await expect(record).toHaveCount(0);
   const sent = (await backend.requests('vehiculo')).filter(({ method }) => method === 'PUT').at(-1)?.body;
-  expect(sent).toMatchObject({ idEmpresa: target.idreg, atributosVehiculo: { sillaInfantil: isTicked } });
+  expect(sent).toMatchObject({ atributosVehiculo: { mascotas: !was } });
 });

@@ -69,7 +69,10 @@ export class FacturasService extends AppEntityService {
       ],
     };
     try {
-      while (!query.completed) await firstValueFrom(this.getRows(query, { host: this, search }));
+      for (let known = -1; !query.completed && query.rows.length > known;) {
+        known = query.rows.length;
+        await firstValueFrom(this.getRows(query, { host: this, search }));
+      }
       const { rows } = query;
       if (rows.length === chosen.length) return rows;
       const question = { header: 'common.Atencion', interpolateMessage: { count: rows.length } };

@@ -25,11 +25,9 @@ export const reservasSchema: EntitySchema<Servicio> = {
     navigateBackOnSave: false,
     updateCacheRow: false,
   },
-  // By these a booking is found again whose answer was lost.
   list: {
     headerTitle: 'menu.listadoServicios',
     addNewText: 'home.programar_reserva',
     loadingText: 'common.loading',
-    filter: { pipe: ['recogida', 'idCliente', 'recogidaIdUbicacion'] },
   },
 };

@@ -193,6 +193,7 @@ describe('the trips service', () => {
       const host = { servicios, dialogs };
       const paid = runVehicleAction(host, 'servicios.payment.efectivo', trip, trip.prestaciones![0]);
       await answerAlert('AlertButtonYes');
+      (await asked('servicio?id=70')).flush(trip);
       const held = { http_code: 409, api_code: 4402, message: 'Pago en curso' };
       (await asked('servicios.payment.efectivo')).flush(held, refusal);
       await answerAlert('AlertButtonYes');
@@ -208,6 +209,7 @@ describe('the trips service', () => {
         { importe: 15.5 },
       );
       const cancelled = runTripAction({ servicios, dialogs }, 'servicios.cancelar', trip);
+      (await asked('servicio?id=70')).flush(trip);
       const request = await asked('servicios.cancelar');
       const amounts = (vehicles: { importe: number }[]) => vehicles.map(({ importe }) => importe);
       expect(amounts(request.request.body.prestaciones)).toEqual([10, 7.75]);

@@ -8,11 +8,16 @@ import { failureText, isUncertain } from '@core/api/api-error';
 import { ATTR_ENTIDAD, attrEntidadName } from '@core/constants/attributes';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
+import type { ApiSearchClause } from '@core/entity/clauses';
+import { EntityModel } from '@core/entity/entity-model';
+import { EntityQuery } from '@core/entity/entity-query';
 import { mayCreateAgain } from '@core/entity/lost-creation';
+import { isSameContent } from '@core/entity/same-content';
 import { deepAssign } from '@core/util/deep';
 import { serverClock } from '@core/util/server-clock';
 import { firstValueFrom } from 'rxjs';
-import { arrivalAfter, timeOf } from './reglas/times';
+import { arrivalAfter, isCancelled, timeOf } from './reglas/times';
+import { prestacionesSchema } from './prestaciones.schema';
 import type { Servicio, TripCliente } from './servicio.model';
 import { prepareServicio } from './servicio/guardado';
 import { createSolicitud, type SolicitudDireccion, type SolicitudOptions } from './servicio/solicitud';
@@ -132,6 +137,31 @@ export class ServiciosService extends TripPagesService {
     } catch (error) {
       await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
     }
+  }
+
+  /** Trips can be looked for by their vehicles alone. */
+  override async findCreated<Row extends object>(
+    model: EntityModel<Row>,
+    sent: Row,
+    host: object = this,
+  ): Promise<Row | undefined> {
+    if (model.backend.singular !== 'servicio') return super.findCreated(model, sent, host);
+    const trip = sent as Partial<Servicio>;
+    const clauses = (['recogida', 'idCliente', 'recogidaIdUbicacion'] as const).map(
+      (name): ApiSearchClause => [`servicio.${name}`, trip[name] === null ? 'is' : '=', trip[name] ?? null],
+    );
+    const query = new EntityQuery(new EntityModel(prestacionesSchema, this.translate));
+    const asked = { host, search: { AND: clauses }, paginate: false, showLoader: false };
+    const vehicles = await firstValueFrom(this.getRows(query, asked));
+    const ids = new Set(
+      vehicles.filter(({ servicio }) => !isCancelled(servicio)).map((one) => one.servicio.idreg),
+    );
+    for (const id of ids) {
+      const found = await this.getServicio(Number(id));
+      if (isSameContent(sent, found)) return found as unknown as Row;
+    }
+    if (ids.size) throw new Error(`There are ${ids.size} like the lost one`);
+    return undefined;
   }
 
   /** Two touches for one taxi are one taxi, also when the first had no answer. */

@@ -38,7 +38,7 @@ import { EntityName } from './entity-name';
 import { EntityQuery } from './entity-query';
 import { NEW, type EntityRow, type EntitySchema } from './entity-schema';
 import { loadRows, recheckRows, refreshListRow, renewRows, requestListRow } from './list-rows';
-import { lookForCreated } from './lost-creation';
+import { findCreated, lookForCreated } from './lost-creation';
 import type {
   DeleteRowOptions,
   EntityRowEvent,
@@ -243,7 +243,7 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
       ),
       catchError((error: unknown) => {
         if (!isNew || !isUncertain(error)) throw error;
-        return lookForCreated(this.api, query.model, rest as R, options.host ?? this);
+        return lookForCreated(() => this.findCreated(query.model, rest as R, options.host));
       }),
       tap((answer) => {
         if (!detail.updateCacheRow) return;
@@ -253,6 +253,15 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
         (isNew ? this.created : this.modified).next({ entity: query, row: stored as EntityRow, isWhole });
       }),
     );
+  }
+
+  /** The row that was created with these values and got no answer; fails when that can't be told. */
+  findCreated<R extends object = Row>(
+    model: EntityModel<R>,
+    sent: R,
+    host: object = this,
+  ): Promise<R | undefined> {
+    return findCreated(this.api, model, sent, host);
   }
 
   /** A row was created: the list takes it in if it belongs there. Answers whether the rows have it now. */

@@ -49,20 +49,12 @@ export async function findCreated<Row extends object>(
   return same;
 }
 
-/** The row whose creation got no answer, if it is there; fails by saying what was found instead. */
-export async function lookForCreated<Row extends object>(
-  api: ApiService,
-  model: EntityModel<Row>,
-  sent: Row,
-  host: object,
-): Promise<Row> {
+/** What `find` brings of a row whose creation got no answer; fails by saying what was found instead. */
+export async function lookForCreated<Row>(find: () => Promise<Row | undefined>): Promise<Row> {
+  const again = () => new Promise((resolve) => setTimeout(resolve, A_MOMENT)).then(find);
   let found: Row | undefined;
   try {
-    found =
-      (await findCreated(api, model, sent, host)) ??
-      (await new Promise((resolve) => setTimeout(resolve, A_MOMENT)).then(() =>
-        findCreated(api, model, sent, host),
-      ));
+    found = (await find()) ?? (await again());
   } catch {
     throw new NoAnswerError('api.unknownOutcome');
   }
@@ -80,7 +72,7 @@ export async function mayCreateAgain<Row extends object>(
   sent: Row,
 ): Promise<Row | boolean> {
   try {
-    return (await findCreated(service.api, model, sent, service)) ?? true;
+    return (await service.findCreated(model, sent)) ?? true;
   } catch (error) {
     if (error instanceof NoAnswerError) throw error;
     return service.showAlert({ header: 'common.Atencion', message: 'common.quizasGuardado', YesNo: true });
@@ -95,9 +87,7 @@ export async function tellIfCreated<Row extends object>(
 ): Promise<void> {
   const isOver = service.injector.get(SessionScope).watch();
   await service.injector.get(ServerPresence).doubt();
-  const found = isOver()
-    ? undefined
-    : await findCreated(service.api, model, sent, service).catch(() => undefined);
+  const found = isOver() ? undefined : await service.findCreated(model, sent).catch(() => undefined);
   if (!found || isOver()) return;
   const registro = `${model.detail.headerTitle} ${String((found as Record<string, unknown>)[model.primaryKey])}`;
   const message = service.translate.instant('common.guardadoSinRespuesta', { registro }) as string;
