@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, signal } from '@angular/core';
 import type { CallsSettings, DeviceCallsSettings, DeviceSettingsChange } from '@app/devices/device.model';
 import { DevicesService } from '@app/devices/devices.service';
 import { applyVoiceIpProviderEvent } from '@app/interactions/reglas/voice-snapshot';
@@ -62,7 +62,7 @@ export class VoiceIpService extends AbstractModelService {
   /** The call cards offer a booking and the caller's trips. */
   visibleButtons = true;
   private footerIsVisible = true;
-  private readonly elsewhere = new Set<VoiceIpSession>();
+  private readonly elsewhere = signal<ReadonlySet<VoiceIpSession>>(new Set());
   /** A call is being placed: a second click places no other. */
   private isPlacing = false;
   /** A server is no longer wanted, but for the call on it. */
@@ -102,7 +102,7 @@ export class VoiceIpService extends AbstractModelService {
   }
   /** The calls that nothing else on the screen shows. */
   get sessionsBelow(): VoiceIpSession[] {
-    return this.webRTCSessions.filter((session) => !this.elsewhere.has(session));
+    return this.webRTCSessions.filter((session) => !this.elsewhere().has(session));
   }
   get isFooterVisible(): boolean {
     return this.footerIsVisible;
@@ -110,8 +110,10 @@ export class VoiceIpService extends AbstractModelService {
 
   /** A screen shows the call itself, until the answered subscription ends. */
   showElsewhere(session: VoiceIpSession): Subscription {
-    this.elsewhere.add(session);
-    return new Subscription(() => this.elsewhere.delete(session));
+    this.elsewhere.update((shown) => new Set([...shown, session]));
+    return new Subscription(() =>
+      this.elsewhere.update((shown) => new Set([...shown].filter((one) => one !== session))),
+    );
   }
 
   /** Answers a call, and asks whoever is spoken with to wait. Fails without a microphone. */

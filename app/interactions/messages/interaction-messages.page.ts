@@ -11,6 +11,8 @@ import {
 } from '@angular/core';
 import { FlotasService } from '@app/flotas/flotas.service';
 import type { Persona } from '@app/personas/persona.model';
+import { VoiceIpCallComponent } from '@app/voice-ip/shared/voice-ip-call.component';
+import type { WhoIsCallingResult } from '@app/voice-ip/voice-ip.model';
 import { NoAnswerError } from '@core/api/api-error';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { EntityModel } from '@core/entity/entity-model';
@@ -76,6 +78,7 @@ const EARLY = 300;
     RowIcon,
     SearchText,
     TranslatePipe,
+    VoiceIpCallComponent,
   ],
   providers: [InteractionMessageBodyPipe],
   encapsulation: ViewEncapsulation.None,
@@ -129,8 +132,8 @@ export class InteractionMessagesPage
     return this.session;
   }
 
-  get whoIsCalling(): InteractionSessionData['whoIsCalling'] {
-    return parseInteractionData<InteractionSessionData>(this.session?.data).whoIsCalling;
+  get whoIsCalling(): WhoIsCallingResult | undefined {
+    return parseInteractionData<InteractionSessionData>(this.session?.data).whoIsCalling ?? undefined;
   }
   get wsConnected(): boolean {
     return this.service.ws.wsConnected;
