@@ -141,6 +141,31 @@ describe('The desktop window', { timeout: 300_000 }, () => {
     assert.ok(!visits.includes('/foreign'));
   });
 
+  it('hands the link of a number to the system, which calls or writes', async () => {
+    const isHandedOver = (address: string) =>
+      inPage(`new Promise((resolve) => {
+        const done = (answer) => {
+          navigation.removeEventListener('navigate', heard);
+          resolve(answer);
+        };
+        const heard = (event) => {
+          done(!event.defaultPrevented);
+          // The system's own question would take the focus from the tests after this one.
+          event.preventDefault();
+        };
+        navigation.addEventListener('navigate', heard);
+        const link = Object.assign(document.createElement('a'), { href: '${address}' });
+        document.body.append(link);
+        link.click();
+        link.remove();
+        setTimeout(() => done('not even tried'), 500);
+      })`);
+    assert.equal(await isHandedOver('tel:600111222'), true);
+    assert.equal(await isHandedOver('sms:600111222'), true);
+    assert.equal(await isHandedOver('mailto:a@b.test'), 'not even tried');
+    assert.equal(await inPage('location.href'), `${ORIGIN}/`);
+  });
+
   it('opens an outside page in a second window and tells where it is', async () => {
     assert.deepEqual(await plugin('getUrl()'), { url: '', isClosed: true });
     const asked = `openWindow({ url: '${outsideAddress}/pay', optionsWindow: { width: 700, height: 500 } })`;

@@ -1,6 +1,9 @@
 /** These functions run in pages, each on its own: they may use nothing from outside themselves. */
 
-/** Refuses every way out of the client before it is taken: links, scripts, mail and telephone addresses. */
+/**
+ * Refuses every way out of the client before it is taken: links, scripts, mail. Only the link of a number to call or
+ * write to is handed to the system; the page stays.
+ */
 export function stayInClient(origin: string) {
   const isOwn = (address: string | URL | undefined) => {
     try {
@@ -11,6 +14,7 @@ export function stayInClient(origin: string) {
       return false;
     }
   };
+  let pressedNumber = '';
   const ways = (window as unknown as { navigation?: EventTarget }).navigation;
   ways?.addEventListener('navigate', (event) => {
     const { destination, navigationType } = event as unknown as {
@@ -18,7 +22,7 @@ export function stayInClient(origin: string) {
       navigationType: string;
     };
     if (navigationType === 'reload') document.documentElement.dataset['reloading'] = String(Date.now());
-    if (!isOwn(destination.url)) event.preventDefault();
+    if (!isOwn(destination.url) && destination.url !== pressedNumber) event.preventDefault();
   });
 
   // Without a size of its own a second window would come with a browser's tabs and address bar.
@@ -31,7 +35,9 @@ export function stayInClient(origin: string) {
       kind,
       (event) => {
         const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
-        if (link?.href && !isOwn(link.href)) event.preventDefault();
+        if (!link?.href || isOwn(link.href)) return;
+        if (/^(tel|sms):/i.test(link.href)) pressedNumber = link.href;
+        else event.preventDefault();
       },
       true,
     );
