@@ -39,6 +39,7 @@ import { turnosRoutes } from './turnos/turnos.routes';
 import { usuariosRoutes } from './usuarios/usuarios.routes';
 import { vehiculosRoutes } from './vehiculos/vehiculos.routes';
 import { versionControlRoutes } from './version-control/version-control.routes';
+import { walkieTalkieRoutes } from './walkie-talkie/walkie-talkie.routes';
 import { zonasRoutes } from './zonas/zonas.routes';
 
 /** Pages for everybody. Whatever isn't named here opens only to those who have been let in. */
@@ -87,6 +88,7 @@ const pages: Routes = [
   ...facturasRoutes,
   ...situacionFlotaRoutes,
   ...solicitudesRapidasRoutes,
+  ...walkieTalkieRoutes,
   ...usuariosRoutes,
   ...rolesRoutes,
   ...referidosRoutes,

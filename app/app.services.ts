@@ -27,6 +27,7 @@ import { lostPassword } from './usuarios/shared/lost-password';
 import { VehiculosService } from './vehiculos/vehiculos.service';
 import { VersionControlService } from './version-control/version-control.service';
 import { VoiceIpService } from './voice-ip/voice-ip.service';
+import { WalkieTalkieService } from './walkie-talkie/walkie-talkie.service';
 
 // What the root screen shows of a session comes along, so that it is there however soon the network goes.
 export { CallFooterComponent } from './shell/call-footer.component';
@@ -74,6 +75,7 @@ const services: Type<unknown>[] = [
   ConductoresService,
   TrackingService,
   VoiceIpService,
+  WalkieTalkieService,
 ];
 
 export function startServices(injector: Injector): void {

@@ -11,10 +11,12 @@ import { NotificationsButton } from '../notificaciones/shared/notifications-butt
 import { hasPage, isOffered } from '../shell/entry.model';
 import { ToggleIncomingCallsButtonComponent } from '../voice-ip/shared/toggle-incoming-calls-button.component';
 import { VoiceIpService } from '../voice-ip/voice-ip.service';
+import { WalkieTalkieService } from '../walkie-talkie/walkie-talkie.service';
 import { type Tile, tileLines } from './home.tiles';
 import { VehicleCard } from './vehicle-card.component';
 
 const QUICK_REQUESTS = '/solicitudesRapidas';
+const WALKIE = '/walkie-talkie';
 
 /** The first screen of the day: what this user works with, one step away. */
 @Component({
@@ -39,6 +41,7 @@ export class HomePage extends AbstractComponent {
   readonly user = inject(UserService);
   private readonly splash = inject(SplashScreenPlugin);
   private readonly voiceIp = inject(VoiceIpService);
+  private readonly walkie = inject(WalkieTalkieService);
 
   @ViewChild(EntryKeys) private readonly keys?: EntryKeys;
 
@@ -67,7 +70,11 @@ export class HomePage extends AbstractComponent {
   get lines(): { isWork: boolean; tiles: Tile[] }[] {
     return tileLines(this.user)
       .map((tiles, at) => {
-        const offered = tiles.filter((tile) => isOffered(tile, this.router.config, this.user));
+        const offered = tiles.filter(
+          (tile) =>
+            isOffered(tile, this.router.config, this.user) &&
+            (tile.route !== WALKIE || this.walkie.readyToTransmit),
+        );
         return { isWork: !at, tiles: offered };
       })
       .filter(({ tiles }) => tiles.length);

@@ -86,6 +86,14 @@ const qrReferido: Tile = {
   route: '/referido-qr',
 };
 
+const walkieTalkie: Tile = {
+  id: 'walkieTalkie',
+  label: 'deviceSettings.walkie',
+  icon: 'mic',
+  route: '/walkie-talkie',
+  permission: 'features.walkie',
+};
+
 const callCenter: Tile = {
   id: 'call-center',
   label: 'Call Center',
@@ -121,6 +129,7 @@ const fleetTiles: Tile[] = [
   { ...miPerfil, when: (user) => user.isColaborador },
   administracion,
   qrReferido,
+  walkieTalkie,
   {
     id: 'interactions',
     label: 'interactionSessions.listTitle',
@@ -139,7 +148,14 @@ const fleetTiles: Tile[] = [
   },
 ];
 
-const callCenterTiles: Tile[] = [callCenter, situacionFlota, listadoServicios, administracion, qrReferido];
+const callCenterTiles: Tile[] = [
+  callCenter,
+  situacionFlota,
+  listadoServicios,
+  administracion,
+  qrReferido,
+  walkieTalkie,
+];
 
 const clientTiles: Tile[] = [
   reservar,

@@ -47,7 +47,7 @@ export const telephonePassword = ({ idreg, email }: Row) =>
 
 /** The name of a person's extension: role, key and name. */
 export const extensionName = (user: Row) =>
-  `${ROLES[Number(user['idAbstractRole'])]}:${user.idreg}-${`${user['nombre']} ${user['apellidos']}`
+  `${ROLES[Number(user['idAbstractRole'])]}:${user.idreg}-${`${user['nombre']} ${String(user['apellidos']).split(' ')[0]}`
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
     .replace(/[^A-Za-z0-9]+/g, '-')}`;

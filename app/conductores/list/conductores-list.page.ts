@@ -97,6 +97,10 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   protected override displayState(): unknown {
     return `${this.matchAtributos} ${this.filterFueraServicio}`;
   }
+  /** Drivers say when they are; whoever doesn't drive sits at a desk. */
+  isAtWork({ esConductor, fueraServicio }: ConductorRow): boolean {
+    return !esConductor || !fueraServicio;
+  }
   isCandidate(row: ConductorRow): boolean {
     if (!this.isPickRowMode) return true;
     return this.isAvailable(row) && this.matchingAtributos(row);

@@ -19,6 +19,9 @@ export function voiceRecorder(): VoiceRecorderSide {
 
 let running: { recorder: MediaRecorder; pieces: Blob[]; since: number } | undefined;
 
+/** Bits a second: enough for words, and a minute of them still passes through the channel. */
+const SPEECH = 24_000;
+
 const openMicrophone = async () => navigator.mediaDevices.getUserMedia({ audio: true });
 const closeMicrophone = (stream: MediaStream) => stream.getTracks().forEach((track) => track.stop());
 
@@ -41,7 +44,7 @@ const browserRecorder: VoiceRecorderSide = {
   },
   async startRecording() {
     if (running) throw new Error('A recording is already running.');
-    const recorder = new MediaRecorder(await openMicrophone());
+    const recorder = new MediaRecorder(await openMicrophone(), { audioBitsPerSecond: SPEECH });
     const pieces: Blob[] = [];
     recorder.ondataavailable = ({ data }) => pieces.push(data);
     recorder.start();
