@@ -1,7 +1,7 @@
 import type { WalkieSubscriptorPayload } from '../../core/realtime/channel-contract.ts';
 import type { ChannelSocket } from '../channel.ts';
 import { channelAction, type ChannelCall } from '../engine/action.ts';
-import { fleetOf } from '../entities/users.ts';
+import { fleetOf } from '../entities/own-fleet.ts';
 import type { Sandbox } from '../sandbox.ts';
 
 /** Whoever listens, on each of their consoles, and to what. */
