@@ -1,6 +1,7 @@
 import type { Route, Routes } from '@angular/router';
 import { canNavigateGuard } from '@core/auth/can-navigate.guard';
 import { areasRoutes } from './areas/areas.routes';
+import { callCenterRoutes } from './call-center/call-center.routes';
 import { bloqueoServiciosRoutes } from './configuracion/bloqueo-servicios/bloqueo-servicios.routes';
 import { localizacionRoutes } from './configuracion/localizacion/localizacion.routes';
 import { paradasRoutes } from './configuracion/paradas/paradas.routes';
@@ -52,6 +53,7 @@ const isOpen = ({ path = '' }: Route) => OPEN.includes(path);
  * that none of them knows leaves the screen as it is.
  */
 const pages: Routes = [
+  ...callCenterRoutes,
   ...contactarRoutes,
   ...legalRoutes,
   ...versionControlRoutes,

@@ -12,6 +12,7 @@ import { startRealtime } from '@core/realtime/start-realtime';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { ThemeService } from '@core/themes/theme.service';
 import { addIcons } from 'ionicons';
+import { CallCenterService } from './call-center/call-center.service';
 import { ConductoresService } from './conductores/conductores.service';
 import { EmpresasService } from './empresas/empresas.service';
 import { FacturasService } from './facturas/facturas.service';
@@ -84,9 +85,10 @@ export function startServices(injector: Injector): void {
   for (const service of services) injector.get(service);
 
   const servicios = injector.get(ServiciosService);
-  injector
-    .get(VoiceIpService)
-    .reservar.subscribe(({ tipo, options }) => void servicios.reservar(tipo, options));
+  const callCenter = injector.get(CallCenterService);
+  callCenter.voiceIp.reservar.subscribe(
+    ({ tipo, options }) => void callCenter.book(() => servicios.reservar(tipo, options)),
+  );
 
   const versions = injector.get(VersionControlService);
   injector

@@ -58,7 +58,7 @@ export const panelOf = (injector?: Injector): PanelWindow | undefined =>
 
 const panels = new WeakMap<Element, PanelWindow>();
 
-export const registerPanel = (panel: PanelWindow): unknown => panels.set(panel.element, panel);
+export const registerPanel = (element: Element, panel: PanelWindow): unknown => panels.set(element, panel);
 
 export function panelAround(place: EventTarget | null | undefined): PanelWindow | undefined {
   const element = place instanceof Element ? place.closest(SELECTOR) : null;

@@ -2,6 +2,7 @@ import { NgComponentOutlet } from '@angular/common';
 import {
   type AfterViewInit,
   Component,
+  type DoCheck,
   ElementRef,
   inject,
   Input,
@@ -31,7 +32,8 @@ const EDGE = 30;
 
 /**
  * The place of a page's side menu, last in the page's frame: it stands beside the page where the window has room and
- * else slides in over it. What stands in it is declared with `endMenu` and loaded when the page has drawn itself.
+ * else slides in over it. What stands in it is declared with `endMenu` and loaded when the page has drawn itself, or put
+ * into it.
  */
 @Component({
   selector: 'side-menu',
@@ -50,12 +52,13 @@ const EDGE = 30;
         [inert]="!isBeside && !isOpen()"
         (transitionend)="$event.target === $event.currentTarget && moved()"
       >
+        <ng-content />
         <ng-container *ngComponentOutlet="content()" />
       </aside>
     }
   `,
 })
-export class SideMenu implements AfterViewInit, OnDestroy {
+export class SideMenu implements AfterViewInit, DoCheck, OnDestroy {
   @Input({ required: true }) page!: MenuPage;
   readonly isOpen = signal(false);
   readonly content = signal<Type<unknown> | null>(null);
@@ -65,6 +68,8 @@ export class SideMenu implements AfterViewInit, OnDestroy {
   private readonly active = inject(ActiveComponentsService);
   private readonly zone = inject(NgZone);
   private readonly listening: Subscription[] = [];
+  private besideFrom?: number;
+  private width?: Subscription;
   private opener: Element | null = null;
   private whenMoved?: () => void;
 
@@ -73,17 +78,25 @@ export class SideMenu implements AfterViewInit, OnDestroy {
   }
 
   ngAfterViewInit(): void {
-    const { presence, menuBesideFrom } = this.page;
-    presence.sideMenu = this;
-    const width = fromEvent(breakpointQuery(`${menuBesideFrom}px`), 'change');
-    this.listening.push(width.subscribe(() => this.widthChanged()));
+    this.page.presence.sideMenu = this;
     this.zone.runOutsideAngular(() => this.listenToFingers());
-    this.widthChanged();
     // Its code is there before the network can go; if it is not, it comes when the menu opens.
     setTimeout(() => void this.load().catch(() => undefined));
   }
 
+  /** A page may change its mind about the width from which there is room. */
+  ngDoCheck(): void {
+    const { menuBesideFrom } = this.page;
+    if (this.besideFrom === menuBesideFrom) return;
+    this.besideFrom = menuBesideFrom;
+    this.width?.unsubscribe();
+    const width = fromEvent(breakpointQuery(`${menuBesideFrom}px`), 'change');
+    this.width = width.subscribe(() => this.widthChanged());
+    this.widthChanged();
+  }
+
   ngOnDestroy(): void {
+    this.width?.unsubscribe();
     for (const subscription of this.listening) subscription.unsubscribe();
     this.whenMoved?.();
   }

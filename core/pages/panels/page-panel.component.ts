@@ -4,6 +4,8 @@ import {
   type ComponentRef,
   createComponent,
   ElementRef,
+  EventEmitter,
+  HostAttributeToken,
   EnvironmentInjector,
   inject,
   Injector,
@@ -11,7 +13,9 @@ import {
   type OnChanges,
   type OnDestroy,
   type OnInit,
+  Output,
   type SimpleChanges,
+  ViewChild,
   ViewEncapsulation,
 } from '@angular/core';
 import { ActivatedRoute, Router, type UrlTree } from '@angular/router';
@@ -28,7 +32,8 @@ import { placePopover } from './place-popover';
 interface Layer {
   url: string;
   element: HTMLElement;
-  page: ComponentRef<AbstractComponent>;
+  /** None where the screen around it has put something else on the ground. */
+  page?: ComponentRef<AbstractComponent>;
 }
 
 type Overlay = HTMLElement & {
@@ -49,7 +54,9 @@ const INSIDE = { transform: 'none' };
  *
  *     <app-panel route="servicios" [inputs]="{ idFlota }" />
  *
- * The pages above the first one have a way back, which asks before it drops what was typed.
+ * The pages above the first one have a way back, which asks before it drops what was typed. What is put into the panel
+ * stands below the first page, marked `panelStart` above it, or in its place where there is no route; the pages that
+ * open cover that too. Marked `part`, a panel is only a place for a page: what that opens lies over the panel around.
  */
 @Component({
   selector: 'app-panel',
@@ -60,17 +67,36 @@ const INSIDE = { transform: 'none' };
     '(document:ionActionSheetWillPresent)': 'takeList($event)',
     '(keydown.escape)': 'closeOverlay($event)',
   },
+  providers: [
+    { provide: PanelWindow, useFactory: () => inject(PagePanel).window },
+    // The address of the screen around it says nothing about what stands in it.
+    { provide: ActivatedRoute, useFactory: () => inject(Router).routerState.root },
+  ],
   styleUrl: './page-panel.component.css',
-  template: '',
+  template: `
+    <div #ground class="ion-page ion-page-invisible panel-ground">
+      <ng-content select="[panelStart]" />
+      @if (route) {
+        <div class="page-child"></div>
+      }
+      <ng-content />
+    </div>
+  `,
 })
 export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnInit {
-  @Input({ required: true }) route!: string;
+  @Input() route?: string;
   /** Fields of the first page, which follows them. */
   @Input() inputs: Record<string, unknown> = {};
   /** The headers of all its pages have the colours that stand out. */
   @Input() contrastarTitulos = false;
+  /** A page has been made in it, the first one too. */
+  @Output() readonly pageMade = new EventEmitter<AbstractComponent>();
+
+  @ViewChild('ground', { static: true }) private ground!: ElementRef<HTMLElement>;
 
   readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  /** Over which the pages in it open others. */
+  readonly window = this.findWindow();
   readonly moved = new Subject<void>();
   private readonly application = inject(ApplicationRef);
   private readonly environment = inject(EnvironmentInjector);
@@ -78,7 +104,7 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
   private readonly guard = inject(UnsavedChangesGuard);
   readonly injector = Injector.create({
     parent: this.application.injector,
-    providers: [{ provide: PanelWindow, useValue: this }, { provide: AlertQueue }],
+    providers: [{ provide: PanelWindow, useValue: this.window }, { provide: AlertQueue }],
   });
 
   private readonly layers: Layer[] = [];
@@ -90,30 +116,49 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
 
   constructor() {
     super();
-    registerPanel(this);
+    registerPanel(this.element, this.window);
+  }
+
+  private findWindow(): PanelWindow {
+    const around = inject(PanelWindow, { optional: true, skipSelf: true });
+    const isPart = inject(new HostAttributeToken('part'), { optional: true }) !== null;
+    return (isPart && around) || this;
   }
 
   get url(): string {
     return this.top?.url ?? '';
+  }
+  /** Something was opened from the first page. */
+  get isCovered(): boolean {
+    return this.layers.length > 1;
   }
   private get top(): Layer | undefined {
     return this.layers.at(-1);
   }
 
   ngOnInit(): void {
+    this.layers.push({ url: '', element: this.ground.nativeElement });
     this.stopFollowing = followScreen(
       this.element,
       () => this.enter(true),
       () => this.enter(false),
     );
-    void this.run(() => this.open(this.router.parseUrl(`/${this.route}`), { inputs: this.inputs }));
+    if (this.route) void this.begin(this.route);
+  }
+
+  private async begin(route: string): Promise<void> {
+    const made = await this.create(this.router.parseUrl(`/${route}`), this.inputs);
+    const [ground] = this.layers;
+    if (!made || !ground) return made?.page.destroy();
+    Object.assign(ground, made);
+    this.draw(made.page, ground.element.querySelector(':scope > .page-child')!);
   }
 
   ngOnChanges({ inputs, contrastarTitulos }: SimpleChanges): void {
     const [first] = this.layers;
-    if (inputs && first) setInputs(first.page, this.inputs);
+    if (inputs && first?.page) setInputs(first.page, this.inputs);
     if (contrastarTitulos) {
-      for (const { page } of this.layers) page.setInput('contrastarTitulos', this.contrastarTitulos);
+      for (const { page } of this.layers) page?.setInput('contrastarTitulos', this.contrastarTitulos);
     }
   }
 
@@ -125,79 +170,86 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
 
   // Pages
 
-  async open(target: UrlTree, { inputs = {}, replaceUrl }: PanelPageOptions = {}) {
+  async open(target: UrlTree, { inputs, replaceUrl }: PanelPageOptions = {}) {
     const url = this.router.serializeUrl(target);
     if (url === this.url || url === this.opening) return undefined;
     this.opening = url;
     try {
-      const segments = target.root.children['primary']?.segments.map(({ path }) => path) ?? [];
-      const match = await matchRoute(this.injector, this.router.config, segments);
-      if (!match || this.opening !== url) return undefined;
-      const replaced = replaceUrl ? this.top : undefined;
-      const injector = Injector.create({
-        parent: this.injector,
-        providers: [{ provide: ActivatedRoute, useValue: overlayRoute(match, target.queryParams) }],
-      });
-      return this.run(() => {
-        const page = createComponent(match.component, {
-          environmentInjector: this.environment,
-          elementInjector: injector,
-        }) as ComponentRef<AbstractComponent>;
-        const { contrastarTitulos } = this;
-        setInputs(page, { callCenter: true, contrastarTitulos, ...inputs });
-        this.show({ url, page, element: document.createElement('div') }, replaced);
-        return page.instance;
-      });
+      const made = await this.create(target, inputs);
+      if (!made || this.opening !== url) return void made?.page.destroy();
+      this.show({ ...made, element: document.createElement('div') }, replaceUrl ? this.top : undefined);
+      return made.page.instance;
     } finally {
       if (this.opening === url) this.opening = undefined;
     }
   }
 
-  private show(layer: Layer, replaced?: Layer): void {
-    const below = this.top;
-    const { element, page } = layer;
-    element.className = this.isEntered ? 'ion-page' : 'ion-page ion-page-invisible';
-    element.append(page.location.nativeElement as HTMLElement);
-    if (below) {
-      this.moved.next();
-      tell(below, 'Leave');
-      page.instance.panelClosed.subscribe((answer) => void this.close(layer, answer));
-    }
-    this.layers.push(layer);
-    this.element.append(element);
-    this.application.attachView(page.hostView);
-    // What the page begins with is begun here and now, so that it belongs to this panel.
-    page.changeDetectorRef.detectChanges();
-    if (!below) return;
-    void slide(element, OUTSIDE, INSIDE).then(() => {
-      if (this.top !== below) below.element.classList.add('ion-page-hidden');
-      if (replaced) this.drop(replaced);
+  private async create(target: UrlTree, inputs: Record<string, unknown> = {}) {
+    const segments = target.root.children['primary']?.segments.map(({ path }) => path) ?? [];
+    const match = await matchRoute(this.injector, this.router.config, segments);
+    if (!match) return undefined;
+    const route = { provide: ActivatedRoute, useValue: overlayRoute(match, target.queryParams) };
+    return this.window.run(() => {
+      const page = createComponent(match.component, {
+        environmentInjector: this.environment,
+        elementInjector: Injector.create({ parent: this.injector, providers: [route] }),
+      }) as ComponentRef<AbstractComponent>;
+      setInputs(page, { callCenter: true, contrastarTitulos: this.contrastarTitulos, ...inputs });
+      return { page, url: this.router.serializeUrl(target) };
     });
   }
 
-  /** Closes a page with all that was opened from it, unless somebody wants to keep what they typed there. */
-  private async close(layer: Layer, answer?: unknown): Promise<void> {
-    const at = this.layers.indexOf(layer);
-    if (at < 1) return;
-    for (const { page } of this.layers.slice(at).reverse()) {
-      if (!(await this.run(() => this.guard.canDeactivate(page.instance)))) return;
-    }
-    const leaving = this.layers.splice(at);
-    if (!leaving.length) return;
-    layer.page.instance.presence.answer = answer;
-    this.moved.next();
-    tell(leaving.at(-1)!, 'Leave');
-    const { top } = this;
-    top?.element.classList.remove('ion-page-hidden');
-    for (const { element } of leaving) element.inert = true;
-    if (top) this.run(() => tell(top, 'Enter'));
-    await slide(leaving.at(-1)!.element, INSIDE, OUTSIDE);
-    leaving.reverse().forEach(remove);
+  private draw(page: ComponentRef<AbstractComponent>, place: Element): void {
+    place.append(page.location.nativeElement as HTMLElement);
+    this.application.attachView(page.hostView);
+    this.pageMade.emit(page.instance);
+    // What the page begins with is begun here and now, so that it belongs to this panel.
+    this.window.run(() => page.changeDetectorRef.detectChanges());
   }
 
-  private drop(layer: Layer): void {
+  private show(layer: Layer & { page: ComponentRef<AbstractComponent> }, replaced?: Layer): void {
+    const { element, page } = layer;
+    const below = this.top!;
+    element.className = this.isEntered ? 'ion-page' : 'ion-page ion-page-invisible';
+    this.moved.next();
+    tell(below, 'Leave');
+    page.instance.panelClosed.subscribe((answer) => void this.close(layer, answer));
+    this.layers.push(layer);
+    this.element.append(element);
+    this.draw(page, element);
+    void slide(element, OUTSIDE, INSIDE).then(() => {
+      if (this.top !== below) below.element.classList.add('ion-page-hidden');
+      if (replaced && this.layers.indexOf(replaced) > 0) {
+        this.layers.splice(this.layers.indexOf(replaced), 1).forEach(remove);
+      }
+    });
+  }
+
+  /** Closes a page that stands here, if nothing typed in it is to be kept. */
+  async leave(page: object): Promise<boolean> {
+    const layer = this.layers.find((one) => one.page?.instance === page);
+    return !layer || this.close(layer);
+  }
+
+  /** Closes a page with all that was opened from it, unless somebody wants to keep what they typed there. */
+  private async close(layer: Layer, answer?: unknown): Promise<boolean> {
     const at = this.layers.indexOf(layer);
-    if (at >= 0) this.layers.splice(at, 1).forEach(remove);
+    if (at < 1) return false;
+    for (const { page } of this.layers.slice(at).reverse()) {
+      if (!(await this.run(() => this.guard.canDeactivate(page!.instance)))) return false;
+    }
+    // While one was asked, somebody may have closed it.
+    if (this.layers[at] !== layer) return true;
+    const leaving = this.layers.splice(at);
+    layer.page!.instance.presence.answer = answer;
+    this.moved.next();
+    tell(leaving.at(-1)!, 'Leave');
+    const top = this.top!;
+    top.element.classList.remove('ion-page-hidden');
+    for (const { element } of leaving) element.inert = true;
+    this.run(() => tell(top, 'Enter'));
+    void slide(leaving.at(-1)!.element, INSIDE, OUTSIDE).then(() => leaving.reverse().forEach(remove));
+    return true;
   }
 
   private enter(isEntered: boolean): void {
@@ -270,7 +322,7 @@ function tell({ element }: Layer, what: 'Enter' | 'Leave'): void {
 }
 
 function remove({ element, page }: Layer): void {
-  page.destroy();
+  page?.destroy();
   element.remove();
 }
 

@@ -1,0 +1,223 @@
+import { Component, inject, ViewChild } from '@angular/core';
+import { SituacionFlotaService } from '@app/situacion-flota/situacion-flota.service';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { PageHeader } from '@core/pages/header/page-header.component';
+import { SideMenu } from '@core/pages/menu/side-menu.component';
+import { PagePanel } from '@core/pages/panels/page-panel.component';
+import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
+import type { PanelLine } from '@core/pages/panels/panels-layout';
+import { StoragePlugin } from '@core/plugins/storage.plugin';
+import { fromEvent } from 'rxjs';
+import { CallCenterService } from './call-center.service';
+import { CallCenterInteractionsComponent } from './interactions/call-center-interactions.component';
+import { CallCenterMenuComponent } from './menus/call-center-menu.component';
+import type { PanelsChoice } from './menus/panels-menu';
+import {
+  createPreferences,
+  type InteractionsPanelsLayout,
+  mergeLayout,
+  mergePreferences,
+  type SituacionFlotaPanelsLayout,
+} from './reglas/layout';
+import { CallCenterServiciosComponent } from './servicios/call-center-servicios.component';
+import { CallCenterSituacionFlotaComponent } from './situacion-flota/call-center-situacion-flota.component';
+
+const STORAGE_KEY = 'interactionsLayoutPreferences';
+/** Pixels. */
+const WIDE = 1920;
+const NEVER = 99_999;
+
+const NARROW = '(max-width: 575.98px) and (orientation: portrait)';
+const LOW = '(max-height: 575.98px) and (orientation: landscape)';
+
+/** Where a call becomes a taxi: calls and chats, trips, and the fleet, side by side. */
+@Component({
+  selector: 'app-call-center',
+  imports: [
+    CallCenterInteractionsComponent,
+    CallCenterMenuComponent,
+    CallCenterServiciosComponent,
+    CallCenterSituacionFlotaComponent,
+    PageHeader,
+    PagePanel,
+    Panel,
+    PanelGrid,
+    SideMenu,
+  ],
+  host: { style: '--side-menu: var(--panel-menu)' },
+  template: `
+    <page-header title="Centre d'operacions" [page]="this" />
+    <div class="page-child">
+      @if (isReady) {
+        <panel-grid
+          [layout]="preferences.layout"
+          [line]="line"
+          [resizable]="resizeActive"
+          (kept)="setLayoutPreferences()"
+        >
+          <app-panel panel="interactions">
+            <app-call-center-interactions
+              [contrastarTitulos]="contrastar"
+              [interactionsLayout]="preferences.interactionsLayout"
+              (interactionsLayoutChange)="setInteractionsLayout($event)"
+            />
+          </app-panel>
+          <app-call-center-servicios panel="servicios" [contrastarTitulos]="contrastar" />
+          <app-panel panel="situacionFlota">
+            <app-call-center-situacion-flota
+              [contrastarTitulos]="contrastar"
+              [situacionFlotaLayout]="preferences.situacionFlotaLayout"
+              (situacionFlotaLayoutChange)="setSituacionFlotaLayout($event)"
+            />
+          </app-panel>
+        </panel-grid>
+      }
+    </div>
+    <side-menu [page]="this">
+      <app-call-center-menu
+        [contrastarTitulos]="contrastar"
+        [isLine]="!!line"
+        [menuFixed]="menuFixed"
+        [menuFixedAllowed]="isWide"
+        [panelsLayout]="preferences.layout"
+        [resizeActive]="resizeActive"
+        (contrastarTitulosChange)="contrastar = $event"
+        (menuFixedChange)="menuFixed = $event"
+        (panelsLayoutChange)="panelsLayout = $event"
+        (resizeActiveChange)="resizeActive = $event"
+      />
+    </side-menu>
+  `,
+})
+export class CallCenterPage extends AbstractComponent {
+  private readonly service = inject(CallCenterService);
+  private readonly storage = inject(StoragePlugin);
+  private readonly situacionFlota = inject(SituacionFlotaService);
+  @ViewChild(CallCenterServiciosComponent) private servicios?: CallCenterServiciosComponent;
+
+  override readonly fillsWindow = true;
+  override menuBesideFrom = NEVER;
+  preferences = createPreferences();
+  /** What was stored has been read: nothing is arranged twice. */
+  isReady = false;
+  isWide = false;
+  isSmallLayout = false;
+  line?: PanelLine;
+  private isInside = false;
+
+  override get menuId(): string {
+    return 'call-center-menu';
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.updateLayoutBreakpoint();
+    for (const query of [NARROW, LOW, `(min-width: ${WIDE}px)`]) {
+      this.follow(fromEvent(matchMedia(query), 'change'), () => this.updateLayoutBreakpoint());
+    }
+  }
+
+  override ngOnDestroy(): void {
+    this.leave();
+    super.ngOnDestroy();
+  }
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    this.isInside = true;
+    this.situacionFlota.subscribeTracking();
+    void this.getLayoutPreferences();
+  }
+
+  override ionViewWillLeave(): void {
+    super.ionViewWillLeave();
+    this.leave();
+  }
+
+  private leave() {
+    if (!this.isInside) return;
+    this.isInside = false;
+    this.service.trips = undefined;
+    this.situacionFlota.unsubscribeTracking();
+  }
+
+  // The window
+
+  private updateLayoutBreakpoint() {
+    const fits = (query: string) => matchMedia(query).matches;
+    this.isWide = fits(`(min-width: ${WIDE}px)`);
+    this.line = fits(NARROW) ? 'column' : fits(LOW) || this.isWide ? 'row' : undefined;
+    const wasSmall = this.isSmallLayout;
+    this.isSmallLayout = fits(NARROW) || fits(LOW);
+    const isTooSmall = !this.isWide || (this.isSmallLayout && !wasSmall);
+    if (this.isReady && this.menuFixed && isTooSmall) this.menuFixed = false;
+    this.placeMenu();
+  }
+
+  private placeMenu() {
+    this.menuBesideFrom = this.menuFixed && !this.isSmallLayout ? WIDE : NEVER;
+  }
+
+  // What is kept on this device
+
+  private async getLayoutPreferences(): Promise<void> {
+    const stored = await this.storage.get(STORAGE_KEY).catch((error: unknown) => {
+      console.warn('CallCenterPage: no preferences =>', error);
+      return undefined;
+    });
+    if (this.destroyed) return;
+    this.preferences = mergePreferences(this.preferences, stored);
+    this.isReady = true;
+    this.updateLayoutBreakpoint();
+    this.later(0, () => {
+      if (this.isInside) this.service.trips = this.servicios;
+    });
+  }
+
+  setLayoutPreferences(): void {
+    void this.storage
+      .set(STORAGE_KEY, structuredClone(this.preferences))
+      .catch((error: unknown) => console.warn('CallCenterPage: preferences not stored =>', error));
+  }
+
+  private keep(changes: Partial<typeof this.preferences>) {
+    this.preferences = { ...this.preferences, ...changes };
+    this.placeMenu();
+    this.setLayoutPreferences();
+  }
+
+  get panelsLayout(): PanelsChoice {
+    return this.preferences.layout;
+  }
+  set panelsLayout(choice: PanelsChoice) {
+    this.keep({ layout: mergeLayout(this.preferences.layout, choice, { reset: true }) });
+  }
+
+  setInteractionsLayout(record: InteractionsPanelsLayout): void {
+    this.keep({ interactionsLayout: mergeLayout(this.preferences.interactionsLayout, record) });
+  }
+  setSituacionFlotaLayout(record: SituacionFlotaPanelsLayout): void {
+    this.keep({ situacionFlotaLayout: mergeLayout(this.preferences.situacionFlotaLayout, record) });
+  }
+
+  get menuFixed(): boolean {
+    return this.preferences.isMenuFixed;
+  }
+  set menuFixed(isMenuFixed: boolean) {
+    if (isMenuFixed !== this.menuFixed) this.keep({ isMenuFixed });
+  }
+
+  get resizeActive(): boolean {
+    return this.preferences.isResizeActive;
+  }
+  set resizeActive(isResizeActive: boolean) {
+    this.keep({ isResizeActive });
+  }
+
+  get contrastar(): boolean {
+    return this.preferences.isContrastarTitulos;
+  }
+  set contrastar(isContrastarTitulos: boolean) {
+    this.keep({ isContrastarTitulos });
+  }
+}

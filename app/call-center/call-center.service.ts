@@ -1,0 +1,41 @@
+import { inject, Injectable } from '@angular/core';
+import type { InteractionSession } from '@app/interactions/interaction.model';
+import type { Persona } from '@app/personas/persona.model';
+import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
+import type { PanelWindow } from '@core/base/panel-window';
+import { AppEntityService } from '@core/entity/app-entity.service';
+import { Subject } from 'rxjs';
+
+/** A taxi is wanted, now or at another time: for somebody in a conversation, or for whoever will be said. */
+export interface ReservaRequest {
+  tipo: number;
+  interactionSession?: InteractionSession;
+  persona?: Persona;
+}
+
+export interface TripsPanel {
+  readonly panel: PanelWindow;
+  /** Closes the booking that is open; false when somebody wants to go on with it. */
+  makeWay(): Promise<boolean>;
+}
+
+/** What the panels of the operator console have in common. */
+@Injectable({ providedIn: 'root' })
+export class CallCenterService extends AppEntityService {
+  readonly voiceIp = inject(VoiceIpService);
+  readonly reservaRequested = new Subject<ReservaRequest>();
+  /** The panel of the trips, while the console is in front. */
+  trips?: TripsPanel;
+
+  /** Opens a booking where the trips are, in place of the one that is open there. */
+  async book(open: () => unknown): Promise<void> {
+    const { trips } = this;
+    if (!trips) await open();
+    else if (await trips.makeWay()) await trips.panel.run(open);
+  }
+
+  /** Does something that leads to trips, where they are. */
+  amongTrips<T>(work: () => T): T {
+    return this.trips ? this.trips.panel.run(work) : work();
+  }
+}

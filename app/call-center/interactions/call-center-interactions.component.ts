@@ -1,0 +1,70 @@
+import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { PageHeader } from '@core/pages/header/page-header.component';
+import { SideMenu } from '@core/pages/menu/side-menu.component';
+import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
+import { CallCenterInteractionsMenuComponent } from '../menus/call-center-interactions-menu.component';
+import { PanelsHost } from '../panels-host';
+import { createPreferences, type InteractionsPanelsLayout } from '../reglas/layout';
+import { CallCenterOperadoresComponent } from './call-center-operadores.component';
+import { CallCenterSessionsComponent } from './call-center-sessions.component';
+
+/** The operators, and the calls and chats that reach them. */
+@Component({
+  selector: 'app-call-center-interactions',
+  imports: [
+    CallCenterInteractionsMenuComponent,
+    CallCenterOperadoresComponent,
+    CallCenterSessionsComponent,
+    PageHeader,
+    Panel,
+    PanelGrid,
+    SideMenu,
+  ],
+  template: `
+    <page-header title="Call Center" [page]="this" />
+    <div class="page-child">
+      <panel-grid [layout]="layout" (kept)="emitLayoutChange()">
+        <app-call-center-operadores
+          panel="operadores"
+          [contrastarTitulos]="contrastarTitulos"
+          [mostrarMetricas]="layout.mostrarMetricas"
+          [mostrarOperadoresAusentes]="layout.mostrarOperadoresAusentes"
+          [titulos]="layout.mostrarTitulos"
+        />
+        <app-call-center-sessions
+          panel="llamadas"
+          [contrastarTitulos]="contrastarTitulos"
+          [mostrarMetricas]="layout.mostrarMetricas"
+          [titulos]="layout.mostrarTitulos"
+        />
+      </panel-grid>
+    </div>
+    <side-menu [page]="this">
+      <app-call-center-interactions-menu
+        [mostrarMetricas]="layout.mostrarMetricas"
+        [mostrarOperadoresAusentes]="layout.mostrarOperadoresAusentes"
+        [panelsLayout]="layout"
+        [titulos]="layout.mostrarTitulos"
+        (mostrarMetricasChange)="turn('mostrarMetricas', $event)"
+        (mostrarOperadoresAusentesChange)="turn('mostrarOperadoresAusentes', $event)"
+        (mostrarTitulosChange)="turn('mostrarTitulos', $event)"
+        (panelsLayoutChange)="onMenuPanelsLayoutChange($event)"
+      />
+    </side-menu>
+  `,
+})
+export class CallCenterInteractionsComponent extends PanelsHost<InteractionsPanelsLayout> {
+  layout = createPreferences().interactionsLayout;
+  @Input() set interactionsLayout(record: InteractionsPanelsLayout) {
+    this.setLayout(record, false, false);
+  }
+  @Output() readonly interactionsLayoutChange = new EventEmitter<InteractionsPanelsLayout>();
+
+  emitLayoutChange(): void {
+    this.interactionsLayoutChange.emit(structuredClone(this.layout));
+  }
+
+  override get menuId(): string {
+    return 'call-center-interactions-menu';
+  }
+}

@@ -1,0 +1,102 @@
+import { booleanAttribute, Component, inject, Input, ViewChild } from '@angular/core';
+import type { InteractionSession } from '@app/interactions/interaction.model';
+import type { InteractionMessagesPage } from '@app/interactions/messages/interaction-messages.page';
+import type { InteractionSessionsPage } from '@app/interactions/sessions/interaction-sessions.page';
+import type { ShortcutPressedEvent } from '@app/keyboard-shortcuts/keyboard-shortcut.model';
+import { KeyboardShortcutsService } from '@app/keyboard-shortcuts/keyboard-shortcuts.service';
+import { UserService } from '@core/auth/user.service';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
+import { PagePanel } from '@core/pages/panels/page-panel.component';
+import { RowIcon } from '@core/widgets/row-icon.directive';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CallCenterService, type ReservaRequest } from '../call-center.service';
+import { type Figure, MetricsBlock } from './metrics-block.component';
+
+const LIST = 'app-interaction-sessions';
+const CHAT = 'app-interaction-messages';
+
+/** Nobody counts calls yet: these figures are samples, to show what will stand here. */
+const FIGURES: readonly Figure[] = [
+  { value: 68, share: '85%', text: 'ateses', color: 'var(--green)' },
+  { value: 12, share: '15%', text: 'perdudes', color: 'var(--red)' },
+  { value: 33, share: '41%', text: 'IVR', color: 'var(--blue)' },
+];
+const AVERAGES = [
+  { icon: 'incoming-arrow', text: 'Entrants : ', value: '294' },
+  { icon: 'outcoming-arrow', text: 'Sortints : ', value: '31' },
+  { icon: 'accepted', text: 'Repic : ', value: '21s' },
+  { icon: 'accepted', text: 'Trucada : ', value: '25s' },
+];
+const fleet = (
+  idreg: number,
+  nombre: string,
+  [incomingCalls, atesesIa, ring, call, missedCalls]: number[],
+) => ({
+  idreg,
+  nombre,
+  metrics: { incomingCalls, atesesIa, AvgRingTime: ring, AvgCallTime: call, missedCalls },
+});
+
+/** The calls and chats that are going on, the conversation that somebody has opened, and a taxi for either. */
+@Component({
+  selector: 'app-call-center-sessions',
+  imports: [MetricsBlock, PagePanel, RowIcon, TranslatePipe],
+  styleUrl: './call-center-sessions.component.css',
+  templateUrl: './call-center-sessions.component.html',
+})
+export class CallCenterSessionsComponent extends AbstractComponent {
+  private readonly service = inject(CallCenterService);
+  readonly user = inject(UserService);
+  @ViewChild(PagePanel, { static: true }) private panel!: PagePanel;
+
+  @Input({ transform: booleanAttribute }) titulos = false;
+  @Input({ transform: booleanAttribute }) mostrarMetricas = true;
+
+  readonly RESERVA = TIPO_SERVICIO_RESERVA;
+  readonly SOLICITUD = TIPO_SERVICIO_SOLICITUD;
+  readonly figures = FIGURES;
+  readonly averages = AVERAGES;
+  readonly mockupMetricasFlotas = [
+    fleet(5, 'Pelmora', [294, 275, 21, 25, 2]),
+    fleet(6, 'Castellmar', [14, 12, 19, 21, 1]),
+    fleet(2, 'Port Garbí', [6, 6, 20, 34, 0]),
+  ];
+
+  constructor() {
+    super();
+    this.follow(inject(KeyboardShortcutsService).shortcutPressed, (event) => this.onShortcutPressed(event));
+  }
+
+  get interactionMessagesOpened(): boolean {
+    return this.panel.isCovered;
+  }
+
+  /** The list says which conversation is wanted; the conversation, that somebody in it wants a taxi. */
+  followPage(page: AbstractComponent): void {
+    const { localName } = page.elementRef.nativeElement;
+    if (localName === LIST) {
+      const list = page as unknown as InteractionSessionsPage;
+      list.preloadedRowOpened.subscribe((session) => void this.onPreloadedRowOpened(session));
+    } else if (localName === CHAT) {
+      const chat = page as unknown as InteractionMessagesPage;
+      chat.closeWindow.subscribe(() => void this.panel.leave(chat));
+      chat.reservarRequested.subscribe(({ tipo, ...rest }) => this.reservar(tipo, rest));
+    }
+  }
+
+  async onPreloadedRowOpened(interactionSession: InteractionSession): Promise<void> {
+    const address = this.router.createUrlTree(['/interaction-messages', interactionSession.idreg]);
+    await this.panel.open(address, { inputs: { interactionSession } });
+  }
+
+  reservar(tipo: number, extra?: Omit<ReservaRequest, 'tipo'>): void {
+    this.service.reservaRequested.next({ ...extra, tipo });
+  }
+
+  onShortcutPressed({ shortcut, validContexts }: ShortcutPressedEvent): void {
+    if (!validContexts.includes('callCenter') || this.interactionMessagesOpened) return;
+    if (shortcut.command !== 'callCenterServicios.reservar') return;
+    if (this.user.hasPermission('servicios.reservar')) this.reservar(TIPO_SERVICIO_RESERVA);
+  }
+}

@@ -1,0 +1,40 @@
+import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { IonToggle } from '@ionic/angular';
+import { PanelsMenu } from './panels-menu';
+import { PanelsMenuFrame } from './panels-menu-frame.component';
+
+/** Arranges operators, calls and chats. */
+@Component({
+  selector: 'app-call-center-interactions-menu',
+  imports: [IonToggle, PanelsMenuFrame],
+  host: { style: 'display: contents' },
+  template: `
+    <panels-menu-frame [menu]="this">
+      <ion-toggle class="switch" [checked]="titulos" (ionChange)="mostrarTitulosChange.emit(!titulos)">
+        Mostrar títols dels panells
+      </ion-toggle>
+      <ion-toggle
+        class="switch"
+        [checked]="mostrarMetricas"
+        (ionChange)="mostrarMetricasChange.emit(!mostrarMetricas)"
+      >
+        Mostrar mètriques globals
+      </ion-toggle>
+      <ion-toggle
+        class="switch"
+        [checked]="mostrarOperadoresAusentes"
+        (ionChange)="mostrarOperadoresAusentesChange.emit(!mostrarOperadoresAusentes)"
+      >
+        Mostrar operadors absents
+      </ion-toggle>
+    </panels-menu-frame>
+  `,
+})
+export class CallCenterInteractionsMenuComponent extends PanelsMenu {
+  @Input() titulos = false;
+  @Input() mostrarMetricas = true;
+  @Input() mostrarOperadoresAusentes = false;
+  @Output() readonly mostrarTitulosChange = new EventEmitter<boolean>();
+  @Output() readonly mostrarMetricasChange = new EventEmitter<boolean>();
+  @Output() readonly mostrarOperadoresAusentesChange = new EventEmitter<boolean>();
+}

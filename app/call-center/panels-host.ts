@@ -1,0 +1,32 @@
+import { Directive } from '@angular/core';
+import { AbstractComponent } from '@core/base/abstract-component';
+import type { PanelsLayout } from '@core/pages/panels/panels-layout';
+import type { PanelsChoice } from './menus/panels-menu';
+import { mergeLayout } from './reglas/layout';
+
+/** Two panels inside one of the console's: it keeps nothing itself, and tells the console what to keep. */
+@Directive()
+export abstract class PanelsHost<Layout extends PanelsLayout> extends AbstractComponent {
+  abstract layout: Layout;
+  override callCenter = true;
+
+  /** Takes what the record has; with `reset` all shares are equal again. */
+  setLayout(record: Partial<Layout> | undefined, reset: boolean, report: boolean): void {
+    this.layout = mergeLayout(this.layout, record, { reset });
+    if (report) this.emitLayoutChange();
+  }
+
+  onMenuPanelsLayoutChange(choice: PanelsChoice): void {
+    this.setLayout(choice as Partial<Layout>, true, true);
+  }
+
+  /** One of the layout's switches. */
+  turn(name: keyof Layout, isOn: boolean): void {
+    if (this.layout[name] === isOn) return;
+    this.layout = { ...this.layout, [name]: isOn };
+    this.emitLayoutChange();
+  }
+
+  /** Tells the console what to keep. */
+  abstract emitLayoutChange(): void;
+}

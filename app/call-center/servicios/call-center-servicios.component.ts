@@ -1,0 +1,78 @@
+import { Component, inject, ViewChild } from '@angular/core';
+import { clientesSelectorSchema, withFleets } from '@app/clientes/clientes-selector.schema';
+import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
+import { personasSchema } from '@app/personas/personas.schema';
+import { ServiciosService } from '@app/servicios/servicios.service';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { EntityQuery } from '@core/entity/entity-query';
+import { PagePanel } from '@core/pages/panels/page-panel.component';
+import { Latest } from '@core/util/latest';
+import { firstValueFrom } from 'rxjs';
+import { CallCenterService, type ReservaRequest, type TripsPanel } from '../call-center.service';
+import { type LookUps, resolveReservarInitialization } from '../reglas/para-quien';
+
+const BOOKING = 'app-reservar';
+
+/** The trips, and over them whatever is opened from there: a trip, its history, and every booking of the console. */
+@Component({
+  selector: 'app-call-center-servicios',
+  imports: [PagePanel],
+  template: `
+    <app-panel route="servicios" [contrastarTitulos]="contrastarTitulos" (pageMade)="followPage($event)" />
+  `,
+})
+export class CallCenterServiciosComponent extends AbstractComponent implements TripsPanel {
+  private readonly servicios = inject(ServiciosService);
+  @ViewChild(PagePanel, { static: true }) panel!: PagePanel;
+  /** Only the newest request opens a booking. */
+  private readonly latest = new Latest();
+  private booking?: AbstractComponent;
+
+  constructor() {
+    super();
+    this.follow(inject(CallCenterService).reservaRequested, (request) => {
+      void this.panel.run(() => this.openReserva(request));
+    });
+  }
+
+  followPage(page: AbstractComponent): void {
+    if (page.elementRef.nativeElement.localName === BOOKING) this.booking = page;
+  }
+
+  makeWay(): Promise<boolean> {
+    return this.booking ? this.panel.leave(this.booking) : Promise.resolve(true);
+  }
+
+  async openReserva(request: ReservaRequest): Promise<void> {
+    const { servicios } = this;
+    if (servicios.isCalendarioRequired) return void servicios.calendars?.alertCalendarioObligatorio();
+    const isNewest = this.latest.begin();
+    const initialization = await resolveReservarInitialization(request, this.lookUps);
+    if (!initialization || !isNewest() || this.destroyed) return;
+    if (!(await this.makeWay()) || !isNewest()) return;
+    const address = this.router.createUrlTree(['/reservar', 'new']);
+    await this.panel.open(address, { inputs: { initialization } });
+  }
+
+  private readonly lookUps: LookUps = {
+    persona: (id) =>
+      firstValueFrom(
+        this.servicios.getRow(new EntityQuery(personasSchema), id, { host: this }),
+      ) as ReturnType<LookUps['persona']>,
+    cliente: async (id) => {
+      const query = new EntityQuery(clientesSelectorSchema);
+      return withFleets(await firstValueFrom(this.servicios.getRow(query, id, { host: this })));
+    },
+    clientes: (search, idFlota) =>
+      firstValueFrom(
+        this.servicios.getRows(new EntityQuery(clientesSelectorSchema), {
+          host: { idFlota },
+          search,
+          paginate: false,
+        }),
+      ),
+    choose: (filter, initialize) =>
+      selectUserCliente(this.servicios, { filter, initialize, requestOnInit: true }),
+    failed: (error) => this.alertError({ error, emitError: false }).subscribe(),
+  };
+}

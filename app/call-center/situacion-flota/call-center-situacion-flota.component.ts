@@ -1,0 +1,87 @@
+import { Component, EventEmitter, inject, Input, Output } from '@angular/core';
+import { parseMapBounds } from '@app/flotas/flota.model';
+import { FlotasService } from '@app/flotas/flotas.service';
+import { FlotasSelectorComponent } from '@app/flotas/shared/flotas-selector.component';
+import { PageHeader } from '@core/pages/header/page-header.component';
+import { SideMenu } from '@core/pages/menu/side-menu.component';
+import { PagePanel } from '@core/pages/panels/page-panel.component';
+import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CallCenterSituacionFlotaMenuComponent } from '../menus/call-center-situacion-flota-menu.component';
+import { PanelsHost } from '../panels-host';
+import { createPreferences, type SituacionFlotaPanelsLayout } from '../reglas/layout';
+
+/** Who drives for the default fleet, and where. */
+@Component({
+  selector: 'app-call-center-situacion-flota',
+  imports: [
+    CallCenterSituacionFlotaMenuComponent,
+    FlotasSelectorComponent,
+    PageHeader,
+    PagePanel,
+    Panel,
+    PanelGrid,
+    SideMenu,
+    TranslatePipe,
+  ],
+  template: `
+    <page-header [page]="this" [title]="'generic.situacionFlota' | translate">
+      @if (flotas.allFlotas.length > 1) {
+        <div class="panel-tools"><app-flotas-selector /></div>
+      }
+    </page-header>
+    <div class="page-child">
+      <panel-grid [layout]="layout" (kept)="emitLayoutChange()">
+        <app-panel part panel="conductores" route="situacion-flota-conductores" [inputs]="forList()" />
+        <app-panel part panel="mapa" route="situacion-flota-mapa" [inputs]="forMap()" />
+      </panel-grid>
+    </div>
+    <side-menu [page]="this">
+      <app-call-center-situacion-flota-menu
+        [panelsLayout]="layout"
+        [titulos]="layout.mostrarTitulos"
+        (mostrarTitulosChange)="turn('mostrarTitulos', $event)"
+        (panelsLayoutChange)="onMenuPanelsLayoutChange($event)"
+      />
+    </side-menu>
+  `,
+})
+export class CallCenterSituacionFlotaComponent extends PanelsHost<SituacionFlotaPanelsLayout> {
+  readonly flotas = inject(FlotasService);
+  layout = createPreferences().situacionFlotaLayout;
+  private known?: readonly unknown[];
+  private given = { list: {}, map: {} };
+
+  @Input() set situacionFlotaLayout(record: SituacionFlotaPanelsLayout) {
+    this.setLayout(record, false, false);
+  }
+  @Output() readonly situacionFlotaLayoutChange = new EventEmitter<SituacionFlotaPanelsLayout>();
+
+  emitLayoutChange(): void {
+    this.situacionFlotaLayoutChange.emit(structuredClone(this.layout));
+  }
+
+  override get menuId(): string {
+    return 'call-center-situacion-flota-menu';
+  }
+
+  forList(): Record<string, unknown> {
+    return this.refresh().list;
+  }
+  forMap(): Record<string, unknown> {
+    return this.refresh().map;
+  }
+
+  /** New records only when something in them is new. */
+  private refresh() {
+    const { flotaPredeterminada: flota } = this.flotas;
+    const { mostrarTitulos } = this.layout;
+    const news = [flota, mostrarTitulos];
+    if (!this.known || news.some((value, index) => value !== this.known![index])) {
+      this.known = news;
+      const list = { idFlota: flota?.idreg, mostrarTitulos };
+      this.given = { list, map: { ...list, bounds: parseMapBounds(flota?.mapBounds) } };
+    }
+    return this.given;
+  }
+}
