@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, signIn, test } from './harness';
-import { answer, type Row, trip, twoVehicles } from './trips';
+import { answer, type Row } from './trips';
 
 /** Without it the console knows no way to say that it repeats a change. */
 const forgetKeys = (page: Page) =>
@@ -45,32 +45,32 @@ for (const [back, prepare] of [
   });
 }
 
-test('a trip that somebody has revived can be cancelled again after a lost answer', async ({
+test('the same change made again, after somebody had changed it back, is made again', async ({
   page,
   backend,
 }) => {
-  const id = await twoVehicles(backend, 1);
-  await signIn(page, 'flota');
-  await goTo(page, `/servicio/${id}`);
-  const state = async () => (await trips(backend)).find(({ idreg }) => idreg === id)!['estado'];
-  const cancel = async () => {
-    await trip(page).locator('#servicios_cancelar').click();
-    await page.locator('#AlertButtonYes').click();
+  const AREA = 1;
+  const stored = async () =>
+    (await backend.rows<Row>('areas')).find(({ idreg }) => idreg === AREA)!['precioCerrado'];
+  const before = await stored();
+  const record = page.locator('app-area-detail');
+  const change = async () => {
+    await goTo(page, `/area/${AREA}`);
+    await expect(record.locator('form')).not.toHaveClass(/waiting/);
+    await record.locator('ion-toggle').click();
+    await page.locator('#saveRowButton').click();
   };
-  await backend.answer({ method: 'PUT', path: 'servicios.cancelar', lose: true, times: 3 });
-  await cancel();
+  await signIn(page, 'dev');
+  await backend.answer({ method: 'PUT', path: 'area', lose: true, times: 3 });
+  await change();
   await answer(page, 'Aceptar');
-  await expect.poll(state).toBeGreaterThan(8);
-  await expect(trip(page).locator('#servicios_cancelar')).toHaveCount(0);
-
-  const vehicles = (await backend.rows<Row>('prestaciones')).filter((one) => one['idServicio'] === id);
-  await backend.putRows(
-    'prestaciones',
-    vehicles.map(({ idreg }) => ({ idreg, estado: 1 })),
-  );
-  await backend.putRows('servicios', { idreg: id, estado: 1 });
+  await expect.poll(stored).not.toBe(before);
+  await backend.forgetAnswers();
   await goTo(page, '/home');
-  await goTo(page, `/servicio/${id}`);
-  await cancel();
-  await expect.poll(state).toBeGreaterThan(8);
+  await expect(record).toHaveCount(0);
+
+  await backend.putRows('areas', { idreg: AREA, precioCerrado: before });
+  await change();
+  await expect(record).toHaveCount(0);
+  expect(await stored()).not.toBe(before);
 });

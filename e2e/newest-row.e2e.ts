@@ -93,29 +93,19 @@ test('a payment that is open in one window is neither undone nor begun again in 
   await expect.poll(async () => (await vehiclesOf(backend, id)).map(({ pagada }) => pagada)).toEqual([1, 1]);
 });
 
-test('a vehicle that moves to another fleet keeps what was just ticked', async ({ page, backend }) => {
-  const companies = await backend.rows<Row>('empresas');
-  const pets = (await backend.rows<Row>('atributos')).filter((one) => one['attrName'] === 'mascotas');
-  const active = (await backend.rows<Row>('flotasAtributos')).filter((link) =>
-    pets.some(({ idreg }) => idreg === link['idAtributo']),
-  );
-  const takesPets = (idEmpresa: unknown) =>
-    active.some(
-      (link) => link['idFlota'] === companies.find(({ idreg }) => idreg === idEmpresa)?.['idFlota'],
-    );
-  const moved = (await backend.rows<Row>('vehiculos')).find((one) => !takesPets(one['idEmpresa']))!;
-
+test('a vehicle that moves to a fleet keeps what was just ticked there', async ({ page, backend }) => {
+  const [{ idreg }] = await backend.rows<Row>('vehiculos');
+  // So far it belongs to nobody whose attributes would count.
+  await backend.putRows('vehiculos', { idreg, idEmpresa: null, idAtributosVehiculo: null });
   await signIn(page);
-  await goTo(page, `/vehiculo/${moved.idreg}`);
+  await goTo(page, `/vehiculo/${idreg}`);
   const record = page.locator('app-vehiculo-detail');
   await record.locator('[formcontrolname=idEmpresa] input').click();
   await page.locator('ion-modal .list-row', { hasText: 'Taxis Sant Feliu' }).click();
   await record.getByText('Atributos del vehículo').click();
-  const box = record.locator('#mascotas');
-  const was = (await box.getAttribute('aria-checked')) === 'true';
-  await box.click();
+  await record.locator('#mascotas').click();
   await page.locator('#saveRowButton >> visible=true').click();
   await expect(record).toHaveCount(0);
   const sent = (await backend.requests('vehiculo')).filter(({ method }) => method === 'PUT').at(-1)?.body;
-  expect(sent).toMatchObject({ atributosVehiculo: { mascotas: !was } });
+  expect(sent).toMatchObject({ atributosVehiculo: { mascotas: true } });
 });

@@ -18,6 +18,12 @@ import {
 import type { NativeText } from './text-field';
 
 const WIDTH_DELAY = 300;
+/** Nobody means more than all of something, nor a fare of millions. */
+const MOST: Readonly<Record<NumericFormat, number>> = {
+  percent: 100,
+  currency: 999_999.99,
+  decimal: Infinity,
+};
 const CARET_ROOM = 11;
 
 /**
@@ -68,8 +74,15 @@ export abstract class AbstractNumericControl extends AbstractTextControl<number>
     return Number.isNaN(this.value);
   }
 
+  /** What is wrong with the number; its text stands under "numeric". */
+  get fault(): 'unreadable' | 'beyond' | undefined {
+    if (this.isUnreadable) return 'unreadable';
+    return !this.isLocked && Math.abs(this.value ?? 0) > MOST[this.format] ? 'beyond' : undefined;
+  }
+
   validate(): ValidationErrors | null {
-    return this.isUnreadable && !this.isHidden ? { unreadable: true } : null;
+    const { fault } = this;
+    return fault && !this.isHidden ? { [fault]: true } : null;
   }
 
   /** What is already typed stays as it stands: "12," must not become "12" under the user's fingers. */

@@ -60,9 +60,9 @@ export class BareNumericInputComponent extends AbstractNumericControl {
     return this.placeholder;
   }
 
-  /** The page colours its own row; this field only says that it can't be read. */
+  /** The page colours its own row; this field only says that its number won't do. */
   override cssError(): CssClasses | null {
-    return this.isUnreadable ? { error: true } : null;
+    return this.fault ? { error: true } : null;
   }
 
   override writeValue(model: unknown): void {

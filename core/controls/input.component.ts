@@ -71,4 +71,9 @@ export class InputComponent extends AbstractTextControl {
   @Input() size?: number;
   @Input() step?: string;
   @Input() type: IonInput['type'] = 'text';
+
+  /** Blanks alone say nothing: a name of blanks is none. */
+  override fromView(text: unknown): void {
+    super.fromView(typeof text === 'string' && !text.trim() ? '' : text);
+  }
 }

@@ -34,7 +34,7 @@ import { ControlRowComponent } from './control-row.component';
         [debounce]="debounce"
         [disabled]="formDisabled"
         [enterkeyhint]="enterkeyhint"
-        [errorText]="isUnreadable ? textOf('numeric.unreadable') : errorText"
+        [errorText]="fault ? textOf('numeric.' + fault) : errorText"
         [fill]="fill"
         [helperText]="helperText"
         [hidden]="isLocked"

@@ -19,6 +19,19 @@ export function isReversed(from: unknown, to: unknown): boolean {
   return start.isValid() && end.isValid() && start.isAfter(end);
 }
 
+/** Invalid for an international account number whose check digits don't fit. Other ways to write one are left alone. */
+export function accountNumberValidator({ value }: AbstractControl): ValidationErrors | null {
+  const number = String(value ?? '')
+    .replace(/[\s-]/g, '')
+    .toUpperCase();
+  if (!/^[A-Z]{2}\d{2}[A-Z\d]{11,30}$/.test(number)) return null;
+  const digits = (number.slice(4) + number.slice(0, 4)).replace(/[A-Z]/g, (letter) =>
+    String(letter.charCodeAt(0) - 55),
+  );
+  const rest = [...digits].reduce((left, digit) => (left * 10 + Number(digit)) % 97, 0);
+  return rest === 1 ? null : { accountNumber: true };
+}
+
 function firstTwoValues(group: AbstractControl): [unknown, unknown] | null {
   const controls = (group as Partial<FormGroup> | null)?.controls;
   if (!controls || Array.isArray(controls)) return null;

@@ -9,6 +9,12 @@ import { ALONE, FLEETS } from './flotas.ts';
 import { notify } from '../notify.ts';
 import { fleetOf, managersOf, usersOfFleet } from './own-fleet.ts';
 
+/** An account number of this country, with the check digits that fit. */
+function account(digits: string): string {
+  const check = 98n - (BigInt(`${digits}142800`) % 97n);
+  return `ES${String(check).padStart(2, '0')}${digits}`;
+}
+
 const [CLIENT, SELF_EMPLOYED, SUPPLIER] = [1, 3, 4];
 const [NATURAL, LEGAL] = [1, 2];
 const [TRANSFER, DIRECT_DEBIT, BILL] = [2, 3, 6];
@@ -89,7 +95,7 @@ function* sampleCompanies(seed: Seed): Iterable<Values> {
       telefono: user['telefono'],
       email: user['email'],
       periodoFacturacion: 3,
-      cuentaBancaria: `ES91210004184502${random.int(10_000_000, 99_999_999)}`,
+      cuentaBancaria: account(`210004184502${random.int(10_000_000, 99_999_999)}`),
     };
   }
   for (let index = 0; index < Math.max(40, Math.round(count / 100)); index++) {
@@ -156,7 +162,7 @@ function clientCompany(seed: Seed, index: number): Values {
       facturarComisiones: 1,
     }),
     cuentaBancaria:
-      paysByAccount || commission ? `ES91210004184502${random.int(10_000_000, 99_999_999)}` : null,
+      paysByAccount || commission ? account(`210004184502${random.int(10_000_000, 99_999_999)}`) : null,
     observaciones: random.chance(0.2) ? random.pick(NOTES) : null,
     idAtributosCliente: attributeValues(seed, 'Cliente', 0.1, { usaTarifas: isSubscriber }),
     ...(needs && { idRequisitosVehiculo: attributeValues(seed, 'Vehiculo', 0, { plazas: null, ...needs }) }),

@@ -150,7 +150,7 @@ export const CLIENTE = {
     required: true,
     offers: (of) => (isDeferred(of) ? PERIODOS.slice(1) : PERIODOS),
   },
-  cuentaBancaria: { shown: ({ row }) => needsAccount(row), required: true },
+  cuentaBancaria: { shown: ({ row }) => needsAccount(row), required: true, right: 'account' },
 } satisfies Record<string, FieldRule<ClienteSituation>>;
 
 export const isLocked = ({ row, isCliente, isAdminEmpresa }: ClienteSituation): boolean =>

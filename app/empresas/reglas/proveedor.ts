@@ -80,7 +80,7 @@ export const PROVEEDOR = {
     right: 'positive',
   },
   periodoFacturacion: { shown: canFacturar, required: true },
-  cuentaBancaria: { required: true },
+  cuentaBancaria: { required: true, right: 'account' },
 } satisfies Record<string, FieldRule<ProveedorSituation>>;
 
 export const isLocked = ({ row, isStaff }: ProveedorSituation): boolean => row.idreg !== 'new' && !isStaff;

@@ -70,6 +70,8 @@ export abstract class TripEdits extends TripActing {
     return this.sendTimes('servicios.edit.recogida', { recogida, llegada: arrival });
   }
   onFechaLlegadaChange(): Promise<void> {
+    // An arrival before the pickup is told at the field.
+    if (this.frm.controls['llegada'].invalid) return Promise.resolve();
     return this.sendTimes('servicios.edit.llegada', { llegada: this.frm.value.llegada });
   }
 

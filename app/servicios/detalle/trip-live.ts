@@ -93,7 +93,22 @@ export abstract class TripLive extends TripRecord {
   override async notificationReceived(notification: CachedNotification): Promise<void> {
     const { mandatoryPending } = this.push;
     const isNext = !mandatoryPending || mandatoryPending.idreg === notification.idreg;
-    if (isNext && this.isInFront) await this.executeNotification(notification, false);
+    if (!isNext || this.isGone) return;
+    if (this.isInFront) return this.executeNotification(notification, false);
+    // Under another page, such as its history, it only tells; pages that mind the same trip tell by themselves.
+    const { attended, notification: event } = notification.notified;
+    const isTold = attended || SILENT.includes(event.idNotificationType) || this.isMinded;
+    if (this.isAboutRow(notification) && !isTold) await this.toastNotification(notification);
+  }
+
+  private get isMinded(): boolean {
+    const id = Number(this.row.idreg);
+    const { service } = this;
+    return !!(
+      service.activePagarServicioPage(id) ??
+      service.activeTrackingServicioPage(id) ??
+      service.activeOfertasListPage(id)
+    );
   }
 
   override async executeNotification(notification: CachedNotification, enteredAgain: boolean): Promise<void> {

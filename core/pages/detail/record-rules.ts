@@ -1,6 +1,7 @@
 import { type FormGroup, type ValidatorFn, Validators } from '@angular/forms';
 import { credentialRules } from '@core/auth/fields/credential-rules';
 import { patterns } from '@core/util/patterns';
+import { accountNumberValidator } from '@core/util/validators';
 import { type Check, type FieldRule, type FieldState, fieldStates } from './field-rules';
 
 export interface RulesOf<Row, Of, Name extends string> {
@@ -18,6 +19,7 @@ const VALIDATORS = Object.entries({
   positive: Validators.pattern(patterns.floatPositive),
   phone: credentialRules.phone,
   email: credentialRules.email,
+  account: accountNumberValidator,
 }) as ['required' | Check, ValidatorFn][];
 
 /**
