@@ -122,6 +122,7 @@ export const conductorLinks = {
   flotas: {
     list: 'flotasOperadas',
     key: 'idFlota',
+    owner: 'idProveedor',
     joined: 'flota',
     route: 'flotas',
     title: 'flotas.listTitle',
@@ -135,6 +136,7 @@ export const conductorLinks = {
 export const areasDeUsuario: LinkSet<NonNullable<Conductor['user']>> = {
   list: 'areasUsers',
   key: 'idArea',
+  owner: 'idUser',
   joined: 'area',
   route: 'areas',
   title: 'areas.listTitle',

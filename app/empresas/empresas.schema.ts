@@ -169,7 +169,11 @@ export const empresasSchema: EntitySchema<Empresa> = {
     relations: ATRIBUTOS,
     search: ['deleted', 'is', null],
     orderBy: 'razonSocial',
-    filter: 'idreg,razonSocial,email,flotas?',
+    filter: {
+      pipe: 'idreg,razonSocial,email,flotas?',
+      // The names of its fleets are worked out for the answer: they are no column.
+      mapFilterBackend: (field) => (field === 'flotas' ? '' : field),
+    },
   },
 };
 

@@ -116,7 +116,8 @@ export class EmpresasService extends AppEntityService {
   // A company's people; what the back-end refuses has been told when these fail
 
   desvincularCodigoReferido(idEmpresa: number): Promise<unknown> {
-    return this.put(`empresas.desvincularCodigoReferido?id=${idEmpresa}`, { idreg: idEmpresa });
+    const row = { idreg: idEmpresa };
+    return this.act('empresas.desvincularCodigoReferido', row, { isPlain: true, showLoader: true });
   }
   toggleAdminEmpresa({ idreg, esAdminEmpresa }: EmpresaCliente): Promise<unknown> {
     return this.put(`clientes/${idreg}`, { idreg, esAdminEmpresa: !esAdminEmpresa });

@@ -53,13 +53,13 @@ describe('quotes', () => {
     expect(await opening).toBeNull();
   });
 
-  it('issued from a trip answer that trip, whole', async () => {
+  it('issued from a trip answer that trip', async () => {
     const issued = service.doPresupuestoAction('emitir', 15, { idServicio: 70 });
     const { request, ...answer } = await asked('presupuestos.emitir?id=15').then((test) => ({
       request: test.request,
       flush: test.flush.bind(test),
     }));
-    expect([request.body, request.url]).toEqual([{}, expect.stringMatching(/rel=cliente.*&idServicio=70$/)]);
+    expect([request.body, request.url]).toEqual([{}, expect.stringMatching(/emitir\?id=15&idServicio=70$/)]);
     answer.flush({ idreg: 70, serviciosCount: 2 });
     expect(await issued).toEqual({ idreg: 70, serviciosCount: 2 });
   });

@@ -1,13 +1,10 @@
 import { inject, Injectable } from '@angular/core';
-import { servicioDetailRelations } from '@app/servicios/servicios.schema';
-import { ApiErrorCode, apiErrorCode, failureText, NoAnswerError } from '@core/api/api-error';
+import { ApiErrorCode, apiErrorCode } from '@core/api/api-error';
 import { ALERTA_TIPO_32, ALERTA_TIPO_36 } from '@core/constants/notifications';
 import { estadosPresupuesto } from '@core/constants/quotes';
 import { AppEntityService } from '@core/entity/app-entity.service';
-import { EntityModel } from '@core/entity/entity-model';
 import { openRecord } from '@core/entity/open-record';
 import { NotificationsService } from '@core/realtime/notifications.service';
-import { firstValueFrom, throwIfEmpty } from 'rxjs';
 import type { Presupuesto } from './presupuesto.model';
 import { presupuestosSchema } from './presupuestos.schema';
 
@@ -33,25 +30,16 @@ export class PresupuestosService extends AppEntityService {
    * A step of a quote. Asked from one of its trips (`idServicio`) it answers that trip, with the number of trips of
    * the quote (`serviciosCount`). A failure is told before it reaches the caller.
    */
-  async doPresupuestoAction<Answer extends object = Presupuesto>(
+  doPresupuestoAction<Answer extends object = Presupuesto>(
     action: PresupuestoAction,
     id: number,
     params: Readonly<Record<string, string | number>> = {},
   ): Promise<Answer> {
-    const url = await EntityModel.resolveUrl({
-      entityName: `presupuestos.${action}`,
-      id,
-      relations: params['idServicio'] ? servicioDetailRelations : presupuestosSchema.detail?.relations,
+    return this.act(`presupuestos.${action}`, { idreg: id } as object, {
+      body: {},
       params: Object.entries(params).map((pair) => pair.join('=')),
-      host: this,
-    });
-    try {
-      const answer = this.api.put<Answer>(url, {}).pipe(throwIfEmpty(() => new NoAnswerError()));
-      return await firstValueFrom(answer);
-    } catch (error) {
-      await this.showAlert({ header: 'common.error', message: failureText(error) });
-      throw error;
-    }
+      isPlain: true,
+    }) as Promise<Answer>;
   }
 
   /** Reads a quote and shows it. False when its page is already open somewhere below; null when it is gone. */

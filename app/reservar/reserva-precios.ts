@@ -81,24 +81,33 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
     const isNewest = this.newestDate.begin();
     this.validFechaRecogida = false;
     this.asksFecha = true;
+    this.validationRequired = false;
+    let sent: Prestacion[] = [];
     const ask = async () => {
       await this.addressesChecked();
       this.lacksWay = this.isReserva && !!missingEnd(this.row);
-      return isNewest() && !this.lacksWay && this.service.validateFecha<DateAnswer>(this.row, silent);
+      if (!isNewest() || this.lacksWay) return undefined;
+      sent = this.availablePrestaciones.map((vehicle) => ({ ...vehicle }));
+      return this.service.validateFecha<DateAnswer>(this.row, silent);
     };
     const answer = await this.whileLoading(ask());
     if (!isNewest() || this.destroyed) return;
     this.asksFecha = false;
-    if (answer) this.takePrices(answer);
+    // What was chosen meanwhile may cost something else.
+    if (answer && this.validationRequired) return this.validateFechaRecogidaToBackend(silent);
+    this.validationRequired = !answer;
+    if (answer) this.takePrices(answer, sent);
     this.guide();
   }
 
-  private takePrices(answer: DateAnswer): void {
+  private takePrices(answer: DateAnswer, sent: readonly Prestacion[]): void {
     this.validFechaRecogida = true;
-    this.validationRequired = false;
     this.precioCerradoAndTarifa = answer;
     for (const vehicle of this.availablePrestaciones) {
-      const price = priced(vehicle, answer, this.editDestino);
+      const form = this.prestacionForm(vehicle);
+      const asked = sent.find((one) => vehicleKey(one) === vehicleKey(vehicle));
+      const isTouched = (name: keyof Prestacion) => !!form?.get(name)?.dirty || vehicle[name] !== asked?.[name];
+      const price = priced(vehicle, answer, { addsSuplemento: this.editDestino, isTouched });
       if (!price) continue;
       this.setPrestacion(vehicle, price);
       // An offer alone is no change of the user's.

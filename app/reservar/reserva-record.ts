@@ -22,6 +22,7 @@ import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { deepClone } from '@core/util/deep';
+import { normalizePhoneNumber } from '@core/util/phone';
 import { readJson } from '@core/util/json';
 import { serverClock } from '@core/util/server-clock';
 import { firstValue } from '@core/util/streams';
@@ -134,7 +135,7 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
     return this.isAsked('forceCargoPasajero');
   }
   get telefono(): string | undefined {
-    return this.initial.telefono || this.params['telefono'] || undefined;
+    return normalizePhoneNumber(this.initial.telefono || this.params['telefono']) || undefined;
   }
 
   /** The page is busy until the last of its questions has an answer. */

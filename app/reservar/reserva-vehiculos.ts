@@ -2,6 +2,7 @@ import { Directive } from '@angular/core';
 import { FormArray, type FormGroup } from '@angular/forms';
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import { isKept } from '@app/servicios/reglas/prices';
+import { passengerPays } from '@app/servicios/reglas/payments';
 import type { Prestacion, Servicio, TripCliente, TripPerson } from '@app/servicios/servicio.model';
 import { createPrestacionForm } from '@app/servicios/servicios.schema';
 import { NO_PAGADA } from '@core/constants/payments';
@@ -116,6 +117,8 @@ export abstract class ReservaVehiculos extends ReservaRecord {
   updatePrestacionRow(key: string, value: Partial<Prestacion>): void {
     const vehicle = this.row.prestaciones?.find((one) => vehicleKey(one) === key);
     if (!vehicle) return;
+    // Who pays decides on the price.
+    this.validationRequired ||= value.cargoPasajero !== vehicle.cargoPasajero;
     for (const name of EDITED) Object.assign(vehicle, { [name]: value[name] });
     this.edited();
   }
@@ -135,7 +138,7 @@ export abstract class ReservaVehiculos extends ReservaRecord {
   insertPrestacion(): Prestacion {
     const vehicle = newPrestacion(this.idregNew, {
       ...requisitosFor(this.definitions, this.cliente, this.usuario),
-      cargoPasajero: !this.cliente || this.forceCargoPasajero,
+      cargoPasajero: this.passengerPays(null),
     });
     (this.row.prestaciones ??= []).push(vehicle);
     this.prestacionCreated(vehicle);
@@ -146,7 +149,7 @@ export abstract class ReservaVehiculos extends ReservaRecord {
   addPrestacion(): void {
     const isAnonymous = this.permitirPasajeroAnonimo || this.forcePasajeroAnonimo;
     const vehicle = this.insertPrestacion();
-    this.setPrestacion(vehicle, { tipoPasajero: isAnonymous ? PASAJERO_ANONIMO : PASAJERO_PERSONA });
+    this.setTipoPasajero(vehicle, isAnonymous ? PASAJERO_ANONIMO : PASAJERO_PERSONA);
     this.validationRequired = true;
   }
 
@@ -188,22 +191,31 @@ export abstract class ReservaVehiculos extends ReservaRecord {
     if (first === 'cliente') return this.paraMi(vehicle);
     if (first === 'anonimo' && !forceAnonimo) return this.pasajeroAnonimo(vehicle);
     const isAnonymous = first === 'nadie' || permitirAnonimo;
-    this.setPrestacion(vehicle, { tipoPasajero: isAnonymous ? PASAJERO_ANONIMO : PASAJERO_PERSONA });
+    this.setTipoPasajero(vehicle, isAnonymous ? PASAJERO_ANONIMO : PASAJERO_PERSONA);
     if (first === 'persona') void this.selectPasajero(vehicle);
   }
 
   /** From a console that knows already who is calling. */
   initializePersona(persona: Persona): void {
     const [vehicle] = this.availablePrestaciones;
-    if (vehicle) this.travels(vehicle, PASAJERO_PERSONA, persona, persona.cargoPasajero);
+    if (vehicle) this.travels(vehicle, PASAJERO_PERSONA, persona);
   }
 
   paraMi(vehicle: Prestacion): void {
-    this.travels(vehicle, PASAJERO_CLIENTE, this.usuario, false);
+    this.travels(vehicle, PASAJERO_CLIENTE, this.usuario);
   }
 
   pasajeroAnonimo(vehicle: Prestacion): void {
-    this.travels(vehicle, PASAJERO_ANONIMO, undefined, !this.usaTarifas);
+    this.travels(vehicle, PASAJERO_ANONIMO);
+  }
+
+  private passengerPays(tipoPasajero: number | null, persona?: Persona | null): boolean {
+    return this.forceCargoPasajero || passengerPays(this.cliente, tipoPasajero, persona);
+  }
+
+  /** What kind of passenger it is, before anybody is chosen. */
+  private setTipoPasajero(vehicle: Prestacion, tipoPasajero: number): void {
+    this.setPrestacion(vehicle, { tipoPasajero, cargoPasajero: this.passengerPays(tipoPasajero) });
   }
 
   get usaTarifas(): boolean {
@@ -213,14 +225,13 @@ export abstract class ReservaVehiculos extends ReservaRecord {
   private travels(
     vehicle: Prestacion,
     tipoPasajero: number,
-    persona: TripPerson | null | undefined,
-    cargoPasajero: unknown,
+    persona?: Persona | null,
   ): void {
     const isNamed = tipoPasajero === PASAJERO_PERSONA && persona;
     this.setPrestacion(vehicle, {
       tipoPasajero,
       pasajeros: isNamed ? withPersona(vehicle, persona) : withoutPasajeros(vehicle),
-      cargoPasajero: !!cargoPasajero || (!!isNamed && !this.cliente),
+      cargoPasajero: this.passengerPays(tipoPasajero, persona),
       ...requisitosFor(this.definitions, this.cliente, persona),
     });
     this.validationRequired = true;
@@ -245,8 +256,7 @@ export abstract class ReservaVehiculos extends ReservaRecord {
       initialize: { idCliente, telefono },
       queryParamsForDetail: { idCliente, usaTarifas, telefono },
     });
-    if (persona?.idreg) this.travels(vehicle, PASAJERO_PERSONA, persona, persona.cargoPasajero);
-    else if (!this.cliente) this.setPrestacion(vehicle, { cargoPasajero: true });
+    if (persona?.idreg) this.travels(vehicle, PASAJERO_PERSONA, persona);
     this.collapse(vehicle);
   }
 
@@ -284,10 +294,11 @@ export abstract class ReservaVehiculos extends ReservaRecord {
     this.frm.patchValue(changes, { emitEvent: false });
     const other = this.permitirPasajeroAnonimo ? PASAJERO_ANONIMO : PASAJERO_PERSONA;
     this.availablePrestaciones.forEach((vehicle, at) => {
-      const isClient = !at && !!cliente?.user;
+      const tipoPasajero = !at && cliente?.user ? PASAJERO_CLIENTE : other;
       this.setPrestacion(vehicle, {
         ...requisitosFor(definitions, cliente, cliente?.user),
-        ...{ pasajeros: withoutPasajeros(vehicle), tipoPasajero: isClient ? PASAJERO_CLIENTE : other },
+        ...{ pasajeros: withoutPasajeros(vehicle), tipoPasajero },
+        cargoPasajero: this.passengerPays(tipoPasajero),
         ...{ tipoImporte: IMPORTE_TAXIMETRO, importe: 0 },
       });
     });

@@ -42,5 +42,14 @@ export function combineClauses(
 
 function resolveClause(clause: ClauseSource, options?: EvalExprOptions): ApiSearchClause | undefined {
   const value = isExpression(clause) ? (evalExpr(clause.expr, options) as ClauseSource) : clause;
-  return !value || (Array.isArray(value) && !value.length) ? undefined : (value as ApiSearchClause);
+  return !value || isNothing(value) ? undefined : (value as ApiSearchClause);
+}
+
+/** No clauses, or a group without any. */
+function isNothing(value: object): boolean {
+  if (Array.isArray(value)) return !value.length;
+  const members = Object.entries(value);
+  return members.every(
+    ([name, group]) => (name === 'AND' || name === 'OR') && Array.isArray(group) && !group.length,
+  );
 }

@@ -89,7 +89,7 @@ export interface ListFilter<Row extends object = EntityRow> {
   matchBeginning?: boolean;
   /** Rows for which it is false are never shown. */
   preFilter?: { call(row: Row, host: object): boolean }['call'];
-  /** Rewrites a field path before it becomes a back-end clause. */
+  /** Rewrites a field path before it becomes a back-end clause; an empty text leaves it to the loaded rows. */
   mapFilterBackend?: (field: string) => string;
   /** The form of the advanced search, and the page that shows it. */
   frm?: UntypedFormGroup;

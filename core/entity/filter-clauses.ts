@@ -29,6 +29,8 @@ export function resolveFilterBackendClauses(
     .map((field) =>
       (mapFilterBackend?.(field.replace(/\?$/, '')) ?? field).replaceAll('?', '').replaceAll('|.', '|'),
     )
+    // Some are the screen's own.
+    .filter(Boolean)
     .flatMap((field) => ApiEntity.parseEntityFields(entity, field, { trimNestedChildren: true }));
   const columns = ApiEntity.joinEntityFields(fields).flatMap(({ table, columns }) =>
     columns.map(({ name }) => (isConcat(name) ? name : `${table.name}.${name}`)),

@@ -62,6 +62,12 @@ export abstract class MandatoryQueue extends NotificationPresenter {
     this.executeQueue();
   }
 
+  /** A screen has dealt with the one that waits, or puts it aside; one that speaks of something else waits on. */
+  settleMandatory(settled: boolean, isOwn: (notification: CachedNotification) => boolean): void {
+    if (this.mandatoryPending && isOwn(this.mandatoryPending))
+      this.mandatoryNotificationCompleted.next(settled);
+  }
+
   /** It stays unattended, but nobody has to deal with it any more. */
   async avoidMandatory(notification: CachedNotification): Promise<void> {
     notification.processed = true;

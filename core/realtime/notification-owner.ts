@@ -1,9 +1,8 @@
 import { toAsync, type MaybeAsync } from '@core/util/streams';
 import type { ActiveComponentsService } from '../base/active-components.service';
 import type { NotificationsService } from './notifications.service';
+import { dataOf, type NotificationData } from './notification-data';
 import type { CachedNotification, ToastNotificationOptions } from './row-notifications';
-
-export type NotificationData = Record<string, unknown>;
 
 /**
  * What a feature does with its notifications, as data. The service of the feature hands it to
@@ -118,5 +117,3 @@ export class NotificationOwner {
     return dataId ? Number(dataOf(notification)[dataId]) : undefined;
   }
 }
-
-const dataOf = ({ notified }: CachedNotification) => (notified.notification.data ?? {}) as NotificationData;

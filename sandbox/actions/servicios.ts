@@ -80,9 +80,10 @@ const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row
   },
   'servicios.pagarPorApp': ({ store, user }, trip) =>
     tellAbout(store, trip, 23, clientOf(store, trip), { by: user, mandatory: true, needToSolve: 3 }),
-  'servicios.undoPendientesPasarela': ({ store }, trip) => {
+  'servicios.undoPendientesPasarela': ({ store, body }, trip) => {
+    const sent = new Map(sentList(body, 'prestaciones').map(({ idreg, pagada }) => [idreg, pagada]));
     for (const { idreg, pagada } of vehiclesOf(store, trip)) {
-      if (pagada === 2) store.table('prestaciones').change(idreg, { pagada: 0 });
+      if (pagada === 2 && sent.has(idreg)) store.table('prestaciones').change(idreg, { pagada: sent.get(idreg) });
     }
   },
   'servicios.presupuestar': ({ store, user }, trip) => quoteTrip(store, trip, user),
@@ -187,6 +188,12 @@ const couponsFor = ({ store, body, answer }: Call<Body>, idUser: unknown): Value
     })
     .map((row) => answer('cuponesUsers', row, COUPON, ''));
 
+/** Flags as the back-end keeps them. */
+const withNumbers = (row: Values): Values =>
+  Object.fromEntries(
+    Object.entries(row).map(([name, value]) => [name, typeof value === 'boolean' ? Number(value) : value]),
+  );
+
 export const validateFecha = action<Body>('POST servicios.validateFecha', (call) => {
   const { store, user, body, session } = call;
   if (session) store.table('sessions').change(session.idreg, { booksFor: body['idCliente'] ?? null });
@@ -215,10 +222,11 @@ export const validateFecha = action<Body>('POST servicios.validateFecha', (call)
     tarifaDisponible,
     precioCerradoData: precioCerradoDisponible ? { importe: prices.closed, fecha: recogida } : null,
     cuponesUsers: client ? couponsFor(call, client['idUser']) : [],
-    prestaciones: priced.map(({ idreg, idregNew = null, tipoImporte, cargoPasajero }) => {
+    // Whole vehicles, as they were when they were sent.
+    prestaciones: priced.map((sent) => {
+      const { tipoImporte, cargoPasajero } = sent;
       const price = {
-        idreg,
-        idregNew,
+        ...withNumbers(sent),
         precioCerrado: precioCerradoDisponible ? prices.closed : 0,
         suplemento: 0,
       };

@@ -22,7 +22,13 @@ export const driverLists = {
     search: {
       current: 'cache',
       toggleable: true,
-      values: {},
+      values: {
+        bloqueados: {
+          ...{ name: 'bloqueados', label: 'listSettings.bloqueados' },
+          icon: { tipo: 'icono', value: 'ban', color: 'danger' },
+          search: { clauses: ['user.banned', 'is not', null], info: 'listSettings.infoBloqueados' },
+        },
+      },
       filter: {
         ...SEARCH_BAR,
         pipe: {

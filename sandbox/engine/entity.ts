@@ -31,7 +31,7 @@ export interface EntityDeclaration {
   names?: readonly string[];
   /** Every column with the value that a new row has. `idreg`, `created` and `updated` come by themselves. */
   columns: Values;
-  /** How many rows a page has at most: 100 unless told otherwise. */
+  /** How many rows a page has at most: 200 unless told otherwise. */
   page?: number;
   /** Columns that may not be empty. */
   required?: readonly string[];

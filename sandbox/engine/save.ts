@@ -101,8 +101,11 @@ function checkChild(call: Call, { table, from, to }: Join, sent: Values, parent:
 
 function saveChild(call: Call, join: Join, sent: Values, parent: Row, relation?: Relation): void {
   const id = Number(sent['idreg']);
-  if (id < 0) join.table.remove(-id);
-  else saveRow(call, join.table, { ...sent, [join.to]: parent[join.from] }, relation?.children ?? [], true);
+  if (id < 0) return join.table.remove(-id);
+  // Rows that name their owner mean what they say; a record that is being made has no key to name yet.
+  const names = sent['idreg'] === 'new' && join.to in sent && sent[join.to] !== 'new';
+  const values = names ? sent : { ...sent, [join.to]: parent[join.from] };
+  saveRow(call, join.table, values, relation?.children ?? [], true);
 }
 
 export function deleteRow(call: Call, table: Table, id: number): void {

@@ -23,8 +23,8 @@ const SHAPING = new Set([
   'userSettings',
 ]);
 
-/** Rows of a page at most, whatever is asked for. */
-const PAGE = 100;
+/** Rows of a page at most, whatever is asked for: users choose up to so many. */
+const PAGE = 200;
 
 /** `search/users`, `search(OR)/users` and `users` speak of the same table. */
 export const tableName = (path: string) => path.replace(/^search(\(OR\))?\//, '').replaceAll('-', '_');

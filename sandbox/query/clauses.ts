@@ -33,6 +33,8 @@ const members = (value: unknown): readonly unknown[] =>
   Array.isArray(value) && typeof value[0] !== 'string' ? value : [value];
 
 function member(key: string, value: unknown, scope: Scope): Test | null {
+  if (/^(and|or)$/i.test(key) && Array.isArray(value) && !value.length)
+    throw new QueryError(`'${key}' groups no clause`);
   switch (key.toUpperCase()) {
     case 'AND':
       return all(members(value), scope);

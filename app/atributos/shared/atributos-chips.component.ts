@@ -1,7 +1,7 @@
 import { Component, inject, Input } from '@angular/core';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
 import { JsonFieldsViewerComponent } from '@core/controls/json-fields/json-fields-viewer.component';
-import type { FlotaIds } from '../atributo.model';
+import type { AtributosMode, FlotaIds } from '../atributo.model';
 import { AtributosService } from '../atributos.service';
 import type { BloqueAtributos } from '../bloque-atributos.model';
 
@@ -22,12 +22,14 @@ export class AtributosChipsComponent {
   @Input({ required: true }) row!: object;
   /** Whose attributes they are; without a fleet only those that every fleet has are shown. */
   @Input() idFlota?: FlotaIds;
+  /** Of several fleets: what one of them has, or all. */
+  @Input() mode?: AtributosMode;
   private readonly atributos = inject(AtributosService);
 
   valuesOf({ name }: BloqueAtributos): unknown {
     return (this.row as Record<string, unknown>)[name];
   }
   definitions({ entidad }: BloqueAtributos): JsonFieldDefinition[] {
-    return this.atributos.getAtributosJsonFields(entidad, this.idFlota);
+    return this.atributos.getAtributosJsonFields(entidad, this.idFlota, this.mode);
   }
 }

@@ -62,6 +62,8 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
 
   /** What a trip asks of its driver and vehicle. */
   requisitos?: RequisitosAtributos;
+  /** Whose attributes it names. */
+  requestedFlotas: readonly number[] = [];
   /** Only those who meet it are offered. */
   matchAtributos = true;
   filterFueraServicio = false;
@@ -81,7 +83,14 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
 
   async resolveAtributosDefinitions(rows: readonly ConductorRow[]): Promise<void> {
     const flotas = rows.map((row) => this.resolveIdFlota(row));
-    await this.atributos.requestForChips([...this.bloques, ...this.bloquesVehiculo], flotas);
+    const bloques = [...this.bloques, ...this.bloquesVehiculo];
+    await this.atributos.requestForChips(bloques, flotas);
+    if (!this.hasRequisitos) return;
+    // A trip names no fleet: it may ask for what any of those drivers' fleets has.
+    const all = [...new Set(flotas.flatMap((id) => id ?? []))];
+    const kinds = bloques.map(({ entidad }) => entidad);
+    await this.atributos.requestAtributosJsonFields(kinds, all, 'union');
+    this.requestedFlotas = all;
   }
 
   resolveIdFlota({ empresa }: Pick<ConductorRow, 'empresa'>): number | undefined {
@@ -113,6 +122,16 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   }
   toggleMatchAtributos(): void {
     this.matchAtributos = !this.matchAtributos;
+  }
+  get showsCapable(): boolean {
+    return this.hasRequisitos && this.matchAtributos;
+  }
+  /** Of all drivers those who can. */
+  override get isLocalFiltered(): boolean {
+    return super.isLocalFiltered || (this.showsCapable && this.shown.count !== this.rows.length);
+  }
+  override preFilteredLength(): number {
+    return this.showsCapable ? this.rows.length : super.preFilteredLength();
   }
   /** There are drivers, and none of them has what the trip asks for. */
   get lacksCapable(): boolean {

@@ -41,7 +41,7 @@ const PRE_TRACKING = [
             <p class="hint">{{ section.text | translate }}</p>
           }
           @for (slider of section.sliders; track slider.label) {
-            @if (slider.always || range(slider); as limits) {
+            @if (range(slider) ?? slider.always; as limits) {
               <ng-container [formGroup]="groupOf(slider)">
                 <app-range
                   [formControlName]="slider.name"

@@ -231,7 +231,8 @@ export function toSave(form: EmpresaForm, clientes: readonly EmpresaCliente[] = 
   const isNew = row.idreg === 'new';
   const links = clientes.map(({ user: _user, referido: _its, ...link }) => ({
     ...link,
-    ...(!isNew && { idReferido }),
+    // Whoever sees no code changes none.
+    ...(!isNew && idReferido && { idReferido }),
   }));
   return {
     ...row,

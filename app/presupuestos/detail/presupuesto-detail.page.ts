@@ -8,6 +8,7 @@ import { AppDetailComponent } from '@core/pages/detail/app-detail.component';
 import { shownRows, withoutRow, withRow } from '@core/pages/detail/own-rows';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { rebase } from '@core/pages/detail/rebase';
+import { dataOf, isAbout } from '@core/realtime/notification-data';
 import type { CachedNotification } from '@core/realtime/row-notifications';
 import { deepClone } from '@core/util/deep';
 import { IonButton, IonSpinner } from '@ionic/angular';
@@ -161,13 +162,15 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
   }
 
   override async notificationReceived(notification: CachedNotification): Promise<void> {
-    const { idNotificationType, data } = notification.notified.notification;
-    const { idServicio, field } = (data ?? {}) as { idServicio?: number; field?: string };
+    const { idNotificationType } = notification.notified.notification;
     const isTrip =
       idNotificationType === ALERTA_TIPO_4 ||
-      (idNotificationType === ALERTA_SERVICIO_EDITADO && QUOTED_FIELDS.includes(field ?? ''));
+      (idNotificationType === ALERTA_SERVICIO_EDITADO &&
+        QUOTED_FIELDS.includes(String(dataOf(notification)['field'])));
     if (!isTrip) return super.notificationReceived(notification);
-    const isOurs = this.detalles.some(({ prestacion }) => prestacion?.idServicio === Number(idServicio));
+    const isOurs = this.detalles.some(({ prestacion }) =>
+      isAbout(notification, 'idServicio', prestacion?.idServicio),
+    );
     if (isOurs) await this.readAgain();
   }
 

@@ -12,17 +12,43 @@ export interface DateAnswer extends PriceOffer {
   cuponesUsers?: CuponUser[];
 }
 
-/** What becomes of a vehicle. A new destination doesn't take away what its vehicle costs more. */
+/** The back-end's word, whatever was typed before. */
+const PRICE: readonly (keyof Prestacion)[] = ['importe', 'tipoImporte', 'precioCerrado', 'suplemento'];
+const OWN: readonly (keyof Prestacion)[] = ['idreg', 'idregNew'];
+
+interface PricedOptions {
+  /** A new destination doesn't take away what its vehicle costs more. */
+  addsSuplemento?: boolean;
+  /** The user has changed this member, maybe while the answer was on its way. */
+  isTouched: (name: keyof Prestacion) => boolean;
+}
+
+/**
+ * What the answer changes of a vehicle: always its price, and anything else only where the user has changed nothing.
+ * Records that hang on it stay as the screen has them.
+ */
 export function priced(
   vehicle: Prestacion,
   answer: DateAnswer,
-  addsSuplemento: boolean,
-): Prestacion | undefined {
+  { addsSuplemento, isTouched }: PricedOptions,
+): Partial<Prestacion> | undefined {
   const found = answer.prestaciones?.find((one) => vehicleKey(one) === vehicleKey(vehicle));
+  if (!found) return undefined;
+  const isRecord = (value: unknown) => !!value && typeof value === 'object';
+  const changes: Partial<Prestacion> = Object.fromEntries(
+    (Object.keys(found) as (keyof Prestacion)[]).flatMap((name) => {
+      const value = found[name];
+      if (PRICE.includes(name)) return [[name, value]];
+      const now = vehicle[name];
+      if (OWN.includes(name) || isTouched(name) || isRecord(value) || isRecord(now)) return [];
+      // Flags are numbers there.
+      return [[name, typeof now === 'boolean' ? !!value : value]];
+    }),
+  );
   const suplemento = addsSuplemento && round(Number(vehicle.vehiculo?.suplemento ?? 0));
-  if (!found || !suplemento || found.tipoImporte !== IMPORTE_TARIFA) return found;
+  if (!suplemento || found.tipoImporte !== IMPORTE_TARIFA) return changes;
   return {
-    ...found,
+    ...changes,
     importe: round(Number(found.importe) + suplemento),
     suplemento: round(Number(found.suplemento ?? 0) + suplemento),
   };

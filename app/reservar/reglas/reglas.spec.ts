@@ -111,13 +111,32 @@ describe('From where to where', () => {
 it('A new destination keeps what its vehicle costs more, and the client the coupons he has applied', () => {
   const vehicle = { idreg: 7, estado: 0, vehiculo: { suplemento: 2.5 } };
   const answer = { prestaciones: [{ idreg: 7, estado: 0, tipoImporte: 3, importe: 20, suplemento: 0 }] };
-  expect([priced(vehicle, answer, true), priced(vehicle, answer, false)]).toMatchObject([
+  const isTouched = () => false;
+  expect(
+    [true, false].map((addsSuplemento) => priced(vehicle, answer, { addsSuplemento, isTouched })),
+  ).toMatchObject([
     { importe: 22.5, suplemento: 2.5 },
     { importe: 20, suplemento: 0 },
   ]);
   const held = (idreg: number, idServicio: number | null = null) => ({ idreg, idCupon: 1, idServicio });
   const trip = sampleTrip({ cuponesUsers: [held(1, 70), held(2), held(3, 70)] });
   expect(offeredCupones(trip, { cuponesUsers: [held(1), held(2, 70)] })).toEqual([held(1, 70), held(2)]);
+});
+
+it('A price wins over what was typed, the rest of the vehicle only where nobody has touched it', () => {
+  const persona = { idreg: 3, nombre: 'Eva' };
+  const vehicle = {
+    ...{ idreg: 7, estado: 0, importe: 99, tipoImporte: 3, cargoPasajero: true, impedirFacturacionCliente: false },
+    ...{ tipoPasajero: 2, pasajeros: [{ idreg: 'new' as const, idPersona: 3, persona }] },
+  };
+  const answered = {
+    ...{ idreg: 7, estado: 1, importe: 20, tipoImporte: 3, cargoPasajero: 0, impedirFacturacionCliente: 1 },
+    ...{ tipoPasajero: 1, pasajeros: [] },
+  } as unknown as Prestacion;
+  const isTouched = (name: string) => ['importe', 'cargoPasajero', 'tipoPasajero'].includes(name);
+  expect(priced(vehicle, { prestaciones: [answered] }, { isTouched })).toEqual({
+    ...{ importe: 20, tipoImporte: 3, estado: 1, impedirFacturacionCliente: true },
+  });
 });
 
 it("What a client's company wants to know keeps its place", () => {

@@ -1,4 +1,5 @@
 import { hydrateAtributos, isDefaultAtributos, mergeAtributos } from '@app/atributos/reglas/atributos';
+import { passengerPays } from '@app/servicios/reglas/payments';
 import { isKept } from '@app/servicios/reglas/prices';
 import type {
   AtributosValues,
@@ -56,6 +57,7 @@ export const ownPrestacion = (idregNew: number, idProveedor?: number, idVehiculo
     estado: PRESTACION_EN_CURSO,
     cobro: COBRO_PROVEEDOR,
     tipoPasajero: PASAJERO_ANONIMO,
+    cargoPasajero: passengerPays(null, PASAJERO_ANONIMO),
     valoracionConductor: 0,
   });
 

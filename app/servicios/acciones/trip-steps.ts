@@ -49,7 +49,7 @@ async function emitir(run: TripRun): Promise<Servicio | void> {
   );
   // A quote of several trips is looked at as a whole.
   if (Number(answer.serviciosCount) > 1) await verPresupuesto(run);
-  return answer;
+  return answer.prestaciones ? answer : run.servicios.getServicio(params.idServicio);
 }
 
 async function askCancelar(run: TripRun): Promise<boolean> {

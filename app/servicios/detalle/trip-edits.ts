@@ -13,6 +13,7 @@ import {
   TIPO_SERVICIO_SOLICITUD,
 } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
+import { passengerPays } from '../reglas/payments';
 import { isKept } from '../reglas/prices';
 import { arrivalAfter, isCancelled } from '../reglas/times';
 import type { Pasajero, Prestacion, Servicio, TripPerson } from '../servicio.model';
@@ -99,7 +100,8 @@ export abstract class TripEdits extends TripActing {
     const cliente = await selectUserCliente(service);
     if (!cliente) return;
     const tipoPasajero = cliente.idUser ? PASAJERO_CLIENTE : PASAJERO_ANONIMO;
-    const anew = { pasajeros: [], tipoImporte: IMPORTE_TAXIMETRO, cargoPasajero: false, tipoPasajero };
+    const cargoPasajero = passengerPays(cliente, tipoPasajero);
+    const anew = { pasajeros: [], tipoImporte: IMPORTE_TAXIMETRO, cargoPasajero, tipoPasajero };
     await this.edit('servicios.edit.changeCliente', {
       ...this.row,
       cliente,
@@ -117,13 +119,14 @@ export abstract class TripEdits extends TripActing {
 
   /** From a named person back to the client, and from the client, or nobody known, to a person. */
   async changePasajero(prestacion: Prestacion): Promise<void> {
-    const hasClient = !!this.row.idCliente;
+    const { idCliente, cliente } = this.row;
+    const tipoPasajero = idCliente ? PASAJERO_CLIENTE : PASAJERO_ANONIMO;
     const changes =
       prestacion.tipoPasajero === PASAJERO_PERSONA
         ? {
             pasajeros: this.removePasajeros(prestacion),
-            tipoPasajero: hasClient ? PASAJERO_CLIENTE : PASAJERO_ANONIMO,
-            cargoPasajero: !hasClient,
+            tipoPasajero,
+            cargoPasajero: passengerPays(cliente, tipoPasajero),
           }
         : await this.selectPasajero(prestacion);
     if (changes) await this.prestacionDoAction('servicios.edit.pasajero', { ...prestacion, ...changes });
@@ -147,7 +150,7 @@ export abstract class TripEdits extends TripActing {
     return {
       pasajeros: [...this.removePasajeros(prestacion), link],
       tipoPasajero: PASAJERO_PERSONA,
-      cargoPasajero: !idCliente || !!person.cargoPasajero,
+      cargoPasajero: passengerPays(cliente, PASAJERO_PERSONA, person),
     };
   }
 

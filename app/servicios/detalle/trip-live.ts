@@ -3,6 +3,7 @@ import * as tipo from '@core/constants/notifications';
 import { PENDIENTE_PASARELA } from '@core/constants/payments';
 import { AppPlugin } from '@core/plugins/app.plugin';
 import { NotificationsService } from '@core/realtime/notifications.service';
+import { dataOf } from '@core/realtime/notification-data';
 import type { RowAction } from '@core/realtime/row-actions';
 import type { CachedNotification } from '@core/realtime/row-notifications';
 import { deepClone } from '@core/util/deep';
@@ -15,8 +16,14 @@ const NEXT_TRY = 300;
 /** Time to read what a notification says before its page comes. */
 const READING = 750;
 
-/** Notifications of which the trip's own screen says nothing. */
-const SILENT = [tipo.ALERTA_TIPO_2, tipo.ALERTA_TIPO_3, tipo.ALERTA_TIPO_18, tipo.ALERTA_TIPO_28];
+/** Notifications that the trip's own screen tells in a toast. Of others it says nothing. */
+const TOLD = [
+  ...[tipo.ALERTA_TIPO_4, tipo.ALERTA_TIPO_5, tipo.ALERTA_TIPO_7, tipo.ALERTA_TIPO_8, tipo.ALERTA_TIPO_9],
+  ...[tipo.ALERTA_TIPO_10, tipo.ALERTA_TIPO_11, tipo.ALERTA_TIPO_12, tipo.ALERTA_TIPO_13],
+  ...[tipo.ALERTA_TIPO_14, tipo.ALERTA_TIPO_17, tipo.ALERTA_TIPO_19, tipo.ALERTA_TIPO_20],
+  ...[tipo.ALERTA_TIPO_21, tipo.ALERTA_TIPO_22, tipo.ALERTA_TIPO_37, tipo.ALERTA_TIPO_38],
+  ...[tipo.ALERTA_TIPO_39, tipo.ALERTA_TIPO_40, tipo.ALERTA_TIPO_41, tipo.ALERTA_TIPO_55, tipo.ALERTA_TIPO_56],
+];
 
 type Reaction = (notification: CachedNotification, enteredAgain: boolean) => unknown;
 
@@ -78,7 +85,7 @@ export abstract class TripLive extends TripRecord {
     if (!service.user.isCliente || !isPending || !this.isInFront || service.busy.has(row.idreg)) return;
     if (!service.pagosEmpezados.has(row.idreg) || service.activePagarServicioPage(Number(row.idreg))) return;
     service.pagosEmpezados.delete(row.idreg);
-    const undo = service.act('servicios.undoPendientesPasarela', row, { alertError: false });
+    const undo = service.undoPendientesPasarela(row, false);
     await undo.catch((error: unknown) => console.warn('undoPendientesPasarela =>', error));
   }
 
@@ -113,9 +120,10 @@ export abstract class TripLive extends TripRecord {
 
   override async executeNotification(notification: CachedNotification, enteredAgain: boolean): Promise<void> {
     const { attended, notification: event } = notification.notified;
-    if (!this.isAboutRow(notification) || attended || SILENT.includes(event.idNotificationType)) return;
-    const react = this.reactions[event.idNotificationType] ?? ((one) => this.toastNotification(one));
-    await react(notification, enteredAgain);
+    if (!this.isAboutRow(notification) || attended) return;
+    const react = this.reactions[event.idNotificationType];
+    if (react) await react(notification, enteredAgain);
+    else if (TOLD.includes(event.idNotificationType)) await this.toastNotification(notification);
   }
 
   private readonly reactions: Readonly<Record<number, Reaction>> = {
@@ -176,6 +184,3 @@ export abstract class TripLive extends TripRecord {
     });
   }
 }
-
-const dataOf = ({ notified }: CachedNotification) =>
-  (notified.notification.data ?? {}) as Record<string, unknown>;

@@ -18,6 +18,7 @@ import {
   SEARCH_WORDS,
 } from '@core/pages/settings/list-settings';
 import { tiposServicio } from '@core/constants/trips';
+import { normalizePhoneNumber } from '@core/util/phone';
 import { serverClock } from '@core/util/server-clock';
 import { capitalize, uncapitalize } from '@core/util/text';
 import { IonButton } from '@ionic/angular';
@@ -316,7 +317,7 @@ export class ServiciosListPage extends ListaViva {
       Object.assign(this, { clientes, empresa });
       if (this.initialized) this.useCache();
     } else if (telefono) {
-      this.telefono = telefono;
+      this.telefono = normalizePhoneNumber(telefono);
     }
   }
 

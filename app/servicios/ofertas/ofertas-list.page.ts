@@ -7,6 +7,7 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
 import { NotificationsService } from '@core/realtime/notifications.service';
+import { isAbout } from '@core/realtime/notification-data';
 import type { CachedNotification } from '@core/realtime/row-notifications';
 import {
   IonButton,
@@ -135,14 +136,17 @@ export class OfertasListPage extends AbstractListComponent<Oferta> {
 
   /** Only what speaks of this trip's offers is this page's business. */
   private settleMandatory(settled: boolean): void {
-    const pending = this.push.mandatoryPending;
-    const event = pending?.notified.notification;
-    const isOurs = event?.idNotificationType === ALERTA_TIPO_6 && idOf(pending!) === this.idServicio;
-    if (isOurs) this.push.mandatoryNotificationCompleted.next(settled);
+    const isOffer = ({ notified }: CachedNotification) =>
+      notified.notification.idNotificationType === ALERTA_TIPO_6;
+    this.push.settleMandatory(settled, (one) => isOffer(one) && this.isOurs(one));
+  }
+
+  private isOurs(notification: CachedNotification): boolean {
+    return isAbout(notification, 'idServicio', this.idServicio);
   }
 
   async notificationReceived(notification: CachedNotification): Promise<void> {
-    if (idOf(notification) !== this.idServicio || !this.isInFront) return;
+    if (!this.isOurs(notification) || !this.isInFront) return;
     const { idNotificationType } = notification.notified.notification;
     if (idNotificationType === ALERTA_TIPO_6) this.refreshOfertas();
     if ([ALERTA_TIPO_8, ALERTA_TIPO_21].includes(idNotificationType)) await this.close();
@@ -153,6 +157,3 @@ export class OfertasListPage extends AbstractListComponent<Oferta> {
     this.letRun(this.request({ now: true }));
   }
 }
-
-const idOf = ({ notified }: CachedNotification) =>
-  Number((notified.notification.data as { idServicio?: unknown } | null)?.idServicio);

@@ -12,6 +12,7 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
+import { dataOf, isAbout } from '@core/realtime/notification-data';
 import type { CachedNotification } from '@core/realtime/row-notifications';
 import { readJson } from '@core/util/json';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
@@ -196,7 +197,7 @@ export class PagarServicioPage extends AbstractComponent {
     if (this.loading) return;
     this.loading = 'cancelarProcesoPago';
     try {
-      await this.service.act('servicios.undoPendientesPasarela', this.row!);
+      await this.service.undoPendientesPasarela(this.row!);
       await this.close();
     } catch {
       // It has been told; the way back is open again.
@@ -211,7 +212,7 @@ export class PagarServicioPage extends AbstractComponent {
   async notificationReceived(notification: CachedNotification): Promise<void> {
     await this.reading;
     const data = dataOf(notification);
-    if (this.destroyed || !this.isInFront || Number(data['idServicio']) !== this.row?.idreg) return;
+    if (this.destroyed || !this.isInFront || !isAbout(notification, 'idServicio', this.row?.idreg)) return;
     const { vehiculo, pendiente } = data;
     switch (notification.notified.notification.idNotificationType) {
       case tipo.ALERTA_TIPO_23:
@@ -323,15 +324,9 @@ export class PagarServicioPage extends AbstractComponent {
 
   /** Only what asks for this trip's payment is this page's business. */
   private settleMandatory(settled: boolean): void {
-    const { mandatoryPending } = this.push;
-    if (mandatoryPending && Number(dataOf(mandatoryPending)['idServicio']) === this.row?.idreg) {
-      this.push.mandatoryNotificationCompleted.next(settled);
-    }
+    this.push.settleMandatory(settled, (one) => isAbout(one, 'idServicio', this.row?.idreg));
   }
 }
-
-const dataOf = ({ notified }: CachedNotification) =>
-  (notified.notification.data ?? {}) as Record<string, unknown>;
 
 function billsAtOnce(servicio: Servicio | undefined): boolean {
   const { facturarAutomaticamente, periodoFacturacion } = servicio?.cliente?.empresa ?? {};

@@ -14,6 +14,7 @@ import { canEditImporte, canEditRecogida } from './edits';
 import {
   findEmpresaAndFlotaInequivocaPagoPorApp,
   importeColor,
+  passengerPays,
   paymentColor,
   paymentIcon,
   precioCerradoColor,
@@ -50,6 +51,19 @@ it('adds up what is not to be removed', () => {
   const vehicle = { importe: 10, descuento: 2, propina: 0.1 };
   const trip = sampleTrip({}, vehicle, vehicle, { ...vehicle, idreg: -9 });
   expect(totalServicio(trip)).toBeCloseTo(17.6);
+});
+
+it('without a client whoever travels pays; else it follows from how the passenger was chosen', () => {
+  const [client, anonymous, person] = [0, 1, 2];
+  const company = (usaTarifas?: boolean) => ({ idreg: 8, empresa: { atributosCliente: { usaTarifas } } });
+  expect([
+    ...[client, anonymous, person].map((kind) => passengerPays(null, kind, { cargoPasajero: false })),
+    passengerPays(company(), client),
+    passengerPays(company(), anonymous),
+    passengerPays(company(true), anonymous),
+    passengerPays(company(), person, { cargoPasajero: 1 }),
+    passengerPays(company(), person),
+  ]).toEqual([true, true, true, false, true, false, true, false]);
 });
 
 describe('who sees a price', () => {

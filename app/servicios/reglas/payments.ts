@@ -9,7 +9,12 @@ import {
   PAGO_TPV,
   PAGO_TRANSFERENCIA,
 } from '@core/constants/payments';
-import { PRESTACION_REALIZADA, SERVICIO_REALIZADO } from '@core/constants/trips';
+import {
+  PASAJERO_ANONIMO,
+  PASAJERO_PERSONA,
+  PRESTACION_REALIZADA,
+  SERVICIO_REALIZADO,
+} from '@core/constants/trips';
 import { readJson } from '@core/util/json';
 import type { Prestacion, Servicio, TripCliente, TripEmpresa, TripFlota } from '../servicio.model';
 import { idFlotaOf, type TripContext } from './context';
@@ -23,6 +28,20 @@ export const isPaid = ({ pagada }: Prestacion): boolean => pagada === PAGADA;
 export const hasAmount = ({ importe }: Prestacion): boolean => Number(importe) > 0;
 /** The client's company pays later. */
 export const paysLater = (cliente: Client): boolean => !!cliente?.empresa?.pagoDemorado;
+/**
+ * Whether whoever travels pays for the vehicle: always where there is no client, else as it follows from how the
+ * passenger was chosen. A switch that somebody sets afterwards wins.
+ */
+export function passengerPays(
+  cliente: TripCliente | null | undefined,
+  tipoPasajero: number | null | undefined,
+  persona?: { cargoPasajero?: unknown } | null,
+): boolean {
+  if (!cliente?.idreg) return true;
+  if (tipoPasajero === PASAJERO_PERSONA) return !!persona?.cargoPasajero;
+  return tipoPasajero === PASAJERO_ANONIMO && !cliente.empresa?.atributosCliente?.['usaTarifas'];
+}
+
 export const isFacturado = ({ prestaciones }: Servicio): boolean =>
   !!prestaciones?.some(({ idDetalleFactura }) => !!idDetalleFactura);
 

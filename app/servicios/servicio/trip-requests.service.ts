@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { failureText } from '@core/api/api-error';
 import { SessionScope } from '@core/base/session-scope';
+import { NO_PAGADA, PENDIENTE_PASARELA } from '@core/constants/payments';
 import { PRESTACION_ACEPTADA } from '@core/constants/trips';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
@@ -99,6 +100,13 @@ export abstract class TripRequestsService extends TripLiveService {
   /** Failures are the caller's. */
   aceptarOferta(servicio: ServicioChange, body: { idServicio: number; idOferta: number }): Promise<Servicio> {
     return this.act<Servicio>('servicios.aceptarOferta', servicio, { body, alertError: false });
+  }
+
+  /** A client's payment at a gateway that was left half-way is none. */
+  undoPendientesPasarela(servicio: Servicio, alertError = true): Promise<Servicio> {
+    const body = this.clone(servicio);
+    for (const one of body.prestaciones ?? []) if (one.pagada === PENDIENTE_PASARELA) one.pagada = NO_PAGADA;
+    return this.act('servicios.undoPendientesPasarela', servicio, { body, alertError });
   }
 
   /** Whether an address will do, and what the platform knows of it; nothing when the question failed. */

@@ -1,15 +1,20 @@
 import { Component, inject, ViewChild } from '@angular/core';
 import { MapComponent } from '@app/mapas/shared/map.component';
 import { AbstractComponent } from '@core/base/abstract-component';
-import { ALERTA_TIPO_17, ALERTA_TIPO_21 } from '@core/constants/notifications';
+import {
+  ALERTA_SERVICIO_LLEGANDO,
+  ALERTA_TIPO_16,
+  ALERTA_TIPO_17,
+  ALERTA_TIPO_21,
+} from '@core/constants/notifications';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import type { TrackingNotified } from '@core/realtime/channel-contract';
 import { NotificationsService } from '@core/realtime/notifications.service';
+import { isAbout } from '@core/realtime/notification-data';
 import type { CachedNotification } from '@core/realtime/row-notifications';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
-import { readJson } from '@core/util/json';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { fullName } from '../reglas/display';
@@ -20,6 +25,8 @@ import { Marcador } from './marcador';
 /** How long a driver may take to be heard of. */
 const PATIENCE = 15_000;
 const ZOOM = 16;
+/** What is said of a taxi to wait for. */
+const WAITS = [ALERTA_SERVICIO_LLEGANDO, ALERTA_TIPO_16];
 /** What ends the wait for a taxi. */
 const ENDS = [ALERTA_TIPO_17, ALERTA_TIPO_21];
 
@@ -51,6 +58,9 @@ export class ServicioTrackingPage extends AbstractComponent {
   private readonly followed = new Set<number>();
   private ownPosition?: google.maps.LatLngLiteral;
 
+  private get id(): number {
+    return Number(this.route.snapshot.params['idServicio']);
+  }
   get prestaciones(): readonly Prestacion[] {
     return this.servicio?.prestaciones ?? [];
   }
@@ -68,7 +78,7 @@ export class ServicioTrackingPage extends AbstractComponent {
       if (changed) this.onTripChanged(changed as unknown as Servicio);
     });
     this.follow(this.theme.changed, () => this.drawAll());
-    this.notifications.mandatoryNotificationCompleted.next(true);
+    this.notifications.settleMandatory(true, (one) => WAITS.includes(typeOf(one)) && this.isOurs(one));
     this.wait();
     void this.load();
     this.watch = this.geolocation
@@ -90,8 +100,7 @@ export class ServicioTrackingPage extends AbstractComponent {
   }
 
   private async load(): Promise<void> {
-    const id = Number(this.route.snapshot.params['idServicio']);
-    const { servicios } = this;
+    const { servicios, id } = this;
     const known = servicios.preloadedRow as Servicio | null | undefined;
     if (known?.idreg === id) servicios.preloadedRow = undefined;
     try {
@@ -201,12 +210,14 @@ export class ServicioTrackingPage extends AbstractComponent {
     else if (!this.positions.size) this.wait();
   }
 
-  private notificationReceived({ notified: { notification } }: CachedNotification) {
-    const { idreg } = this.servicio ?? {};
-    const { idServicio } = (readJson(notification.data) ?? {}) as { idServicio?: unknown };
-    const isShown = this.router.url === `/servicio/${idreg}/tracking`;
-    if (idreg && isShown && Number(idServicio) === idreg && ENDS.includes(notification.idNotificationType)) {
-      void this.close();
-    }
+  private isOurs(notification: CachedNotification): boolean {
+    return isAbout(notification, 'idServicio', this.id);
+  }
+
+  private notificationReceived(notification: CachedNotification) {
+    const isShown = this.router.url === `/servicio/${this.id}/tracking`;
+    if (isShown && this.isOurs(notification) && ENDS.includes(typeOf(notification))) void this.close();
   }
 }
+
+const typeOf = ({ notified }: CachedNotification) => notified.notification.idNotificationType;

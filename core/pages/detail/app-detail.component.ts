@@ -1,6 +1,7 @@
 import { Directive } from '@angular/core';
 import { NEED_TO_SOLVE_OPTIONAL } from '@core/constants/notifications';
 import type { EntityRow } from '@core/entity/entity-schema';
+import { isAbout } from '@core/realtime/notification-data';
 import {
   type CachedNotification,
   RowNotifications,
@@ -39,10 +40,8 @@ export abstract class AppDetailComponent<
     this.checkNotifications(enteredAgain);
   }
 
-  protected isAboutRow({ notified }: CachedNotification): boolean {
-    const key = this.row?.idreg;
-    const data = notified.notification.data as Record<string, unknown> | null;
-    return !!key && data?.[this.dataIdField] === key;
+  protected isAboutRow(notification: CachedNotification): boolean {
+    return isAbout(notification, this.dataIdField, this.row?.idreg);
   }
 
   /** Presents one of the row's notifications that nobody has attended yet, the mandatory ones first. */

@@ -151,6 +151,16 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     return answer;
   }
 
+  /** The loaded rows are only some of those that the typed text may mean. */
+  protected get mayBeElsewhere(): boolean {
+    const { match, matchSearch, query, loading } = this;
+    const { filter, paginate } = this.list;
+    const isAsked = !match || loading || match === matchSearch;
+    if (isAsked || !query?.page || filter?.filterBehavior !== 'combined' || !filter.pipe?.length) return false;
+    const isNarrower = this.searchMode === SEARCH_WORDS && !match.startsWith(matchSearch ?? '');
+    return isNarrower || (!!paginate && !query.completed);
+  }
+
   /** Rows are filtered while the view is being checked: the search they ask for starts after it, and once. */
   searchBackendSoon(text?: string | null): void {
     this.lastMatch = text ?? '';

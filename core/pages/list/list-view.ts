@@ -111,6 +111,8 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     const orderBy = this.shownOrder;
     try {
       const matching = this.filterPipe.transform(this.rows, this.match, filter);
+      // Nobody is told that there is none while the server may have it.
+      if (!matching.length && this.mayBeElsewhere) this.searchBackendSoon(this.match);
       const rows = orderBy?.pipe ? this.orderByPipe.transform(matching, orderBy as OrderBySection) : matching;
       const groups = this.groupByPipe.transform(rows, groupBy ?? { property: undefined }, (row) =>
         this.groupOrderValue(row, this),
