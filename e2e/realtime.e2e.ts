@@ -83,7 +83,8 @@ test('a user changed in one console changes in the others, beside what was typed
 test('what one console attends to, the other sees done', async ({ page, browser, backend }) => {
   const other = await secondConsole(browser);
   const addresses: string[] = [];
-  page.on('websocket', (socket) => addresses.push(socket.url()));
+  // Telephones have lines of their own.
+  page.on('websocket', (socket) => socket.url().includes('socket.io') && addresses.push(socket.url()));
   await openList(page);
   await openList(other);
 

@@ -3,6 +3,7 @@ import { flightPath, parseFlight } from '@app/servicios/reglas/display';
 import { NoAnswerError } from '@core/api/api-error';
 import { ApiService } from '@core/api/api.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
+import { openPage } from '@core/base/open-page';
 import { AppConfig } from '@core/config/app-config';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
 import { firstValueFrom, throwIfEmpty } from 'rxjs';
@@ -22,8 +23,8 @@ export class InfoVuelosService extends AbstractBaseClass {
   preloadedRow?: FlightStats;
 
   /**
-   * What the flight button of a trip does: the flight's page on the site that the configuration names, in a window of
-   * its own; without such a site, what the back-end knows of the flight.
+   * What the flight buttons of trips and bookings do: the flight's page on the site that the configuration names, in a
+   * window of its own; without such a site, over the screen what the back-end knows of the flight.
    */
   async openFlight(
     end: 'recogida' | 'destino',
@@ -40,17 +41,27 @@ export class InfoVuelosService extends AbstractBaseClass {
       await this.injector.get(InAppBrowserPlugin).openWindow({ url: flightStatus + path, optionsWindow });
     } else {
       const { carrier, number } = parseFlight(trackingNum)!;
-      await this.showInfo(end, carrier + number, recogida.slice(0, 10), host);
+      await this.showInfo(end, carrier + number, recogida.slice(0, 10), host, 'modal');
     }
   }
 
   /** Opens the flight's page once there is something to show; false when there isn't. */
-  async showInfo(direccion: string, vuelo: string, fecha: string, host?: Host): Promise<boolean> {
+  async showInfo(
+    direccion: string,
+    vuelo: string,
+    fecha: string,
+    host?: Host,
+    present?: 'modal',
+  ): Promise<boolean> {
     if (host) host.preloading = true;
     try {
       const found = await this.request(direccion, vuelo, fecha);
       if (!found) return false;
       this.preloadedRow = found;
+      if (present) {
+        void openPage(this, ['info-vuelos', direccion, vuelo, fecha], { present });
+        return true;
+      }
       this.nav.setDirection('forward');
       return await this.navigate(['/info-vuelos', direccion, vuelo, fecha]);
     } finally {

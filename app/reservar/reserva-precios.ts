@@ -81,12 +81,12 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
     const isNewest = this.newestDate.begin();
     this.validFechaRecogida = false;
     this.asksFecha = true;
-    this.validationRequired = false;
     let sent: Prestacion[] = [];
     const ask = async () => {
       await this.addressesChecked();
       this.lacksWay = this.isReserva && !!missingEnd(this.row);
       if (!isNewest() || this.lacksWay) return undefined;
+      this.validationRequired = false;
       sent = this.availablePrestaciones.map((vehicle) => ({ ...vehicle }));
       return this.service.validateFecha<DateAnswer>(this.row, silent);
     };

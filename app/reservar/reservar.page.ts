@@ -1,15 +1,15 @@
 import { UpperCasePipe } from '@angular/common';
 import { ChangeDetectorRef, Component, inject, ViewChild, ViewEncapsulation } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
+import { InfoVuelosService } from '@app/info-vuelos/info-vuelos.service';
 import type { Direccion } from '@app/mapas/direccion.model';
 import { HumanDurationPipe } from '@app/mapas/shared/human-duration.pipe';
 import { MapComponent } from '@app/mapas/shared/map.component';
 import { PlaceListComponent } from '@app/mapas/shared/place-list.component';
 import { SearchAddressComponent } from '@app/mapas/shared/search-address.component';
-import { flightPath, fullName } from '@app/servicios/reglas/display';
+import { fullName } from '@app/servicios/reglas/display';
 import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { TalkButtons } from '@app/voice-ip/shared/talk-buttons.component';
-import { AppConfig } from '@core/config/app-config';
 import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
 import { UBICACION_AEROPUERTO } from '@core/constants/places';
 import { TIPO_SERVICIO_PARADA, TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
@@ -20,7 +20,6 @@ import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.componen
 import type { RowPatchOptions } from '@core/pages/detail/detail-form';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { PageHeader } from '@core/pages/header/page-header.component';
-import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { ExpandedDirective } from '@core/widgets/expanded.directive';
 import { RowIcon } from '@core/widgets/row-icon.directive';
@@ -436,16 +435,9 @@ export class ReservarPage extends ReservaPrecios {
     await this.close();
   }
 
-  getInfoVuelo(end: End): void {
-    const path = flightPath(this.row[`${end}TrackingNum`], this.row.recogida);
-    const { flightStatus } = AppConfig;
-    if (path && flightStatus) this.openWindow(flightStatus + path);
-    else void this.showAlert({ message: 'info_vuelo.no_hay_info_vuelo' });
-  }
-
-  openWindow(url: string): void {
-    const optionsWindow = { width: 1000, height: 800 };
-    void this.injector.get(InAppBrowserPlugin).openWindow({ url, optionsWindow });
+  getInfoVuelo(end: End): Promise<void> {
+    const { row } = this;
+    return this.injector.get(InfoVuelosService).openFlight(end, row[`${end}TrackingNum`], row.recogida);
   }
 
   // What the screen shows

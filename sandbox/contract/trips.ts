@@ -33,6 +33,8 @@ export const trips = contract(`
     [idServicioAnterior, idServicioSiguiente, idRequisitosCliente, requisitosCliente, cuponesUsers],
     [created, updated, deleted], ${vehicle('', '')}
   }
+  # One whose creation got no answer is looked for.
+  POST    search/servicios?rel&orderBy&limit clauses
   POST    servicios.validateDireccion {
     direccion {
       [descripcion, direccion, idDireccion, idUbicacion, autocomplete, observaciones, seleccion],
