@@ -106,7 +106,8 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
     for (const vehicle of this.availablePrestaciones) {
       const form = this.prestacionForm(vehicle);
       const asked = sent.find((one) => vehicleKey(one) === vehicleKey(vehicle));
-      const isTouched = (name: keyof Prestacion) => !!form?.get(name)?.dirty || vehicle[name] !== asked?.[name];
+      const isTouched = (name: keyof Prestacion) =>
+        !!form?.get(name)?.dirty || vehicle[name] !== asked?.[name];
       const price = priced(vehicle, answer, { addsSuplemento: this.editDestino, isTouched });
       if (!price) continue;
       this.setPrestacion(vehicle, price);

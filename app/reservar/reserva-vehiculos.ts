@@ -222,11 +222,7 @@ export abstract class ReservaVehiculos extends ReservaRecord {
     return !!this.empresa?.atributosCliente?.['usaTarifas'];
   }
 
-  private travels(
-    vehicle: Prestacion,
-    tipoPasajero: number,
-    persona?: Persona | null,
-  ): void {
+  private travels(vehicle: Prestacion, tipoPasajero: number, persona?: Persona | null): void {
     const isNamed = tipoPasajero === PASAJERO_PERSONA && persona;
     this.setPrestacion(vehicle, {
       tipoPasajero,

@@ -83,7 +83,8 @@ const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row
   'servicios.undoPendientesPasarela': ({ store, body }, trip) => {
     const sent = new Map(sentList(body, 'prestaciones').map(({ idreg, pagada }) => [idreg, pagada]));
     for (const { idreg, pagada } of vehiclesOf(store, trip)) {
-      if (pagada === 2 && sent.has(idreg)) store.table('prestaciones').change(idreg, { pagada: sent.get(idreg) });
+      if (pagada === 2 && sent.has(idreg))
+        store.table('prestaciones').change(idreg, { pagada: sent.get(idreg) });
     }
   },
   'servicios.presupuestar': ({ store, user }, trip) => quoteTrip(store, trip, user),

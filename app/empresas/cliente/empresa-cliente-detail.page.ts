@@ -29,6 +29,7 @@ import {
 } from '../reglas/cliente';
 import { EmpresaContactoComponent } from '../shared/empresa-contacto.component';
 import { EmpresaDetailComponent } from '../shared/empresa-detail.component';
+import { administers } from '../shared/administers';
 import { clienteActions } from './cliente-actions';
 import { EmpresaUsuariosComponent } from './empresa-usuarios.component';
 
@@ -124,11 +125,10 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
 
   private situation(row: EmpresaForm): ClienteSituation {
     const { forcedEntidad, isStaff, user } = this;
-    const own = user.isCliente && user.clientes.find(({ idEmpresa }) => idEmpresa === row.idreg);
     return {
       ...{ row, isStaff, forcedEntidad },
       isCliente: user.isCliente,
-      isAdminEmpresa: !!own && !!own['esAdminEmpresa'],
+      isAdminEmpresa: administers(user, row.idreg),
       omitsFiscalData: user.hasPermission('clientes.datosFiscalesNoRequeridos'),
       canFacturar: user.canFacturar,
       formasPago: this.payments.formasPago,

@@ -3,6 +3,7 @@ import { hasPage } from '@app/shell/entry.model';
 import { AbstractMenuComponent, type MenuActionItem } from '@core/pages/menu/abstract-menu.component';
 import { MenuFrame } from '@core/pages/menu/menu-frame.component';
 import { empresasClienteSchema } from '../empresas.schema';
+import { administers } from '../shared/administers';
 import { EmpresasService } from '../empresas.service';
 import { esComisionista, type EmpresaForm } from '../reglas/cliente';
 
@@ -86,6 +87,7 @@ export class MenuEmpresaClienteDetailComponent extends AbstractMenuComponent<Emp
     return !!this.row?.clientes?.length;
   }
   private get unlinksCodes(): boolean {
-    return this.user.isAdminOrSuper || this.user.isCallCenter || this.user.isCliente;
+    const { user, row } = this;
+    return user.isAdminOrSuper || user.isCallCenter || administers(user, row?.idreg);
   }
 }

@@ -103,6 +103,8 @@ describe('the record of a client company', () => {
 
   it('is only read by members who do not administer it, and its terms are the staff’s', () => {
     expect(isLocked({ ...MEMBER, row: company() })).toBe(true);
+    // Whoever drives for a fleet is neither.
+    expect(isLocked({ ...MEMBER, isCliente: false, row: company() })).toBe(true);
     expect(isLocked({ ...ADMIN, row: company() })).toBe(false);
     expect(isLocked({ ...MEMBER, row: company({ idreg: 'new' }) })).toBe(false);
     const fields = rulesOf(ADMIN, { comisionFija: 5 });

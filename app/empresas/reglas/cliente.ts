@@ -153,8 +153,9 @@ export const CLIENTE = {
   cuentaBancaria: { shown: ({ row }) => needsAccount(row), required: true, right: 'account' },
 } satisfies Record<string, FieldRule<ClienteSituation>>;
 
-export const isLocked = ({ row, isCliente, isAdminEmpresa }: ClienteSituation): boolean =>
-  row.idreg !== 'new' && isCliente && !isAdminEmpresa;
+/** Whoever founds a company fills it in; after that it is for the staff and for its own administrators. */
+export const isLocked = ({ row, isStaff: isOurs, isAdminEmpresa }: ClienteSituation): boolean =>
+  row.idreg !== 'new' && !isOurs && !isAdminEmpresa;
 
 /** Whoever fills in the record, for whom a natural person's data are their own. */
 export interface Person {

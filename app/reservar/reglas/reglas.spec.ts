@@ -126,7 +126,14 @@ it('A new destination keeps what its vehicle costs more, and the client the coup
 it('A price wins over what was typed, the rest of the vehicle only where nobody has touched it', () => {
   const persona = { idreg: 3, nombre: 'Eva' };
   const vehicle = {
-    ...{ idreg: 7, estado: 0, importe: 99, tipoImporte: 3, cargoPasajero: true, impedirFacturacionCliente: false },
+    ...{
+      idreg: 7,
+      estado: 0,
+      importe: 99,
+      tipoImporte: 3,
+      cargoPasajero: true,
+      impedirFacturacionCliente: false,
+    },
     ...{ tipoPasajero: 2, pasajeros: [{ idreg: 'new' as const, idPersona: 3, persona }] },
   };
   const answered = {

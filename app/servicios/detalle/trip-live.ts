@@ -22,7 +22,13 @@ const TOLD = [
   ...[tipo.ALERTA_TIPO_10, tipo.ALERTA_TIPO_11, tipo.ALERTA_TIPO_12, tipo.ALERTA_TIPO_13],
   ...[tipo.ALERTA_TIPO_14, tipo.ALERTA_TIPO_17, tipo.ALERTA_TIPO_19, tipo.ALERTA_TIPO_20],
   ...[tipo.ALERTA_TIPO_21, tipo.ALERTA_TIPO_22, tipo.ALERTA_TIPO_37, tipo.ALERTA_TIPO_38],
-  ...[tipo.ALERTA_TIPO_39, tipo.ALERTA_TIPO_40, tipo.ALERTA_TIPO_41, tipo.ALERTA_TIPO_55, tipo.ALERTA_TIPO_56],
+  ...[
+    tipo.ALERTA_TIPO_39,
+    tipo.ALERTA_TIPO_40,
+    tipo.ALERTA_TIPO_41,
+    tipo.ALERTA_TIPO_55,
+    tipo.ALERTA_TIPO_56,
+  ],
 ];
 
 type Reaction = (notification: CachedNotification, enteredAgain: boolean) => unknown;

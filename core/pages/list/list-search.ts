@@ -156,7 +156,8 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     const { match, matchSearch, query, loading } = this;
     const { filter, paginate } = this.list;
     const isAsked = !match || loading || match === matchSearch;
-    if (isAsked || !query?.page || filter?.filterBehavior !== 'combined' || !filter.pipe?.length) return false;
+    if (isAsked || !query?.page || filter?.filterBehavior !== 'combined' || !filter.pipe?.length)
+      return false;
     const isNarrower = this.searchMode === SEARCH_WORDS && !match.startsWith(matchSearch ?? '');
     return isNarrower || (!!paginate && !query.completed);
   }
