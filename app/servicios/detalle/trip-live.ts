@@ -110,8 +110,10 @@ export abstract class TripLive extends TripRecord {
     if (this.isInFront) return this.executeNotification(notification, false);
     // Under another page, such as its history, it only tells; pages that mind the same trip tell by themselves.
     const { attended, notification: event } = notification.notified;
-    const isTold = attended || SILENT.includes(event.idNotificationType) || this.isMinded;
-    if (this.isAboutRow(notification) && !isTold) await this.toastNotification(notification);
+    const { idNotificationType: type } = event;
+    const isHeard = TOLD.includes(type) || type in this.reactions;
+    if (this.isAboutRow(notification) && isHeard && !attended && !this.isMinded)
+      await this.toastNotification(notification);
   }
 
   private get isMinded(): boolean {
