@@ -22,6 +22,9 @@ const SCREENS = [
   '/servicios',
   '/reservar/new/4',
   '/legal',
+  '/interactions',
+  '/interaction-messages/2',
+  '/telegram/1',
 ];
 
 test('a common accessibility checker finds nothing on any screen', async ({ page }) => {

@@ -66,6 +66,10 @@ export class Backend {
   /** Puts a driver somewhere, or lets them press the red button, as their phone would. */
   driver = (id: number, does: { location?: { lat: number; lng: number }; redButton?: boolean }) =>
     this.call<void>('POST', `driver/${id}`, does);
+  /** Somebody rings at an operator's telephone; nothing while there is none. */
+  ring = (caller: { idUser: number; from: string; name?: string }) =>
+    this.call<{ id: string; linkedId: string }>('POST', 'calls', caller).catch(() => undefined);
+  hangUp = (id: string) => this.call<void>('DELETE', `calls/${id}`);
   rows = <Row>(plural: string) => this.call<Row[]>('GET', `rows/${plural}`);
   putRows = (plural: string, rows: unknown) => this.call<void>('POST', `rows/${plural}`, rows);
 }

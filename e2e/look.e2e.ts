@@ -13,7 +13,7 @@ const THEMES: Theme[] = [
 const OPEN = ['/login', '/register', '/test-form'];
 const SIGNED_IN = [
   ...['/home', '/usuarios', '/usuario/5', '/roles', '/permissions?idRole=13'],
-  ...['/areas', '/area/1', '/config'],
+  ...['/areas', '/area/1', '/config', '/interaction-messages/2'],
 ];
 
 const PICTURES = [

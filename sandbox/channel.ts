@@ -103,17 +103,20 @@ export class Channel {
     const user = this.store.table('users').get(socket.data.idUser);
     if (!action || !user)
       return ack?.({ failed: { code: 1, message: `El servidor no atiende "${event}".` } });
+    const { drop, lose } = this.sandbox.steering.take('CHANNEL', event) ?? {};
+    if (drop) return;
+    const answer = (given: SocketAckAnswer) => (lose ? undefined : ack?.(given));
     const run = action.run as (call: ChannelCall, ...args: unknown[]) => unknown;
     try {
       const success = run({ user, store: this.store, sandbox: this.sandbox, socket }, ...args);
-      return ack?.({ success });
+      return answer({ success });
     } catch (error) {
       if (!(error instanceof ApiFailure)) console.error(`Channel event ${event}:`, error);
       const { message, code } = {
         message: (error as Error).message,
         code: (error as ApiFailure).apiCode ?? 1,
       };
-      return ack?.({ failed: { message, code } });
+      return answer({ failed: { message, code } });
     }
   }
 
