@@ -70,6 +70,13 @@ export class Backend {
   ring = (caller: { idUser: number; from: string; name?: string }) =>
     this.call<{ id: string; linkedId: string }>('POST', 'calls', caller).catch(() => undefined);
   hangUp = (id: string) => this.call<void>('DELETE', `calls/${id}`);
+  /** Somebody rings at a console; answers the call's key. */
+  ring = async (idUser: number, caller: { from: string; name?: string }) =>
+    (await this.call<{ id: string }>('POST', 'calls', { idUser, ...caller })).id;
+  callState = <State>(id: string) => this.call<State>('GET', `calls/${id}`);
+  hangUp = (id: string) => this.call<void>('DELETE', `calls/${id}`);
+  /** Telephone exchanges fail and come back, all or one. */
+  exchange = (up: boolean, serverId?: string) => this.call<void>('POST', 'exchange', { up, serverId });
   rows = <Row>(plural: string) => this.call<Row[]>('GET', `rows/${plural}`);
   putRows = (plural: string, rows: unknown) => this.call<void>('POST', `rows/${plural}`, rows);
 }

@@ -241,6 +241,7 @@ export class VoiceIpServer {
         callId: header('Call-ID'),
         linkedId: header('X-Asterisk-Linkedid'),
         uniqueId: header('X-Asterisk-Uniqueid'),
+        isReachable: () => this.status === 'connected',
       },
       this.voiceIp.debug ? console.log : undefined,
     );

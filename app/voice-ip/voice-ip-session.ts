@@ -19,6 +19,8 @@ export interface CallReference {
   callId?: string;
   linkedId?: string;
   uniqueId?: string;
+  /** The exchange hears what is asked of it. */
+  isReachable?: () => boolean;
 }
 
 const CONNECTION_EVENTS = [
@@ -68,9 +70,10 @@ export class VoiceIpSession {
 
   constructor(
     readonly event: NewCall,
-    { serverKey, callId, linkedId, uniqueId }: CallReference,
+    private readonly reference: CallReference,
     private readonly log?: (...args: unknown[]) => void,
   ) {
+    const { serverKey, callId, linkedId, uniqueId } = reference;
     Object.assign(this, { callId, linkedId, uniqueId });
     this.serverKey = serverKey;
     for (const type of CALL_REPORTS) {
@@ -108,6 +111,10 @@ export class VoiceIpSession {
 
   get isHold(): boolean | undefined {
     return this.session?.isOnHold().local;
+  }
+  /** Without a line the other side can't be asked, and asking would end the call. */
+  get canHold(): boolean {
+    return this.reference.isReachable?.() ?? true;
   }
   get isAudioMuted(): boolean | undefined {
     return this.session?.isMuted().audio;
@@ -153,7 +160,7 @@ export class VoiceIpSession {
 
   toggleHold(options?: object): void {
     const { session } = this;
-    if (!session || this.isHolding) return;
+    if (!session || this.isHolding || !this.canHold) return;
     const done = () => (this.isHolding = false);
     this.isHolding = true;
     if (!(this.isHold ? session.unhold(options, done) : session.hold(options, done))) done();

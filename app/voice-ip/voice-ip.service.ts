@@ -133,7 +133,9 @@ export class VoiceIpService extends AbstractModelService {
 
   private holdOthers(session?: VoiceIpSession): void {
     for (const other of this.webRTCSessions) {
-      if (other !== session && other.isEstablished && !other.isHold) other.toggleHold();
+      if (other === session || !other.isEstablished || other.isHold) continue;
+      if (other.canHold) other.toggleHold();
+      else if (!other.isMuted) other.toggleMute();
     }
   }
 

@@ -23,6 +23,8 @@ const PATH = '/ws';
 const REALM = 'quendra.test';
 /** Marks the way back of what is passed on between two consoles. */
 const PASSED = 'z9hG4bKq';
+/** Milliseconds until who has lost the line is given up. */
+const PATIENCE = 60_000;
 /** Seconds until somebody who isn't there picks up. */
 const PICK_UP = 3;
 
@@ -186,7 +188,7 @@ export class Exchange implements Desks {
       this.lines.delete(line);
       // Who has lost the line has time to come back: both sides go on hearing each other.
       for (const call of this.calls.values()) {
-        if (call.telephone === line) setTimeout(() => call.leave(line), 32_000).unref();
+        if (call.telephone === line) setTimeout(() => call.leave(line), PATIENCE).unref();
       }
       this.changed();
     });

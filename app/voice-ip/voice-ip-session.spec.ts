@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { SipCall } from './sip-user-agent';
+import { FakeCall } from './testing';
+import { VoiceIpSession } from './voice-ip-session';
+
+const track = { stop: vi.fn() };
+const microphone = vi.fn(async () => ({ getTracks: () => [track] }));
+
+function sessionOf(call: FakeCall, originator: 'local' | 'remote' = 'remote', linkedId?: string) {
+  const request = { getHeader: (name: string) => (name === 'Alert-Info' ? 'Centraleta' : undefined) };
+  return new VoiceIpSession(
+    { originator, session: call as unknown as SipCall, request },
+    { serverKey: 'costa:s1', linkedId },
+  );
+}
+const incoming = () => new FakeCall({ uri: {} }, { display_name: 'Anna Puig', uri: { user: '600111222' } });
+
+describe('a call', () => {
+  beforeEach(() => {
+    vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: microphone } });
+    track.stop.mockClear();
+  });
+  afterEach(() => vi.unstubAllGlobals());
+
+  it.each([
+    [sessionOf(incoming(), 'remote', '77.1'), 'costa:s1:77.1', 'Centraleta'],
+    [sessionOf(incoming()), 'costa:s1:600111222', 'Centraleta'],
+    [sessionOf(new FakeCall({ uri: {} }, { display_name: 'Anna', uri: {} })), 'costa:s1:Anna', 'Centraleta'],
+    [
+      sessionOf(new FakeCall({ display_name: 'Olga', uri: {} }, { uri: { user: '1003' } }), 'local'),
+      'costa:s1:1003',
+      '',
+    ],
+  ])('is known by what the exchange says of it', (session, id, kind) => {
+    expect([session.id, session.typeIncomingCall]).toEqual([id, kind]);
+  });
+
+  it('survives impatient fingers', async () => {
+    const call = incoming();
+    const session = sessionOf(call);
+    await Promise.all([session.acceptCall(), session.acceptCall()]);
+    session.toggleHold();
+    session.toggleHold();
+    expect([call.state, call.held, call.agreements.length]).toEqual(['talking', true, 1]);
+    call.agreements[0]();
+    session.toggleHold();
+    expect(call.held).toBe(false);
+    session.endCall();
+    session.endCall();
+    expect(track.stop).toHaveBeenCalledTimes(1);
+  });
+
+  it('goes on ringing without a microphone', async () => {
+    microphone.mockRejectedValueOnce(new DOMException('', 'NotFoundError'));
+    const call = incoming();
+    await expect(sessionOf(call).acceptCall()).rejects.toThrow();
+    expect(call.state).toBe('ringing');
+  });
+
+  it('finds its way back from a muted microphone', () => {
+    const call = incoming();
+    const session = sessionOf(call);
+    session.toggleAudioMute();
+    expect([session.isAudioMuted, session.isMuted]).toEqual([true, false]);
+    session.toggleMute();
+    expect(session.isMuted).toBe(true);
+    session.toggleMute();
+    expect(session.isAudioMuted).toBe(false);
+  });
+});

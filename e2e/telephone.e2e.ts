@@ -1,0 +1,222 @@
+import type { Page } from '@playwright/test';
+import { findHeadlessBrowser } from '../desktop/browser';
+import { extensionOf, telephonePassword } from '../sandbox/telephone/directory';
+import type { Row } from '../sandbox/engine/entity';
+import { startExchange } from './exchange';
+import { type Backend, expect, goTo, signIn, test } from './harness';
+
+const [SUPER, OPERATOR] = [1, 3];
+
+test.use({
+  launchOptions: {
+    executablePath: findHeadlessBrowser(),
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  },
+});
+
+interface CallState {
+  state: string;
+  why: string;
+  onHold: boolean;
+  /** 0 is loud, 127 silence. */
+  heard: { packets: number; loudest: number };
+}
+
+/** Rings as soon as the console's telephone is registered. */
+async function ring(backend: Backend, idUser: number, caller: { from: string; name?: string }) {
+  const call = () => backend.ring(idUser, caller);
+  let id = '';
+  await expect
+    .poll(async () => (id = (await call().catch(() => undefined)) ?? ''), 'no telephone')
+    .toBeTruthy();
+  const state = () => backend.callState<CallState>(id);
+  return {
+    state,
+    hangUp: () => backend.hangUp(id),
+    /** Whether the caller hears somebody now. */
+    hears: async () => {
+      await state();
+      await new Promise((resolve) => setTimeout(resolve, 400));
+      return (await state()).heard.loudest < 60;
+    },
+  };
+}
+
+/** The button comes with a telephone that is ready. */
+const callColleague = (page: Page, text: string) =>
+  expect(async () => {
+    await page.mouse.move(0, 0);
+    await page.locator('app-conductores-list .list-row', { hasText: text }).last().hover();
+    await page.locator('.list-options button').click({ timeout: 500 });
+  }).toPass();
+
+/** Keeps hold of the connections that carry the voices. */
+const watchVoices = (page: Page) =>
+  page.addInitScript(() => {
+    const lines: RTCPeerConnection[] = [];
+    Object.assign(window, { lines });
+    window.RTCPeerConnection = class extends RTCPeerConnection {
+      constructor(...args: ConstructorParameters<typeof RTCPeerConnection>) {
+        super(...args);
+        lines.push(this);
+      }
+    };
+  });
+
+/** How loud the other side is in this console: 0 is silence. */
+const loudness = (page: Page) =>
+  page.evaluate(async () => {
+    const line = (window as unknown as { lines: RTCPeerConnection[] }).lines.at(-1);
+    if (!line) return 0;
+    const read = async () => {
+      for (const report of (await line.getStats()).values()) {
+        if (report.type === 'inbound-rtp') return [report.totalAudioEnergy, report.totalSamplesDuration];
+      }
+      return [0, 0];
+    };
+    const [energy, duration] = await read();
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    const [more, later] = await read();
+    return later > duration ? Math.sqrt((more - energy) / (later - duration)) : 0;
+  });
+
+test('a client rings while somebody types in a window, is answered with keys, and gets a taxi', async ({
+  page,
+  backend,
+}) => {
+  const users = await backend.rows<{ telefono: string; nombre: string; idAbstractRole: number }>('users');
+  const client = users.find(({ idAbstractRole, telefono }) => idAbstractRole === 6 && telefono)!;
+  await watchVoices(page);
+  await signIn(page, 'operador');
+  await goTo(page, '/mi-perfil');
+  await goTo(page, '/clientes');
+  const search = page.locator('.searchbar-input, input[type=search]').last();
+  await search.click();
+  await search.pressSequentially('Mar');
+
+  const stranger = await ring(backend, OPERATOR, { from: '972000000' });
+  const card = page.locator('calls-bar voice-ip-call');
+  await expect(card).toContainText('972000000');
+  await expect
+    .poll(() => page.evaluate(() => [...document.querySelectorAll('audio')].some((one) => !one.paused)))
+    .toBe(true);
+  await page.keyboard.type('ta');
+  await expect(search).toHaveValue('Marta');
+  await stranger.hangUp();
+  await expect(card).toHaveCount(0);
+
+  const call = await ring(backend, OPERATOR, { from: client.telefono });
+  await expect(card).toContainText(client.nombre);
+  await page.keyboard.press('F8');
+  await expect.poll(() => loudness(page)).toBeGreaterThan(0.01);
+  expect(await call.hears()).toBe(true);
+  await page.keyboard.press('F2');
+  await expect.poll(call.hears).toBe(false);
+  await page.keyboard.press('F2');
+  await expect.poll(call.hears).toBe(true);
+  await card.locator('.hold').dblclick();
+  await expect.poll(async () => (await call.state()).onHold).toBe(true);
+  expect((await call.state()).state).toBe('answered');
+  await page.keyboard.press('F9');
+  await expect.poll(async () => (await call.state()).onHold).toBe(false);
+
+  await card.locator('.book button').first().click();
+  await expect(page.locator('app-reservar')).toContainText(client.nombre);
+  await expect(page.locator('calls-bar section')).not.toHaveClass(/open/);
+  await page.keyboard.press('Shift+F8');
+  await expect.poll(async () => (await call.state()).why).toBe('hung up');
+});
+
+test('a call outlives the exchange that it came through; the next one takes the other', async ({
+  page,
+  backend,
+}) => {
+  await watchVoices(page);
+  await signIn(page, 'operador');
+  const call = await ring(backend, OPERATOR, { from: '972000000' });
+  const card = page.locator('calls-bar voice-ip-call');
+  await card.locator('.accept').click();
+  await expect.poll(() => loudness(page)).toBeGreaterThan(0.01);
+  await backend.exchange(false, 'centralita-1');
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await expect.poll(() => loudness(page)).toBeGreaterThan(0.01);
+  expect(await call.hears()).toBe(true);
+
+  // Somebody of the house is called through the exchange that is left.
+  await goTo(page, '/conductores');
+  await callColleague(page, 'Operador');
+  await expect(card).toHaveCount(2);
+  await expect.poll(async () => (await call.state()).onHold || !(await call.hears())).toBe(true);
+  await backend.live(3);
+  await expect.poll(() => loudness(page)).toBeGreaterThan(0.01);
+
+  await page.locator('#logout').click();
+  await page.waitForURL('**/login');
+  await expect(card).toHaveCount(0);
+});
+
+test('without a microphone one reads why, and the caller goes on ringing', async ({ page, backend }) => {
+  await page.addInitScript(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('', 'NotFoundError'));
+  });
+  await signIn(page, 'operador');
+  const call = await ring(backend, OPERATOR, { from: '972000000' });
+  await page.locator('calls-bar .accept').click();
+  await expect(page.locator('ion-alert')).toContainText('micrófono');
+  expect((await call.state()).state).toBe('ringing');
+});
+
+test('two consoles hear each other through a real exchange', async ({ page, browser, backend }, {
+  workerIndex,
+}) => {
+  const users = await backend.rows<Row>('users');
+  const [boss, operator] = [SUPER, OPERATOR].map((id) => users.find(({ idreg }) => idreg === id)!);
+  const port = 45_000 + workerIndex;
+  const accounts = Object.fromEntries(
+    [boss, operator].map((user) => [extensionOf(user.idreg), telephonePassword(user)]),
+  );
+  const stop = await startExchange(port, accounts);
+  test.skip(!stop, 'The exchange comes as a Debian package.');
+  try {
+    const other = await (await browser.newContext()).newPage();
+    for (const [one, name, { idreg }] of [
+      [page, 'super', boss],
+      [other, 'operador', operator],
+    ] as const) {
+      await watchVoices(one);
+      await signIn(one, name);
+      const provider = {
+        status: 'ready',
+        host: '127.0.0.1',
+        port,
+        userExtension: extensionOf(idreg),
+        queues: [],
+      };
+      const gateway = {
+        cluster: { clusterId: 'real' },
+        providers: { real: { ...provider, serverId: 'real' } },
+      };
+      await backend.emit(
+        'voiceIpGatewaySnapshot',
+        [{ gatewayKey: 'pasarela', status: 'lost', ...gateway }],
+        idreg,
+      );
+      await backend.emit(
+        'voiceIpGatewaySnapshot',
+        [{ gatewayKey: 'real', status: 'connected', ...gateway }],
+        idreg,
+      );
+    }
+    await goTo(page, '/conductores');
+    const card = (one: Page) => one.locator('calls-bar voice-ip-call');
+    await callColleague(page, String(operator['nombre']));
+    await expect(card(other)).toHaveCount(1);
+    await card(other).locator('.accept').click();
+    await expect.poll(() => loudness(page)).toBeGreaterThan(0.01);
+    await expect.poll(() => loudness(other)).toBeGreaterThan(0.01);
+    await card(page).locator('.end').click();
+    await expect(card(other)).toHaveCount(0);
+  } finally {
+    stop?.();
+  }
+});
