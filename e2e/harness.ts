@@ -69,10 +69,6 @@ export class Backend {
   /** Somebody rings at an operator's telephone; nothing while there is none. */
   ring = (caller: { idUser: number; from: string; name?: string }) =>
     this.call<{ id: string; linkedId: string }>('POST', 'calls', caller).catch(() => undefined);
-  hangUp = (id: string) => this.call<void>('DELETE', `calls/${id}`);
-  /** Somebody rings at a console; answers the call's key. */
-  ring = async (idUser: number, caller: { from: string; name?: string }) =>
-    (await this.call<{ id: string }>('POST', 'calls', { idUser, ...caller })).id;
   callState = <State>(id: string) => this.call<State>('GET', `calls/${id}`);
   hangUp = (id: string) => this.call<void>('DELETE', `calls/${id}`);
   /** Telephone exchanges fail and come back, all or one. */

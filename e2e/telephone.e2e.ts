@@ -23,12 +23,10 @@ interface CallState {
 }
 
 /** Rings as soon as the console's telephone is registered. */
-async function ring(backend: Backend, idUser: number, caller: { from: string; name?: string }) {
-  const call = () => backend.ring(idUser, caller);
+async function ring(backend: Backend, idUser: number, caller: { from: string }) {
   let id = '';
-  await expect
-    .poll(async () => (id = (await call().catch(() => undefined)) ?? ''), 'no telephone')
-    .toBeTruthy();
+  const call = async () => (id = (await backend.ring({ idUser, ...caller }))?.id ?? '');
+  await expect.poll(call, 'no telephone').toBeTruthy();
   const state = () => backend.callState<CallState>(id);
   return {
     state,
