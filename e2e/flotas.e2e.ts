@@ -47,7 +47,7 @@ test("a fleet's rules are added, put in order and removed, and saved with it", a
   await permits.nth(2).locator('button').focus();
   await page.keyboard.press('Alt+ArrowUp');
   await expect(permits.nth(1)).toContainText('destino a zona Ponent');
-  await rules(page, 'Restriccions').locator('.linked-text').click();
+  await rules(page, 'Restriccions').locator('.linked-row').click();
   await page.getByRole('button', { name: 'Eliminar', exact: true }).locator('visible=true').click();
   await expect(rules(page, 'Restriccions')).toContainText('( 0 )');
   await save(page).click();

@@ -49,7 +49,7 @@ test('a quote of twelve trips is corrected, issued and accepted in a second cons
   await expect(lines).toHaveCount(TRIPS);
   await expect(record(page)).toContainText('361,20');
 
-  await lines.first().locator('.linked-text').click();
+  await lines.first().click();
   await page.locator('app-presupuesto-concepto textarea').fill('Recogida de ponentes');
   await page.locator('app-presupuesto-concepto #saveRowButton').click();
   await expect(lines.first()).toContainText('Recogida de ponentes');

@@ -147,7 +147,7 @@ test('what a company owes is billed from the list, paid in one way at a time', a
   await expect.poll(() => offered.count()).toBeLessThan(all);
   await expect(pending).toContainText('pagadas con');
   await pending.locator('#acceptMultiSelect').click();
-  await expect(page.locator('ion-alert')).toContainText('Ha recibido un correo electrónico');
+  await expect(page.locator('ion-alert')).toContainText('Servicios facturados correctamente');
   const [sent] = (await backend.requests('facturas.facturarServicio')).map(({ body }) => body);
   expect(sent).toMatchObject({
     facturas: [

@@ -1,17 +1,34 @@
 import { inject, Injectable } from '@angular/core';
+import type { Empresa } from '@app/empresas/empresa.model';
 import { EmpresasService } from '@app/empresas/empresas.service';
 import { fechaLimiteFacturacion } from '@app/servicios/reglas/billing';
-import type { Servicio } from '@app/servicios/servicio.model';
+import type { FacturacionSettings } from '@app/servicios/reglas/context';
+import { paymentColor, paymentIcon } from '@app/servicios/reglas/payments';
+import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { ServiciosService } from '@app/servicios/servicios.service';
-import { failureText, NoAnswerError } from '@core/api/api-error';
-import { AppConfig } from '@core/config/app-config';
+import { apiErrorMessage, failureText, NoAnswerError } from '@core/api/api-error';
+import {
+  estadosFactura,
+  FACTURA_DE_COBRO,
+  FACTURA_DE_PAGO,
+  TIPO_FACTURA_APP_CLIENTE,
+  TIPO_FACTURA_APP_PROVEEDOR,
+  TIPO_FACTURA_PROVEEDOR_APP,
+  TIPO_FACTURA_PROVEEDOR_CLIENTE,
+} from '@core/constants/invoices';
 import type { ApiSearchClause } from '@core/entity/clauses';
+import { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
-import { AppEntityService } from '@core/entity/app-entity.service';
+import { FileSystemDirectory, FileSystemPlugin } from '@core/plugins/file-system.plugin';
+import { type DocumentAnswer, receiveFile } from '@core/plugins/received-file';
 import { serverClock } from '@core/util/server-clock';
-import { firstValueFrom, throwIfEmpty } from 'rxjs';
-import { type Billed, invoicesOf } from './facturar';
+import { capitalize } from '@core/util/text';
+import { firstValueFrom } from 'rxjs';
+import { type Billed, invoicesOf } from './calculo/facturacion';
+import { createDetallesFactura, type LineasOptions } from './calculo/lineas';
+import type { DetalleFactura, Factura, PrestacionFacturada } from './factura.model';
+import { facturasSchema } from './facturas.schema';
 import { type PrestacionPendiente, prestacionesPendientesSchema } from './prestaciones-pendientes.schema';
 
 export interface FacturarAnswer {
@@ -19,10 +36,52 @@ export interface FacturarAnswer {
   sendMail?: boolean;
 }
 
+/** Keys of the invoices that were issued, issued again, and left out. */
+export interface EmitirResults {
+  emitidas: (number | string)[];
+  reemitidas: (number | string)[];
+  descartadas: (number | string)[];
+}
+
+export interface EmitirOptions {
+  /** Ask before. */
+  showAlert?: boolean;
+  formato?: string;
+  /** "copia" across the page. */
+  watermark?: string;
+}
+
+/** Which months the VAT list covers; `periodo` says which of the others count. */
+export interface PrintIvaOptions {
+  periodo?: 'ejercicio' | 'trimestre' | 'fechas';
+  trimestre: Record<'primero' | 'segundo' | 'tercero' | 'cuarto', boolean>;
+  ejercicio: number | string;
+  emisionDesde: string;
+  emisionHasta: string;
+}
+
+/** A company chosen for a new invoice. */
+interface Party {
+  idEmpresa: number;
+  empresa: Empresa;
+}
+
+const party = (empresa: Empresa): Party => ({ idEmpresa: Number(empresa.idreg), empresa });
+const EXERCISE = /^\d{4}$/;
+
+/** Whether this invoice is among those that the back-end has issued; keys come as numbers or texts. */
+export const wasIssued = (results: EmitirResults, { idreg }: Pick<Factura, 'idreg'>): boolean =>
+  [...results.emitidas, ...results.reemitidas].some((id) => Number(id) === Number(idreg));
+
 /** Invoices, wherever they are spoken of. */
 @Injectable({ providedIn: 'root' })
 export class FacturasService extends AppEntityService {
-  override readonly schema = { name: 'facturas' };
+  override readonly schema = facturasSchema;
+  /** Who bills whom on the invoice that is about to be made. */
+  emisor?: Party;
+  receptor?: Party;
+  /** As they were accepted last. */
+  printIvaOptions?: PrintIvaOptions;
   private readonly servicios = inject(ServiciosService);
 
   constructor() {
@@ -30,28 +89,226 @@ export class FacturasService extends AppEntityService {
     this.servicios.facturas = this;
   }
 
+  private get empresas(): EmpresasService {
+    return this.injector.get(EmpresasService);
+  }
+  private get settings(): FacturacionSettings | undefined {
+    return this.servicios.context().settings.facturacion;
+  }
+  private readonly textOf = (key: string) => this.translate.instant(key) as string;
+
+  /** The company that runs the platform. */
+  get empresaApp(): Promise<Empresa> {
+    return this.empresas.empresaApp;
+  }
+  /** Trips before this day are no longer billed. */
+  get fechaLimiteFacturacion(): string {
+    return fechaLimiteFacturacion(this.settings, serverClock.now());
+  }
+
+  // How it shows
+
+  estadoColorFactura(estado: unknown): string {
+    const states = this.settings?.estados ?? [];
+    return states.find(({ value }) => value === Number(estado))?.color ?? '#666666';
+  }
+  getTitleEstadoFactura(estado: unknown): string {
+    const state = estadosFactura.find(({ value }) => value === estado);
+    return state ? this.textOf(state.display) : '';
+  }
+  paymentIcon(factura: Factura): string | undefined {
+    return paymentIcon({ ...factura, pagada: 1 } as Prestacion, null);
+  }
+  paymentColor(factura: Factura): string | undefined {
+    return factura.idGatewayCredentials
+      ? paymentColor({ ...factura, pagada: 1 } as Prestacion, null)
+      : 'dark';
+  }
+
+  // A new one
+
+  /** Asks who bills whom, and opens the invoice. Meanwhile no row of the list opens. */
+  async nuevaFactura(tipo: number, list?: { preloading: unknown }): Promise<void> {
+    if (list) list.preloading = 'facturar';
+    try {
+      if (await this.chooseParties(tipo)) await this.navigate(['/factura', 'new'], { queryParams: { tipo } });
+    } finally {
+      if (list) list.preloading = false;
+    }
+  }
+
+  private async chooseParties(tipo: number): Promise<boolean> {
+    const { empresas } = this;
+    let issuer: Empresa | undefined;
+    let receiver: Empresa | undefined;
+    switch (tipo) {
+      case TIPO_FACTURA_APP_CLIENTE:
+        receiver = await empresas.selectEmpresaCliente({ canCreate: false });
+        break;
+      case TIPO_FACTURA_APP_PROVEEDOR:
+        receiver = await empresas.selectEmpresaProveedor({ canCreate: false, title: 'generic.conductores' });
+        break;
+      case TIPO_FACTURA_PROVEEDOR_CLIENTE:
+        issuer = await empresas.selectEmpresaProveedor({ canCreate: false });
+        receiver = issuer && (await empresas.selectEmpresaCliente({ canCreate: false }));
+        break;
+      default:
+        await this.showAlert({
+          message: `Todavía no está implentada la opción de crear facturas de tipo = ${tipo}.`,
+        });
+    }
+    if (!receiver) return false;
+    this.emisor = issuer && party(issuer);
+    this.receptor = party(receiver);
+    return true;
+  }
+
+  /** The next free number, or the platform's next own one for what a supplier bills it. */
+  nextNumero(body: {
+    tipo: number;
+    emision?: string | null;
+    field: 'numero' | 'interno';
+    idProveedor?: number | null;
+    prefix?: string;
+  }): Promise<string> {
+    if (body.field === 'interno' && !body.idProveedor)
+      return Promise.reject(new Error(this.textOf('facturas.no_indicado_proveedor')));
+    const isUndated = body.tipo === TIPO_FACTURA_PROVEEDOR_APP && !body.emision;
+    return this.ask('facturas.nextNumero', isUndated ? { ...body, emision: serverClock.today() } : body);
+  }
+
+  createDetallesFactura(
+    prestaciones: readonly PrestacionFacturada[],
+    options: Omit<LineasOptions, 'now' | 'text'> = {},
+  ): DetalleFactura[] {
+    return createDetallesFactura(prestaciones, { ...options, now: serverClock.now(), text: this.textOf });
+  }
+
+  // Issuing and printing
+
+  /** Has invoices issued, in one request; answers which were, or false. Failures have been told. */
+  async emitirFacturas(
+    facturas: readonly Factura[],
+    { showAlert = true, formato = 'pdf', watermark = '' }: EmitirOptions = {},
+  ): Promise<EmitirResults | false> {
+    if (showAlert && !(await this.wantsToIssue(facturas))) return false;
+    const loaderText = 'facturas.emitiendoFacturas';
+    const body = { facturas, options: { showAlert, formato, watermark } };
+    const { results } = await this.told(() =>
+      this.ask<{ results: EmitirResults }>('facturas.emitir', body, { showLoader: true, loaderText }),
+    );
+    const isDone = facturas.length === 1 && wasIssued(results, facturas[0]);
+    const { emitidas, reemitidas, descartadas } = results;
+    await this.showAlert({
+      header: 'facturas.emisionCompletada',
+      message: isDone ? 'facturas.facturaEmitidaResult' : 'facturas.facturasEmitidasResults',
+      interpolateMessage: {
+        emitidas: emitidas.length,
+        reemitidas: reemitidas.length,
+        descartadas: descartadas.length,
+      },
+    });
+    return results;
+  }
+
+  private async wantsToIssue(facturas: readonly Factura[]): Promise<boolean> {
+    const header = 'facturas.emitirFacturas';
+    const count = facturas.length;
+    if (!count) {
+      await this.showAlert({ header, message: 'facturas.noHayPendientesDeEmitir' });
+      return false;
+    }
+    const message = count === 1 ? 'facturas.deseaEmitirFactura' : 'facturas.deseaEmitirFacturas';
+    const interpolateMessage = count === 1 ? { numero: facturas[0].numero } : { count };
+    return this.showAlert({ header, message, interpolateMessage, YesNo: true });
+  }
+
+  async printFactura(
+    factura: Factura,
+    { formato = 'pdf', watermark = '' }: EmitirOptions = {},
+  ): Promise<void> {
+    const action = `facturas.print.factura${capitalize(formato.toLowerCase())}`;
+    await this.print(
+      action,
+      { options: { formato, watermark }, factura },
+      { directory: FileSystemDirectory.Cache },
+    );
+  }
+  async printList(tipo: number, facturas: readonly Factura[]): Promise<void> {
+    await this.print('facturas.print.list', { tipo, facturas });
+  }
+  async printIva(tipo: number, options: PrintIvaOptions): Promise<void> {
+    this.printIvaOptions = options;
+    await this.print('facturas.print.iva', { tipo, options }, { path: 'facturas', opens: false });
+  }
+
+  /** Asks for the year of the declaration first. */
+  async printModelo347(kind: number): Promise<void> {
+    const tipo = kind === FACTURA_DE_COBRO ? FACTURA_DE_COBRO : FACTURA_DE_PAGO;
+    const year = serverClock.now().getFullYear();
+    let ejercicio = '';
+    await this.showAlert({
+      message: 'facturas.modelo347_input_ejercicio',
+      inputs: [
+        {
+          name: 'ejercicio',
+          type: 'number',
+          cssClass: 'ion-text-center',
+          placeholder: String(year),
+          value: year - 1,
+          attributes: { maxlength: 4, pattern: EXERCISE.source },
+        },
+      ],
+      buttons: [
+        { text: 'buttons.cancel', role: 'cancel' },
+        {
+          text: 'buttons.print',
+          handler: (values: { ejercicio?: unknown }) => {
+            ejercicio = String(values.ejercicio ?? '').trim();
+          },
+        },
+      ],
+    });
+    if (!ejercicio) return;
+    if (!EXERCISE.test(ejercicio)) {
+      await this.showAlert({ header: 'common.error', message: 'facturas.print.ejecicio_invalido' });
+      return;
+    }
+    const body = { tipo, ejercicio: Number(ejercicio) };
+    await this.print('facturas.print.modelo347', body, { path: 'facturas', opens: false });
+  }
+
+  private async print(
+    action: string,
+    body: object,
+    place?: Parameters<typeof receiveFile>[2],
+  ): Promise<void> {
+    const document = await this.told(
+      () => this.ask<DocumentAnswer>(action, body),
+      (error) => apiErrorMessage(error) ?? 'facturas.print.generic.errorImprimiendoFactura',
+    );
+    receiveFile(this.injector.get(FileSystemPlugin), document, place).catch((error: unknown) =>
+      this.alertError({ error, emitError: false }).subscribe(),
+    );
+  }
+
+  // Billing trips
+
   /** Bills a finished trip. A failure is told before it reaches the caller. */
   facturarServicioAutomaticamente(servicio: Servicio): Promise<FacturarAnswer> {
-    return this.facturar({ ...servicio, isAutomatic: true }, servicio);
+    const { cliente, prestaciones } = servicio;
+    return this.facturar({ cliente, prestaciones, servicio, isAutomatic: true });
   }
 
   /** Bills what the user chooses of a company's finished vehicles; false when nothing was billed. */
   async facturarPrestaciones(): Promise<FacturarAnswer | false> {
-    const empresa = await this.injector.get(EmpresasService).selectEmpresaCliente({ canCreate: false });
+    const empresa = await this.empresas.selectEmpresaCliente({ canCreate: false });
     if (!empresa) return false;
-    const { settings, now } = this.servicios.context();
-    const chosen = await this.multiSelectRows<PrestacionPendiente>({
-      name: 'facturar',
-      route: 'prestaciones-pendientes',
-      cssClass: 'full-size',
-      filter: {
-        AND: [
-          ['servicio.recogida', '>=', fechaLimiteFacturacion(settings.facturacion, now)],
-          ['servicio.cliente.idEmpresa', '=', empresa.idreg],
-          ['idDetalleFactura', 'is', null],
-        ],
-      },
-    });
+    const chosen = await this.pickPrestaciones([
+      ['servicio.recogida', '>=', this.fechaLimiteFacturacion],
+      ['servicio.cliente.idEmpresa', '=', Number(empresa.idreg)],
+      ['idDetalleFactura', 'is', null],
+    ]);
     if (!chosen.length) return false;
     // A failure has been told.
     const prestaciones = await this.stillPending(chosen).catch(() => []);
@@ -68,34 +325,60 @@ export class FacturasService extends AppEntityService {
         ['idDetalleFactura', 'is', null],
       ],
     };
-    try {
+    const rows = await this.told(async () => {
       for (let known = -1; !query.completed && query.rows.length > known;) {
         known = query.rows.length;
         await firstValueFrom(this.getRows(query, { host: this, search }));
       }
-      const { rows } = query;
-      if (rows.length === chosen.length) return rows;
-      const question = { header: 'common.Atencion', interpolateMessage: { count: rows.length } };
-      const goesOn = await this.showAlert({
-        ...question,
-        message: `facturas.${rows.length ? 'algunosFacturados' : 'todosFacturados'}`,
-        YesNo: !!rows.length,
-      });
-      return goesOn ? rows : [];
-    } catch (error) {
-      await this.showAlert({ header: 'common.error', message: failureText(error) });
-      throw error;
-    }
+      return query.rows;
+    });
+    if (rows.length === chosen.length) return rows;
+    const goesOn = await this.showAlert({
+      header: 'common.Atencion',
+      interpolateMessage: { count: rows.length },
+      message: `facturas.${rows.length ? 'algunosFacturados' : 'todosFacturados'}`,
+      YesNo: !!rows.length,
+    });
+    return goesOn ? rows : [];
   }
 
-  private async facturar(work: Billed, servicio?: Servicio): Promise<FacturarAnswer> {
-    const body = { facturas: invoicesOf(work, AppConfig.idEmpresa, serverClock.now()), servicio };
-    const request = this.api.post<FacturarAnswer>('facturas.facturarServicio', body, { useCache: false });
+  /** Vehicles that fit on one invoice, chosen by the user. */
+  pickPrestaciones(clauses: readonly ApiSearchClause[]): Promise<PrestacionPendiente[]> {
+    return this.multiSelectRows<PrestacionPendiente>({
+      ...{ name: 'facturar', route: 'prestaciones-pendientes', cssClass: 'full-size' },
+      filter: { AND: [...clauses] },
+    });
+  }
+
+  private async facturar(work: Omit<Billed, 'now' | 'text'>): Promise<FacturarAnswer> {
+    const platform = await this.empresaApp;
+    const facturas = invoicesOf({ ...work, now: serverClock.now(), text: this.textOf }, platform);
+    const body = { facturas, servicio: work.servicio };
+    return this.told(
+      () => this.ask<FacturarAnswer>('facturas.facturarServicio', body),
+      () => 'facturas.errorFacturandoServicio',
+    );
+  }
+
+  // Asking the back-end
+
+  private ask<Answer>(
+    action: string,
+    body: object,
+    options: { showLoader?: boolean; loaderText?: string } = {},
+  ): Promise<Answer> {
+    return this.act(action, null, { ...options, body, isPlain: true, alertError: false }) as Promise<Answer>;
+  }
+
+  /** Without an answer nobody knows whether it was done, and that is what is said. */
+  private async told<Answer>(
+    work: () => Promise<Answer>,
+    textOf: (error: unknown) => string = failureText,
+  ): Promise<Answer> {
     try {
-      return await firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
+      return await work();
     } catch (error) {
-      // Without an answer nobody knows whether it was billed.
-      const message = error instanceof NoAnswerError ? error.message : 'facturas.errorFacturandoServicio';
+      const message = error instanceof NoAnswerError ? failureText(error) : textOf(error);
       await this.showAlert({ header: 'common.error', message });
       throw error;
     }

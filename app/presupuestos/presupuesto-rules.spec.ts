@@ -1,14 +1,7 @@
 import { shownRows } from '@core/pages/detail/own-rows';
+import { datedClauses, isUsable } from '@core/pages/search/dated-search';
 import type { DetallePresupuesto } from './presupuesto.model';
-import {
-  canEditLine,
-  footerOf,
-  isUsable,
-  lineTotal,
-  presupuestosClauses,
-  sameTrip,
-  totalOf,
-} from './presupuesto-rules';
+import { canEditLine, footerOf, lineTotal, sameTrip, totalOf } from './presupuesto-rules';
 
 const line = (idreg: number, idServicio: number, total: number, estado = 1) =>
   ({ idreg, total, prestacion: { idServicio, servicio: { estado } } }) as DetallePresupuesto;
@@ -64,7 +57,7 @@ describe('a quote', () => {
   it('is searched by dates and states', () => {
     const estados = [0, 1, 2].map((value) => ({ value, selected: value > 0 }));
     const search = { emision: 1, emisionDesde: '2025-03-01', emisionHasta: '', estado: 1, estados };
-    expect(presupuestosClauses(search)).toEqual({
+    expect(datedClauses(search)).toEqual({
       AND: [
         ['DATE(emision)', '>=', '2025-03-01'],
         {

@@ -1,8 +1,6 @@
-import type { ApiSearchClause } from '@core/entity/clauses';
 import { SERVICIO_EN_CAMINO, SERVICIO_EN_CURSO } from '@core/constants/trips';
 import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import { shownRows } from '@core/pages/detail/own-rows';
-import { dayClauses, isDate } from '@core/pages/search/date-range';
 import type { DetallePresupuesto, Presupuesto } from './presupuesto.model';
 
 /** Hundredths, halves upward. */
@@ -53,37 +51,4 @@ export function footerOf(
     ({ prestacion }) => prestacion?.servicio && Number(prestacion.servicio.estado) < SERVICIO_EN_CURSO,
   );
   return isAwaited ? ['emitir'] : ['delete', 'emitir'];
-}
-
-export interface BusquedaPresupuestos {
-  emision?: boolean | number | null;
-  emisionDesde?: string | null;
-  emisionHasta?: string | null;
-  vencimiento?: boolean | number | null;
-  vencimientoDesde?: string | null;
-  vencimientoHasta?: string | null;
-  estado?: boolean | number | null;
-  estados?: { value: number; selected?: boolean | number | null }[];
-  words?: string | null;
-}
-
-/** Every part that is switched on says something. */
-export const isUsable = (search: BusquedaPresupuestos): boolean =>
-  (['emision', 'vencimiento'] as const).every(
-    (part) => !search[part] || isDate(search[`${part}Desde`]) || isDate(search[`${part}Hasta`]),
-  ) &&
-  (!search.estado || !!search.estados?.some(({ selected }) => selected));
-
-export function presupuestosClauses(
-  search: BusquedaPresupuestos,
-  words?: ApiSearchClause | null,
-): ApiSearchClause | undefined {
-  const clauses: ApiSearchClause[] = [];
-  for (const part of ['emision', 'vencimiento'] as const) {
-    if (search[part]) clauses.push(...dayClauses(part, search[`${part}Desde`], search[`${part}Hasta`]));
-  }
-  const chosen = (search.estados ?? []).filter(({ selected }) => selected);
-  if (search.estado && chosen.length) clauses.push({ OR: chosen.map(({ value }) => ['estado', '=', value]) });
-  if (words) clauses.push(words);
-  return clauses.length ? { AND: clauses } : undefined;
 }

@@ -1,7 +1,12 @@
-import { action, apiError } from '../engine/action.ts';
-import type { Values } from '../engine/entity.ts';
-import { seenRow } from '../engine/rights.ts';
+import { declaration, invoiceDocument, linesOf, listDocument, vatDocument } from '../billing/documents.ts';
+import { nextNumber, prefixOf } from '../billing/numbers.ts';
+import { action, apiError, type Call } from '../engine/action.ts';
+import type { Row, Values } from '../engine/entity.ts';
+import { ownRow, seenRow } from '../engine/rights.ts';
 import { settleTrip } from '../trips/saving.ts';
+
+const [DRAFT, ISSUED] = [1, 2];
+const COLLECTED = 1;
 
 interface Billing {
   facturas: (Values & { detalles?: Values[] })[];
@@ -12,19 +17,121 @@ interface Billing {
 export const facturarServicio = action<Billing>('POST facturas.facturarServicio', (call) => {
   const { store, body, user } = call;
   const invoices = store.table('facturas');
+  const companies = store.table('empresas');
   const lines = body.facturas.flatMap(({ detalles = [] }) => detalles);
+  // All or nothing: two offices may have chosen the same trips.
   for (const { idPrestacion } of lines) {
     const vehicle = seenRow(call, store.table('prestaciones'), idPrestacion);
     if (vehicle['idDetalleFactura']) throw apiError(409, 409, 'Este servicio ya está facturado.');
   }
+  if (new Set(lines.map(({ idPrestacion }) => idPrestacion)).size < lines.length)
+    throw apiError(400, 474, 'Un servicio se factura una sola vez.');
+  let isMailed = false;
   for (const { detalles = [], idreg: _, ...sent } of body.facturas) {
-    const { idreg: idFactura } = invoices.add({ ...sent, idCreador: user?.idreg });
-    invoices.change(idFactura, { numero: `F${sent['idEmpresaEmisora']}-${idFactura}` });
+    const numero = nextNumber(store, prefixOf(companies.get(sent['idEmpresaEmisora']), sent['emision']));
+    // What bills itself has no author.
+    const idCreador = sent['periodo'] === 0 ? null : user?.idreg;
+    const { idreg: idFactura } = invoices.add({ ...sent, numero, idCreador });
+    isMailed ||= !!companies.get(sent['idEmpresaReceptora'])?.['enviarEmailAutomaticamente'];
     for (const { idreg: _new, ...line } of detalles) {
       const { idreg: idDetalleFactura } = store.table('detallesFactura').add({ ...line, idFactura });
       store.table('prestaciones').change(Number(line['idPrestacion']), { idDetalleFactura });
     }
   }
   if (body.servicio) settleTrip(store, Number(body.servicio['idreg']), user);
-  return { sendMail: true };
+  return { sendMail: isMailed };
 });
+
+export const nextNumero = action<{ field: 'numero' | 'interno'; emision: string; prefix?: string }>(
+  'POST facturas.nextNumero',
+  ({ body, store }) => ({
+    data: nextNumber(store, body.prefix ?? `${body.emision.slice(0, 4)}-R`, body.field),
+  }),
+);
+
+interface Issuing {
+  facturas: Values[];
+}
+
+/** Sends invoices to whoever pays them, drafts for the first time; those that say nothing yet are left out. */
+export const emitir = action<Issuing>('POST facturas.emitir', (call) => {
+  const { body, store } = call;
+  const results = { emitidas: [] as number[], reemitidas: [] as number[], descartadas: [] as number[] };
+  for (const { idreg } of body.facturas) {
+    const invoice = ownRow(call, 'facturas', idreg);
+    const receiver = store.table('empresas').get(invoice['idEmpresaReceptora']);
+    if (!linesOf(store, invoice).length || !receiver?.['nif']) results.descartadas.push(invoice.idreg);
+    else if (invoice['estado'] !== DRAFT) results.reemitidas.push(invoice.idreg);
+    else {
+      store.table('facturas').change(invoice.idreg, { estado: ISSUED });
+      results.emitidas.push(invoice.idreg);
+    }
+  }
+  return { results };
+});
+
+interface Printing {
+  factura: Values;
+  options: { watermark: string };
+}
+
+export const facturaPdf = action<Printing>('POST facturas.print.facturaPdf', (call) => {
+  const invoice = seenRow(call, call.store.table('facturas'), call.body.factura['idreg']);
+  return invoiceDocument(call.store, invoice, call.body.options.watermark);
+});
+
+/** The invoices of one side that the user may see. */
+function side(call: Call<never>, tipo: number, from: string, to: string): Row[] {
+  const { store, user } = call;
+  const table = store.table('facturas');
+  const sees = user && table.declaration.visible?.(user, store);
+  return table.all().filter((row) => {
+    const emision = String(row['emision']);
+    const isCollected = Number(row['tipo']) < 4;
+    const isOfSide = isCollected === (tipo === COLLECTED) && Number(row['estado']) > DRAFT;
+    return isOfSide && emision >= from && emision <= to && (!sees || sees(row));
+  });
+}
+
+export const printList = action<{ tipo: number; facturas: Values[] }>('POST facturas.print.list', (call) => {
+  const table = call.store.table('facturas');
+  const invoices = call.body.facturas.map(({ idreg }) => seenRow(call, table, idreg));
+  const title = call.body.tipo === COLLECTED ? 'Facturas de cobro' : 'Facturas de pago';
+  return listDocument(call.store, title, invoices);
+});
+
+interface Vat {
+  tipo: number;
+  options: {
+    periodo: 'ejercicio' | 'trimestre' | 'fechas';
+    trimestre: Record<string, boolean>;
+    ejercicio: number | string;
+    emisionDesde: string;
+    emisionHasta: string;
+  };
+}
+const QUARTERS = ['primero', 'segundo', 'tercero', 'cuarto'];
+
+export const printIva = action<Vat>('POST facturas.print.iva', (call) => {
+  const { options, tipo } = call.body;
+  const { periodo, trimestre, ejercicio, emisionDesde, emisionHasta } = options;
+  const quarter = QUARTERS.findIndex((name) => trimestre[name]);
+  const month = (number: number) => String(number).padStart(2, '0');
+  const [from, to] = {
+    ejercicio: [`${ejercicio}-01-01`, `${ejercicio}-12-31`],
+    trimestre: [`${ejercicio}-${month(3 * quarter + 1)}-01`, `${ejercicio}-${month(3 * quarter + 3)}-31`],
+    fechas: [emisionDesde, emisionHasta],
+  }[periodo];
+  const span = [from, to].map((date) => date.split('-').reverse().join('/')).join(' a ');
+  return vatDocument(call.store, `Listado de I.V.A. de ${span}`, side(call as Call<never>, tipo, from, to));
+});
+
+export const modelo347 = action<{ tipo: number; ejercicio: number }>(
+  'POST facturas.print.modelo347',
+  (call) => {
+    const { ejercicio, tipo } = call.body;
+    const invoices = side(call as Call<never>, tipo, `${ejercicio}-01-01`, `${ejercicio}-12-31`);
+    const counterpart = tipo === COLLECTED ? 'idEmpresaReceptora' : 'idEmpresaEmisora';
+    return declaration(call.store, ejercicio, invoices, counterpart);
+  },
+);

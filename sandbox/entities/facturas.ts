@@ -1,4 +1,6 @@
-import { entity, isOutside, type Row } from '../engine/entity.ts';
+import { invoiceListSettings } from '../billing/settings.ts';
+import { apiError, type Call } from '../engine/action.ts';
+import { entity, isOutside, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { companiesOf } from './empresas.ts';
 
@@ -17,7 +19,40 @@ function visibleInvoices(user: Row, store: Store): ((row: Row) => boolean) | nul
   return (row) => isOwn(row['idEmpresaReceptora']) || isOwn(row['idEmpresaEmisora']);
 }
 
-/** Invoices; the trips' sample rows bring those of subscribers. */
+const NOT_LINES = new Set([
+  'estado',
+  'vencimiento',
+  'vencimientoCheque',
+  'pagado',
+  'observaciones',
+  'detalles',
+]);
+
+/** Drafts are free; of what was issued only its payment and what it says of it can change. */
+function keepIssued(values: Values, before: Row | undefined, { store, user }: Call): Values {
+  const lines = (values['detalles'] ?? []) as Values[];
+  const isIssued = Number(before?.['estado']) > 1;
+  if (isIssued && lines.some(({ idreg }) => idreg === 'new' || Number(idreg) < 0))
+    throw apiError(409, 409, 'La factura ya está emitida: sus líneas no cambian.');
+  for (const { idreg } of lines) if (Number(idreg) < 0) release(store, -Number(idreg));
+  if (isIssued) return Object.fromEntries(Object.entries(values).filter(([name]) => NOT_LINES.has(name)));
+  const { numero, idEmpresaEmisora } = { ...before, ...values };
+  const twin = store
+    .table('facturas')
+    .by('numero', numero)
+    .find((one) => one.idreg !== before?.idreg && one['idEmpresaEmisora'] === idEmpresaEmisora);
+  if (twin) throw apiError(409, 409, `Ya existe una factura con el número ${String(numero)}.`);
+  return before ? values : { ...values, idCreador: user?.idreg };
+}
+
+/** A vehicle that is taken off an invoice can be billed again. */
+function release(store: Store, idDetalleFactura: number): void {
+  const vehicles = store.table('prestaciones');
+  for (const { idreg } of [...vehicles.by('idDetalleFactura', idDetalleFactura)])
+    vehicles.change(idreg, { idDetalleFactura: null });
+}
+
+/** Invoices; the trips' sample rows bring a year of them. */
 export const facturas = entity({
   plural: 'facturas',
   singular: 'factura',
@@ -59,6 +94,13 @@ export const facturas = entity({
     'detallesFactura->detalles{idFactura}',
   ],
   cascade: ['detallesFactura'],
+  required: ['numero', 'idEmpresaReceptora'],
+  saving: keepIssued,
+  removing: (row, { store }) => {
+    if (Number(row['estado']) > 1) throw apiError(409, 409, 'Una factura emitida no se puede eliminar.');
+    for (const { idreg } of store.table('detallesFactura').by('idFactura', row.idreg)) release(store, idreg);
+  },
+  userSettings: { facturasListSettings: invoiceListSettings },
 });
 
 export const detallesFactura = entity({
@@ -82,6 +124,15 @@ export const detallesFactura = entity({
     tipoIva: 0.1,
     total: 0,
     tasas: 0,
+  },
+  // Nothing is billed twice.
+  saving: (values, before, { store }) => {
+    const vehicle = !before && store.table('prestaciones').get(values['idPrestacion']);
+    if (vehicle && vehicle['idDetalleFactura']) throw apiError(409, 409, 'Este servicio ya está facturado.');
+    return values;
+  },
+  saved: ({ idreg, idPrestacion }, _before, { store }) => {
+    if (idPrestacion) store.table('prestaciones').change(idPrestacion, { idDetalleFactura: idreg });
   },
 });
 

@@ -38,7 +38,13 @@ const SETTINGS = {
     estados: { servicio: STATE_COLORS, prestacion: STATE_COLORS.slice(0, 10) },
   },
   callsSettings: { audios: sounds('ring', [1, 2, 3, 4, 5, 6, 9, 10, 14]) },
-  facturacionSettings: { mesesFacturables: 5 },
+  facturacionSettings: {
+    mesesFacturables: 5,
+    estados: ['#d98300', '#2f6fd0', '#1b7f47', '#c92a2a'].map((color, index) => ({
+      value: index + 1,
+      color,
+    })),
+  },
   mapsSettings: {
     options: {},
     // The sample fleets' coast.

@@ -1,3 +1,4 @@
+import { SampleInvoices } from '../billing/sample.ts';
 import type { Row, Seed, Values } from '../engine/entity.ts';
 import { attributeValues } from '../entities/atributos.ts';
 import { FLEETS } from '../entities/flotas.ts';
@@ -112,7 +113,7 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
   const terms = new Map(rows('atributosCliente').map((row) => [row.idreg, row]));
   const travellers = new Map(rows('personas').map((row) => [row['idCliente'], row]));
   const staff = rows('proveedores').filter((row) => !row['esConductor']);
-  const invoices = new Map<number, Row>();
+  const invoices = new SampleInvoices(seed);
   const clock = new Date();
   const now = Math.floor((clock.getHours() * 60 + clock.getMinutes()) / 5) * 5;
   /** What has happened has happened before now. */
@@ -190,7 +191,7 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
       add('flotasAsignadas', { idServicio, idPrestacion, idFlota: fleet });
       if (traveller) add('pasajeros', { idPrestacion, idPersona: traveller.idreg });
       if (company?.['pagoDemorado'] && isDone && minutes < -12 * DAY) {
-        const idDetalleFactura = bill(seed, invoices, company, fleet, vehicle, recogida);
+        const idDetalleFactura = invoices.bill(company, fleet, vehicle, recogida);
         add('prestaciones', { ...vehicle, idDetalleFactura });
       }
       if (estado >= ACCEPTED && estado <= DONE)
@@ -230,6 +231,7 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
       updated: past(minutes),
     };
   }
+  invoices.finish();
 
   function planTrip(place: number): Plan {
     const fleet = random.chance(0.6) ? 1 : random.int(2, FLEETS.length);
@@ -298,37 +300,4 @@ export function clientsByFleet({ rows }: Pick<Seed, 'rows'>): Row[][] {
     for (let times = client['idEmpresa'] ? 4 : 1; times > 0; times--) fleets[fleet - 1]?.push(client);
   }
   return fleets.map((own) => (own.length ? own : fleets[0]));
-}
-
-/** Puts a vehicle on the month's invoice of a company that pays later. */
-function bill(
-  { add, at }: Seed,
-  invoices: Map<number, Row>,
-  company: Row,
-  idEmpresaEmisora: number,
-  vehicle: Row,
-  fecha: string,
-): number {
-  const invoice =
-    invoices.get(company.idreg) ??
-    add('facturas', {
-      idEmpresaReceptora: company.idreg,
-      idEmpresaEmisora,
-      numero: `F${idEmpresaEmisora}-${String(invoices.size + 1).padStart(4, '0')}`,
-      estado: 2,
-      emision: at(-7).slice(0, 10),
-      idPayment: 2,
-      periodo: 3,
-    });
-  const total = Number(vehicle['importe']);
-  const importeTotal = Math.round((Number(invoice['importeTotal']) + total) * 100) / 100;
-  invoices.set(company.idreg, add('facturas', { ...invoice, importeTotal }));
-  return add('detallesFactura', {
-    idFactura: invoice.idreg,
-    idPrestacion: vehicle.idreg,
-    fecha,
-    concepto: 'Servicio de taxi',
-    importeUnitario: total,
-    total,
-  }).idreg;
 }

@@ -1,19 +1,24 @@
 import { timestamp } from '../engine/store.ts';
 
-const set = (label: string, fields: string) => ({ label, fields, value: true });
-const group = (name: string, label: string, fields: string, orderBy = fields) => ({
+export const set = (label: string, fields: string) => ({ label, fields, value: true });
+export const group = (name: string, label: string, fields: string, orderBy = fields) => ({
   name,
   label,
   fields,
   orderBy,
 });
-const state = (value: number) => ({ tipo: 'estado', value });
-const option = (label: string) => ({ label, value: true });
+export const state = (value: number) => ({ tipo: 'estado', value });
+export const option = (label: string) => ({ label, value: true });
 
-const SEARCH_BAR = { itemsPerPage: 100, splitPipeWords: true, concatPipeWords: 'AND', ignoreCase: true };
+export const SEARCH_BAR = {
+  itemsPerPage: 100,
+  splitPipeWords: true,
+  concatPipeWords: 'AND',
+  ignoreCase: true,
+};
 
 /** The trips in one phase; the label says it all. */
-const inState = (name: string, label: string, value: number, clauses: unknown) => ({
+export const inState = (name: string, label: string, value: number, clauses: unknown) => ({
   ...{ name, label, icon: state(value) },
   search: { info: label, clauses },
 });
@@ -125,7 +130,7 @@ export const tripListSettings = {
 };
 
 const today = new Date();
-const thisMonth = timestamp(new Date(today.getFullYear(), today.getMonth(), 1)).slice(0, 10);
+export const thisMonth = timestamp(new Date(today.getFullYear(), today.getMonth(), 1)).slice(0, 10);
 
 /** What everybody's quotes list starts with. */
 export const quoteListSettings = {

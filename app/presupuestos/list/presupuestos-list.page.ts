@@ -7,11 +7,11 @@ import { AbstractListComponent } from '@core/pages/list/abstract-list.component'
 import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
+import { type DatedSearch, datedClauses } from '@core/pages/search/dated-search';
 import { capitalize } from '@core/util/text';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter, take } from 'rxjs';
 import type { PresupuestoRow } from '../presupuesto.model';
-import { type BusquedaPresupuestos, presupuestosClauses } from '../presupuesto-rules';
 import { PresupuestosService } from '../presupuestos.service';
 import { PresupuestosSearchComponent } from './presupuestos-search.component';
 
@@ -50,8 +50,8 @@ export class PresupuestosListPage extends AbstractListComponent<PresupuestoRow> 
   override showAdvancedSearch(): void {
     super.showAdvancedSearch({ component: PresupuestosSearchComponent });
   }
-  override parseAdvancedSearch(values: BusquedaPresupuestos): ApiSearchClause | undefined {
-    return presupuestosClauses(values, this.buildSearchbarClauses(values.words ?? ''));
+  override parseAdvancedSearch(values: DatedSearch): ApiSearchClause | undefined {
+    return datedClauses(values, this.buildSearchbarClauses(values.words ?? ''));
   }
 
   override formatGroup(group: RowGroup<PresupuestoRow>): GroupTitle {

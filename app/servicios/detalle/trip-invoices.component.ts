@@ -1,4 +1,5 @@
 import { Component, Input } from '@angular/core';
+import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { TripFactura } from '../servicio.model';
@@ -22,7 +23,7 @@ import type { TripFactura } from '../servicio.model';
         @for (factura of facturas; track factura.idreg) {
           <tr>
             <td>
-              <b class="marked">{{ factura['numero'] }}</b>
+              <button type="button" class="link" (click)="open(factura)">{{ factura['numero'] }}</button>
             </td>
             <td>{{ factura['emision'] | localize: 'shortDate' }}</td>
             <td>{{ factura['vencimiento'] | localize: 'shortDate' }}</td>
@@ -34,10 +35,13 @@ import type { TripFactura } from '../servicio.model';
     </table>
   `,
 })
-export class TripInvoices {
+export class TripInvoices extends AbstractBaseClass {
   @Input({ required: true }) facturas!: readonly TripFactura[];
 
   protected nameOf(factura: TripFactura): string {
     return (factura['empresaEmisora'] as { razonSocial?: string } | null)?.razonSocial ?? '';
+  }
+  protected open({ idreg }: TripFactura): void {
+    void this.navigate(['/factura', idreg]);
   }
 }

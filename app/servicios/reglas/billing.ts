@@ -17,8 +17,8 @@ import { dayText } from './times';
 
 /** The first day whose trips can still be billed, "YYYY-MM-DD". */
 export function fechaLimiteFacturacion(settings: FacturacionSettings | undefined, now: Date): string {
-  const months = Number(settings?.mesesFacturables ?? 5);
-  return dayText(new Date(now.getFullYear(), now.getMonth() - (Number.isNaN(months) ? 5 : months), 1));
+  const months = Number(settings?.mesesFacturables) || 5;
+  return dayText(new Date(now.getFullYear(), now.getMonth() - months, 1));
 }
 
 export function isFacturable({ settings, now }: TripContext, servicio: Servicio | undefined): boolean {

@@ -62,6 +62,8 @@ export interface PaymentsSettings {
 }
 
 export interface FacturacionSettings {
+  /** Colours of the invoices' states. */
+  estados?: StateColor[];
   mesesFacturables?: Setting;
 }
 

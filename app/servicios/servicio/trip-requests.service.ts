@@ -6,8 +6,9 @@ import { PRESTACION_ACEPTADA } from '@core/constants/trips';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
 import type { ApiSearchClause } from '@core/entity/clauses';
-import { FileSystemDirectory, FileSystemPlugin } from '@core/plugins/file-system.plugin';
+import { FileSystemPlugin } from '@core/plugins/file-system.plugin';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
+import { type DocumentAnswer, receiveFile } from '@core/plugins/received-file';
 import { firstValueFrom } from 'rxjs';
 import { prestacionesSchema } from '../prestaciones.schema';
 import type { Prestacion, PrestacionRow, Servicio } from '../servicio.model';
@@ -25,13 +26,6 @@ export interface PrestacionActionOptions {
   alertError?: boolean;
   /** Further parameters of the address: "forzarPago=1". */
   params?: string;
-}
-
-/** A document as the back-end hands it over. */
-export interface DocumentAnswer {
-  fileName: string;
-  fileType: string;
-  base64: string;
 }
 
 const WATCHED = ['servicio', 'prestacion'].flatMap((entity) =>
@@ -143,11 +137,8 @@ export abstract class TripRequestsService extends TripLiveService {
   private async fetchDocument(action: string, body: unknown): Promise<DocumentAnswer | undefined> {
     const answer = await this.ask<DocumentAnswer>(action, body);
     if (!answer) return undefined;
-    const { fileName, fileType, base64: data } = answer;
-    const file = { fileName, fileType, path: '', directory: FileSystemDirectory.Data };
     try {
-      const { value: fullPath } = await this.files.writeFile({ ...file, data, recursive: true });
-      await this.files.openfile({ ...file, fullPath });
+      await receiveFile(this.files, answer);
     } catch (error) {
       this.alertError({ error, emitError: false }).subscribe();
     }

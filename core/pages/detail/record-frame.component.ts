@@ -56,7 +56,8 @@ export type FramedRecord = Pick<
  *     </record-frame>
  *
  * The columns answer who or what it is, what it does (`does`) and what it is linked with (`linked`, and every
- * `link-list`). Content marked `headerEnd` stands among the header's buttons, `recordButtons` between delete and save.
+ * `link-list`). What is marked `whole` has all the room beside the first column, and stands below it where there is none:
+ * a sheet, of which only the rows scroll. Content marked `headerEnd` stands among the header's buttons, `recordButtons` between delete and save.
  */
 @Component({
   selector: 'record-frame',

@@ -54,7 +54,8 @@ let lists = 0;
  *     </record-rows>
  *
  * Rows that are new, or no longer as they are `stored`, are marked: change one by putting another in its place. What
- * stands inside shows when there are none; buttons marked `sectionEnd` stand beside the title.
+ * stands inside shows when there are none; buttons marked `sectionEnd` stand beside the title, and what is marked `folded`
+ * in place of the rows.
  */
 @Component({
   selector: 'record-rows',
@@ -74,7 +75,8 @@ let lists = 0;
       (expandedChange)="expanded = $event"
     >
       <ng-content select="[sectionEnd]" ngProjectAs="[sectionEnd]" />
-      @if (add.observed && enabled) {
+      <ng-content select="[folded]" ngProjectAs="[folded]" />
+      @if (add.observed && enabled && canAdd) {
         <button
           sectionEnd
           type="button"
@@ -91,24 +93,20 @@ let lists = 0;
           @if (edit.observed) {
             <button
               type="button"
-              class="linked-text"
-              [id]="id + $index"
+              class="row-layer"
+              [attr.aria-labelledby]="id + $index"
               [disabled]="waits || !canEdit(row)"
               (click)="edit.emit(row)"
             >
-              <ng-container
-                [ngTemplateOutlet]="templates.first.template"
-                [ngTemplateOutletContext]="{ $implicit: row }"
-              />
+              <i aria-hidden="true"></i>
             </button>
-          } @else {
-            <span class="linked-text" [id]="id + $index">
-              <ng-container
-                [ngTemplateOutlet]="templates.first.template"
-                [ngTemplateOutletContext]="{ $implicit: row }"
-              />
-            </span>
           }
+          <span class="linked-text" [id]="id + $index">
+            <ng-container
+              [ngTemplateOutlet]="templates.first.template"
+              [ngTemplateOutletContext]="{ $implicit: row }"
+            />
+          </span>
           @if (opening && opening === row.idreg) {
             <ion-spinner name="lines-small" />
           }
@@ -152,6 +150,7 @@ export class RecordRows implements AfterViewChecked {
   @Input() countFrom = 0;
   /** Rows can be added, taken off and put elsewhere. */
   @Input({ transform: booleanAttribute }) enabled = true;
+  @Input({ transform: booleanAttribute }) canAdd = true;
   /** Nothing can be done for the moment. */
   @Input({ transform: booleanAttribute }) waits = false;
   /** The key of the row whose page is on its way. */
@@ -254,7 +253,9 @@ export class RecordRows implements AfterViewChecked {
   protected async drag(event: PointerEvent, from: number): Promise<void> {
     event.preventDefault();
     const handle = event.target as Element;
-    const scroller = await handle.closest('ion-content')?.getScrollElement();
+    const own = handle.closest('.section-body');
+    const scrolls = !!own && own.scrollHeight > own.clientHeight;
+    const scroller = scrolls ? own : await handle.closest('ion-content')?.getScrollElement();
     const to = await dragRow(event, { handle, rows: this.elements, from, scroller });
     if (to !== undefined && to !== from) this.order.emit({ from, to });
   }

@@ -1,0 +1,111 @@
+import type { Empresa } from '@app/empresas/empresa.model';
+import { dayText } from '@app/servicios/reglas/times';
+import { isPaid, paysLater } from '@app/servicios/reglas/payments';
+import { totalPrestacion } from '@app/servicios/reglas/prices';
+import type { Servicio, TripEmpresa } from '@app/servicios/servicio.model';
+import {
+  FACTURA_EMITIDA,
+  FACTURA_PAGADA,
+  FACTURAR_AL_FINALIZAR_SERVICIO,
+  TIPO_FACTURA_APP_CLIENTE,
+  TIPO_FACTURA_PROVEEDOR_CLIENTE,
+} from '@core/constants/invoices';
+import {
+  COBRO_APP,
+  COBRO_FLOTA,
+  PAGO_DOMICILIADO,
+  PAGO_GIRO,
+  PAGO_PAGARE,
+  PAGO_TALON,
+  PAGO_TRANSFERENCIA,
+} from '@core/constants/payments';
+import { NEW } from '@core/entity/entity-schema';
+import type { Factura, PrestacionFacturada } from '../factura.model';
+import { createDetallesFactura } from './lineas';
+import { amount, recalcularFactura, sum } from './totales';
+
+type Issuer = TripEmpresa | Empresa;
+
+/** What is billed to one client: a trip, or chosen vehicles of several. */
+export interface Billed {
+  cliente?: Servicio['cliente'];
+  prestaciones?: readonly PrestacionFacturada[];
+  /** The trip of all vehicles. */
+  servicio?: Servicio;
+  /** At the end of a trip, without anybody asking. */
+  isAutomatic?: boolean;
+  now: Date;
+  /** Of a translation key. */
+  text: (key: string) => string;
+}
+
+/** A vehicle is billed once, not to its passenger, and when the money is there or promised. */
+export const isBillable = (one: PrestacionFacturada, cliente: Servicio['cliente']): boolean =>
+  !one.cargoPasajero && !one.idDetalleFactura && (isPaid(one) || paysLater(cliente));
+
+/** Whoever collects for a vehicle bills for it: the platform, a fleet's owner, or the vehicle's own company. */
+function issuerOf({ cobro, vehiculo }: PrestacionFacturada, platform: Issuer): Issuer | undefined {
+  if (cobro === COBRO_APP || vehiculo?.idEmpresa === platform.idreg) return platform;
+  const { empresa } = vehiculo ?? {};
+  return (cobro === COBRO_FLOTA && empresa?.flota?.empresa) || empresa || undefined;
+}
+
+/** The invoices of what is done, the platform's own first: one for each company that collects. */
+export function invoicesOf(work: Billed, platform: Issuer): Partial<Factura>[] {
+  const issuers = new Map<number, Issuer>();
+  const billed = new Map<number, PrestacionFacturada[]>();
+  for (const one of work.prestaciones ?? []) {
+    const issuer = isBillable(one, work.cliente) && issuerOf(one, platform);
+    const id = issuer && Number(issuer.idreg);
+    if (!id) continue;
+    issuers.set(id, issuers.get(id) ?? issuer);
+    billed.set(id, [...(billed.get(id) ?? []), one]);
+  }
+  const place = (id: number) => (id === platform.idreg ? 0 : id);
+  return [...billed.keys()]
+    .sort((a, b) => place(a) - place(b))
+    .map((id) => invoice(work, issuers.get(id)!, id === platform.idreg, billed.get(id)!));
+}
+
+function invoice(work: Billed, issuer: Issuer, isPlatform: boolean, billed: PrestacionFacturada[]) {
+  const { cliente, isAutomatic, now, servicio, text } = work;
+  const client = cliente?.empresa;
+  const tipoIrpf = amount(issuer['tipoIrpf' as keyof Issuer]);
+  const tipoIva = amount(client?.['tipoIva']);
+  const detalles = createDetallesFactura(billed, { tipoIva, tipoIrpf, servicio, now, text });
+  const totals = recalcularFactura(detalles, true, tipoIrpf, 0);
+  const pagado = sum(billed.filter(isPaid).map(totalPrestacion));
+  const [{ idPayment = null, idGatewayCredentials = null, paymentCardId = null }] = billed;
+  const account = (company: Issuer | null | undefined, ...forms: number[]) =>
+    (forms.includes(Number(idPayment)) && (company?.['cuentaBancaria' as keyof Issuer] as string)) || null;
+  const today = dayText(now);
+  return {
+    tipo: isPlatform ? TIPO_FACTURA_APP_CLIENTE : TIPO_FACTURA_PROVEEDOR_CLIENTE,
+    idreg: NEW,
+    idEmpresaReceptora: cliente?.idEmpresa,
+    idEmpresaEmisora: Number(issuer.idreg),
+    numero: null,
+    interno: null,
+    estado: pagado >= totals.importeTotal ? FACTURA_PAGADA : FACTURA_EMITIDA,
+    periodo: isAutomatic ? FACTURAR_AL_FINALIZAR_SERVICIO : null,
+    ...{ emision: today, vencimiento: today },
+    ...{ idPayment, idGatewayCredentials, paymentCardId },
+    cuentaBancariaEmisora: account(issuer, PAGO_TRANSFERENCIA),
+    cuentaBancariaReceptora: account(client, PAGO_DOMICILIADO, PAGO_GIRO, PAGO_TALON, PAGO_PAGARE),
+    detallesIncluyenIva: true,
+    importeBase: totals.importeBase,
+    descuento: 0,
+    importeDescuento: totals.importeDescuento,
+    baseImponible: totals.baseImponible,
+    tasas: totals.tasas,
+    tipoIrpf,
+    importeIrpf: totals.importeIrpf,
+    importeTotal: totals.importeTotal,
+    pagado,
+    detalles,
+    vencimientoCheque: null,
+    comision: 0,
+    importeComision: 0,
+    observaciones: null,
+  } satisfies Partial<Factura> & Record<string, unknown>;
+}

@@ -1,0 +1,180 @@
+import { Component, ElementRef, inject, Input } from '@angular/core';
+import type { UntypedFormGroup } from '@angular/forms';
+import { UserService } from '@core/auth/user.service';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import { PageHeader } from '@core/pages/header/page-header.component';
+import { type EditingPage, UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
+import { deepClone } from '@core/util/deep';
+import { IonButton, IonContent, IonFooter, IonIcon, IonToolbar } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { recalcularLinea } from '../calculo/lineas';
+import type { DetalleFactura } from '../factura.model';
+import { detallesFacturaSchema } from '../facturas.schema';
+
+const CALCULATING = ['cantidad', 'importeUnitario', 'tipoIva', 'total'] as const;
+
+/** Writes a line of an invoice; answers it changed, or nothing. */
+@Component({
+  selector: 'app-factura-concepto',
+  imports: [...RecordParts, IonButton, IonContent, IonFooter, IonIcon, IonToolbar, PageHeader, TranslatePipe],
+  styles: `
+    form {
+      --label-column: 9rem;
+      padding-block: var(--space-2);
+    }
+  `,
+  template: `
+    @let isFree = !pristine.idPrestacion;
+    <page-header [page]="this" [title]="'facturaDetalle.title' | translate" />
+    <ion-content>
+      <form [formGroup]="frm" (keydown.enter)="enter($event)" (ngSubmit)="saveRow()">
+        <app-numeric-input
+          formControlName="cantidad"
+          label="facturaDetalle.cantidad"
+          required
+          [enabled]="isFree"
+        />
+        <app-numeric-input
+          formControlName="importeUnitario"
+          digits="1.2-4"
+          format="currency"
+          label="facturaDetalle.importeUnitario"
+          required
+          [enabled]="isFree && !incluyeIva"
+        />
+        <app-numeric-input
+          formControlName="baseImponible"
+          digits="1.2-2"
+          format="currency"
+          label="facturaDetalle.baseImponible"
+          required
+          [enabled]="false"
+        />
+        <app-numeric-input
+          formControlName="tipoIva"
+          format="percent"
+          label="empresa.tipoIva"
+          required
+          [enabled]="isFree"
+        />
+        <app-numeric-input
+          formControlName="importeIva"
+          digits="1.2-2"
+          format="currency"
+          label="facturas.importeIva"
+          [enabled]="false"
+        />
+        <app-numeric-input
+          formControlName="total"
+          digits="1.2-2"
+          format="currency"
+          label="facturaDetalle.total"
+          [enabled]="incluyeIva"
+        />
+        <app-datetime
+          formControlName="fecha"
+          displayDateFormat="L"
+          label="generic.Fecha"
+          parseFormat="YYYY-MM-DD HH:mm"
+          presentation="date-time"
+          [enabled]="isFree || isManager"
+        />
+        <app-textarea
+          formControlName="concepto"
+          icon=""
+          isNew
+          label="generic.concepto"
+          placeholder=""
+          required
+        />
+      </form>
+    </ion-content>
+    <ion-footer>
+      <ion-toolbar>
+        <div class="dialog-buttons">
+          <ion-button fill="clear" (click)="leave()">{{ 'buttons.cancel' | translate }}</ion-button>
+          <ion-button
+            id="saveRowButton"
+            [color]="frm.valid ? 'primary' : 'secondary'"
+            [disabled]="!frm.valid || frm.pristine"
+            (click)="saveRow()"
+          >
+            <ion-icon slot="start" aria-hidden="true" name="checkmark" />
+            {{ 'buttons.accept' | translate }}
+          </ion-button>
+        </div>
+      </ion-toolbar>
+    </ion-footer>
+  `,
+})
+export class FacturaConceptoComponent extends AbstractComponent implements EditingPage {
+  readonly frm: UntypedFormGroup = deepClone(detallesFacturaSchema.detail!.frm!);
+  readonly isManager: boolean;
+  pristine!: DetalleFactura;
+  /** The lines' totals have their VAT in them. */
+  incluyeIva = false;
+  /** Hears of the line as it is typed. */
+  @Input() typed?: (line: DetalleFactura) => void;
+  /** Takes a new line and gives the next one to be written: so one goes on with Enter. */
+  @Input() next?: (line: DetalleFactura) => DetalleFactura;
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  constructor() {
+    super();
+    const user = inject(UserService);
+    this.isManager = user.isAdminOrSuper || user.isSupervisor;
+  }
+
+  @Input({ required: true }) set initializeDetalle(of: {
+    detalle: DetalleFactura;
+    detallesIncluyenIva: boolean;
+  }) {
+    this.incluyeIva = of.detallesIncluyenIva;
+    this.begin(of.detalle);
+  }
+
+  private begin(line: DetalleFactura): void {
+    this.pristine = deepClone(line);
+    this.frm.reset({ ...detallesFacturaSchema.detail!.frm!.value, ...this.pristine });
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.subscriptions.push(this.injector.get(UnsavedChangesGuard).watch(this));
+    for (const name of CALCULATING)
+      this.follow(this.frm.controls[name].valueChanges, () => this.recalcularTotal(name));
+    this.follow(this.frm.valueChanges, () => this.frm.dirty && this.typed?.(this.frm.value));
+  }
+
+  recalcularTotal(changed: (typeof CALCULATING)[number]): void {
+    const line = { ...this.frm.value, [changed]: this.frm.controls[changed].value };
+    const follows = recalcularLinea(line, this.incluyeIva, changed);
+    // What follows starts no other round.
+    this.frm.patchValue(follows, { emitEvent: false });
+  }
+
+  /** In the text, too, where a further line of it wants Shift. */
+  enter(event: Event): void {
+    if ((event as KeyboardEvent).shiftKey || (event.target as Element).closest('button')) return;
+    event.preventDefault();
+    if (!this.frm.valid || !this.frm.dirty) return;
+    if (!this.next) return this.saveRow();
+    this.begin(this.next(this.frm.value));
+    this.element.querySelector<HTMLElement>('input:not([readonly], [disabled])')?.focus();
+  }
+
+  saveRow(): void {
+    if (this.frm.valid && this.frm.dirty) this.leave(this.frm.value);
+  }
+
+  /** By one of the buttons, which say what becomes of the changes. */
+  leave(answer?: DetalleFactura): void {
+    this.frm.markAsPristine();
+    void this.close(answer);
+  }
+
+  hasUnsavedChanges(): boolean {
+    return this.frm.dirty;
+  }
+}

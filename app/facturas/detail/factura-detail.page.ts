@@ -1,0 +1,463 @@
+import { Component, inject } from '@angular/core';
+import { PaymentsService } from '@app/pagos/payments.service';
+import { FlotasService } from '@app/flotas/flotas.service';
+import { isPaid } from '@app/servicios/reglas/payments';
+import { totalPrestacion } from '@app/servicios/reglas/prices';
+import { ServiciosService } from '@app/servicios/servicios.service';
+import { hasPage } from '@app/shell/entry.model';
+import { showOverlay } from '@core/base/show-overlay';
+import {
+  estadosFactura,
+  FACTURA_EMITIDA,
+  FACTURA_PENDIENTE,
+  TIPO_FACTURA_5,
+  TIPO_FACTURA_6,
+  TIPO_FACTURA_APP_CLIENTE,
+  TIPO_FACTURA_APP_PROVEEDOR,
+  TIPO_FACTURA_PROVEEDOR_APP,
+  TIPO_FACTURA_PROVEEDOR_CLIENTE,
+} from '@core/constants/invoices';
+import { PAGO_PASARELA, PAGO_TALON } from '@core/constants/payments';
+import { NEW } from '@core/entity/entity-schema';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
+import { reordered, shownRows, withoutRow, withRow } from '@core/pages/detail/own-rows';
+import { rebase } from '@core/pages/detail/rebase';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import { RecordRules } from '@core/pages/detail/record-rules';
+import { deepClone } from '@core/util/deep';
+import { round } from '@core/util/number';
+import { serverClock } from '@core/util/server-clock';
+import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { newDetalle } from '../calculo/lineas';
+import { amount, finite, recalcularFactura, type TotalesFactura } from '../calculo/totales';
+import { calculateVencimiento } from '../calculo/vencimiento';
+import type { DetalleFactura, Factura } from '../factura.model';
+import { FacturasService, wasIssued } from '../facturas.service';
+import { FacturaConceptoComponent } from './factura-concepto.component';
+import {
+  associateClauses,
+  consequences,
+  FACTURA,
+  type FacturaSituation,
+  isEmitida,
+  isForeign,
+  isLocked,
+  lineRights,
+  nextStep,
+  numberPrefix,
+  receptorCliente,
+  stateByPayment,
+  toSave,
+  withholds,
+} from './factura-rules';
+
+/** An invoice: who bills whom, its lines, and what they come to. */
+@Component({
+  selector: 'app-factura-detail',
+  imports: [...RecordParts, IonButton, IonIcon, IonSpinner, LocalizePipe, TranslatePipe],
+  templateUrl: './factura-detail.page.html',
+  styleUrl: './factura-detail.page.css',
+})
+export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
+  override readonly service = inject(FacturasService);
+  readonly payments = inject(PaymentsService);
+  private readonly servicios = inject(ServiciosService);
+  override readonly rules = new RecordRules(this, {
+    fields: FACTURA,
+    of: (row: Factura) => this.situation(row),
+    locked: isLocked,
+    following: (before, now) => this.following(before, now),
+  });
+  readonly estados = estadosFactura.map(({ value, display }) => ({ value, text: display }));
+  /** What the lines come to, also while one of them is being typed. */
+  totales?: TotalesFactura;
+  /** What is under way: issuing, or printing. */
+  running?: 'emitir' | 'imprimir';
+  isTypingPagado = false;
+
+  protected override readonly menuActions = {
+    goToComisiones: () => this.goToComisiones(),
+    imprimirFactura: () => this.imprimirFactura(),
+    enviarFacturaPorEmail: () => this.enviarFacturaPorEmail(),
+  };
+
+  override get menuId(): string {
+    return 'factura-detail';
+  }
+  override get headerName(): string {
+    return this.pristine?.numero ?? '';
+  }
+  get user() {
+    return this.service.user;
+  }
+
+  // Who may do what
+
+  situation(row = this.row): FacturaSituation {
+    const { user } = this;
+    return {
+      row,
+      isCliente: user.isCliente,
+      isStaff: user.isFlota || user.isCallCenter,
+      isManager: user.isAdminOrSuper || user.isSupervisor,
+      isForeign: !!this.route.snapshot.queryParams['isLocked'] || isForeign(row, user),
+      may: (name) => user.hasPermission(`facturas.${name}`),
+      isTypingPagado: this.isTypingPagado,
+      formasPago: this.payments.formasPago.map(({ value, display }) => ({
+        value,
+        text: value === PAGO_PASARELA ? `${this.textOf(display)} ${this.gatewayName(row)}`.trim() : display,
+      })),
+    };
+  }
+  get lineRights() {
+    return lineRights(this.situation());
+  }
+  get nextStep() {
+    return this.loaded || this.isNew ? nextStep(this.situation(), this.frm.dirty) : undefined;
+  }
+  get canIssue(): boolean {
+    const isReady = this.initialized && this.frm.valid && !this.hasChanges && !this.running;
+    return isReady && !this.isGone && this.detallesFactura.length > 0;
+  }
+  get canDelete(): boolean {
+    return this.user.hasPermission('facturas.delete');
+  }
+
+  private textOf(key: string): string {
+    return this.translate.instant(key) as string;
+  }
+  gatewayName({ gatewayCredentials }: Factura): string {
+    return gatewayCredentials ? this.payments.gatewayName(gatewayCredentials.gatewayId) : '';
+  }
+  get cheque(): string {
+    const { idPayment } = this.row;
+    const cheque = this.textOf(idPayment === PAGO_TALON ? 'payment.talon' : 'payment.pagare');
+    return this.translate.instant('facturas.vencimientoCheque', { cheque }) as string;
+  }
+  get rolCreador(): string {
+    const { creador } = this.row;
+    return creador ? this.user.getAbstractRoleName(creador.idAbstractRole).toLocaleLowerCase() : '';
+  }
+
+  // Loading
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    void this.service.blob.get('paymentsSettings').then((live) => {
+      if (!this.destroyed) this.follow(live, () => this.rules.apply());
+    });
+  }
+
+  override async adding(row: Factura): Promise<Factura> {
+    const tipo = Number(this.route.snapshot.queryParams['tipo']) || TIPO_FACTURA_PROVEEDOR_CLIENTE;
+    const parties = await this.parties(tipo);
+    const started = { ...row, tipo, ...parties, emision: serverClock.today(), detalles: [] } as Factura;
+    void this.askNumbers(started);
+    return {
+      ...started,
+      tipoIrpf: amount(parties.empresaEmisora?.tipoIrpf),
+      vencimiento: calculateVencimiento(started),
+    };
+  }
+
+  private async parties(tipo: number): Promise<Partial<Factura>> {
+    const { emisor, receptor, empresaApp } = this.service;
+    const platform = async () => {
+      const empresa = await empresaApp;
+      return { idEmpresa: Number(empresa.idreg), empresa };
+    };
+    const between = {
+      [TIPO_FACTURA_APP_CLIENTE]: [platform, receptor],
+      [TIPO_FACTURA_APP_PROVEEDOR]: [platform, receptor],
+      [TIPO_FACTURA_PROVEEDOR_APP]: [emisor, platform],
+      [TIPO_FACTURA_PROVEEDOR_CLIENTE]: [emisor, receptor],
+      [TIPO_FACTURA_5]: [emisor, receptor],
+      [TIPO_FACTURA_6]: [emisor, receptor],
+    }[tipo];
+    const [issuer, receiver] = await Promise.all(
+      (between ?? []).map((side) => (typeof side === 'function' ? side() : side)),
+    );
+    // Whoever comes by the address alone has chosen nobody.
+    if (!issuer || !receiver) throw { api_code: 400, message: 'facturas.sinEmpresas' };
+    return {
+      ...{ idEmpresaEmisora: issuer.idEmpresa, empresaEmisora: issuer.empresa },
+      ...{ idEmpresaReceptora: receiver.idEmpresa, empresaReceptora: receiver.empresa },
+    };
+  }
+
+  /** They come when they come, and never take the place of what was typed. */
+  private async askNumbers(row: Factura): Promise<void> {
+    const { tipo, emision, idEmpresaEmisora: idProveedor } = row;
+    const fields =
+      tipo === TIPO_FACTURA_PROVEEDOR_APP ? (['numero', 'interno'] as const) : (['numero'] as const);
+    await Promise.all(
+      fields.map(async (field) => {
+        const prefix = field === 'numero' ? { prefix: numberPrefix(row) } : {};
+        const next = await this.service.nextNumero({ tipo, emision, field, idProveedor, ...prefix });
+        const control = this.frm.controls[field];
+        if (!this.destroyed && control.pristine) control.setValue(String(next));
+      }),
+    ).catch((error: unknown) => console.warn('FacturaDetailPage: no next number =>', error));
+  }
+
+  override mapping(row: Factura): Factura {
+    const day = (date?: string | null) => (date ? String(date).slice(0, 10) : null);
+    return {
+      ...row,
+      ...{ emision: day(row.emision), vencimiento: day(row.vencimiento) },
+      vencimientoCheque: day(row.vencimientoCheque),
+      detalles: (row.detalles ?? [])
+        .map((line) =>
+          line.prestacion
+            ? { ...line, prestacion: { ...line.prestacion, total: totalPrestacion(line.prestacion) } }
+            : line,
+        )
+        .sort((a, b) => a.numLinea - b.numLinea),
+    };
+  }
+
+  override setRow(row?: Factura | null): void {
+    super.setRow(row);
+    this.totales = this.sumUp();
+    // After the record has been taken as it was stored: what it comes to by now is a change.
+    this.later(300, () => this.recalcularFactura());
+  }
+
+  // What follows from a change
+
+  private following(before: Factura, now: Factura): Partial<Factura> {
+    if (amount(now.tipoIrpf) === amount(before.tipoIrpf)) return consequences(before, now, this.row);
+    return this.amounts((this.totales = this.sumUp()));
+  }
+
+  private sumUp(lines = this.detallesFactura, tipoIrpf = this.tipoIrpf): TotalesFactura {
+    const { frm, row } = this;
+    const totals = recalcularFactura(lines, receptorCliente(row), tipoIrpf, amount(frm.value.descuento));
+    if (!isEmitida(this.pristine ?? row)) return totals;
+    // What was issued has come to what it says, however one would add it up today.
+    const { importeBase, importeDescuento, baseImponible, tasas, importeIrpf, importeTotal } = row;
+    return {
+      ...{ importeBase, importeDescuento, baseImponible, tasas, importeIrpf, importeTotal },
+      ivas: totals.ivas,
+    };
+  }
+  private get tipoIrpf(): number {
+    return amount(this.frm.value.tipoIrpf ?? this.row.empresaEmisora?.tipoIrpf);
+  }
+  private amounts({ ivas: _rates, ...totals }: TotalesFactura): Partial<Factura> {
+    return finite(totals);
+  }
+
+  recalcularFactura(): void {
+    if (!this.loaded || this.destroyed) return;
+    this.totales = this.sumUp();
+    const totals = this.amounts(this.totales);
+    const isOther = Object.entries(totals).some(
+      ([name, value]) => name !== 'tasas' && value !== amount(this.row[name as keyof Factura]),
+    );
+    if (isOther) this.frm.patchValue({ ...totals, tipoIrpf: this.tipoIrpf });
+    this.checkFacturaPagada();
+  }
+
+  /** Once the received amount stands: half a number pays nothing. */
+  leftPagado(): void {
+    this.isTypingPagado = false;
+    this.checkFacturaPagada();
+    this.rules.apply();
+  }
+  checkFacturaPagada(): void {
+    const estado = stateByPayment(this.row);
+    if (estado === this.row.estado || this.isTypingPagado) return;
+    this.frm.patchValue({ estado });
+    this.markAsDirty();
+  }
+
+  // Lines
+
+  get detallesFactura(): DetalleFactura[] {
+    return shownRows(this.row.detalles);
+  }
+  get hasSeveralRates(): boolean {
+    return (this.totales?.ivas.length ?? 0) > 1;
+  }
+  readonly canEditDetalle = (): boolean => this.lineRights.edit;
+  get conceptos(): string {
+    const n = this.detallesFactura.length;
+    const count = ['ninguno', 'uno'][n] ?? 'varios';
+    return this.translate.instant(`facturas.conceptos.${count}`, { n }) as string;
+  }
+  estadoColorPrestacion(estado: number): string {
+    return this.servicios.estadoColorPrestacion(estado);
+  }
+
+  newDetalle(): Promise<void> {
+    return this.editDetalle(this.emptyLine());
+  }
+  private emptyLine(): DetalleFactura {
+    return newDetalle(this.row, (this.row.detalles?.length ?? 0) + 1, serverClock.now());
+  }
+
+  async editDetalle(line: DetalleFactura): Promise<void> {
+    if (!this.lineRights.edit) return;
+    const before = deepClone(line);
+    const isAdded = line.idreg === NEW && !this.row.detalles?.includes(line);
+    const take = (edited: DetalleFactura) => this.takeDetalle(line, before, edited);
+    const edited = await showOverlay<DetalleFactura>(this, 'factura-concepto', () =>
+      this.modalCtrl.create({
+        component: FacturaConceptoComponent,
+        componentProps: {
+          initializeDetalle: { detalle: line, detallesIncluyenIva: !!this.row.detallesIncluyenIva },
+          typed: (typed: DetalleFactura) => {
+            this.totales = this.sumUp(shownRows(withRow(this.row.detalles, line, typed)));
+          },
+          // The next one is written where this one was.
+          ...(isAdded && {
+            next: (written: DetalleFactura) => {
+              this.changeDetalles([...(this.row.detalles ?? []), written]);
+              return this.emptyLine();
+            },
+          }),
+        },
+      }),
+    );
+    if (edited) take(edited);
+    else this.totales = this.sumUp();
+  }
+
+  /** The invoice may have been read again meanwhile, and its lines are others. */
+  private takeDetalle(line: DetalleFactura, before: DetalleFactura, edited: DetalleFactura): void {
+    const lines = this.row.detalles ?? [];
+    const current = lines.find((one) => one === line || (one.idreg !== NEW && one.idreg === line.idreg));
+    const changed = current ? { ...current, ...rebase(edited, before, current) } : edited;
+    this.changeDetalles(current ? withRow(lines, current, changed) : [...lines, changed]);
+  }
+
+  /** What was paid for a vehicle goes with it. */
+  dissociateDetalle(line: DetalleFactura): void {
+    const { prestacion } = line;
+    this.changeDetalles(withoutRow(this.row.detalles, line));
+    if (!prestacion || !isPaid(prestacion)) return;
+    const left = round(amount(this.row.pagado) - totalPrestacion(prestacion));
+    this.frm.patchValue({ pagado: Math.max(0, left) });
+    this.checkFacturaPagada();
+  }
+
+  async associateDetalles(): Promise<void> {
+    const chosen = await this.service.pickPrestaciones(
+      associateClauses(this.row, this.service.fechaLimiteFacturacion),
+    );
+    if (!chosen.length) return;
+    const lines = this.row.detalles ?? [];
+    const added = this.service.createDetallesFactura(chosen, {
+      ...{ idFactura: this.row.idreg as number, numLinea: lines.length + 1, embedPrestacion: true },
+    });
+    this.changeDetalles([...lines, ...added]);
+  }
+
+  doReorder({ from, to }: { from: number; to: number }): void {
+    this.changeDetalles(reordered(this.row.detalles ?? [], this.detallesFactura, from, to));
+  }
+
+  private changeDetalles(lines: readonly DetalleFactura[]): void {
+    this.row.detalles = lines.map((line, index) =>
+      Number(line.idreg) < 0 || line.numLinea === index + 1 ? line : { ...line, numLinea: index + 1 },
+    );
+    this.rules.apply();
+    this.recalcularFactura();
+    this.markAsDirty();
+  }
+
+  // Saving, issuing, printing
+
+  /** Lines that others have added meanwhile count, too. */
+  override saving(form: Factura): Factura {
+    const isOpen = !isEmitida(this.pristine ?? form);
+    const tipoIrpf = isOpen && !withholds(this.row) ? 0 : this.tipoIrpf;
+    const totals = isOpen ? { tipoIrpf, ...this.amounts(this.sumUp(undefined, tipoIrpf)) } : {};
+    const row = { ...form, ...totals };
+    return toSave({ ...row, estado: stateByPayment(row) }, this.row.detalles ?? []);
+  }
+
+  /** Issues the invoice, or sends it once more; answers what became of it, or false. */
+  async emitirFactura(): Promise<unknown> {
+    if (this.running) return false;
+    const copy = deepClone(this.row);
+    const issue = (watermark?: string) => async () => {
+      this.running = 'emitir';
+      const results = await this.service.emitirFacturas([copy], { watermark, showAlert: false });
+      if (results && copy.estado === FACTURA_PENDIENTE && wasIssued(results, copy)) this.showIssued();
+      return results;
+    };
+    try {
+      return await this.showActionSheet([
+        { text: 'facturas.emitirOriginal', icon: 'paper-plane-outline', handler: issue() },
+        { text: 'facturas.emitirCopia', icon: 'copy-outline', handler: issue('copia') },
+      ]);
+    } catch {
+      // The sheet was closed, or the failure has been told.
+      return false;
+    } finally {
+      this.running = undefined;
+    }
+  }
+
+  private showIssued(): void {
+    this.frm.patchValue({ estado: FACTURA_EMITIDA });
+    this.frm.markAsPristine();
+    this.setPristineRow(this.row);
+    this.service.modified.next({ entity: this.model, row: this.row, isWhole: false });
+  }
+
+  /** One that isn't issued yet is issued by it, and only as its button would. */
+  private async enviarFacturaPorEmail(): Promise<unknown> {
+    if (isEmitida(this.row)) return this.emitirFactura();
+    if (this.hasUnsavedChanges()) {
+      const question = { header: 'common.Atencion', message: 'common.guardarCambios', YesNo: true };
+      if (!this.canSaveChanges() || !(await this.showAlert(question))) return false;
+      await this.saveRow(undefined, { navigateBackOnSave: false });
+    }
+    return this.nextStep === 'issue' && this.canIssue && this.emitirFactura();
+  }
+
+  async imprimirFactura(): Promise<boolean> {
+    if (this.running) return false;
+    const print = (watermark?: string) => async () => {
+      this.running = 'imprimir';
+      await this.service.printFactura(this.row, { watermark });
+      return true;
+    };
+    const icon = 'print-outline';
+    try {
+      return await this.showActionSheet(
+        [
+          { text: 'facturas.print.original', icon, handler: print() },
+          { text: 'facturas.print.copia', icon, handler: print('copia') },
+        ],
+        { header: 'permissions.facturas.menu.print' },
+      );
+    } catch {
+      return false;
+    } finally {
+      this.running = undefined;
+    }
+  }
+
+  async goToComisiones(): Promise<void> {
+    if (!hasPage(this.router.config, 'comisiones')) return;
+    const { user } = this;
+    const fleet = user.isSuper
+      ? await this.injector.get(FlotasService).selectFlota({ host: this })
+      : { idreg: user.idFlota };
+    if (!fleet?.idreg) return;
+    this.service.preloadedRow = this.row;
+    const queryParams = { idFlota: fleet.idreg, idFactura: this.row.idreg };
+    await this.navigate(['/comisiones'], { queryParams });
+  }
+
+  /** The trip of a line. */
+  openServicio(idServicio: unknown): void {
+    void this.navigate(['/servicio', idServicio]);
+  }
+}

@@ -1,0 +1,191 @@
+import {
+  FACTURA_PAGADA,
+  FACTURA_PENDIENTE,
+  TIPO_FACTURA_APP_CLIENTE,
+  TIPO_FACTURA_PROVEEDOR_APP,
+  TIPO_FACTURA_PROVEEDOR_CLIENTE,
+} from '@core/constants/invoices';
+import { PAGO_PASARELA } from '@core/constants/payments';
+import type { Choice } from '@core/controls/choice';
+import type { ApiSearchClause } from '@core/entity/clauses';
+import { NEW } from '@core/entity/entity-schema';
+import type { FieldRule } from '@core/pages/detail/field-rules';
+import { shownRows } from '@core/pages/detail/own-rows';
+import { amount } from '../calculo/totales';
+import {
+  calculateVencimiento,
+  hasCheque,
+  needsCuentaEmisora,
+  needsCuentaReceptora,
+} from '../calculo/vencimiento';
+import type { DetalleFactura, Factura } from '../factura.model';
+
+/** An invoice, and who looks at it. */
+export interface FacturaSituation {
+  row: Factura;
+  isCliente: boolean;
+  /** Works for a fleet or for the call center. */
+  isStaff: boolean;
+  /** Administrators, super users and supervisors. */
+  isManager: boolean;
+  /** Other people's: it can only be read. */
+  isForeign: boolean;
+  /** Permissions, by the last part of their names. */
+  may: (name: 'delete' | 'emitir' | 'edit.pagado' | 'edit.createNewDetalle') => boolean;
+  /** The received amount is being typed: nothing is decided by half a number. */
+  isTypingPagado: boolean;
+  formasPago: readonly Choice[];
+}
+
+type Rule = (of: FacturaSituation) => boolean;
+
+export const isEmitida = ({ estado }: Pick<Factura, 'estado'>): boolean => Number(estado) > FACTURA_PENDIENTE;
+export const isPagada = ({ estado, pagado, importeTotal }: Factura): boolean =>
+  Number(estado) === FACTURA_PAGADA && amount(pagado) >= amount(importeTotal);
+/** Lines of an invoice to a client have their VAT in them. */
+export const receptorCliente = ({ tipo }: Pick<Factura, 'tipo'>): boolean =>
+  tipo === TIPO_FACTURA_APP_CLIENTE || tipo === TIPO_FACTURA_PROVEEDOR_CLIENTE;
+/** The issuer's share goes to the tax office. */
+export const withholds = ({ empresaEmisora }: Pick<Factura, 'empresaEmisora'>): boolean =>
+  amount(empresaEmisora?.tipoIrpf) > 0;
+/** Lines that bill a vehicle of a trip. */
+export const linkedLines = ({ detalles }: Pick<Factura, 'detalles'>): DetalleFactura[] =>
+  shownRows(detalles).filter(({ idPrestacion }) => !!idPrestacion);
+
+const issued: Rule = ({ row }) => isEmitida(row);
+const paid: Rule = ({ row, isTypingPagado }) => !isTypingPagado && isPagada(row);
+
+export const FACTURA = {
+  interno: {
+    shown: ({ row, isCliente }) =>
+      !isCliente && row.tipo === TIPO_FACTURA_PROVEEDOR_APP && row.idreg !== NEW && !isEmitida(row),
+  },
+  numero: { fixed: issued, required: true },
+  estado: { fixed: (of) => paid(of) && !of.isManager },
+  idPayment: {
+    fixed: ({ row }) => isEmitida(row) || (receptorCliente(row) && linkedLines(row).length > 0),
+    required: true,
+    offers: ({ formasPago }) => formasPago,
+  },
+  emision: { fixed: issued },
+  vencimiento: { fixed: paid },
+  vencimientoCheque: { shown: ({ row }) => hasCheque(row.idPayment), fixed: paid },
+  cuentaBancariaEmisora: { shown: ({ row }) => needsCuentaEmisora(row.idPayment), fixed: () => true },
+  cuentaBancariaReceptora: { shown: ({ row }) => needsCuentaReceptora(row.idPayment), fixed: () => true },
+  tipoIrpf: {
+    shown: ({ row }) => withholds(row) && shownRows(row.detalles).length > 0,
+    fixed: issued,
+    required: true,
+  },
+  // What nobody has made by hand is paid when it comes.
+  pagado: {
+    shown: ({ row }) => !!row.creador,
+    fixed: (of) => !issued(of) || paid(of) || !of.may('edit.pagado'),
+  },
+  observaciones: {
+    shown: ({ row, isStaff, isCliente }) =>
+      isCliente ? !!row.observaciones : isStaff || row.tipo === TIPO_FACTURA_PROVEEDOR_CLIENTE,
+  },
+} satisfies Record<string, FieldRule<FacturaSituation>>;
+
+/** Clients, and whoever has nothing to do with the issuer, change nothing. */
+export const isLocked: Rule = ({ isCliente, isForeign }) => isCliente || isForeign;
+
+export interface LineRights {
+  /** Vehicles of trips can be put on it. */
+  associate: boolean;
+  add: boolean;
+  edit: boolean;
+}
+
+export function lineRights(of: FacturaSituation): LineRights {
+  const edit = !isLocked(of) && !isEmitida(of.row);
+  return {
+    associate: edit && of.isManager && !receptorCliente(of.row),
+    add: edit && of.may('edit.createNewDetalle'),
+    edit,
+  };
+}
+
+/** The one thing to be done now: save while there is something to save, else issue what is ready for it. */
+export function nextStep(of: FacturaSituation, isTouched: boolean): 'save' | 'issue' | undefined {
+  if (!of.isStaff || isLocked(of)) return undefined;
+  if (of.row.idreg === NEW || isTouched || isEmitida(of.row)) return 'save';
+  return of.may('emitir') ? 'issue' : undefined;
+}
+
+/** Money that has come in pays an invoice, and money that is taken back doesn't. */
+export function stateByPayment({ estado, pagado, importeTotal }: Factura): number {
+  const [received, due] = [Math.abs(amount(pagado)), Math.abs(amount(importeTotal))];
+  if (!received) return estado;
+  if (estado === FACTURA_PAGADA - 1 && received >= due) return FACTURA_PAGADA;
+  return estado === FACTURA_PAGADA && received < due ? FACTURA_PAGADA - 1 : estado;
+}
+
+/** Who may change an invoice: the platform, its issuer, and whoever operates the issuer's fleet. */
+export function isForeign(
+  { idEmpresaEmisora, empresaEmisora }: Pick<Factura, 'idEmpresaEmisora' | 'empresaEmisora'>,
+  user: {
+    isSuper: boolean;
+    proveedor?: {
+      idEmpresa?: number | null;
+      flotasOperadas?: { idFlota?: unknown; flota?: { idreg: number } | null }[];
+    } | null;
+  },
+): boolean {
+  if (user.isSuper) return false;
+  const { idEmpresa, flotasOperadas = [] } = user.proveedor ?? {};
+  const fleet = empresaEmisora?.idFlota;
+  const operates =
+    !!fleet && flotasOperadas.some(({ idFlota, flota }) => (idFlota ?? flota?.idreg) === fleet);
+  return !operates && !(idEmpresa && idEmpresa === idEmpresaEmisora);
+}
+
+/** What follows in other fields from the one that has just been changed. */
+export function consequences(before: Factura, now: Factura, row: Factura): Partial<Factura> {
+  if (now.idPayment !== before.idPayment) {
+    const { empresaEmisora, empresaReceptora } = row;
+    return {
+      cuentaBancariaEmisora: (needsCuentaEmisora(now.idPayment) && empresaEmisora?.cuentaBancaria) || null,
+      cuentaBancariaReceptora:
+        (needsCuentaReceptora(now.idPayment) && empresaReceptora?.cuentaBancaria) || null,
+    };
+  }
+  if (now.emision !== before.emision && !isEmitida(now))
+    return { vencimiento: calculateVencimiento({ ...row, emision: now.emision }) };
+  return {};
+}
+
+/** The year and the issuer's own letters, or its key, before the number itself. */
+export const numberPrefix = ({ emision, idEmpresaEmisora, empresaEmisora }: Factura): string =>
+  `${String(emision).slice(0, 4)}-${empresaEmisora?.prefixNumFactura || `${idEmpresaEmisora}-`}`;
+
+/** What is sent of an invoice; its lines go without what was joined to be shown. */
+export function toSave(form: Factura, detalles: readonly DetalleFactura[]): Factura {
+  return {
+    ...form,
+    cuentaBancariaEmisora: needsCuentaEmisora(form.idPayment) ? form.cuentaBancariaEmisora : null,
+    cuentaBancariaReceptora: needsCuentaReceptora(form.idPayment) ? form.cuentaBancariaReceptora : null,
+    detalles: detalles.map(({ prestacion: _vehicle, ...line }) => line),
+  };
+}
+
+/** Vehicles that can be put on an invoice: of its receiver, not billed yet, and paid as those that are on it. */
+export function associateClauses(row: Factura, since: string): ApiSearchClause[] {
+  const clauses: ApiSearchClause[] = [
+    ['servicio.cliente.idEmpresa', '=', row.idEmpresaReceptora ?? null],
+    ['idDetalleFactura', 'is', null],
+    ['servicio.recogida', '>=', since],
+  ];
+  const linked = linkedLines(row);
+  const first = linked[0]?.prestacion;
+  if (!linked.length) return clauses;
+  clauses.push(
+    ['idreg', 'not in', linked.map(({ idPrestacion }) => idPrestacion!)],
+    ['pagada', '=', first?.pagada ?? null],
+    ['idPayment', '=', first?.idPayment ?? null],
+  );
+  if (first?.idPayment === PAGO_PASARELA)
+    clauses.push(['idGatewayCredentials', '=', first.idGatewayCredentials ?? null]);
+  return clauses;
+}

@@ -1,0 +1,192 @@
+import { Component, inject } from '@angular/core';
+import type { Params } from '@angular/router';
+import { showOverlay } from '@core/base/show-overlay';
+import { FACTURA_DE_COBRO, FACTURA_DE_PAGO, FACTURA_EMITIDA, FACTURA_PAGADA } from '@core/constants/invoices';
+import type { ApiSearchClause } from '@core/entity/clauses';
+import type { MenuActionEvent } from '@core/entity/app-entity.service';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
+import { ListParts } from '@core/pages/list/list-parts';
+import type { GroupTitle } from '@core/pages/list/list-view';
+import type { RowGroup } from '@core/pages/list/row-groups';
+import { type DatedSearch, datedClauses } from '@core/pages/search/dated-search';
+import type { PrintSetting } from '@core/pages/settings/list-settings';
+import { round } from '@core/util/number';
+import { capitalize } from '@core/util/text';
+import { TranslatePipe } from '@ngx-translate/core';
+import { filter, take } from 'rxjs';
+import type { Factura, FacturaRow } from '../factura.model';
+import { facturasSchema } from '../facturas.schema';
+import { FacturasService, type PrintIvaOptions, wasIssued } from '../facturas.service';
+import { companyClause, type ListaFacturas, roleClause, titleOf } from './facturas-rules';
+import { FacturasPrintIvaOptionsComponent } from './facturas-print-iva-options.component';
+import { FacturasSearchComponent } from './facturas-search.component';
+
+/** Invoices of one side: what is collected, or what is paid. */
+@Component({
+  selector: 'app-facturas-list',
+  imports: [...ListParts, LocalizePipe, TranslatePipe],
+  templateUrl: './facturas-list.page.html',
+})
+export class FacturasListPage extends AbstractListComponent<FacturaRow> {
+  override readonly service = inject(FacturasService);
+  override readonly schema = facturasSchema;
+  override canCreate = false;
+  /** `FACTURA_DE_COBRO` or `FACTURA_DE_PAGO`. */
+  tipo?: number;
+  /** Only the user's own. */
+  propios = false;
+  /** A client company, for whoever comes from its record. */
+  idEmpresa?: number;
+
+  override ngOnInit(): void {
+    const { data, queryParams } = this.route.snapshot;
+    this.tipo = Number(data['tipo'] ?? queryParams['tipo']) || undefined;
+    this.propios = !!(data['propios'] ?? (queryParams['propios'] ?? 'false') !== 'false');
+    this.list.orderBy = { pipe: this.isOfSuppliers ? 'interno' : 'emision,numero' };
+    this.initialFilter = this.combineClauses(roleClause(this.side), this.initialFilter);
+    super.ngOnInit();
+    this.follow(this.service.executeAction, (action) => void this.executeMenuAction(action));
+    // Opens on this month's.
+    this.follow(this.settingsChanged.pipe(filter(Boolean), take(1)), ({ search }) => {
+      const month = Object.entries(search?.values ?? {}).find(([key]) => key === 'currentMonth')?.[1];
+      if (month) this.letRun(this.findFromListSettings(month));
+    });
+  }
+
+  private get side(): ListaFacturas {
+    const { tipo, propios } = this;
+    const { user } = this.service;
+    return {
+      ...{ tipo, propios, isCliente: user.isCliente, isPlatform: user.isSuper || user.isSupervisor },
+      // Clients work for nobody.
+      idEmpresa: user.proveedor?.['idEmpresa'] as number | undefined,
+    };
+  }
+  override get headerTitle(): string {
+    return this.translate.instant(titleOf(this.side)) as string;
+  }
+  get facturasCobro(): boolean {
+    return this.tipo === FACTURA_DE_COBRO;
+  }
+  /** What suppliers bill the platform has a number of the platform's own. */
+  get isOfSuppliers(): boolean {
+    return this.tipo === FACTURA_DE_PAGO && !this.propios;
+  }
+  get showsInterno(): boolean {
+    return this.isOfSuppliers && !this.idEmpresa;
+  }
+  get showsIssuer(): boolean {
+    return this.facturasCobro && this.service.user.isSuper;
+  }
+
+  protected override readAddress(params: Params): void {
+    super.readAddress(params);
+    const { idCliente, idEmpresa } = params;
+    const id = Number(idEmpresa);
+    if (!idCliente || !id || id === this.idEmpresa) return;
+    this.idEmpresa = id;
+    this.initialFilter = companyClause(this.tipo, id);
+  }
+
+  /** The issuer goes first where there is no room, then the due date; never number, counterpart and amount. */
+  get columns(): string {
+    const tracks = [
+      ['estado', '2rem'],
+      ...(this.showsInterno ? [['interno', '7rem']] : []),
+      ['numero', '9rem'],
+      ['emision', '5rem'],
+      ['vence', '5rem'],
+      ...(this.showsIssuer ? [['emisor', 'minmax(0, 2fr)']] : []),
+      ['entidad', 'minmax(12rem, 3fr)'],
+      ['pago', '3rem'],
+      ['importe', '7rem'],
+    ];
+    return `'${tracks.map(([name]) => name).join(' ')}' / ${tracks.map(([, width]) => width).join(' ')}`;
+  }
+
+  // Rows
+
+  entidad({ empresaReceptora, empresaEmisora }: Factura): Factura['empresaEmisora'] {
+    return this.facturasCobro ? empresaReceptora : empresaEmisora;
+  }
+  color(estado: number): string {
+    return this.service.estadoColorFactura(estado);
+  }
+  get importeTotal(): number | null {
+    const total = round(this.totalOf('importeTotal'));
+    return total > 0 ? total : null;
+  }
+
+  override selectRow(row?: FacturaRow | 'new' | null, options: SelectRowOptions = {}): void {
+    const queryParams = { tipo: this.tipo, ...options.extras?.queryParams };
+    super.selectRow(row, { ...options, extras: { ...options.extras, queryParams } });
+  }
+
+  override formatGroup({ key, rows }: RowGroup<FacturaRow>): GroupTitle {
+    if (this.isGroupedBy('estado')) {
+      const [{ estado }] = rows;
+      return { value: this.service.getTitleEstadoFactura(estado), estado: this.color(estado) };
+    }
+    const text = String(key ?? '');
+    return { value: this.isGroupedBy('mesVencimiento') ? capitalize(text.toLocaleLowerCase()) : text };
+  }
+
+  // Searching
+
+  override showAdvancedSearch(): void {
+    super.showAdvancedSearch({ component: FacturasSearchComponent });
+  }
+  override parseAdvancedSearch(values: DatedSearch): ApiSearchClause | undefined {
+    return datedClauses(values);
+  }
+
+  // What the side menu asks for
+
+  private async executeMenuAction({ name, data, page }: MenuActionEvent): Promise<void> {
+    const isAsked = page ? page === this : this.isInFront;
+    if (name !== 'crearFactura' || !isAsked) return;
+    await this.service.nuevaFactura(Number(data), this as { preloading: unknown });
+    this.service.loadingChanged.next(false);
+  }
+
+  override print({ label }: PrintSetting): void {
+    const { service, tipo = FACTURA_DE_PAGO } = this;
+    const name = String(service.evalOrExpr(label));
+    const work = {
+      'facturas.emitirFacturas': () => this.emitirFacturas(),
+      'facturas.printList': () => service.printList(tipo, this.filtered),
+      'facturas.printIva': () => this.printIva(tipo),
+      'facturas.printModelo347': () => service.printModelo347(tipo),
+    }[name];
+    if (!work) throw new Error(`Print not implemented yet '${name}'`);
+    // A failure has been told.
+    work().catch((error: unknown) => console.warn(`${name}:`, error));
+  }
+
+  private get filtered(): FacturaRow[] {
+    return this.shown.groups.flatMap(({ rows }) => rows);
+  }
+
+  private async emitirFacturas(): Promise<void> {
+    const open = this.filtered.filter(({ estado }) => estado < FACTURA_PAGADA);
+    try {
+      const results = await this.service.emitirFacturas(open);
+      if (!results) return;
+      for (const row of this.rows) if (wasIssued(results, row)) row.estado = FACTURA_EMITIDA;
+      this.rowsChanged();
+    } finally {
+      this.service.loadingChanged.next(false);
+    }
+  }
+
+  private async printIva(tipo: number): Promise<void> {
+    const options = await showOverlay<PrintIvaOptions>(this, 'print-iva', () =>
+      this.modalCtrl.create({
+        component: FacturasPrintIvaOptionsComponent,
+        componentProps: { options: this.service.printIvaOptions },
+      }),
+    );
+    if (options) await this.service.printIva(tipo, options);
+  }
+}

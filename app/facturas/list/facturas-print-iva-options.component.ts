@@ -1,0 +1,119 @@
+import { Component, Input } from '@angular/core';
+import { FormControl, FormGroup } from '@angular/forms';
+import { AbstractComponent } from '@core/base/abstract-component';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import { PageHeader } from '@core/pages/header/page-header.component';
+import { serverClock } from '@core/util/server-clock';
+import { IonButton, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import dayjs from 'dayjs';
+import type { PrintIvaOptions } from '../facturas.service';
+
+type Trimestre = keyof PrintIvaOptions['trimestre'];
+const TRIMESTRES: Trimestre[] = ['primero', 'segundo', 'tercero', 'cuarto'];
+const QUARTER = { primero: true, segundo: false, tercero: false, cuarto: false };
+
+/** The quarters after one of them was switched: exactly one is on, the first where none would be. */
+export function quartersAfter(
+  before: PrintIvaOptions['trimestre'],
+  name: Trimestre,
+): PrintIvaOptions['trimestre'] {
+  const chosen = before[name] ? name : 'primero';
+  return { ...QUARTER, primero: false, [chosen]: true };
+}
+
+/** The year, and the four whole months before this one. */
+export function defaultOptions(now: Date): PrintIvaOptions {
+  const month = dayjs(now).startOf('month');
+  return {
+    trimestre: { ...QUARTER },
+    ejercicio: month.year(),
+    emisionDesde: month.subtract(4, 'month').format('YYYY-MM-DD'),
+    emisionHasta: month.subtract(1, 'day').format('YYYY-MM-DD'),
+  };
+}
+
+/** Asks which months the VAT list is to cover. */
+@Component({
+  selector: 'app-facturas-print-iva-options',
+  imports: [...RecordParts, IonButton, IonContent, IonFooter, IonToolbar, PageHeader, TranslatePipe],
+  template: `
+    <page-header [page]="this" [title]="'facturas.printIva' | translate" />
+    <ion-content>
+      <form [formGroup]="frm">
+        <app-segment formControlName="periodo" [options]="periodos" />
+        @switch (frm.value.periodo) {
+          @case ('ejercicio') {
+            <app-input formControlName="ejercicio" inputmode="numeric" label="facturas.print.ejercicio" />
+          }
+          @case ('trimestre') {
+            <div formGroupName="trimestre">
+              @for (name of trimestres; track name) {
+                <app-toggle
+                  [falseValue]="false"
+                  [formControlName]="name"
+                  [label]="('facturas.print.' + name + 'Trimestre' | translate) + ' ' + frm.value.ejercicio"
+                  [trueValue]="true"
+                  (valueChanged)="trimestreChanged(name)"
+                />
+              }
+            </div>
+          }
+          @case ('fechas') {
+            <app-datetime
+              formControlName="emisionDesde"
+              displayDateFormat="L"
+              label="common.desde"
+              parseFormat="YYYY-MM-DD"
+            />
+            <app-datetime
+              formControlName="emisionHasta"
+              displayDateFormat="L"
+              label="common.hasta"
+              parseFormat="YYYY-MM-DD"
+              [from]="frm.value.emisionDesde"
+            />
+          }
+        }
+      </form>
+    </ion-content>
+    <ion-footer>
+      <ion-toolbar>
+        <div class="dialog-buttons">
+          <ion-button fill="clear" (click)="close()">{{ 'buttons.cancel' | translate }}</ion-button>
+          <ion-button id="acceptButton" [disabled]="!frm.value.periodo" (click)="close(frm.value)">
+            {{ 'buttons.accept' | translate }}
+          </ion-button>
+        </div>
+      </ion-toolbar>
+    </ion-footer>
+  `,
+})
+export class FacturasPrintIvaOptionsComponent extends AbstractComponent {
+  readonly trimestres = TRIMESTRES;
+  readonly periodos = [
+    { value: 'ejercicio', text: 'facturas.print.ejercicioAnual' },
+    { value: 'trimestre', text: 'facturas.print.trimestre' },
+    { value: 'fechas', text: 'facturas.fechaEmision' },
+  ];
+  readonly frm = new FormGroup({
+    periodo: new FormControl<string | undefined>(undefined),
+    trimestre: new FormGroup(Object.fromEntries(TRIMESTRES.map((name) => [name, new FormControl(false)]))),
+    ejercicio: new FormControl<number | string>(''),
+    emisionDesde: new FormControl(''),
+    emisionHasta: new FormControl(''),
+  });
+
+  /** Those that were accepted last. */
+  @Input() options?: PrintIvaOptions;
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.frm.patchValue(this.options ?? defaultOptions(serverClock.now()));
+  }
+
+  trimestreChanged(name: Trimestre): void {
+    const { trimestre } = this.frm.controls;
+    trimestre.setValue(quartersAfter(trimestre.value as PrintIvaOptions['trimestre'], name));
+  }
+}

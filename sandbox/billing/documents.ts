@@ -1,0 +1,210 @@
+import type { Content } from 'pdfmake';
+import { day, euros, percent, printed, table } from '../documents/print.ts';
+import type { Row } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
+import type { FileAnswer } from '../trips/export.ts';
+import { cents } from './numbers.ts';
+
+const PAYMENTS = [
+  '',
+  'Efectivo',
+  'Transferencia',
+  'Domiciliado',
+  'Talón',
+  'Pagaré',
+  'Giro',
+  'TPV',
+  '',
+  'Pasarela',
+];
+const text = (value: unknown) => (value === null || value === undefined ? '' : String(value));
+
+export const linesOf = (store: Store, invoice: Row): Row[] =>
+  [...store.table('detallesFactura').by('idFactura', invoice.idreg)].sort(
+    (a, b) => Number(a['numLinea']) - Number(b['numLinea']),
+  );
+
+/** VAT by rate, with its base. */
+export function ratesOf(store: Store, invoices: readonly Row[]) {
+  const rates = new Map<number, { base: number; iva: number }>();
+  for (const invoice of invoices) {
+    for (const line of linesOf(store, invoice)) {
+      const rate = rates.get(Number(line['tipoIva'])) ?? { base: 0, iva: 0 };
+      rates.set(Number(line['tipoIva']), {
+        base: cents(rate.base + Number(line['baseImponible'])),
+        iva: cents(rate.iva + Number(line['importeIva'])),
+      });
+    }
+  }
+  return [...rates].sort(([a], [b]) => a - b);
+}
+
+const party = (title: string, company: Row | undefined): Content => ({
+  stack: [
+    { text: title, color: '#666', fontSize: 8 },
+    { text: text(company?.['razonSocial']), bold: true, fontSize: 11 },
+    text(company?.['nif']),
+    text(company?.['direccionFiscal']),
+  ],
+});
+
+/** An invoice as it goes to whoever pays it. */
+export function invoiceDocument(store: Store, invoice: Row, watermark?: string): Promise<FileAnswer> {
+  const company = (name: string) => store.table('empresas').get(invoice[name]);
+  const numero = text(invoice['numero']);
+  const sums: [string, string][] = [
+    ['Base imponible', euros(invoice['baseImponible'])],
+    ...ratesOf(store, [invoice]).map(([rate, { iva }]): [string, string] => [
+      `I.V.A. ${percent(rate)}`,
+      euros(iva),
+    ]),
+    ...(Number(invoice['tasas']) ? ([['Tasas', euros(invoice['tasas'])]] as [string, string][]) : []),
+    ...(Number(invoice['importeIrpf'])
+      ? ([[`I.R.P.F. ${percent(invoice['tipoIrpf'])}`, euros(-Number(invoice['importeIrpf']))]] as [
+          string,
+          string,
+        ][])
+      : []),
+  ];
+  const account = invoice['cuentaBancariaEmisora'] ?? invoice['cuentaBancariaReceptora'];
+  return printed(`factura-${numero}`, {
+    title: `Factura ${numero}`,
+    watermark,
+    content: [
+      {
+        columns: [
+          { text: 'FACTURA', bold: true, fontSize: 20 },
+          {
+            alignment: 'right',
+            stack: [
+              { text: numero, bold: true, fontSize: 12 },
+              `Emisión: ${day(invoice['emision'])}`,
+              `Vencimiento: ${day(invoice['vencimiento'])}`,
+            ],
+          },
+        ],
+      },
+      {
+        margin: [0, 16, 0, 12],
+        columnGap: 24,
+        columns: [
+          party('Emisor', company('idEmpresaEmisora')),
+          party('Cliente', company('idEmpresaReceptora')),
+        ],
+      },
+      table(
+        [46, '*', 36, 52, 36, 58],
+        ['Fecha', 'Concepto', 'Cant.', 'Precio', 'I.V.A.', 'Total'],
+        linesOf(store, invoice).map((line) => [
+          ...[day(line['fecha']), text(line['concepto']), text(line['cantidad']).replace('.', ',')],
+          ...[euros(line['importeUnitario']), percent(line['tipoIva']), euros(line['total'])],
+        ]),
+        [2, 3, 4, 5],
+      ),
+      {
+        columns: [
+          {
+            stack: [
+              `Forma de pago: ${PAYMENTS[Number(invoice['idPayment'])] ?? ''}`,
+              account ? `Cuenta: ${text(account)}` : '',
+              { text: text(invoice['observaciones']), margin: [0, 8, 0, 0] },
+            ],
+          },
+          {
+            width: 200,
+            table: {
+              widths: ['*', 'auto'],
+              body: [
+                ...sums.map(([label, value]) => [label, { text: value, alignment: 'right' as const }]),
+                [
+                  { text: 'TOTAL', bold: true, fontSize: 12 },
+                  {
+                    text: euros(invoice['importeTotal']),
+                    bold: true,
+                    fontSize: 12,
+                    alignment: 'right' as const,
+                  },
+                ],
+              ],
+            },
+            layout: 'noBorders',
+          },
+        ],
+      },
+    ],
+  });
+}
+
+/** Invoices one under the other, with what they come to. */
+export function listDocument(store: Store, title: string, invoices: readonly Row[]): Promise<FileAnswer> {
+  const name = (id: unknown) => text(store.table('empresas').get(id)?.['razonSocial']);
+  const total = cents(invoices.reduce((sum, row) => sum + Number(row['importeTotal']), 0));
+  return printed('facturas', {
+    title,
+    isWide: true,
+    content: [
+      { text: title, bold: true, fontSize: 16 },
+      table(
+        [86, 52, 52, '*', '*', 66, 66],
+        ['Número', 'Emisión', 'Vence', 'Emisor', 'Cliente', 'Base', 'Total'],
+        invoices.map((row) => [
+          ...[text(row['numero']), day(row['emision']), day(row['vencimiento'])],
+          ...[name(row['idEmpresaEmisora']), name(row['idEmpresaReceptora'])],
+          ...[euros(row['baseImponible']), euros(row['importeTotal'])],
+        ]),
+        [5, 6],
+      ),
+      { text: `Total: ${euros(total)}`, bold: true, alignment: 'right' },
+    ],
+  });
+}
+
+/** VAT by rate over the given months. */
+export function vatDocument(store: Store, title: string, invoices: readonly Row[]): Promise<FileAnswer> {
+  return printed('listado-iva', {
+    title,
+    content: [
+      { text: title, bold: true, fontSize: 16 },
+      table(
+        ['*', '*', '*'],
+        ['Tipo', 'Base imponible', 'Cuota'],
+        ratesOf(store, invoices).map(([rate, { base, iva }]) => [percent(rate), euros(base), euros(iva)]),
+        [1, 2],
+      ),
+      `${invoices.length} facturas`,
+    ],
+  });
+}
+
+/** Of third parties with whom a year's business came to more than this, the tax office wants to know. */
+const DECLARED_FROM = 3005.06;
+
+export function declaration(
+  store: Store,
+  year: number,
+  invoices: readonly Row[],
+  counterpart: string,
+): Promise<FileAnswer> {
+  const parties = new Map<unknown, number>();
+  for (const row of invoices) {
+    const id = row[counterpart];
+    parties.set(id, cents((parties.get(id) ?? 0) + Number(row['importeTotal'])));
+  }
+  const companies = store.table('empresas');
+  const declared = [...parties].filter(([, total]) => total > DECLARED_FROM).sort(([, a], [, b]) => b - a);
+  return printed(`modelo-347-${year}`, {
+    title: `Modelo 347, ejercicio ${year}`,
+    content: [
+      { text: `Modelo 347 · Ejercicio ${year}`, bold: true, fontSize: 16 },
+      table(
+        [80, '*', 80],
+        ['N.I.F.', 'Declarado', 'Importe anual'],
+        declared.map(([id, total]) => {
+          const company = companies.get(id);
+          return [text(company?.['nif']), text(company?.['razonSocial']), euros(total)];
+        }),
+        [2],
+      ),
+    ],
+  });
+}

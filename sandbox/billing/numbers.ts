@@ -1,0 +1,66 @@
+import type { Row, Values } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
+
+/** Each issuer counts by itself, and anew each year: "2027-F1-00012". */
+export const prefixOf = (issuer: Row | undefined, emision: unknown): string =>
+  `${String(emision).slice(0, 4)}-${issuer?.['prefixNumFactura'] || `${issuer?.idreg}-`}`;
+
+const DIGITS = 5;
+export const numberOf = (prefix: string, count: number): string =>
+  prefix + String(count).padStart(DIGITS, '0');
+
+/** The first number that nobody has: a deleted draft leaves no gap. */
+export function nextNumber(store: Store, prefix: string, field: 'numero' | 'interno' = 'numero'): string {
+  const taken = new Set(
+    store
+      .table('facturas')
+      .all()
+      .map((row) => row[field]),
+  );
+  let count = 1;
+  while (taken.has(numberOf(prefix, count))) count++;
+  return numberOf(prefix, count);
+}
+
+export const cents = (amount: number): number => Math.round(amount * 100) / 100;
+const sum = (lines: readonly Values[], name: string) =>
+  cents(lines.reduce((total, line) => total + Number(line[name]), 0));
+
+/** The amounts of an invoice: its lines have their VAT in them, or it is reckoned for each rate. */
+export function totalsOf(lines: readonly Values[], hasVat: boolean): Values {
+  const baseImponible = sum(lines, 'baseImponible');
+  const rates = [...new Set(lines.map(({ tipoIva }) => Number(tipoIva)))];
+  const vat = rates.map((rate) =>
+    cents(
+      sum(
+        lines.filter(({ tipoIva }) => Number(tipoIva) === rate),
+        'baseImponible',
+      ) * rate,
+    ),
+  );
+  const importeTotal = hasVat
+    ? sum(lines, 'total')
+    : cents(vat.reduce((all, one) => all + one, baseImponible));
+  return {
+    baseImponible,
+    importeBase: baseImponible,
+    importeTotal,
+    tasas: sum(lines, 'tasas'),
+  };
+}
+
+/** A line from what it comes to. */
+export function lineOf(total: number, tipoIva: number, more: Values = {}): Values {
+  const cantidad = Number(more['cantidad'] ?? 1);
+  const baseImponible = cents(total / (1 + tipoIva));
+  const importeIva = cents(total - baseImponible);
+  return {
+    importeUnitario: cents(baseImponible / cantidad),
+    baseImponible,
+    importeIva,
+    tipoIva,
+    total,
+    tasas: 0,
+    ...more,
+  };
+}

@@ -1,0 +1,85 @@
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
+import pdfmake, { type Alignment, type Content } from 'pdfmake';
+import type { FileAnswer } from '../trips/export.ts';
+
+const fonts = dirname(createRequire(import.meta.url).resolve('@expo-google-fonts/inter/package.json'));
+const font = (weight: string) => join(fonts, weight, `Inter_${weight}.ttf`);
+const [normal, bold] = [font('400Regular'), font('600SemiBold')];
+pdfmake.setFonts({ Inter: { normal, bold, italics: normal, bolditalics: bold } });
+// A document fetches nothing, and reads nothing but its fonts.
+pdfmake.setUrlAccessPolicy(() => false);
+pdfmake.setLocalAccessPolicy((path: string) => path === normal || path === bold);
+
+const money = new Intl.NumberFormat('es-ES', {
+  style: 'currency',
+  currency: 'EUR',
+  useGrouping: 'always',
+} as never);
+export const euros = (amount: unknown): string => money.format(Number(amount) || 0);
+export const percent = (rate: unknown): string =>
+  `${Math.round(Number(rate) * 1000) / 10} %`.replace('.', ',');
+export const day = (date: unknown): string =>
+  String(date ?? '')
+    .slice(0, 10)
+    .split('-')
+    .reverse()
+    .join('/');
+
+export interface Printed {
+  title: string;
+  content: Content[];
+  /** Across every page. */
+  watermark?: string;
+  isWide?: boolean;
+}
+
+/** Pages of A4 with Inter, numbered. */
+export async function printed(
+  name: string,
+  { title, content, watermark, isWide }: Printed,
+): Promise<FileAnswer> {
+  const document = pdfmake.createPdf({
+    info: { title },
+    content,
+    defaultStyle: { font: 'Inter', fontSize: 9, lineHeight: 1.25 },
+    pageSize: 'A4',
+    pageOrientation: isWide ? 'landscape' : 'portrait',
+    pageMargins: [40, 40, 40, 48],
+    ...(watermark && { watermark: { text: watermark.toUpperCase(), opacity: 0.12 } }),
+    footer: (page: number, pages: number) => ({
+      text: `${title} · ${page} / ${pages}`,
+      alignment: 'center',
+      color: '#666',
+      fontSize: 8,
+      margin: [0, 16, 0, 0],
+    }),
+  });
+  return {
+    fileName: `${name}.pdf`,
+    fileType: 'pdf',
+    base64: (await document.getBuffer()).toString('base64'),
+  };
+}
+
+/** Rows under titles that stand on every page; what is money or a rate keeps to the right. */
+export function table(
+  widths: (string | number)[],
+  titles: string[],
+  rows: string[][],
+  right: number[],
+): Content {
+  const row = (texts: string[], bold?: boolean) =>
+    texts.map((text, column) => {
+      const alignment: Alignment = right.includes(column) ? 'right' : 'left';
+      return { text, bold, alignment };
+    });
+  return {
+    layout: 'lightHorizontalLines',
+    margin: [0, 8, 0, 8],
+    table: {
+      ...{ headerRows: 1, dontBreakRows: true, widths },
+      body: [row(titles, true), ...rows.map((texts) => row(texts))],
+    },
+  };
+}
