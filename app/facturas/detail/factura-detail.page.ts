@@ -70,7 +70,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     locked: isLocked,
     following: (before, now) => this.following(before, now),
   });
-  readonly estados = estadosFactura.map(({ value, display }) => ({ value, text: display }));
+  readonly estados = estadosFactura;
   /** What the lines come to, also while one of them is being typed. */
   totales?: TotalesFactura;
   /** What is under way: issuing, or printing. */
@@ -107,7 +107,8 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       isTypingPagado: this.isTypingPagado,
       formasPago: this.payments.formasPago.map(({ value, display }) => ({
         value,
-        text: value === PAGO_PASARELA ? `${this.textOf(display)} ${this.gatewayName(row)}`.trim() : display,
+        display:
+          value === PAGO_PASARELA ? `${this.textOf(display)} ${this.gatewayName(row)}`.trim() : display,
       })),
     };
   }

@@ -92,9 +92,9 @@ export function defaultOptions(now: Date): PrintIvaOptions {
 export class FacturasPrintIvaOptionsComponent extends AbstractComponent {
   readonly trimestres = TRIMESTRES;
   readonly periodos = [
-    { value: 'ejercicio', text: 'facturas.print.ejercicioAnual' },
-    { value: 'trimestre', text: 'facturas.print.trimestre' },
-    { value: 'fechas', text: 'facturas.fechaEmision' },
+    { value: 'ejercicio', display: 'facturas.print.ejercicioAnual' },
+    { value: 'trimestre', display: 'facturas.print.trimestre' },
+    { value: 'fechas', display: 'facturas.fechaEmision' },
   ];
   readonly frm = new FormGroup({
     periodo: new FormControl<string | undefined>(undefined),
