@@ -1,4 +1,4 @@
-import { Component, inject, ViewEncapsulation } from '@angular/core';
+import { Component, ElementRef, inject, ViewEncapsulation } from '@angular/core';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
@@ -55,6 +55,7 @@ export class MainMenuComponent extends AbstractBaseClass {
   private readonly auth = inject(AuthService);
   private readonly app = inject(AppPlugin);
   private readonly unsaved = inject(UnsavedChangesGuard);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   readonly device = inject(DevicePlugin);
   readonly notifications = inject(NotificationsService);
   readonly user = inject(UserService);
@@ -89,10 +90,19 @@ export class MainMenuComponent extends AbstractBaseClass {
     ...[commands, extras]: Parameters<AbstractBaseClass['navigate']>
   ): Promise<boolean> {
     await this.close();
+    this.fold();
     return this.unsaved.leave(async () => {
       if (this.router.url !== HOME) await this.nav.navigateRoot(HOME, { animated: false });
       return super.navigate(commands, extras);
     });
+  }
+
+  /** A rail that has been used is out of the way at once, though the pointer still lies on it. */
+  private fold() {
+    const menu = this.host.closest('ion-menu');
+    const unfold = () => menu?.classList.remove('folded');
+    menu?.classList.add('folded');
+    for (const way of ['pointerleave', 'focusin']) menu?.addEventListener(way, unfold, { once: true });
   }
 
   async open(entry: Entry): Promise<void> {
