@@ -21,9 +21,14 @@ export interface Notice {
   idConductor?: unknown;
 }
 
+/** What somebody may have to do something about: a new or refused trip, a quote, a trip of another fleet. */
+const TO_ACT_ON = new Set([4, 6, 10, 11, 12, 16, 21, 23, 32, 36, 38, 39, 55, 57]);
+
+export const needOf = (type: number): 1 | 2 => (TO_ACT_ON.has(type) ? 2 : 1);
+
 /** Adds a notification and delivers it; who is connected hears of it at once. */
 export function notify(store: Store, notice: Notice): void {
-  const { type, data, to, needToSolve = 2, mandatory = false, created, attended = null } = notice;
+  const { type, data, to, needToSolve = needOf(type), mandatory = false, created, attended = null } = notice;
   const { idServicio, idPrestacion } = data;
   const { idProveedor = data['idProveedor'], idConductor } = notice;
   const notification = store.table('notifications').add({

@@ -71,6 +71,9 @@ export const atributos = entity({
     })),
 });
 
+/** Whoever activates them is asked for them in every booking. */
+const NOT_ASKED = ['modelo', 'itv', 'experiencia'];
+
 export const flotasAtributos = entity({
   plural: 'flotasAtributos',
   singular: 'flotaAtributo',
@@ -79,23 +82,28 @@ export const flotasAtributos = entity({
   rows: ({ random, rows }) => {
     const optional = rows('atributos').filter((row) => !row['requerido']);
     return rows('flotas').flatMap((flota) =>
-      random.some(optional, Math.round(optional.length * 0.7)).map((one) => ({
-        idFlota: flota.idreg,
-        idAtributo: one.idreg,
-      })),
+      random
+        .some(optional, Math.round(optional.length * 0.7))
+        .filter((one) => !NOT_ASKED.includes(String(one['attrName'])))
+        .map((one) => ({ idFlota: flota.idreg, idAtributo: one.idreg })),
     );
   },
 });
 
 const EMPTY = { [BOOLEAN]: false, [NUMBER]: 0, [TEXT]: null, [DATE]: null };
 
-/** Adds a value row of one kind, most flags off, and tells its key. */
-export function attributeValues(seed: Seed, kind: Kind, likely: number, given: Values = {}): number {
+/** Adds what somebody needs, which is seldom more than one thing, and tells its key. */
+export const needValues = (seed: Seed, kind: Kind): number => attributeValues(seed, kind, 0.4, {}, 1);
+
+/** Adds a value row of one kind, most flags off, and tells its key; `most` limits how many are on. */
+export function attributeValues(seed: Seed, kind: Kind, likely: number, given: Values = {}, most = Infinity): number {
   const values: Values = {};
+  let left = most;
   for (const { attrName, entidad, tipo } of seed.rows('atributos') as readonly (Row &
     Record<string, never>)[]) {
     if (entidad !== KINDS[kind]) continue;
-    values[attrName] = tipo === BOOLEAN ? seed.random.chance(likely) : EMPTY[tipo];
+    values[attrName] = tipo === BOOLEAN ? seed.random.chance(likely) && left > 0 : EMPTY[tipo];
+    if (values[attrName] === true) left--;
   }
   return seed.add(`atributos${kind}`, { ...values, ...given }).idreg;
 }

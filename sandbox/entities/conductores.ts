@@ -226,12 +226,17 @@ export const proveedores = entity({
         fueraTurno: Number(!atWork || random.chance(0.12)),
         disponible: atWork ? random.pick([1, 1, 1, 1, 1, 1, 0, 2]) : 0,
         validated: Number(random.chance(0.95)),
-        idAtributosConductor: drives ? attributeValues(seed, 'Conductor', 0.4) : null,
-        // Some are used to clients and passengers with wishes of their own.
-        idRequisitosCliente:
-          drives && index % 3 === 0 ? add('atributosCliente', { requiereAlbaran: true }).idreg : null,
-        idRequisitosPersona:
-          drives && index % 4 === 0 ? add('atributosPersona', { viajaConMascota: true }).idreg : null,
+        idAtributosConductor: drives ? attributeValues(seed, 'Conductor', 0.6) : null,
+        // Everybody drives for subscribers; with a dog it takes the right one.
+        idRequisitosCliente: drives
+          ? add('atributosCliente', { usaTarifas: true, requiereAlbaran: true, vip: true }).idreg
+          : null,
+        idRequisitosPersona: drives
+          ? add('atributosPersona', {
+              ...{ movilidadReducida: true, menorNoAcompanado: true },
+              viajaConMascota: index % 4 < 2,
+            }).idreg
+          : null,
         deleted: user['deleted'],
         created: user['created'],
       };

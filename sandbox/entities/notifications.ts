@@ -1,6 +1,6 @@
 import { NOTIFICATION_TYPES } from '../data/notifications.ts';
 import { entity, isSuper, type Row } from '../engine/entity.ts';
-import { deliveries } from '../notify.ts';
+import { deliveries, needOf } from '../notify.ts';
 import type { Sandbox } from '../sandbox.ts';
 import { seesTrip } from '../trips/visible.ts';
 
@@ -104,6 +104,7 @@ export const notifiedUsers = entity({
           const delivery = add('notified', {
             idNotification: notification.idreg,
             action: 'notify',
+            needToSolve: needOf(type),
             attended,
             idAttended: attended && user.idreg,
           });

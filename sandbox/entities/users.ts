@@ -3,7 +3,7 @@ import { apiError } from '../engine/action.ts';
 import { entity, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
 import { hashPassword } from '../engine/password.ts';
 import type { Store } from '../engine/store.ts';
-import { attributeValues } from './atributos.ts';
+import { needValues } from './atributos.ts';
 import { CLIENT, fleetOf, usersOfFleet } from './own-fleet.ts';
 import { isValidRole, lineage, permissionsOf } from './roles.ts';
 
@@ -90,9 +90,9 @@ function clientNeeds(seed: Seed): Values {
   const { random, rows } = seed;
   const likely = (values: () => Values, chance: number) => (random.chance(chance) ? values() : {});
   return {
-    ...likely(() => ({ idAtributosPersona: attributeValues(seed, 'Persona', 0.4) }), 0.15),
-    ...likely(() => ({ idRequisitosVehiculo: attributeValues(seed, 'Vehiculo', 0.25, { plazas: 4 }) }), 0.15),
-    ...likely(() => ({ idRequisitosConductor: attributeValues(seed, 'Conductor', 0.4) }), 0.1),
+    ...likely(() => ({ idAtributosPersona: needValues(seed, 'Persona') }), 0.15),
+    ...likely(() => ({ idRequisitosVehiculo: needValues(seed, 'Vehiculo') }), 0.15),
+    ...likely(() => ({ idRequisitosConductor: needValues(seed, 'Conductor') }), 0.1),
     ...likely(() => livesAt(seed, random.pick(rows('ubicaciones'))), 0.3),
   };
 }

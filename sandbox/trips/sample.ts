@@ -1,6 +1,6 @@
 import { SampleInvoices } from '../billing/sample.ts';
 import type { Row, Seed, Values } from '../engine/entity.ts';
-import { attributeValues } from '../entities/atributos.ts';
+import { needValues } from '../entities/atributos.ts';
 import { FLEETS } from '../entities/flotas.ts';
 import { fare } from './prices.ts';
 import { driveBetween, positionOf } from './route.ts';
@@ -285,7 +285,7 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
   }
 
   function needs(kind: 'Persona' | 'Vehiculo' | 'Conductor', chance: number): Values {
-    return random.chance(chance) ? { [`idRequisitos${kind}`]: attributeValues(seed, kind, 0.25) } : {};
+    return random.chance(chance) ? { [`idRequisitos${kind}`]: needValues(seed, kind) } : {};
   }
 }
 

@@ -95,11 +95,12 @@ const collaborates =
     const named = (query['flotasReceptoras'] ?? '').split(',').map(Number).filter(Boolean);
     const receivers = tipo === DERIVED ? named : fleetsAround(store, trip, own);
     if (!receivers.length) throw apiError(400, 474, 'Indique la flota que realizará el servicio.');
-    for (const idFlota of receivers) {
-      const link = { idPrestacion: vehicle.idreg, tipo, idFlotaEmisora, idFlotaReceptora: idFlota };
-      store.table('colaboraciones').add(link);
-      if (!own.has(idFlota)) links.add({ idServicio: trip.idreg, idPrestacion: vehicle.idreg, idFlota });
-    }
+    const passed = { idPrestacion: vehicle.idreg, tipo, idFlotaEmisora };
+    // What is let go is for whoever takes it first.
+    for (const idFlotaReceptora of tipo === DERIVED ? receivers : [null])
+      store.table('colaboraciones').add({ ...passed, idFlotaReceptora });
+    for (const idFlota of receivers.filter((id) => !own.has(id)))
+      links.add({ idServicio: trip.idreg, idPrestacion: vehicle.idreg, idFlota });
     const type = tipo === DERIVED ? 38 : 39;
     tellAbout(store, trip, type, staffOf(store, trip), { by, vehicle });
     return tipo === DERIVED ? { derivada: 1 } : { liberada: 1 };

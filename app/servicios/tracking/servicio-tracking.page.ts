@@ -55,7 +55,8 @@ export class ServicioTrackingPage extends AbstractComponent {
   private watch?: Promise<string | undefined>;
   /** Where everybody was last, which may be known before there is a map. */
   private readonly positions = new Map<number, google.maps.LatLngLiteral>();
-  private readonly followed = new Set<number>();
+  /** How to stop following each driver. */
+  private readonly followed = new Map<number, () => void>();
   private ownPosition?: google.maps.LatLngLiteral;
 
   private get id(): number {
@@ -91,7 +92,7 @@ export class ServicioTrackingPage extends AbstractComponent {
 
   override ngOnDestroy(): void {
     void this.watch?.then((id) => (id === undefined ? undefined : this.geolocation.clearWatch({ id })));
-    for (const id of this.followed) this.ws.unsubscribeTracking(id);
+    for (const stop of this.followed.values()) stop();
     super.ngOnDestroy();
   }
 
@@ -115,37 +116,35 @@ export class ServicioTrackingPage extends AbstractComponent {
     servicios.checkLlegandoRemainingTime(this.servicio);
     this.follow(this.ws.trackingNotifiedSubject, (sample) => this.onTrackingNotified(sample));
     this.followDrivers();
-    // A new connection knows nothing of what the last one followed.
-    this.follow(this.ws.roomsJoinedSubject, () => this.followDrivers());
   }
 
   /** Somebody else may come now: the client looks out for the taxi that is really on its way. */
   private onTripChanged(changed: Servicio): void {
     this.servicios.checkLlegandoRemainingTime(changed);
-    const before = this.drivers;
     this.servicio = changed;
     const now = this.drivers;
-    const gone = [...before].filter((id) => !now.has(id));
-    if (!gone.length && now.size === before.size) return;
-    for (const id of gone) this.forget(id);
+    for (const id of [...this.followed.keys()]) if (!now.has(id)) this.forget(id);
     this.followDrivers();
     if (now.size && !this.positions.size && !this.isWaiting) this.wait();
   }
 
   private forget(id: number): void {
-    this.ws.unsubscribeTracking(id);
+    this.followed.get(id)?.();
     this.followed.delete(id);
     this.positions.delete(id);
     this.conductores.get(id)?.remove();
     this.conductores.delete(id);
   }
 
+  /** Whoever hasn't set out yet can't be followed: asked for again with each step of the trip. */
   private followDrivers() {
     for (const id of this.drivers) {
-      this.followed.add(id);
-      this.ws.subscribeTracking(id, (samples) =>
+      if (this.positions.has(id)) continue;
+      this.followed.get(id)?.();
+      const stop = this.ws.subscribeTracking(id, (samples) =>
         samples.forEach((sample) => this.onTrackingNotified(sample)),
       );
+      this.followed.set(id, stop);
     }
   }
 

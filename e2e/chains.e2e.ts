@@ -1,0 +1,292 @@
+import type { Page } from '@playwright/test';
+import { type Backend, expect, goTo, test } from './harness';
+import { newestTrip, officeOf, People } from './people';
+import { press, type Row, trip, type Vehicle, vehiclesOf } from './trips';
+
+/** A whole day's chains: with what one person does, the next one has to be able to go on. */
+
+const yes = (page: Page) => page.locator('#AlertButtonYes').last().click();
+const no = (page: Page) => page.locator('#AlertButtonNo').last().click();
+const action = (page: Page, id: string) => trip(page).locator(`#${id}`).click();
+
+/** Nobody is sent to a driver who isn't at work. */
+async function goOnDuty(driver: Page): Promise<void> {
+  await driver.locator('#selectUserEstadoConductor').click();
+  await driver
+    .locator('ion-popover')
+    .getByText(/, disponible$/)
+    .first()
+    .click();
+  await expect(driver.locator('ion-popover')).toHaveCount(0);
+}
+
+/** Chooses a driver for a vehicle, by name, or whoever stands first. */
+async function assign(page: Page, number: number, driver = ''): Promise<void> {
+  await press(page, number, 'Asignar');
+  const list = page.locator('ion-modal app-conductores-list');
+  if (driver) await list.locator('input').fill(driver);
+  await list.locator('.list-row', { hasText: driver }).first().click();
+  await expect(list).toHaveCount(0);
+}
+
+const begin = async (page: Page, number: number) => {
+  await press(page, number, 'Iniciar');
+  await yes(page);
+};
+
+/** Asked for an amount, or for another one. */
+async function enterAmount(page: Page, amount: string): Promise<void> {
+  const window = page.locator('app-importe-prestacion');
+  await window.locator('input:focus').fill(amount);
+  await window.getByRole('button', { name: 'Enviar' }).click();
+}
+
+async function choosePlace(page: Page, text: string, point?: string): Promise<void> {
+  const places = page.locator('app-reservar place-list button');
+  await page.keyboard.type(text);
+  await places.first().click();
+  if (point) await places.filter({ hasText: point }).click();
+}
+
+interface Booking {
+  vehicles?: number;
+  /** Days from today, at half past six. */
+  days?: number;
+  to: string;
+  /** Which of the destination's doors. */
+  point?: string;
+  references?: readonly string[];
+  price?: string;
+}
+
+/** An operator books with the caller on the line. */
+async function book(office: Page, backend: Backend, idCliente: number, booking: Booking): Promise<number> {
+  const known = await backend.rows<Row>('servicios');
+  const { vehicles = 1, days = 1, to, point, references = [], price } = booking;
+  const page = office.locator('app-reservar:not(.ion-page-hidden)').last();
+  await goTo(office, `/reservar/new/${idCliente}?tipo=1`);
+  for (let more = 1; more < vehicles; more++) await page.locator('#addPrestacion').click();
+  await page.locator('#nextSlideToRecorrido').click();
+  await expect(page.locator('#recogida')).toBeFocused();
+  await choosePlace(office, 'hotel mirador palamos');
+  await expect(page.locator('#destino')).toBeFocused();
+  await choosePlace(office, to, point);
+  await page.locator('#nextSlideToConfirmar').click();
+  await expect(page.locator('#fechaRecogida button').first()).toBeFocused();
+  const date = new Date(Date.now() + days * 86_400_000);
+  await office.keyboard.type(`${date.getDate()}/${date.getMonth() + 1} 1830`);
+  await office.keyboard.press('Enter');
+  if (price) await page.getByText(price).click();
+  for (const [index, value] of references.entries())
+    await page.locator('.reference input').nth(index).fill(value);
+  await page.locator('#saveRowButton').click();
+  await no(office);
+  return newestTrip(backend, known);
+}
+
+test('a taxi asked for by a client is driven, and paid by app', async ({ browser, backend }) => {
+  const people = await People.signIn(browser, backend, {
+    office: 'flota',
+    driver: 'conductor',
+    client: 'cliente',
+  });
+  const [office, driver, client] = (['office', 'driver', 'client'] as const).map((name) => people.of(name));
+  await goOnDuty(driver);
+  const known = await backend.rows<Row>('servicios');
+  await client.locator('#solicitar').click();
+  const id = await newestTrip(backend, known);
+  await people.open(id);
+  await people.after('Confirmado', () => press(office, 1, 'Confirmar'));
+  await people.after('Asignado', () => assign(office, 1, 'Conrad'));
+  await people.after('Aceptado', () => press(driver, 1, 'Aceptar'));
+  await people.after('En camino', () => press(driver, 1, 'En camino'));
+  await people.after('Llegando', () => press(driver, 1, 'Llegando'));
+  // The client's map has opened by itself, and closes when the taxi is there.
+  await expect(client.locator('app-servicio-tracking')).toBeVisible();
+  await people.after('Esperando', () => press(driver, 1, 'Esperando'));
+
+  // Who asks for a taxi in a hurry says in it where to.
+  await press(driver, 1, 'Iniciar');
+  await driver.locator('ion-alert').getByRole('button', { name: 'Aceptar' }).click();
+  await expect(driver.locator('app-reservar input:focus')).toBeVisible();
+  await choosePlace(driver, 'farmacia palamos');
+  await driver.locator('#nextSlideToConfirmar').click();
+  await people.after('Esperando', () => driver.locator('app-reservar #saveRowButton').click(), {
+    to: 'Carrer del Montseny, 20, Palamós',
+  });
+  await people.after('En curso', () => begin(driver, 1));
+  const done = async () => {
+    await press(driver, 1, 'Finalizar');
+    await enterAmount(driver, '45,50');
+  };
+  await people.after('Realizado', done, { prices: ['45,50 €'] });
+
+  // Whoever is paying hears of another price, and then pays that one.
+  await action(client, 'servicios_pagar');
+  await expect(client.locator('app-pagar-servicio')).toContainText('45,50');
+  await trip(office).locator('.amount').click();
+  await enterAmount(office, '40');
+  await client.locator('ion-alert').getByRole('button', { name: 'Aceptar' }).click();
+  await action(client, 'servicios_pagar');
+  const payment = client.locator('app-pagar-servicio');
+  await payment.getByText('10 %').click();
+  await expect(payment).toContainText('44,00');
+  const opening = client.context().waitForEvent('page');
+  await payment.locator('.gateways button').first().click();
+  await client.locator('ion-action-sheet').getByText('Otra').click();
+  const gateway = await opening;
+  await gateway.getByRole('link', { name: 'Pagar' }).click();
+  await no(client);
+  await expect(payment).toHaveCount(0);
+  await people.after('Realizado', () => Promise.resolve(), { prices: ['44,00 €'] });
+  people.inTime();
+});
+
+test('a company books two taxis by telephone, and is invoiced for both', async ({ browser, backend }) => {
+  const companies = await backend.rows<Row>('empresas');
+  const company = companies.find((one) => one['idFlota'] === 1 && one['codigo'] && one['pagoDemorado'])!;
+  const links = (await backend.rows<Row>('clientes')).filter((one) => one['idEmpresa'] === company.idreg);
+  const boss = links.find((one) => one['idUser'] && one['esAdminEmpresa'])!;
+  const ready = { validated: 3, permanentTrusted: 1, banned: null, deleted: null };
+  await backend.putRows('users', { idreg: boss['idUser'], ...ready, email: 'empresa@quendra.test' });
+  const people = await People.signIn(browser, backend, {
+    office: 'flota',
+    driver: 'conductor',
+    client: 'empresa',
+  });
+  const [office, driver] = (['office', 'driver'] as const).map((name) => people.of(name));
+  await goOnDuty(driver);
+  const count = String(company['trazabilidad'] ?? '').split('#').filter(Boolean).length;
+  const id = await book(office, backend, links.find((one) => !one['idUser'])!.idreg, {
+    ...{ vehicles: 2, to: 'aeropuerto de barcelona', point: 'T1, salidas' },
+    references: ['412', '7'].slice(0, count),
+  });
+  await people.open(id);
+  const to = 'T1, salidas, Aeropuerto de Barcelona (BCN)';
+  await people.after('Confirmado', () => press(office, 1, 'Confirmar'));
+  await people.after('Confirmado', () => press(office, 2, 'Confirmar'));
+  await people.after('Asignado', () => assign(office, 1, 'Conrad'), { to });
+  await people.after('Asignado', () => assign(office, 2));
+  await people.after('Aceptado', () => press(driver, 1, 'Aceptar'));
+  await press(office, 2, 'Aceptar');
+  await people.after('En curso', () => begin(driver, 1));
+  await people.after('En curso', () => begin(office, 2));
+  await people.after('En curso', () => press(driver, 1, 'Finalizar'));
+  await people.after('Realizado', () => press(office, 2, 'Finalizar'));
+  const price = (await vehiclesOf(backend, id))[0].importe;
+  expect(price).toBeGreaterThan(0);
+  await trip(office).locator('#facturas_facturarServicio').click();
+  await office.locator('ion-alert').getByRole('button', { name: 'Aceptar' }).click();
+  const lines = await backend.rows<Row>('detallesFactura');
+  for (const { idDetalleFactura } of (await vehiclesOf(backend, id)) as (Vehicle & Row)[]) {
+    const line = lines.find(({ idreg }) => idreg === idDetalleFactura);
+    expect(line?.['idFactura']).toBeTruthy();
+    expect(line?.['importeUnitario']).toBe(price);
+  }
+  people.inTime();
+});
+
+test('a trip that its fleet lets go is taken over by another one', async ({ browser, backend }) => {
+  const people = await People.signIn(browser, backend, {
+    office: 'flota',
+    other: await officeOf(backend, 2),
+    client: 'cliente',
+  });
+  const [office, other] = (['office', 'other'] as const).map((name) => people.of(name));
+  const id = await book(office, backend, 1, { to: 'farmacia palamos' });
+  await people.open(id, 'office', 'client');
+  await people.after('Confirmado', () => press(office, 1, 'Confirmar'));
+  await press(office, 1, 'Liberar');
+  await yes(office);
+  await expect(other.locator('ion-toast')).toContainText(`liberada nº: ${id}`);
+  await people.open(id, 'other');
+  await people.after('Asignado', () => assign(other, 1));
+  await people.after('Aceptado', () => press(other, 1, 'Aceptar'));
+  people.inTime();
+});
+
+test('a quote is asked for, made, accepted, and the trip is booked at its price', async ({
+  browser,
+  backend,
+}) => {
+  const people = await People.signIn(browser, backend, { office: 'flota', client: 'cliente' });
+  const [office, client] = (['office', 'client'] as const).map((name) => people.of(name));
+  const id = await book(office, backend, 1, { to: 'ayuntamiento girona', price: 'Pedir presupuesto' });
+  await people.open(id);
+  const price = async () => {
+    await trip(office).locator('.amount').click();
+    await enterAmount(office, '80');
+  };
+  await people.after('Pendiente', price, { prices: ['80,00 €'] });
+  await people.after('Pendiente', () => action(office, 'servicios_presupuestar'));
+  await people.after('Presupuesto pendiente de aceptar', () => action(office, 'presupuestos_emitir'));
+  await action(client, 'presupuestos_verPresupuesto');
+  const quote = client.locator('app-presupuesto-detail');
+  await quote.getByRole('button', { name: 'Aceptar' }).click();
+  await expect(quote).toHaveCount(0);
+  await people.after('Confirmado', () => Promise.resolve(), { prices: ['80,00 €'] });
+  people.inTime();
+});
+
+test('who cancels in time pays nothing, and later a part', async ({ browser, backend }) => {
+  const people = await People.signIn(browser, backend, { office: 'flota', client: 'cliente' });
+  const [office, client] = (['office', 'client'] as const).map((name) => people.of(name));
+  const closed = { to: 'farmacia palamos', price: 'Precio cerrado' };
+  await people.open(await book(office, backend, 1, { ...closed, days: 30 }));
+  const cancel = async () => {
+    await action(client, 'servicios_cancelar');
+    await yes(client);
+  };
+  await people.after('Cancelado', cancel, { prices: ['0,00 €'] });
+
+  const late = await book(office, backend, 1, closed);
+  const soon = new Date(Date.now() + 20 * 60_000).toLocaleString('sv-SE', { timeZone: 'Europe/Madrid' });
+  await backend.putRows('servicios', { idreg: late, recogida: soon.slice(0, 16) });
+  const [{ idreg }] = await vehiclesOf(backend, late);
+  await backend.putRows('prestaciones', { idreg, importe: 20 });
+  await people.open(late);
+  const cancelLate = async () => {
+    await action(office, 'servicios_cancelar');
+    await office.locator('app-cancelar-servicio').getByRole('button', { name: 'Cancelar' }).click();
+  };
+  await people.after('Cancelado admin', cancelLate, { prices: ['10,00 €'] });
+  people.inTime();
+});
+
+test('a driver drops out on the way, and the client sees who comes instead', async ({ browser, backend }) => {
+  const people = await People.signIn(browser, backend, {
+    office: 'flota',
+    driver: 'conductor',
+    client: 'cliente',
+  });
+  const [office, driver, client] = (['office', 'driver', 'client'] as const).map((name) => people.of(name));
+  await goOnDuty(driver);
+  const known = await backend.rows<Row>('servicios');
+  await client.locator('#solicitar').click();
+  const id = await newestTrip(backend, known);
+  await people.open(id);
+  await people.after('Confirmado', () => press(office, 1, 'Confirmar'));
+  await people.after('Asignado', () => assign(office, 1, 'Conrad'));
+  await people.after('Aceptado', () => press(driver, 1, 'Aceptar'));
+  await people.after('Llegando', () => press(driver, 1, 'Llegando'));
+  const map = client.locator('app-servicio-tracking');
+  const drivers = await backend.rows<Row>('proveedores');
+  const conrad = drivers.find(({ alias }) => String(alias).startsWith('Conrad'))!;
+  const place = { lat: 41.78, lng: 3.03 };
+  await backend.driver(conrad.idreg, { location: place });
+  await expect(map.locator('#followConductorButton')).toBeEnabled();
+
+  const [before] = await vehiclesOf(backend, id);
+  await people.after('Asignado', () => assign(office, 1));
+  const [after] = await vehiclesOf(backend, id);
+  expect(after['idProveedor']).not.toBe(before['idProveedor']);
+  // Nobody looks out for the first taxi any more, and its driver is free for others.
+  await expect(map).toContainText('Buscando al conductor');
+  const free = (await backend.rows<Row>('proveedores')).find(({ idreg }) => idreg === conrad.idreg);
+  expect(free?.['disponible']).toBe(1);
+  await people.after('Aceptado', () => press(office, 1, 'Aceptar'));
+  await people.after('Llegando', () => press(office, 1, 'Llegando'));
+  await backend.driver(Number(after['idProveedor']), { location: place });
+  await expect(map.locator('#followConductorButton')).toBeEnabled();
+  people.inTime();
+});
