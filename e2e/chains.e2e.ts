@@ -156,7 +156,9 @@ test('a company books two taxis by telephone, and is invoiced for both', async (
   });
   const [office, driver] = (['office', 'driver'] as const).map((name) => people.of(name));
   await goOnDuty(driver);
-  const count = String(company['trazabilidad'] ?? '').split('#').filter(Boolean).length;
+  const count = String(company['trazabilidad'] ?? '')
+    .split('#')
+    .filter(Boolean).length;
   const id = await book(office, backend, links.find((one) => !one['idUser'])!.idreg, {
     ...{ vehicles: 2, to: 'aeropuerto de barcelona', point: 'T1, salidas' },
     references: ['412', '7'].slice(0, count),

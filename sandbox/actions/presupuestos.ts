@@ -1,5 +1,6 @@
 import { action, apiError } from '../engine/action.ts';
 import { ownRow, seenRow } from '../engine/rights.ts';
+import { wholeTrip } from '../trips/live.ts';
 import { linesOf, removeLines, takeQuoteStep } from '../trips/quotes.ts';
 
 /** Asked from a trip (`idServicio`) the answer is the trip, with the number of trips on the quote. */
@@ -12,7 +13,7 @@ export const presupuestoActions = action('PUT presupuestos.*', (call) => {
   const trips = linesOf(store, quote).map(
     (line) => store.table('prestaciones').get(line['idPrestacion'])?.['idServicio'],
   );
-  return { ...answer('servicios', trip), serviciosCount: new Set(trips).size };
+  return { ...wholeTrip(store, trip), serviciosCount: new Set(trips).size };
 });
 
 export const deletePresupuesto = action('DELETE presupuesto', (call) => {

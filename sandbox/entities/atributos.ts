@@ -96,7 +96,13 @@ const EMPTY = { [BOOLEAN]: false, [NUMBER]: 0, [TEXT]: null, [DATE]: null };
 export const needValues = (seed: Seed, kind: Kind): number => attributeValues(seed, kind, 0.4, {}, 1);
 
 /** Adds a value row of one kind, most flags off, and tells its key; `most` limits how many are on. */
-export function attributeValues(seed: Seed, kind: Kind, likely: number, given: Values = {}, most = Infinity): number {
+export function attributeValues(
+  seed: Seed,
+  kind: Kind,
+  likely: number,
+  given: Values = {},
+  most = Infinity,
+): number {
   const values: Values = {};
   let left = most;
   for (const { attrName, entidad, tipo } of seed.rows('atributos') as readonly (Row &
