@@ -80,7 +80,7 @@ const controls: Record<string, Control> = {
   salida: {
     label: 'Salida',
     stored: '2026-03-29 02:05',
-    spoken: '"Salida 29/03/2026 02:05"',
+    spoken: '"Salida domingo, 29/03/2026 02:05"',
     keys: press('Enter', ...'290326', 'Tab', ...'205', 'Enter'),
     mouse: async (page) => {
       await page.locator('.typed-date').fill('29.3.26');

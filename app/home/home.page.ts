@@ -53,8 +53,12 @@ export class HomePage extends AbstractComponent {
     this.follow(this.user.devicePermissionsChecked, () => this.goToQuickRequests());
   }
 
+  override focusToDo(): boolean {
+    return !!this.keys?.focus();
+  }
+
   override ionViewDidEnter(): void {
-    this.keys?.offerFocus();
+    super.ionViewDidEnter();
     void this.splash.hide();
     this.voiceIp.toggleFooterVisibility(true);
     this.later(500, () => void this.theme.checkStatusBar(this));

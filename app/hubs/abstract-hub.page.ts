@@ -22,9 +22,8 @@ export abstract class AbstractHubPage extends AbstractComponent {
     this.preloading = false;
   }
 
-  override ionViewDidEnter(): void {
-    super.ionViewDidEnter();
-    this.frame?.keys?.offerFocus();
+  override focusToDo(): boolean {
+    return !!this.frame?.keys?.focus();
   }
 
   /** The entries that the user may open and the console has a page for, without empty groups. */

@@ -33,6 +33,7 @@ import {
   type CssClasses,
 } from './form-fields';
 import { mayTakeFocus } from './panel-window';
+import { focusFirst, focusOn, PageFocus } from './page-focus';
 import { Presence } from './presence';
 import { SessionScope } from './session-scope';
 import type { ScrollButtons } from './scroll-buttons.component';
@@ -82,6 +83,7 @@ export abstract class AbstractComponent
   // Out of the way of the names that hundreds of subclasses choose.
   #container?: ControlContainer | null;
   #panelClosed?: EventEmitter<unknown>;
+  #focus?: PageFocus;
   #presence?: Presence;
   #scrollButtons?: ComponentRef<ScrollButtons>;
   readonly #isSessionOver = this.injector.get(SessionScope).watchScreen();
@@ -153,6 +155,7 @@ export abstract class AbstractComponent
     this.#scrollButtons?.destroy();
     if (this.selector) this.activeComponents.remove(this);
     this.#presence?.end();
+    this.#focus?.end();
     for (const subject of this.subscribers) subject.complete();
     for (const subscription of this.subscriptions) subscription.unsubscribe();
     this.onClosed?.(this.#presence?.answer);
@@ -160,11 +163,34 @@ export abstract class AbstractComponent
 
   ionViewWillEnter(): void {
     this.presence.willEnter();
+    this.zone.runOutsideAngular(() => this.#hands.follow());
   }
-  ionViewDidEnter(): void {}
-  ionViewWillLeave(): void {}
+  /** From here on the hands are on the page; one inside another screen leaves that to it. */
+  ionViewDidEnter(): void {
+    if (this.embeded) return;
+    this.zone.runOutsideAngular(() => this.#hands.enter());
+  }
+  get #hands(): PageFocus {
+    return (this.#focus ??= new PageFocus(this));
+  }
+  ionViewWillLeave(): void {
+    this.#focus?.end();
+  }
   ionViewDidLeave(): void {
     this.presence.didLeave();
+  }
+
+  /**
+   * Puts the focus on what is to be done now; false while that isn't there yet. A page that knows better than its first
+   * entry says so here.
+   */
+  focusToDo(): boolean {
+    return focusFirst(this.elementRef.nativeElement);
+  }
+
+  /** Puts the focus where it was when the page was left. */
+  focusLeft(left: HTMLElement | undefined): boolean {
+    return focusOn(left);
   }
 
   override isSessionOver(): boolean {

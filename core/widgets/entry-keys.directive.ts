@@ -1,4 +1,5 @@
 import { Directive, ElementRef, inject, Input } from '@angular/core';
+import { focusOn } from '@core/base/page-focus';
 
 /** Milliseconds within which letters count as one word. */
 const ONE_WORD = 800;
@@ -26,11 +27,10 @@ export class EntryKeys {
     return [...this.host.querySelectorAll<HTMLButtonElement>('button:enabled')];
   }
 
-  /** To be called when the screen has been entered. */
-  offerFocus(): void {
-    if (document.activeElement && document.activeElement !== document.body) return;
+  /** To the entry that was left, or the one to begin with; false when there is none. */
+  focus(): boolean {
     const left = this.entries.find(({ id }) => id === this.current);
-    (left ?? this.host.querySelector<HTMLButtonElement>(`${this.firstEntry}:enabled`))?.focus();
+    return focusOn(left ?? this.host.querySelector<HTMLElement>(`${this.firstEntry}:enabled`));
   }
 
   settle(target: EventTarget | null): void {

@@ -192,9 +192,9 @@ export class PickMapPage extends AbstractComponent {
     this.marker.refresh();
   }
 
-  override ionViewDidEnter(): void {
-    super.ionViewDidEnter();
-    this.offerFocus(0, () => this.searchbar);
+  override focusToDo(): boolean {
+    void this.searchbar?.setFocus();
+    return !!this.searchbar;
   }
 
   async onMapClick(clicked: Clicked): Promise<void> {

@@ -1,6 +1,7 @@
 import { Directive } from '@angular/core';
 import { FacturasService } from '@app/facturas/facturas.service';
 import { InfoVuelosService } from '@app/info-vuelos/info-vuelos.service';
+import { focusOn } from '@core/base/page-focus';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
 import type { ActionHost } from '../acciones/run';
 import { runTripAction, runVehicleAction } from '../acciones/run';
@@ -11,6 +12,8 @@ import { TripLive } from './trip-live';
 
 const PAYMENTS = ['servicios.payment.efectivo', 'servicios.payment.tpv'];
 const INVOICING = 'facturando';
+/** Gives a vehicle's trip to a driver. */
+const GIVE = 'servicios.asignar';
 
 /** Third layer: what the buttons and lines of a trip do. */
 @Directive()
@@ -31,8 +34,9 @@ export abstract class TripActing extends TripLive {
 
   async prestacionDoAction(name: string, prestacion: Prestacion): Promise<Servicio | false> {
     const marker = `${name}${prestacion.numVehiculo}`;
+    const from = document.activeElement?.id;
     const answer = await this.run(marker, () => runVehicleAction(this.host, name, this.row, prestacion));
-    this.returnFocus(prestacion);
+    this.returnFocus(prestacion, answer ? undefined : from);
     const isInvoiced =
       PAYMENTS.includes(name) && isFacturableAutomaticamente(this.service.context(), this.row);
     if (answer && isInvoiced) await this.facturarServicio();
@@ -54,13 +58,40 @@ export abstract class TripActing extends TripLive {
     }
   }
 
-  /** The buttons have changed with the state: whoever works by keys goes on at the next step. */
-  private returnFocus({ idreg }: Prestacion): void {
-    this.later(100, () => {
-      if (document.activeElement && document.activeElement !== document.body) return;
-      const vehicle = this.elementRef.nativeElement.querySelector(`[data-vehicle="${idreg}"]`);
-      vehicle?.querySelector<HTMLElement>('.to-do, .trip-action')?.focus();
-    });
+  /**
+   * The hands begin on the next step of a trip: the user's own, or to give it to somebody. A button that acts for somebody
+   * else is never under a key that was meant for something before.
+   */
+  override focusToDo(): boolean {
+    if (!this.loaded) return false;
+    const next = this.view().vehicles.find(({ isMine, actions }) => isMine || actions.includes(GIVE));
+    if (next) {
+      const card = this.cardOf(next.prestacion);
+      const name = next.isMine ? '.to-do' : `[id="${this.domId(GIVE, next.prestacion.idreg ?? '')}"]`;
+      const button = card?.querySelector<HTMLButtonElement>(name);
+      // It waits for an answer.
+      if (button?.disabled) return false;
+      if (focusOn(button)) return true;
+    }
+    return focusOn(this.elementRef.nativeElement.querySelector<HTMLElement>('[data-vehicle]'));
+  }
+
+  private cardOf({ idreg }: Prestacion): HTMLElement | null {
+    return this.elementRef.nativeElement.querySelector(`[data-vehicle="${idreg}"]`);
+  }
+
+  /** After an action the hands are on the card that it has changed; one given up leaves them where they were. */
+  private returnFocus(prestacion: Prestacion, from: string | undefined): void {
+    const look = () => {
+      const { activeElement: active } = document;
+      if (document.querySelector('ion-modal, ion-alert, ion-popover, ion-action-sheet'))
+        return void this.later(50, look);
+      const card = this.cardOf(prestacion);
+      if (active && active !== document.body && !card?.contains(active)) return;
+      const same = from ? card?.querySelector<HTMLElement>(`[id="${from}"]`) : undefined;
+      if (!focusOn(same)) focusOn(card);
+    };
+    this.later(50, look);
   }
 
   async facturarServicio(): Promise<void> {

@@ -31,7 +31,7 @@ const TONES = ['success', 'warning', 'danger', 'tertiary'];
 /** One vehicle of a trip: who drives, who travels, what it costs, and what can be done. */
 @Component({
   selector: 'trip-vehicle',
-  host: { '[attr.data-vehicle]': 'vehicle.prestacion.idreg' },
+  host: { '[attr.data-vehicle]': 'vehicle.prestacion.idreg', tabindex: '-1' },
   imports: [
     IonSpinner,
     JsonFieldsViewerComponent,

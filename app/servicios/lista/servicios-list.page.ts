@@ -141,6 +141,15 @@ export class ServiciosListPage extends ListaViva {
     return this.isGroupByRecogida && isLineOfNow(row, rows[index - 1], this.service.context().now);
   }
 
+  /** The hands begin on the first trip under the line of now: arrows lead on from there, and letters unfold the search. */
+  override focusToDo(): boolean {
+    const { groups } = this.shown;
+    const next = groups
+      .flatMap((group) => group.rows.filter((row, at) => this.lineBefore(row, group, at)))
+      .at(0);
+    return next ? !!this.stage?.focus(next) : this.focusRow();
+  }
+
   scrollToLineOfNow(duration = 1000): void {
     if (!this.isGroupByRecogida || this.stage?.scrollTo('between', NOW_AT, duration)) return;
     if (this.closestDay) this.stage?.scrollTo({ group: this.closestDay }, 0, duration);

@@ -103,7 +103,7 @@ export function readDateOrTime(
   // Behind a month in words four figures are a year.
   const hasHour = HOUR.test(last) && (!/^\d+$/.test(last) || FIGURES.test(first));
   const day = hasHour ? first : typed;
-  const date = /^(\d{3,4}|\d{6})$/.test(day) ? undefined : readDate(day, near, words);
+  const date = /^\d{3,4}$/.test(day) ? undefined : readDate(day, near, words);
   const time = hasHour ? readTime(last) : undefined;
   return date && (time || !hasHour) ? { date, time } : undefined;
 }

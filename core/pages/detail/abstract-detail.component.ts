@@ -1,6 +1,7 @@
 import { Directive } from '@angular/core';
 import { failureText, isUncertain, NoAnswerError } from '@core/api/api-error';
 import { AppConfig } from '@core/config/app-config';
+import { focusOn } from '@core/base/page-focus';
 import type {
   DeleteRowOptions,
   SaveRowOptions as ServiceSaveOptions,
@@ -10,6 +11,7 @@ import type { EntityModel } from '@core/entity/entity-model';
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
 import { mayCreateAgain, tellIfCreated } from '@core/entity/lost-creation';
 import { pickRowNotify as pickRowAnswers } from '@core/entity/row-picker';
+import { hasMouse } from '@core/util/breakpoint';
 import { deepClone, isDifferent } from '@core/util/deep';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
 import { ownerIn } from '../page-owner';
@@ -70,6 +72,15 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     const { pickRowNotify, pickRowTimestamp } = this.route.snapshot.queryParams;
     if (pickRowNotify !== undefined) this.isPickRowMode = String(pickRowNotify) === 'true';
     if (pickRowTimestamp) this.pickRowTimestamp = pickRowTimestamp;
+  }
+
+  /** A new record begins in its first field; in a stored one, where a stray key would change it, the next Tab leads there. */
+  override focusToDo(): boolean {
+    const form = this.elementRef.nativeElement.querySelector<HTMLFormElement>('record-frame form');
+    if (!this.loaded || !this.initialized) return false;
+    if (!form) return super.focusToDo();
+    const fields = form.querySelectorAll<HTMLElement>('input:not([disabled]), textarea:not([disabled])');
+    return (this.isNew && hasMouse() && [...fields].some(focusOn)) || focusOn(form);
   }
 
   override ionViewDidEnter(): void {

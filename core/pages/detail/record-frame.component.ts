@@ -1,13 +1,4 @@
-import {
-  booleanAttribute,
-  Component,
-  type DoCheck,
-  ElementRef,
-  Input,
-  type OnDestroy,
-  ViewChild,
-  ViewEncapsulation,
-} from '@angular/core';
+import { booleanAttribute, Component, Input, ViewEncapsulation } from '@angular/core';
 import { IonButton, IonContent, IonFooter, IonIcon, IonSpinner, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -78,7 +69,7 @@ export type FramedRecord = Pick<
   // The frame also lays out the fields that pages put into it.
   encapsulation: ViewEncapsulation.None,
 })
-export class RecordFrame implements DoCheck, OnDestroy {
+export class RecordFrame {
   @Input({ required: true }) record!: FramedRecord;
   /** Already translated; the schema's title without it. */
   @Input() title?: string;
@@ -98,29 +89,6 @@ export class RecordFrame implements DoCheck, OnDestroy {
   /** A condition of the page's own beside a valid and changed form. */
   @Input({ transform: booleanAttribute }) canSave = true;
   @Input({ transform: booleanAttribute }) canDelete = true;
-
-  @ViewChild('form', { static: true }) private form!: ElementRef<HTMLFormElement>;
-  private focusing?: ReturnType<typeof setTimeout>;
-
-  ngDoCheck(): void {
-    const { initialized, loaded } = this.record;
-    if (initialized && loaded && !this.focusing) this.focusing = setTimeout(() => this.offerFocus());
-  }
-  ngOnDestroy(): void {
-    clearTimeout(this.focusing);
-  }
-
-  /** A new record begins in its first field; in a stored one the next Tab leads there. */
-  private offerFocus(): void {
-    const form = this.form.nativeElement;
-    const isFree = document.activeElement === document.body || !document.activeElement;
-    if (!isFree || form.closest('[aria-hidden=true]')) return;
-    form.focus({ preventScroll: true });
-    if (this.record.isNew && matchMedia('(pointer: fine)').matches) {
-      const fields = form.querySelectorAll<HTMLElement>('input:not([disabled]), textarea:not([disabled])');
-      [...fields].find((field) => field.checkVisibility())?.focus();
-    }
-  }
 
   get isLocked(): boolean {
     return this.locked || !!this.record.rules?.isLocked;

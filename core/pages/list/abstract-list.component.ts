@@ -1,5 +1,6 @@
 import { Directive, Input } from '@angular/core';
 import type { NavigationExtras, Params } from '@angular/router';
+import { focusOn } from '@core/base/page-focus';
 import { EntityName } from '@core/entity/entity-name';
 import type { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
@@ -11,6 +12,7 @@ import { firstValueFrom } from 'rxjs';
 import { ownerIn } from '../page-owner';
 import type { PickRowInit } from '../picker/picker-options';
 import { ListChecks } from './list-checks';
+import { type Place, placeOf, rowAtPlace } from './list-place';
 
 export interface SelectRowOptions {
   /** Key to open in place of the row's own. */
@@ -81,13 +83,26 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     return super.buildScrollToTopFabButton && !hasMouse();
   }
 
-  /** One begins in the search, and after a record where one left. */
-  override ionViewDidEnter(): void {
-    const isBack = this.initialized;
-    super.ionViewDidEnter();
-    if (isBack) this.later(0, () => this.stage?.focus({ idreg: this.opened as RowId }));
-    else if (hasMouse()) this.offerFocus(0, () => this.searchbar);
+  /** One begins in the search; where it is folded away, in the first row. */
+  override focusToDo(): boolean {
+    if (!hasMouse()) return true;
+    void this.searchbar?.setFocus();
+    return !!this.searchbar || this.focusRow();
   }
+
+  protected focusRow(): boolean {
+    const host = this.elementRef.nativeElement;
+    return focusOn(host.querySelector<HTMLElement>('.list-row[tabindex="0"]'));
+  }
+
+  /** After a record one stands where one was, not where the row may have gone meanwhile. */
+  override focusLeft(left: HTMLElement | undefined): boolean {
+    if (this.opened === undefined) return !left?.matches('.list-row') && super.focusLeft(left);
+    const { stage, place } = this;
+    const row = place && rowAtPlace(place, this.shown.groups, (one) => this.keyOf(one as Row));
+    return !!stage?.focus(row ?? { idreg: this.opened as RowId });
+  }
+  private place?: Place;
 
   // Opening a row
 
@@ -135,6 +150,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     }
     this.preloading = this.keyOf(row) as RowId;
     this.opened = this.keyOf(row);
+    this.place = placeOf(this.opened, this.shown.groups, (one) => this.keyOf(one as Row));
     try {
       const own = detail.queryParams;
       const resolved = typeof own === 'function' ? await toAsync(own(row, this)) : own;

@@ -22,8 +22,6 @@ import { LocalizacionService } from '../localizacion.service';
 import { fullKey, type Traduccion, type TraduccionTexto } from '../traduccion.model';
 import { traduccionSchema } from '../traducciones.schema';
 
-const FOCUS_DELAY = 150;
-
 /** A stored text may change but not vanish; a language without one may wait. */
 const storedStays: ValidatorFn = (control) =>
   isStored(control.parent?.getRawValue()) ? Validators.required(control) : null;
@@ -69,9 +67,9 @@ export class TraduccionDetailPage extends AbstractDetailComponent<Traduccion> {
     return `{{'${fullKey(this.row)}' | translate }}`;
   }
 
-  override ionViewDidEnter(): void {
-    super.ionViewDidEnter();
-    this.offerFocus(FOCUS_DELAY, () => this.path);
+  override focusToDo(): boolean {
+    void this.path?.setFocus();
+    return !!this.path;
   }
 
   isStored({ value }: FormGroup): boolean {

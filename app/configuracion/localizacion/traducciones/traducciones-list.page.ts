@@ -14,8 +14,6 @@ import { fullKey, type TraduccionRow } from '../traduccion.model';
 import { traduccionesSchema, traduccionSchema } from '../traducciones.schema';
 import { TraduccionesSearchComponent } from './traducciones-search.component';
 
-const FOCUS_DELAY = 150;
-
 /** Every text of the console, one language beside the other. It stays empty until something is searched. */
 @Component({
   selector: 'app-traducciones-list',
@@ -34,11 +32,6 @@ export class TraduccionesListPage extends AbstractListComponent<TraduccionRow> {
   override ngOnInit(): void {
     super.ngOnInit();
     this.follow(this.service.advancedSearchSubject, () => this.showAdvancedSearch());
-  }
-
-  override ionViewDidEnter(): void {
-    super.ionViewDidEnter();
-    this.offerFocus(FOCUS_DELAY, () => this.searchbar);
   }
 
   override showAdvancedSearch(options?: AdvancedSearchOptions): void {
