@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import type { InteractionSession } from '@app/interactions/interaction.model';
 import type { Persona } from '@app/personas/persona.model';
 import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
-import type { PanelWindow } from '@core/base/panel-window';
+import { handOver, type PanelWindow } from '@core/base/panel-window';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { Subject } from 'rxjs';
 
@@ -27,11 +27,21 @@ export class CallCenterService extends AppEntityService {
   /** The panel of the trips, while the console is in front. */
   trips?: TripsPanel;
 
+  /** The panel of calls and chats, while the console is in front. */
+  calls?: { isShown(): boolean };
+  /** Calls ring and are ended in the console itself: nothing moves there because somebody rings. */
+  get showsCalls(): boolean {
+    return !!this.calls?.isShown();
+  }
+
   /** Opens a booking where the trips are, in place of the one that is open there. */
   async book(open: () => unknown): Promise<void> {
     const { trips } = this;
     if (!trips) await open();
-    else if (await trips.makeWay()) await trips.panel.run(open);
+    else if (await trips.makeWay()) {
+      handOver(trips.panel);
+      await trips.panel.run(open);
+    }
   }
 
   /** Does something that leads to trips, where they are. */

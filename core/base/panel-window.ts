@@ -88,6 +88,12 @@ for (const touch of ['focusin', 'pointerdown']) {
   });
 }
 
+/** What somebody has asked for in one panel goes on in another one: there are their hands from now on. */
+export function handOver(to: PanelWindow): void {
+  hands = to;
+  (document.activeElement as HTMLElement | null)?.blur();
+}
+
 /** Whoever works in one panel, or beside them, never loses the keyboard to another one. */
 export function mayTakeFocus(element: Element): boolean {
   const panel = panelAround(element);

@@ -80,7 +80,8 @@ export interface Desks {
   statusOf(serverId: string): VoiceIpProviderSnapshot['status'];
 }
 
-function memberOf(user: Row, digit: string, desk: Desk): VoiceIpQueueMember {
+/** People are known by their first number on every server. */
+function memberOf(user: Row, desk: Desk): VoiceIpQueueMember {
   const presence = !desk.isThere
     ? 'unavailable'
     : desk.isSpeaking
@@ -89,8 +90,8 @@ function memberOf(user: Row, digit: string, desk: Desk): VoiceIpQueueMember {
         ? 'paused'
         : 'idle';
   return {
-    memberKey: `PJSIP/${extensionOf(user.idreg, digit)}`,
-    extension: extensionOf(user.idreg, digit),
+    memberKey: `PJSIP/${extensionOf(user.idreg)}`,
+    extension: extensionOf(user.idreg),
     name: extensionName(user),
     presence,
     deviceState: desk.isThere ? (desk.isSpeaking ? 'inuse' : 'not_inuse') : 'unavailable',
@@ -106,6 +107,13 @@ function memberOf(user: Row, digit: string, desk: Desk): VoiceIpQueueMember {
   };
 }
 
+/** Each queue counts what came through it, and the second server stands by. */
+function ofQueue(desk: Desk, index: number, queues: number, { serverId }: (typeof SERVERS)[number]): Desk {
+  const own = (count: number) =>
+    serverId === SERVERS[0].serverId ? Math.floor((count + queues - 1 - index) / queues) : 0;
+  return { ...desk, taken: own(desk.taken), missed: own(desk.missed) };
+}
+
 /** The queues of the fleets that somebody may see. */
 export function queuesFor(store: Store, user: Row, desks: Desks, server: (typeof SERVERS)[number]) {
   const role = Number(user['idAbstractRole']);
@@ -115,7 +123,7 @@ export function queuesFor(store: Store, user: Row, desks: Desks, server: (typeof
     .table('flotas')
     .all()
     .filter((flota) => !flota['deleted'] && (role !== 5 || flota.idreg === own));
-  return fleets.map((flota) => {
+  return fleets.map((flota, index) => {
     const number = numberOf({ kind: 'flota', ownerId: flota.idreg });
     const name = `F:${flota.idreg}-${String(flota['nombre'])}`;
     const { waiting, completed, abandoned } = desks.waiting(server.serverId, number);
@@ -124,7 +132,7 @@ export function queuesFor(store: Store, user: Row, desks: Desks, server: (typeof
       metrics: { waitingCount: waiting, completedCount: completed, abandonedCount: abandoned },
       waitingCalls: [],
       members: answersFor(store, flota.idreg).map((member) =>
-        memberOf(member, server.digit, desks.of(server.serverId, member)),
+        memberOf(member, ofQueue(desks.of(server.serverId, member), index, fleets.length, server)),
       ),
     };
   });

@@ -71,6 +71,8 @@ export class Exchange implements Desks {
   /** Extensions of two consoles that speak with each other, by their call. */
   private readonly pairs = new Map<string, readonly [string, string]>();
   private readonly days = new Map<number, Day>();
+  /** How those are doing who have no console open here. */
+  private readonly colleagues = new Map<number, Desk>();
   /** Servers that take no lines. */
   private readonly down = new Set<string>();
   private readonly listeners = new Set<CallListener>();
@@ -101,13 +103,23 @@ export class Exchange implements Desks {
   of(serverId: string, user: Row): Desk {
     const digit = SERVERS.find((server) => server.serverId === serverId)?.digit;
     const isThere = !!this.lineOf(extensionOf(user.idreg, digit));
+    const colleague = this.colleagues.get(user.idreg);
+    if (colleague && !isThere && !this.days.has(user.idreg)) return colleague;
     return { ...(this.days.get(user.idreg) ?? newDay()), isThere, isSpeaking: this.isSpeaking(user.idreg) };
   }
 
-  waiting(_serverId: string, _queue: string) {
-    const days = [...this.days.values()];
+  seat(idUser: number, desk: Desk): void {
+    this.colleagues.set(idUser, desk);
+    this.changed();
+  }
+
+  /** The second server stands by: whoever rings comes through the first. */
+  waiting(serverId: string, queue: string) {
+    if (serverId !== SERVERS[0].serverId) return { waiting: 0, completed: 0, abandoned: 0 };
+    const days = [...this.days.values(), ...this.colleagues.values()];
     const sum = (field: 'taken' | 'missed') => days.reduce((total, day) => total + day[field], 0);
-    return { waiting: 0, completed: sum('taken'), abandoned: sum('missed') };
+    const waiting = (Math.floor(this.sandbox.clock.seconds / 40) + Number(queue)) % 3;
+    return { waiting, completed: sum('taken'), abandoned: sum('missed') };
   }
 
   statusOf(serverId: string) {

@@ -4,8 +4,12 @@ import type { InteractionMessagesPage } from '@app/interactions/messages/interac
 import type { InteractionSessionsPage } from '@app/interactions/sessions/interaction-sessions.page';
 import type { ShortcutPressedEvent } from '@app/keyboard-shortcuts/keyboard-shortcut.model';
 import { KeyboardShortcutsService } from '@app/keyboard-shortcuts/keyboard-shortcuts.service';
+import { VoiceIpCallComponent } from '@app/voice-ip/shared/voice-ip-call.component';
+import type { VoiceIpSession } from '@app/voice-ip/voice-ip-session';
+import type { VoiceIpSessionChange } from '@app/voice-ip/voice-ip.model';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { mayTakeFocus } from '@core/base/panel-window';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
 import { RowIcon } from '@core/widgets/row-icon.directive';
@@ -15,6 +19,10 @@ import { type Figure, MetricsBlock } from './metrics-block.component';
 
 const LIST = 'app-interaction-sessions';
 const CHAT = 'app-interaction-messages';
+/** Milliseconds until the card of a new call is drawn. */
+const CARD = 100;
+const ACCEPT = 'voice-ip-call .accept';
+const BOOK = 'voice-ip-call .book button';
 
 /** Nobody counts calls yet: these figures are samples, to show what will stand here. */
 const FIGURES: readonly Figure[] = [
@@ -41,7 +49,7 @@ const fleet = (
 /** The calls and chats that are going on, the conversation that somebody has opened, and a taxi for either. */
 @Component({
   selector: 'app-call-center-sessions',
-  imports: [MetricsBlock, PagePanel, RowIcon, TranslatePipe],
+  imports: [MetricsBlock, PagePanel, RowIcon, TranslatePipe, VoiceIpCallComponent],
   styleUrl: './call-center-sessions.component.css',
   templateUrl: './call-center-sessions.component.html',
 })
@@ -66,6 +74,26 @@ export class CallCenterSessionsComponent extends AbstractComponent {
   constructor() {
     super();
     this.follow(inject(KeyboardShortcutsService).shortcutPressed, (event) => this.onShortcutPressed(event));
+    this.follow(this.service.voiceIp.webRTCSessionChangedSubject, (change) => this.onCall(change));
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.service.calls = this;
+  }
+  override ngOnDestroy(): void {
+    if (this.service.calls === this) this.service.calls = undefined;
+    super.ngOnDestroy();
+  }
+
+  /** The console may lie under another page, or have put this panel away. */
+  isShown(): boolean {
+    return this.elementRef.nativeElement.checkVisibility({ visibilityProperty: true });
+  }
+
+  /** The calls of this console that no open conversation shows. */
+  get unseenCalls(): readonly VoiceIpSession[] {
+    return this.service.voiceIp.sessionsBelow;
   }
 
   get interactionMessagesOpened(): boolean {
@@ -87,7 +115,33 @@ export class CallCenterSessionsComponent extends AbstractComponent {
 
   async onPreloadedRowOpened(interactionSession: InteractionSession): Promise<void> {
     const address = this.router.createUrlTree(['/interaction-messages', interactionSession.idreg]);
-    await this.panel.open(address, { inputs: { interactionSession } });
+    const chat = await this.panel.open(address, { inputs: { interactionSession } });
+    // Enter answers the call that was opened; in a chat one begins to write.
+    if (chat) this.later(0, () => this.focusIn((chat as AbstractComponent).elementRef.nativeElement));
+  }
+
+  private focusIn(place: HTMLElement) {
+    if (!mayTakeFocus(this.panel.element)) return;
+    const [call, text] = [ACCEPT, 'textarea, input:not([type=search])'].map((one) =>
+      place.querySelector<HTMLElement>(one),
+    );
+    (call ?? text)?.focus({ preventScroll: true });
+  }
+
+  /** Somebody rings: whoever has their hands on nothing answers with Enter, and books with the next one. */
+  private onCall({ action, sessionId }: VoiceIpSessionChange) {
+    const session = this.service.voiceIp.webRTCSessions.find(({ id }) => id === sessionId);
+    if (action !== 'add' || !session) return;
+    this.offerCard(ACCEPT);
+    this.follow(session.statusChanged, (status) => status?.type === 'accepted' && this.offerCard(BOOK));
+  }
+
+  private offerCard(button: string) {
+    this.later(CARD, () => {
+      const { activeElement, body } = document;
+      if (activeElement && activeElement !== body) return;
+      this.elementRef.nativeElement.querySelector<HTMLElement>(button)?.focus({ preventScroll: true });
+    });
   }
 
   reservar(tipo: number, extra?: Omit<ReservaRequest, 'tipo'>): void {

@@ -4,6 +4,7 @@ import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import { personasSchema } from '@app/personas/personas.schema';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { handOver } from '@core/base/panel-window';
 import { EntityQuery } from '@core/entity/entity-query';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
 import { Latest } from '@core/util/latest';
@@ -50,6 +51,7 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
     const initialization = await resolveReservarInitialization(request, this.lookUps);
     if (!initialization || !isNewest() || this.destroyed) return;
     if (!(await this.makeWay()) || !isNewest()) return;
+    handOver(this.panel);
     const address = this.router.createUrlTree(['/reservar', 'new']);
     await this.panel.open(address, { inputs: { initialization } });
   }

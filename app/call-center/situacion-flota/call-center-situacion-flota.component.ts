@@ -2,6 +2,7 @@ import { Component, EventEmitter, inject, Input, Output } from '@angular/core';
 import { parseMapBounds } from '@app/flotas/flota.model';
 import { FlotasService } from '@app/flotas/flotas.service';
 import { FlotasSelectorComponent } from '@app/flotas/shared/flotas-selector.component';
+import { ConnectionStrip } from '@core/pages/connection-strip.component';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
@@ -16,6 +17,7 @@ import { createPreferences, type SituacionFlotaPanelsLayout } from '../reglas/la
   selector: 'app-call-center-situacion-flota',
   imports: [
     CallCenterSituacionFlotaMenuComponent,
+    ConnectionStrip,
     FlotasSelectorComponent,
     PageHeader,
     PagePanel,
@@ -27,8 +29,9 @@ import { createPreferences, type SituacionFlotaPanelsLayout } from '../reglas/la
   template: `
     <page-header [page]="this" [title]="'generic.situacionFlota' | translate">
       @if (flotas.allFlotas.length > 1) {
-        <div class="panel-tools"><app-flotas-selector /></div>
+        <app-flotas-selector />
       }
+      <connection-strip />
     </page-header>
     <div class="page-child">
       <panel-grid [layout]="layout" (kept)="emitLayoutChange()">

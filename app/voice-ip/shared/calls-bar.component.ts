@@ -1,4 +1,5 @@
 import { Component, inject, NgZone, type OnDestroy } from '@angular/core';
+import { CallCenterService } from '@app/call-center/call-center.service';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { VoiceIpSession } from '../voice-ip-session';
@@ -20,7 +21,7 @@ const WITH_BUTTON = ['app-home', 'app-servicio-detail', 'app-reservar', 'app-ser
       <call-sound [session]="session" />
     }
     @let shown = voiceIp.sessionsBelow;
-    @if (shown.length) {
+    @if (shown.length && !callCenter.showsCalls) {
       <section
         [attr.aria-label]="'voiceIp.calls' | translate"
         [class.open]="voiceIp.isFooterVisible"
@@ -41,6 +42,7 @@ const WITH_BUTTON = ['app-home', 'app-servicio-detail', 'app-reservar', 'app-ser
 })
 export class CallsBar implements OnDestroy {
   protected readonly voiceIp = inject(VoiceIpService);
+  protected readonly callCenter = inject(CallCenterService);
   private readonly active = inject(ActiveComponentsService);
   private readonly zone = inject(NgZone);
 
