@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
+import { timestamp } from './engine/store.ts';
 import { startSandbox, type RunningSandbox } from './server.ts';
 
 // Answers are read loosely here: the assertions tell what they hold.
@@ -77,6 +78,17 @@ test('a blocked evening refuses its bookings with the reason, and one save keeps
   const inPeriod = await check('cliente', { ...trip, recogida: '2032-04-02 12:00' });
   assert.match(inPeriod.message, /hasta el 03\/04\/2032/);
   assert.ok((await check('cliente', { ...trip, recogida: '2032-03-01 12:00' })).prestaciones);
+});
+
+test('a relative block refuses, while it lasts, what would begin before its end', async () => {
+  const inHours = (hours: number) => timestamp(new Date(Date.now() + hours * 3_600_000)).slice(0, 16);
+  const { idreg } = await send('flota', 'GET', 'bloqueoDiario?idFlota=1');
+  const [reservasInicio, reservasFinal] = [inHours(-1), inHours(3)].map((moment) => moment.slice(11));
+  const block = { idFlota: 1, reservasActivo: 1, reservasTipoBloqueo: 2, reservasInicio, reservasFinal };
+  await send('flota', 'PUT', `bloqueoDiario?id=${idreg}`, block);
+  const trip = { idCliente: 1, prestaciones: [] };
+  assert.match((await check('flota', { ...trip, recogida: inHours(1) })).message, /no acepta reservas/);
+  assert.ok((await check('flota', { ...trip, recogida: inHours(5) })).prestaciones);
 });
 
 test('settings keep what a save leaves out', async () => {

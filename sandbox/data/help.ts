@@ -1,3 +1,5 @@
+import { TOPICS } from './help-topics.ts';
+
 type Texts = Readonly<Record<string, string>>;
 
 const es: Texts = {
@@ -111,5 +113,8 @@ const HELP: Readonly<Record<number, Texts>> = { 1: es, 2: ca, 3: en };
 /** The help on a topic, as the back-end's editors write it: simple HTML, permission marks, diagrams. */
 export function helpOn(topic: string, idLang: unknown): string {
   const texts = HELP[Number(idLang)] ?? es;
+  const known = Object.hasOwn(TOPICS, topic) ? TOPICS[topic] : [];
+  const [title, text] = known[Number(idLang) - 1] ?? known[0] ?? [];
+  if (title) return `<h3>${title}</h3><p>${text}</p>`;
   return Object.hasOwn(texts, topic) ? texts[topic] : texts['other'];
 }

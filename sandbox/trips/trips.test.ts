@@ -214,3 +214,47 @@ test('files have real contents', async () => {
   const paper = Buffer.from(ticket.base64, 'base64').toString('latin1');
   assert.ok(paper.startsWith('%PDF-') && paper.includes(`Servicio nº ${vehicle.idServicio}`));
 });
+
+test('another car or a ban is true for whoever waits for the taxi, and an address moves no trip', async () => {
+  const driver = row('proveedores', (one) => one.idUser === 6);
+  const trip = await act('flota', 'servicios.confirmar', await book());
+  const assigned = await act('flota', 'servicios.asignar', trip, { idProveedor: driver.idreg });
+  const other = row('vehiculos', (one) => one.idreg !== driver.idVehiculo);
+  await send('super', 'PUT', `proveedor?id=${driver.idreg}`, { idVehiculo: other.idreg });
+  const vehicle = () => row('prestaciones', (one) => one.idreg === assigned.prestaciones[0].idreg);
+  assert.equal(vehicle().idVehiculo, other.idreg);
+  await send('super', 'PUT', `estadoConductor?id=${driver.idreg}`, { fueraServicio: 0, disponible: 1 });
+  await send('super', 'PUT', 'user?id=6', { banned: '2031-01-01', bannedReason: 'Trato incorrecto' });
+  assert.equal(row('proveedores', (one) => one.idreg === driver.idreg).fueraServicio, 1);
+
+  const home = row('direcciones', (one) => one.idCliente === 1);
+  const place = row('ubicaciones', (one) => one.idreg === home.idUbicacion);
+  const moved = { idUbicacion: 'new', ubicacion: { direccion: 'Carrer Nou, 3', lat: 41.85, lng: 3.12 } };
+  const saved = await send('cliente', 'PUT', `direccion?id=${home.idreg}&rel=ubicacion`, moved);
+  assert.notEqual(saved.idUbicacion, place.idreg);
+  assert.deepEqual(
+    row('ubicaciones', (one) => one.idreg === place.idreg),
+    place,
+  );
+});
+
+test('an office finds only the clients whom its fleet may serve', async () => {
+  const found: Loose[] = await send('flota', 'POST', 'search/clientes?fields=idreg,idEmpresa', [
+    'deleted',
+    'is',
+    null,
+  ]);
+  const ofOthers = found.filter(({ idEmpresa }) => {
+    const company = idEmpresa && row('empresas', (one) => one.idreg === idEmpresa);
+    return company && company.idFlota !== 1;
+  });
+  const shared = new Set(
+    sandbox.sandbox.store
+      .table('referidosFlotas')
+      .by('idFlota', 1)
+      .map((link) => link['idReferido']),
+  );
+  assert.ok(found.length > 20);
+  for (const { idreg } of ofOthers)
+    assert.ok(shared.has(row('clientes', (one) => one.idreg === idreg).idReferido));
+});

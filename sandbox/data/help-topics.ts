@@ -1,0 +1,304 @@
+/** Help on the screens of every day, by topic: title and text in Spanish, Catalan and English. */
+type Topic = readonly (readonly [title: string, text: string])[];
+
+export const TOPICS: Readonly<Record<string, Topic>> = {
+  abonados: [
+    [
+      'Abonados',
+      'Empresas que viajan con tarifa. Se factura por periodos según las condiciones de cada ficha.',
+    ],
+    [
+      'Abonats',
+      'Empreses que viatgen amb tarifa. Es factura per períodes segons les condicions de cada fitxa.',
+    ],
+    [
+      'Subscribers',
+      'Companies that travel by tariff. They are invoiced by periods, on the terms of their record.',
+    ],
+  ],
+  administracion: [
+    ['Administración', 'Desde aquí se llega a las flotas, las personas, los vehículos y los clientes.'],
+    ['Administració', "Des d'aquí s'arriba a les flotes, les persones, els vehicles i els clients."],
+    ['Administration', 'From here you reach fleets, people, vehicles and customers.'],
+  ],
+  bloqueos: [
+    [
+      'Bloqueos',
+      'El bloqueo absoluto rechaza las recogidas de esa franja. El relativo rechaza, mientras dura la franja, lo que se recogería antes de que acabe. Un periodo cierra la flota entre dos fechas.',
+    ],
+    [
+      'Bloquejos',
+      "El bloqueig absolut rebutja les recollides d'aquesta franja. El relatiu rebutja, mentre dura la franja, el que es recolliria abans que acabi. Un període tanca la flota entre dues dates.",
+    ],
+    [
+      'Blocks',
+      'An absolute block refuses pickups within its hours. A relative one refuses, during its hours, what would be picked up before they end. A period closes the fleet between two dates.',
+    ],
+  ],
+  'clientes-selector': [
+    [
+      'Elegir cliente',
+      'Escriba el nombre, el teléfono o el código. Si quien llama no es cliente, elija el pasajero anónimo.',
+    ],
+    [
+      'Triar client',
+      'Escriviu el nom, el telèfon o el codi. Si qui truca no és client, trieu el passatger anònim.',
+    ],
+    [
+      'Choose a customer',
+      'Type a name, a phone number or a code. For a caller who is no customer choose the anonymous passenger.',
+    ],
+  ],
+  conductores: [
+    [
+      'Conductores',
+      'El color dice si está disponible; la luna, que trabaja fuera de turno. Al asignar un servicio solo salen quienes cumplen lo que pide: el ojo muestra a los demás.',
+    ],
+    [
+      'Conductors',
+      'El color diu si està disponible; la lluna, que treballa fora de torn. En assignar un servei només surten els que compleixen el que demana: l’ull mostra els altres.',
+    ],
+    [
+      'Drivers',
+      'The colour says whether somebody is free, the moon that he works outside his shift. When a trip is assigned only those show who meet what it asks for: the eye shows the others.',
+    ],
+  ],
+  configuracion: [
+    ['Configuración', 'Los cambios valen para todos en cuanto se guardan.'],
+    ['Configuració', 'Els canvis valen per a tothom tan bon punt es desen.'],
+    ['Configuration', 'Changes hold for everybody as soon as they are saved.'],
+  ],
+  cupones: [
+    [
+      'Cupones',
+      'Un cupón descuenta un importe o un porcentaje. Llega a los clientes que se le añaden, hasta su fecha de caducidad.',
+    ],
+    [
+      'Cupons',
+      'Un cupó descompta un import o un percentatge. Arriba als clients que s’hi afegeixen, fins a la data de caducitat.',
+    ],
+    [
+      'Coupons',
+      'A coupon takes off an amount or a percentage. It reaches the customers who are added to it, until it lapses.',
+    ],
+  ],
+  'cupones-usuario': [
+    ['Sus cupones', 'Elija un cupón al confirmar una reserva. Los caducados ya no se pueden usar.'],
+    ['Els vostres cupons', 'Trieu un cupó en confirmar una reserva. Els caducats ja no es poden fer servir.'],
+    ['Your coupons', 'Choose a coupon when you confirm a booking. Lapsed ones can no longer be used.'],
+  ],
+  festivos: [
+    ['Festivos', 'En estos días valen las tarifas marcadas para festivos.'],
+    ['Festius', 'Aquests dies valen les tarifes marcades per a festius.'],
+    ['Holidays', 'On these days the tariffs hold that are marked for holidays.'],
+  ],
+  'ficha-conductor': [
+    [
+      'Ficha del conductor',
+      'Quien se da de alta no recibe servicios hasta que la plataforma lo valida. Un conductor bloqueado sale de servicio en el acto.',
+    ],
+    [
+      'Fitxa del conductor',
+      'Qui es dona d’alta no rep serveis fins que la plataforma el valida. Un conductor bloquejat surt de servei a l’acte.',
+    ],
+    [
+      'Driver record',
+      'Nobody new is given trips until the platform has validated them. A banned driver is out of service at once.',
+    ],
+  ],
+  'ficha-servicio': [
+    [
+      'Ficha del servicio',
+      'Cada vehículo tiene sus propios botones; el primero es lo que toca hacer ahora. Los cambios de otros se ven al momento.',
+    ],
+    [
+      'Fitxa del servei',
+      'Cada vehicle té els seus botons; el primer és el que toca fer ara. Els canvis dels altres es veuen a l’instant.',
+    ],
+    [
+      'Trip record',
+      'Each vehicle has buttons of its own; the first is what comes next. Changes made by others show at once.',
+    ],
+  ],
+  'ficha-turno': [
+    ['Ficha del turno', 'Un turno vale cada semana en los días marcados, o una sola vez entre dos fechas.'],
+    ['Fitxa del torn', 'Un torn val cada setmana els dies marcats, o una sola vegada entre dues dates.'],
+    ['Shift record', 'A shift holds every week on the days ticked, or once between two dates.'],
+  ],
+  'ficha-vehiculo': [
+    ['Ficha del vehículo', 'Lo que ofrece el vehículo decide a qué servicios se puede asignar.'],
+    ['Fitxa del vehicle', 'El que ofereix el vehicle decideix a quins serveis es pot assignar.'],
+    ['Vehicle record', 'What a vehicle offers decides which trips it can be given.'],
+  ],
+  infraestructuras: [
+    ['Infraestructuras', 'Los puntos de aeropuertos, estaciones y puertos en los que paran los taxis.'],
+    ['Infraestructures', 'Els punts d’aeroports, estacions i ports on paren els taxis.'],
+    ['Infrastructure', 'The points of airports, stations and ports at which taxis stop.'],
+  ],
+  legal: [
+    ['Legal', 'Las condiciones que aceptó al entrar, siempre en su última versión.'],
+    ['Legal', 'Les condicions que vau acceptar en entrar, sempre en l’última versió.'],
+    ['Legal', 'The terms that you accepted when you signed in, always in their latest version.'],
+  ],
+  'metodos-pago': [
+    ['Métodos de pago', 'Las tarjetas que quiso guardar al pagar. Puede darles un nombre o quitarlas.'],
+    ['Mètodes de pagament', 'Les targetes que vau voler desar en pagar. Podeu posar-los nom o treure-les.'],
+    ['Payment methods', 'The cards that you chose to keep when paying. You can name or remove them.'],
+  ],
+  'mi-perfil': [
+    ['Mi perfil', 'Sus datos, direcciones, pasajeros y preferencias.'],
+    ['El meu perfil', 'Les vostres dades, adreces, passatgers i preferències.'],
+    ['My profile', 'Your data, addresses, passengers and preferences.'],
+  ],
+  'mis-direcciones': [
+    [
+      'Direcciones',
+      'Las direcciones guardadas salen primero al reservar. Cambiar una no mueve los servicios ya pedidos.',
+    ],
+    [
+      'Adreces',
+      'Les adreces desades surten primer en reservar. Canviar-ne una no mou els serveis ja demanats.',
+    ],
+    [
+      'Addresses',
+      'Saved addresses come first when you book. Changing one doesn’t move trips that are already ordered.',
+    ],
+  ],
+  navegacion: [
+    ['Navegación', 'Con qué aplicación se abre el camino hasta la recogida o el destino.'],
+    ['Navegació', 'Amb quina aplicació s’obre el camí fins a la recollida o la destinació.'],
+    ['Navigation', 'Which application opens the way to a pickup or a destination.'],
+  ],
+  'pagar-servicio': [
+    [
+      'Pagar un servicio',
+      'Elija la propina y la tarjeta; el pago se hace en la página del banco. Si el importe cambia mientras tanto, se lo decimos.',
+    ],
+    [
+      'Pagar un servei',
+      'Trieu la propina i la targeta; el pagament es fa a la pàgina del banc. Si l’import canvia mentrestant, us ho diem.',
+    ],
+    [
+      'Pay for a trip',
+      'Choose a tip and a card; you pay on the bank’s own page. If the amount changes meanwhile, we tell you.',
+    ],
+  ],
+  pasajeros: [
+    ['Pasajeros', 'Las personas para las que reserva, con lo que necesita cada una.'],
+    ['Passatgers', 'Les persones per a les quals reserveu, amb el que necessita cadascuna.'],
+    ['Passengers', 'The people whom you book for, with what each of them needs.'],
+  ],
+  'precios-tarifas': [
+    [
+      'Precios de las tarifas',
+      'Un precio vale entre dos zonas, poblaciones o lugares, en los dos sentidos si así se guarda. El de una empresa va antes que el general.',
+    ],
+    [
+      'Preus de les tarifes',
+      'Un preu val entre dues zones, poblacions o llocs, en tots dos sentits si així es desa. El d’una empresa va abans que el general.',
+    ],
+    [
+      'Tariff prices',
+      'A price holds between two zones, towns or places, both ways if saved so. A company’s own goes before the general one.',
+    ],
+  ],
+  presupuestos: [
+    [
+      'Presupuestos',
+      'Ponga precio a cada servicio y emita el presupuesto. Cuando el cliente lo acepta, sus servicios quedan confirmados.',
+    ],
+    [
+      'Pressupostos',
+      'Poseu preu a cada servei i emeteu el pressupost. Quan el client l’accepta, els seus serveis queden confirmats.',
+    ],
+    ['Quotes', 'Price each trip and issue the quote. Once the customer accepts it, its trips are confirmed.'],
+  ],
+  proveedores: [
+    ['Proveedores', 'Empresas y autónomos que conducen para las flotas.'],
+    ['Proveïdors', 'Empreses i autònoms que condueixen per a les flotes.'],
+    ['Suppliers', 'Companies and self-employed people who drive for the fleets.'],
+  ],
+  referidos: [
+    ['Códigos de referido', 'Quien se da de alta con un código es cliente de sus flotas.'],
+    ['Codis de referit', 'Qui es dona d’alta amb un codi és client de les seves flotes.'],
+    ['Referral codes', 'Whoever signs up with a code is a customer of its fleets.'],
+  ],
+  'select-cliente-servicio': [
+    [
+      '¿Para quién?',
+      'Escriba el nombre, el teléfono o el código de quien llama. Solo salen clientes a los que su flota puede servir.',
+    ],
+    [
+      'Per a qui?',
+      'Escriviu el nom, el telèfon o el codi de qui truca. Només surten clients que la vostra flota pot servir.',
+    ],
+    [
+      'For whom?',
+      'Type the caller’s name, phone number or code. Only customers show whom your fleet can serve.',
+    ],
+  ],
+  servicios: [
+    [
+      'Servicios',
+      'Los servicios de hoy en adelante, siempre al día. La línea marca la hora actual; la búsqueda avanzada encuentra también los anteriores.',
+    ],
+    [
+      'Serveis',
+      'Els serveis d’avui endavant, sempre al dia. La línia marca l’hora actual; la cerca avançada troba també els anteriors.',
+    ],
+    [
+      'Trips',
+      'Trips from today on, always up to date. The line marks the present; the advanced search also finds earlier ones.',
+    ],
+  ],
+  'situacion-flota-list': [
+    [
+      'Situación de la flota',
+      'Dónde está cada taxi, desde cuándo y si está libre. Un botón rojo pulsado se ve en toda la consola.',
+    ],
+    [
+      'Situació de la flota',
+      'On és cada taxi, des de quan i si està lliure. Un botó vermell premut es veu a tota la consola.',
+    ],
+    [
+      'The fleet, live',
+      'Where each taxi is, since when, and whether it is free. A pressed red button shows all over the console.',
+    ],
+  ],
+  'solicitudes-rapidas': [
+    ['Solicitudes rápidas', 'Un toque pide un taxi a la dirección de siempre.'],
+    ['Sol·licituds ràpides', 'Un toc demana un taxi a l’adreça de sempre.'],
+    ['Quick requests', 'One touch asks for a taxi to the usual address.'],
+  ],
+  tarifas: [
+    ['Tarifas', 'Una tarifa dice en qué días y horas valen sus precios.'],
+    ['Tarifes', 'Una tarifa diu quins dies i hores valen els seus preus.'],
+    ['Tariffs', 'A tariff says on which days and hours its prices hold.'],
+  ],
+  turnos: [
+    ['Turnos', 'Fuera de su turno un conductor puede seguir trabajando: se ve con una luna.'],
+    ['Torns', 'Fora del seu torn un conductor pot continuar treballant: es veu amb una lluna.'],
+    ['Shifts', 'Outside a shift a driver may go on working: a moon says so.'],
+  ],
+  vehiculos: [
+    ['Vehículos', 'Los taxis de la flota, con lo que ofrece cada uno y de quién es.'],
+    ['Vehicles', 'Els taxis de la flota, amb el que ofereix cadascun i de qui és.'],
+    ['Vehicles', 'The fleet’s taxis, what each of them offers and whose it is.'],
+  ],
+  visualizacion: [
+    ['Visualización', 'Tamaño, colores y densidad de esta consola, solo para usted.'],
+    ['Visualització', 'Mida, colors i densitat d’aquesta consola, només per a vós.'],
+    ['Display', 'Size, colours and density of this console, for you alone.'],
+  ],
+  'walkie-talkie': [
+    [
+      'Walkie-talkie',
+      'Mantenga pulsada una persona, una flota o todos, y hable. Lo oye quien lo tiene encendido.',
+    ],
+    [
+      'Walkie-talkie',
+      'Mantingueu premuda una persona, una flota o tothom, i parleu. Ho sent qui el té encès.',
+    ],
+    ['Walkie-talkie', 'Hold a person, a fleet or everybody, and speak. Whoever has it switched on hears it.'],
+  ],
+};
