@@ -6,6 +6,7 @@ import { timestamp } from '../engine/store.ts';
 import { versionedRecords } from '../http/versions.ts';
 import { isPin, sendPin } from '../pins.ts';
 import { apiUser } from '../api-user.ts';
+import { isBanned } from '../entities/users.ts';
 
 interface Credentials {
   /** The language chosen on the login screen. */
@@ -22,8 +23,6 @@ const findUser = ({ store }: Call<unknown>, email = '') =>
     .table('users')
     .all()
     .find((row) => String(row['email']).toLowerCase() === email.trim().toLowerCase() && !row['deleted']);
-
-const isBanned = (user: Row) => Boolean(user['banned']) && String(user['banned']) > timestamp().slice(0, 10);
 
 /** The installation that signs in: known by its identifier, new otherwise. */
 function openDevice(

@@ -10,6 +10,7 @@ import { notify } from '../notify.ts';
 import { stateOf, tellTracking } from '../tracking.ts';
 import { ALONE, FLEETS } from './flotas.ts';
 import { fleetOf, fleetOfDriver, managersOf } from './own-fleet.ts';
+import { isBanned, OFF_DUTY } from './users.ts';
 
 /** With their seats, the driver's not counted, and whether they run on electricity. */
 const MODELS: readonly (readonly [string, number, boolean?])[] = [
@@ -150,13 +151,14 @@ export const proveedores = entity({
     'atributosPersona->requisitosPersona{idRequisitosPersona}',
   ],
   owns: ['user'],
-  saving: (values, before, { user }) => {
+  saving: (values, before, { store, user }) => {
     const changed = OF_FLEET.find(
       (name) => name in values && Number(values[name]) !== Number(before?.[name]),
     );
     if (changed && user && !isStaff(user))
       throw apiError(400, 485, `No tiene permisos para establecer el campo '${changed}'.`);
-    return values;
+    const account = store.table('users').get(values['idUser'] ?? before?.['idUser']);
+    return isBanned(account) ? { ...values, ...OFF_DUTY } : values;
   },
   softDelete: true,
   computed: {

@@ -2,7 +2,7 @@ import { person } from '../data/people.ts';
 import { apiError } from '../engine/action.ts';
 import { entity, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
 import { hashPassword } from '../engine/password.ts';
-import type { Store } from '../engine/store.ts';
+import { type Store, timestamp } from '../engine/store.ts';
 import { needValues } from './atributos.ts';
 import { CLIENT, fleetOf, usersOfFleet } from './own-fleet.ts';
 import { isValidRole, lineage, permissionsOf } from './roles.ts';
@@ -117,6 +117,12 @@ function referralOf(store: Store, typed: unknown): Row | undefined {
   return code;
 }
 
+/** Until the day that was named, or the minute. */
+export const isBanned = (user: Row | undefined): boolean =>
+  !!user?.['banned'] && String(user['banned']) > timestamp().slice(0, 10);
+
+export const OFF_DUTY = { fueraServicio: 1, fueraTurno: 1, disponible: 0 };
+
 export const users = entity({
   plural: 'users',
   singular: 'user',
@@ -213,10 +219,12 @@ export const users = entity({
     return saved;
   },
   saved: (row, before, { store, body }) => {
-    // Nobody is sent to a driver who may not work.
-    if (row['banned'] && row['banned'] !== before?.['banned']) {
+    // Nobody is sent to a driver who may not work, and who may not sign in is out.
+    if (isBanned(row) && !isBanned(before)) {
       for (const { idreg } of store.table('proveedores').by('idUser', row.idreg))
-        store.table('proveedores').change(idreg, { fueraServicio: 1, fueraTurno: 1, disponible: 0 });
+        store.table('proveedores').change(idreg, OFF_DUTY);
+      for (const { idreg } of [...store.table('sessions').by('idUser', row.idreg)])
+        store.table('sessions').remove(idreg);
     }
     if (row['idAbstractRole'] !== CLIENT) return;
     const clientes = store.table('clientes');
