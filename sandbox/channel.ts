@@ -217,7 +217,7 @@ export class Channel {
     formerly?: ReadonlyMap<number, ReadonlySet<number>>,
     before?: ReadonlyMap<number, Row>,
   ): void {
-    this.journal.note(rowAction, table);
+    this.journal.note(rowAction);
     const room = roomOf(rowAction.entity);
     const visible = table?.declaration.visible;
     if (!visible) {

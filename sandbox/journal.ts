@@ -1,16 +1,12 @@
 import type { ChannelRow, RowAction } from '../core/realtime/channel-contract.ts';
-import { type Table, timestamp } from './engine/store.ts';
+import { timestamp } from './engine/store.ts';
 
 /** The last that each room was told of each row, for those who weren't there to hear it. */
 export class Journal {
   private readonly begun = timestamp();
   private readonly rooms = new Map<string, Map<number, { at: string; row: ChannelRow }>>();
 
-  /** Where the rows of a room are kept, which may have another name. */
-  readonly tables = new Map<string, Table>();
-
-  note({ entity, data }: RowAction, table?: Table): void {
-    if (table) this.tables.set(entity, table);
+  note({ entity, data }: RowAction): void {
     const room = this.rooms.get(entity) ?? new Map<number, { at: string; row: ChannelRow }>();
     this.rooms.set(entity, room);
     const at = timestamp();

@@ -4,7 +4,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
 import { io, type Socket } from 'socket.io-client';
-import { timestamp } from './engine/store.ts';
 import { startSandbox, type RunningSandbox } from './server.ts';
 
 // Answers are read loosely here: the assertions tell what they hold.
@@ -329,25 +328,15 @@ test('channel and audit tell people only of rows that they may see', async () =>
   );
   const heard: Json[] = [];
   socket.on('rowAction', ({ data }) => heard.push(...data));
-  const since = timestamp();
   const rename = ({ idreg }: Json) =>
     send('PUT', `api/user?id=${idreg}`, { nombre: 'Iris' }, boss['apiToken']);
   await rename(hidden!);
   const told = next(socket, 'rowAction');
   await rename(seen!);
   await told;
-  const audit = async (lastAuditTime: string) => {
-    const question = { lastAuditTime, auditServicios: false, entities: ['users'] };
-    return (await send('POST', 'api/auditoria', question, fleet['apiToken'])).body;
-  };
-  const { rows } = await audit(since);
-  // Nobody kept what happened before the server began.
-  assert.deepEqual((await audit('2000-01-01 00:00:00')).rows, {});
   socket.close();
-  for (const list of [heard, rows.users as Json[]]) {
-    const renamed = list.filter(({ nombre }) => nombre === 'Iris').map(({ idreg }) => idreg);
-    assert.deepEqual(renamed, [seen!['idreg']]);
-  }
+  const renamed = heard.filter(({ nombre }) => nombre === 'Iris').map(({ idreg }) => idreg);
+  assert.deepEqual(renamed, [seen!['idreg']]);
 });
 
 test('PINs confirm, and a wrong one refuses', async () => {

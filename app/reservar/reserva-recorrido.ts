@@ -146,7 +146,7 @@ export abstract class ReservaRecorrido extends ReservaMapa {
   get onClickDireccionBehavior(): 'auto' | 'always' | 'never' {
     return this.service.bookingSettings?.onClickDireccionBehavior || 'auto';
   }
-  private get nextPick(): End {
+  protected get nextPick(): End {
     return this.pick ?? this.openEnd ?? nextEnd(this.row);
   }
   ubicacionChecked(code: number): boolean {

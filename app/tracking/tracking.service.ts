@@ -136,7 +136,6 @@ export class TrackingService {
     this.permissionsChecked = false;
     this.lastLocation = undefined;
     this.presses = [];
-    this.buffer.data = [];
   }
 
   startHeartbeat(): void {

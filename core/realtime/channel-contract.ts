@@ -123,20 +123,11 @@ export interface AuditRequest {
   tracking: readonly object[];
   /** All trips, those with these keys, or none. */
   auditServicios: boolean | readonly number[];
-  /** Further entities whose changed rows are wanted, by the names of their rooms. */
-  entities: readonly string[];
 }
 
 export interface AuditAnswer {
   servicios?: ChannelRow[];
   notifiedUsers?: NotifiedUser[];
-  /**
-   * By entity, the rows as row actions carry them: deleted ones with a negative key. An entity is left out when the
-   * server doesn't know, or no longer.
-   */
-  rows?: Record<string, ChannelRow[]>;
-  /** The server's clock when it answered. */
-  time?: string;
 }
 
 /** The server's reply to an event that expects one: `success` or `failed`, never both. */

@@ -12,13 +12,15 @@ import { TrackingBuffer, type TrackingBufferSample } from './tracking-buffer';
 import { WebsocketService } from './websocket.service';
 
 const START = new Date('2026-05-01T10:00:00');
-const sample = (sampleId: string) => ({ sampleId }) as TrackingBufferSample;
+const DRIVER = 50;
+const sample = (sampleId: string, idProveedor = DRIVER) =>
+  ({ sampleId, idProveedor }) as TrackingBufferSample;
 
 describe('AuditoriaService', () => {
   let channel: ReturnType<typeof fakeChannel>;
   let ws: WebsocketService;
   let audit: AuditoriaService;
-  let user: { idreg: number; trackingAllowed: boolean };
+  let user: { idreg: number; trackingAllowed: boolean; proveedor: { idreg: number } };
   const post = vi.fn<(url: string, body: AuditRequest) => unknown>();
   const asked = () => post.mock.calls.map(([, body]) => body);
   const pass = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds);
@@ -31,7 +33,7 @@ describe('AuditoriaService', () => {
     vi.spyOn(console, 'warn').mockImplementation(() => undefined);
     post.mockReset().mockImplementation(() => of<AuditAnswer>({}));
     channel = fakeChannel();
-    user = { idreg: 7, trackingAllowed: false };
+    user = { idreg: 7, trackingAllowed: false, proveedor: { idreg: DRIVER } };
     TestBed.configureTestingModule({
       providers: [
         provideCore(),
@@ -62,13 +64,10 @@ describe('AuditoriaService', () => {
     await pass(1_000);
     socket().accept();
     await pass(300_000);
-    expect(asked()).toEqual([
-      { lastAuditTime: '2026-05-01 10:00:55', tracking: [], auditServicios: false, entities: ['users'] },
-    ]);
+    expect(asked()).toEqual([{ lastAuditTime: '2026-05-01 10:00:55', tracking: [], auditServicios: false }]);
   });
 
   it('asks at every failed attempt, and once more when the channel is back', async () => {
-    post.mockImplementation(() => of<AuditAnswer>({ time: '2026-05-01 12:00:00' }));
     socket().lose();
     await pass(1_000);
     socket().refuse();
@@ -77,7 +76,7 @@ describe('AuditoriaService', () => {
     await pass(300_000);
     expect(asked().map(({ lastAuditTime }) => lastAuditTime)).toEqual([
       '2026-05-01 10:00:00',
-      '2026-05-01 12:00:00',
+      '2026-05-01 10:01:01',
     ]);
   });
 
@@ -135,29 +134,24 @@ describe('AuditoriaService', () => {
     await pass();
     socket().hear('rowAction', {
       action: 'deleted',
-      entity: 'users',
-      data: [{ idreg: -1 }, { idreg: 2, nombre: 'new' }],
+      entity: 'servicios',
+      data: [{ idreg: -1 }],
     });
     await pass(20);
-    answer.next({
-      servicios: [{ idreg: 1 }],
-      notifiedUsers: [{ idreg: 3 } as never],
-      rows: { users: [{ idreg: 1 }, { idreg: 2, nombre: 'old' }, { idreg: 4 }] },
-    });
+    answer.next({ servicios: [{ idreg: 1 }, { idreg: 2 }], notifiedUsers: [{ idreg: 3 } as never] });
     await pass(20);
     expect(actions.map(({ entity, data }) => [entity, data])).toEqual([
-      ['users', [{ idreg: -1 }, { idreg: 2, nombre: 'new' }]],
-      ['servicios', [{ idreg: 1 }]],
-      ['users', [{ idreg: 4 }]],
+      ['servicios', [{ idreg: -1 }]],
+      ['servicios', [{ idreg: 2 }]],
+      ['users', []],
     ]);
     expect(notified).toHaveBeenCalledWith([{ idreg: 3 }]);
   });
 
-  it('says of which rows the server does not know what was missed, once the channel is back', async () => {
+  it('has all but trips read again once the channel is back', async () => {
     const unknown: string[] = [];
     ws.rowActionSubject.subscribe(({ entity, isIncomplete }) => isIncomplete && unknown.push(entity));
     ws.subscribeRowAction('zonas');
-    post.mockImplementation(() => of<AuditAnswer>({ rows: { zonas: [] } }));
     socket().lose();
     await pass(1_000);
     socket().refuse();
@@ -165,7 +159,7 @@ describe('AuditoriaService', () => {
     expect(unknown).toEqual([]);
     socket().accept();
     await pass(300_000);
-    expect(unknown).toEqual(['users']);
+    expect(unknown).toEqual(['users', 'zonas']);
   });
 
   it('drops the answer for somebody who has left', async () => {
@@ -185,7 +179,8 @@ describe('AuditoriaService', () => {
 
   it('delivers the positions of a driver once', async () => {
     const buffer = TestBed.inject(TrackingBuffer);
-    buffer.data = [sample('a'), sample('b')];
+    const other = sample('x', 51);
+    buffer.data = [other, sample('a'), sample('b')];
     await audit.requestAuditoria();
     user.trackingAllowed = true;
     post.mockReturnValueOnce(throwError(() => new Error('down')));
@@ -200,7 +195,8 @@ describe('AuditoriaService', () => {
       (tracking as TrackingBufferSample[]).map((one) => one.sampleId),
     );
     expect(sent).toEqual([[], ['a', 'b'], ['a', 'b']]);
-    expect(buffer.data).toEqual([sample('c')]);
+    // Those of whoever drove before wait for them.
+    expect(buffer.data).toEqual([other, sample('c')]);
   });
 
   it('names the trips that the open screens show', async () => {

@@ -76,28 +76,23 @@ export class AuditoriaService {
     const { idreg } = user;
     const { isListening } = ws;
     const now = Date.now();
-    const tracking = user.trackingAllowed ? [...buffer.data] : [];
+    // Those of another driver at this device wait for them.
+    const own = buffer.data.filter(({ idProveedor }) => idProveedor === user.proveedor?.idreg);
+    const tracking = user.trackingAllowed ? own : [];
     // What the channel brings in the meantime is newer than the answer.
     const heard = new Set<string>();
     const listening = ws.rowActionHeard.subscribe(({ entity, data }) => {
       for (const row of [data].flat()) heard.add(keyOf(entity, row));
     });
     try {
-      const entities = ws.rowActionEntities.filter((entity) => entity !== TRIPS);
-      const answer = await this.ask({
-        lastAuditTime,
-        tracking,
-        auditServicios: this.openTrips(),
-        entities,
-      });
+      const answer = await this.ask({ lastAuditTime, tracking, auditServicios: this.openTrips() });
       if (idreg !== user.idreg) return;
       buffer.data = buffer.data.filter((sample) => !tracking.includes(sample));
-      serverClock.told(answer.time);
       this.complete = now;
       if (isListening) this.closedGaps = gaps;
       this.failures = 0;
       this.replay(answer, heard);
-      if (isListening) this.tellUnknown(entities, answer);
+      if (isListening) this.tellUnknown();
     } catch {
       console.warn(UNSENT);
       this.failures++;
@@ -142,21 +137,15 @@ export class AuditoriaService {
   }
 
   private replay(answer: AuditAnswer, heard: ReadonlySet<string>) {
-    const { servicios = [], notifiedUsers: notifications = [], rows = {} } = answer;
-    const action = 'auditoria';
-    const missed = (entity: string, all: readonly ChannelRow[]) =>
-      all.filter((row) => !heard.has(keyOf(entity, row)));
-    this.ws.onRowAction({ action, entity: TRIPS, data: missed(TRIPS, servicios), notifications });
-    for (const [entity, changed] of Object.entries(rows)) {
-      const data = missed(entity, changed);
-      if (data.length) this.ws.onRowAction({ action, entity, data });
-    }
+    const { servicios = [], notifiedUsers: notifications = [] } = answer;
+    const data = servicios.filter((row) => !heard.has(keyOf(TRIPS, row)));
+    this.ws.onRowAction({ action: 'auditoria', entity: TRIPS, data, notifications });
   }
 
-  /** Of some entities the server can't say what has happened in the gap that has just been closed. */
-  private tellUnknown(entities: readonly string[], { rows = {} }: AuditAnswer) {
-    for (const entity of entities) {
-      if (!Object.hasOwn(rows, entity))
+  /** Of everything but trips the server can't say what has happened in the gap that has just been closed. */
+  private tellUnknown() {
+    for (const entity of this.ws.rowActionEntities) {
+      if (entity !== TRIPS)
         this.ws.onRowAction({ action: 'auditoria', entity, data: [], isIncomplete: true });
     }
   }

@@ -92,5 +92,5 @@ export const notifications = contract(`
   GET     markAllAsAttended
   PUT     device?id { deviceToken }
   # What was missed without the channel.
-  POST    auditoria { lastAuditTime, tracking { sampleId, occurredAt, * }, auditServicios, [entities] }
+  POST    auditoria { lastAuditTime, tracking { sampleId, occurredAt, * }, auditServicios }
 `);

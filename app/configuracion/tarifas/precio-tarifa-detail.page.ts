@@ -83,8 +83,9 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
     return isAllowed && isPlaceOf(place, this.frm.get(`${end}Tipo`)?.value);
   }
 
-  textOf(end: End): string {
-    return endText(this.row, end);
+  /** Of the kind that shows: the place of the other kind is forgotten with the save. */
+  textOf(end: End, place: Place): string {
+    return endText(this.row, end, place);
   }
 
   override mapping(row: PrecioTarifa): PrecioTarifa {

@@ -26,14 +26,16 @@ export const isPlaceOf = (place: Place, tipo: unknown): boolean => KINDS[place] 
 
 /** A stored price says what its ends are by the keys that it has. */
 export function endKind(row: PrecioTarifa, end: End): number {
-  const place = (['Poblacion', 'Zona'] as const).find((name) => row[placeKey(end, name)]);
-  return KINDS[place ?? 'Ubicacion'];
+  return KINDS[placeOf(row, end)];
 }
 
-/** How a price's end is called in a list. */
-export function endText(row: PrecioTarifa, end: End): string {
-  if (row[`${end}IdPoblacion`]) return row[`${end}Poblacion`]?.locality ?? '';
-  if (row[`${end}IdZona`]) return row[`${end}Zona`]?.descripcion ?? '';
+const placeOf = (row: PrecioTarifa, end: End): Place =>
+  PLACES.find((place) => row[placeKey(end, place)]) ?? 'Ubicacion';
+
+/** How a price's end is called: by the place that it has, or by the one of a kind. */
+export function endText(row: PrecioTarifa, end: End, place = placeOf(row, end)): string {
+  if (place === 'Poblacion') return row[`${end}Poblacion`]?.locality ?? '';
+  if (place === 'Zona') return row[`${end}Zona`]?.descripcion ?? '';
   const ubicacion = row[`${end}Ubicacion`];
   return ubicacion?.descripcion || ubicacion?.direccion || '';
 }

@@ -20,7 +20,7 @@ export interface PlaceGroup<Place> {
       }
       @for (place of group.places; track $index) {
         <button type="button" (click)="chosen.emit(place)" (keydown)="move($event)">
-          <i rowIcon="location"></i>
+          <i [rowIcon]="icon"></i>
           <text-colorized [value]="text(place)" [match]="match" [options]="{ distinguishWords: false }" />
         </button>
       }
@@ -30,6 +30,8 @@ export interface PlaceGroup<Place> {
 export class PlaceListComponent<Place> {
   @Input({ required: true }) groups: readonly PlaceGroup<Place>[] = [];
   @Input({ required: true }) text!: (place: Place) => string | null | undefined;
+  /** What a place is chosen for. */
+  @Input() icon = 'location';
   /** Its words are marked in the places. */
   @Input() match?: string;
   @Output() readonly chosen = new EventEmitter<Place>();

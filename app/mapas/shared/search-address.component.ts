@@ -87,6 +87,7 @@ export class SearchAddressComponent extends AbstractComponent {
 
   private pause?: Timer;
   private readonly latest = new Latest(this);
+  private readonly entered = new Latest();
   /** What the listed predictions were found for. */
   private searched?: string;
   private answer: Promise<Prediction[] | undefined> = Promise.resolve(undefined);
@@ -177,10 +178,17 @@ export class SearchAddressComponent extends AbstractComponent {
   onSearchSubmit(event?: Event): void {
     event?.preventDefault();
     void this.keyboard.hide();
-    const isAnswered = this.searched === this.match.trim();
     if (this.ahead && !this.isListed) this.answerAhead(this.ahead - 1);
-    else if (!isAnswered) void this.onSearchChanged();
-    else if (this.searchResults.length === 1) void this.onSearchResultSelected(this.searchResults[0]);
+    else if (!this.points.length) void this.takeOnly();
+  }
+
+  private async takeOnly(): Promise<void> {
+    const text = this.match.trim();
+    const isNewest = this.entered.begin();
+    await this.onSearchChanged();
+    const found = await this.answer.catch(() => undefined);
+    const isMeant = isNewest() && !this.destroyed && text === this.match.trim();
+    if (isMeant && found?.length === 1) await this.onSearchResultSelected(found[0]);
   }
 
   protected onChosen(place: Prediction | Direccion): void {
@@ -215,7 +223,14 @@ export class SearchAddressComponent extends AbstractComponent {
     const answer = await this.latest.ask(asked);
     if (answer?.zona) this.selectDireccionInfraestructura(answer.zona);
     else if (answer?.address) await this.close(answer.address);
-    else if (answer) void this.showAlert({ message: 'maps.genericError' });
+    else if (answer) this.findNothing();
+  }
+
+  /** A place that nobody finds is an empty list. */
+  private findNothing(): void {
+    this.searchResults = [];
+    this.searched = undefined;
+    this.focus();
   }
 
   /** The one point of an airport or a station, or the list of them: what a point is called belongs to it. */

@@ -7,9 +7,10 @@ import { PresupuestosService } from '../presupuestos.service';
 @Component({
   selector: 'app-menu-presupuestos-list',
   imports: [MenuFrame],
-  template: `<menu-frame [menu]="this" help="presupuestos" />`,
+  template: `<menu-frame [menu]="this" help="presupuestos" [estadoColor]="estado" />`,
 })
 export class MenuPresupuestosListComponent extends AbstractMenuComponent<Presupuesto> {
   override readonly service = inject(PresupuestosService);
+  readonly estado = (estado: unknown) => this.service.estadoColorPresupuesto(Number(estado));
   override readonly settingsKey = 'presupuestosListSettings';
 }

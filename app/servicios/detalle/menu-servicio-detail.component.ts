@@ -69,11 +69,12 @@ export class MenuServicioDetailComponent extends AbstractMenuComponent<Servicio>
     this.request('servicio.cambiarTipoServicio', 'sync', 'cambiarTipoServicio', (trip) =>
       this.service.servicioCanAction(trip, 'servicios.cambiarTipo'),
     ),
-    this.request(
+    // The only one of them that a console has too.
+    this.item(
       'servicios.cambiarEstadoServicio',
       'swap-vertical-outline',
-      'cambiarEstadoServicio',
       (trip) => this.user.isSuper && isCancelled(trip),
+      () => this.executeAction('cambiarEstadoServicio'),
     ),
     this.item(
       'usuario.detailTitle',

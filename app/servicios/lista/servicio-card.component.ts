@@ -18,6 +18,7 @@ import { AspectosService } from './aspectos.service';
   imports: [Colorized, LocalizePipe, RowIcon, TranslatePipe],
   templateUrl: './servicio-card.component.html',
   styleUrl: './servicio-card.component.css',
+  host: { '[class.cancelled]': 'look.isCancelled' },
 })
 export class ServicioCardComponent {
   @Input({ required: true }) prestacion!: PrestacionRow;

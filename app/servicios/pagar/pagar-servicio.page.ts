@@ -26,6 +26,8 @@ import { amountDue, gatewayAddress, type GatewayCard, gatewayCards, isAllPaid } 
  * Pays a finished trip in a gateway's own window. The window says nothing of the outcome: that comes as a notification,
  * before or after the window has closed.
  */
+const STORED_CARDS = 'stored-cards';
+
 @Component({
   selector: 'app-pagar-servicio',
   imports: [IonButton, IonContent, IonIcon, IonSpinner, LocalizePipe, PageHeader, TranslatePipe],
@@ -172,7 +174,7 @@ export class PagarServicioPage extends AbstractComponent {
         })),
         { text: 'payments.otro', handler: () => undefined },
       ],
-      { header: card.name, cancelHandler: () => undefined },
+      { id: STORED_CARDS, header: card.name, cancelHandler: () => undefined },
     );
   }
 
@@ -254,6 +256,8 @@ export class PagarServicioPage extends AbstractComponent {
   /** What was to be paid has changed: the reason stays to be read over the page below. */
   private interrupt(notification: CachedNotification, tell: () => unknown): Promise<void> {
     this.closeGateway();
+    // Nobody is asked any more which card it is to be.
+    this.actionSheetCtrl.dismiss(undefined, 'cancel', STORED_CARDS).catch(() => false);
     void tell();
     return this.completeMandatory(notification);
   }

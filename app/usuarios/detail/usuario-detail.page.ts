@@ -34,6 +34,7 @@ import { usuarioActions } from './usuario-actions';
 import { UsuarioEmpresasComponent } from './usuario-empresas.component';
 import { UsuarioReferidoComponent } from './usuario-referido.component';
 import {
+  banUntil,
   companyLinks,
   isLocked,
   missingValidation,
@@ -67,6 +68,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
   readonly atributos = new AtributosForm(inject(AtributosService), ATRIBUTOS_CLIENTE);
   readonly cuenta = new Cuenta(this, {
     defaultRole: ROLE_CLIENTE,
+    banUntil: () => banUntil(),
     canConfirm: () => this.miPerfil,
     sendElement: true,
     confirmed: (stored) => this.rememberConfirmed(stored),

@@ -11,6 +11,9 @@ export interface UsuarioForm extends CuentaForm {
   codigoReferido?: string | null;
 }
 
+/** The day that is offered as the end of a ban. */
+export const banUntil = (): string => dayjs(serverClock.now()).add(1, 'month').format('YYYY-MM-DD');
+
 /** What the form opens with: only live links, and a date to offer should the account be banned. */
 export function toForm(row: Usuario, { multiFlota }: { multiFlota: boolean }): UsuarioForm {
   const clientes = row.clientes?.filter(({ deleted }) => !deleted) ?? [];
@@ -18,7 +21,7 @@ export function toForm(row: Usuario, { multiFlota }: { multiFlota: boolean }): U
     ...row,
     clientes,
     isBanned: !!row.banned,
-    banned: row.banned || dayjs(serverClock.now()).add(1, 'month').format('YYYY-MM-DD'),
+    banned: row.banned || banUntil(),
     passwords: { password: null, confirm: null },
     codigoReferido: (multiFlota && privateLinks({ clientes })[0]?.referido?.codigoReferido) || '',
   };

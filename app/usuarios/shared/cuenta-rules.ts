@@ -1,3 +1,4 @@
+import { serverClock } from '@core/util/server-clock';
 import { FormControl, FormGroup, type ValidatorFn, Validators } from '@angular/forms';
 import { credentialRules } from '@core/auth/fields/credential-rules';
 import { UserValidation, VALIDATION_EMAIL, VALIDATION_PHONE } from '@core/auth/user-validation';
@@ -68,6 +69,10 @@ export const answersOf = <Name extends string, Situation>(
   Object.fromEntries(
     Object.entries<(of: Situation) => boolean>(rules).map(([name, rule]) => [name, rule(situation)]),
   ) as Record<Name, boolean>;
+
+/** A ban without an end, or with one that has passed: a day or a minute, as it is written. */
+export const isOver = (banned: unknown): boolean =>
+  !banned || String(banned) < serverClock.at().slice(0, String(banned).length);
 
 export const CONFIRMED_BY = { telefono: VALIDATION_PHONE, email: VALIDATION_EMAIL } as const;
 export type Confirmable = keyof typeof CONFIRMED_BY;

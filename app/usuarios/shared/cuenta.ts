@@ -7,7 +7,7 @@ import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.c
 import type { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import type { RoleRow } from '../../roles/role.model';
 import { UsuariosService } from '../usuarios.service';
-import { type Confirmable, CONFIRMED_BY, type CuentaForm, validatedAfter } from './cuenta-rules';
+import { type Confirmable, CONFIRMED_BY, type CuentaForm, isOver, validatedAfter } from './cuenta-rules';
 
 /** What an account asks of the record page around it. */
 type CuentaPage = Pick<
@@ -25,7 +25,7 @@ export interface CuentaOptions {
   /** The PIN goes to what stands in the form, which may not be stored yet. */
   sendElement?: boolean;
   /** The end that a ban proposes when it is switched on. */
-  banUntil?: () => string;
+  banUntil: () => string;
   roleChosen?: (idAbstractRole: number) => void;
   /** The back-end has the number or address by now, and that it is confirmed. */
   confirmed?: (stored: Partial<CuentaForm>) => unknown;
@@ -87,7 +87,8 @@ export class Cuenta {
     const change: Partial<CuentaForm> = {};
     if (!!value.isBanned !== !!before?.isBanned) {
       this.updateValidators();
-      if (options.banUntil && value.isBanned && !value.banned) change.banned = options.banUntil();
+      // One that is over is no date to offer.
+      if (value.isBanned && isOver(value.banned)) change.banned = options.banUntil();
     }
     // Until the form has settled there is nothing to hold it against.
     if (before && pristine && !this.isNew) {
