@@ -43,17 +43,18 @@ export function median(values: readonly number[]): number {
 }
 
 export interface Report extends Pick<Figure, 'name' | 'yardstick' | 'atMost'> {
-  /** Milliseconds. */
   worked: number;
   compared: number;
+  /** Milliseconds, unless it says otherwise. */
+  unit?: string;
 }
 
 /** Prints one figure; for times that were taken elsewhere, such as in a browser. */
-export function report({ name, yardstick, atMost, worked, compared }: Report): void {
+export function report({ name, yardstick, atMost, worked, compared, unit = 'ms' }: Report): void {
   const ratio = worked / compared;
   const broken = !(ratio <= atMost);
   if (broken) process.exitCode = 1;
-  const ms = (time: number) => `${time.toFixed(time < 1 ? 3 : 1)} ms`;
-  const times = `${ms(worked)} beside ${ms(compared)} for ${yardstick}`;
+  const text = (value: number) => `${value.toFixed(value < 1 ? 3 : 1)} ${unit}`;
+  const times = `${text(worked)} beside ${text(compared)} for ${yardstick}`;
   console.log(`${broken ? '✗' : '✓'} ${name}: ${ratio.toFixed(2)} × (at most ${atMost}), ${times}`);
 }

@@ -208,6 +208,7 @@ export interface Prestacion extends EntityRow {
   idDetallePresupuesto?: number | null;
   detallePresupuesto?: DetallePresupuestoRef | null;
   idDetalleFactura?: number | null;
+  detalleFactura?: unknown;
   detallesFactura?: DetalleFactura[];
   pasajeros?: Pasajero[];
   colaboraciones?: Colaboracion[];

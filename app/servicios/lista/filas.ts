@@ -9,8 +9,11 @@ import type {
   PrestacionRow,
   Servicio,
   TripCliente,
+  TripEmpresa,
+  TripFlota,
   TripPerson,
   TripProveedor,
+  Ubicacion,
 } from '../servicio.model';
 
 /**
@@ -22,31 +25,32 @@ export function tripRows(
   user: TripUser & Pick<UserService, 'reduceEstadoConfirmado'>,
   now = serverClock.now(),
 ): PrestacionRow[] {
-  const {
-    prestaciones = [],
-    notifications: _told,
-    ofertas: _offers,
-    cuponesUsers: _coupons,
-    ...trip
-  } = servicio;
-  const {
-    route: _route,
-    flotasAsignadas: _fleets,
-    servicioAnterior: _out,
-    servicioSiguiente: _back,
-    ...rest
-  } = trip;
+  const { prestaciones = [] } = servicio;
+  const trip = { ...servicio };
+  for (const name of NOT_LISTED) delete trip[name];
   return prestaciones.map((vehicle) => {
-    const row = rowOf(vehicle, { ...rest, cliente: clientOf(trip.cliente) });
+    const row = rowOf(vehicle, {
+      ...trip,
+      cliente: clientOf(servicio.cliente),
+      creador: creatorOf(servicio.creador),
+      recogidaUbicacion: placeOf(servicio.recogidaUbicacion),
+      destinoUbicacion: placeOf(servicio.destinoUbicacion),
+    });
     // Each vehicle answers for itself: another one of the trip may be another fleet's.
-    if (!isUserInvolved(user, trip, vehicle).isInvolved) row.deleted = secondText(now);
+    if (!isUserInvolved(user, servicio, vehicle).isInvolved) row.deleted = secondText(now);
     return withListFields(row, user);
   });
 }
 
+const NOT_LISTED = [
+  ...(['prestaciones', 'notifications', 'ofertas', 'cuponesUsers', 'route', 'flotasAsignadas'] as const),
+  ...(['servicioAnterior', 'servicioSiguiente'] as const),
+];
+
 function rowOf(vehicle: Prestacion, servicio: Servicio): PrestacionRow {
   const {
     colaboraciones: _shared,
+    detalleFactura: _invoice,
     detallesFactura: _invoices,
     vehiculo,
     proveedor,
@@ -59,18 +63,51 @@ function rowOf(vehicle: Prestacion, servicio: Servicio): PrestacionRow {
     matricula: vehiculo.matricula,
     licencia: vehiculo.licencia,
   };
-  return {
+  const row: PrestacionRow = {
     ...rest,
     servicio,
     vehiculo: car,
     proveedor: driverOf(proveedor),
-    pasajeros: pasajeros.map((link) => ({ ...link, persona: link.persona && { ...link.persona } })),
+    pasajeros,
   };
+  // A copy: the trip belongs to others, too. Read from its text a record takes a fifth of the room of one put together.
+  return JSON.parse(JSON.stringify(row)) as PrestacionRow;
 }
 
-/** Copies of whoever gets a full name: the trip itself belongs to others, too. */
+/** Of each record what a list asks for: thousands of rows stay for a whole day. */
+function part<Record extends object, Name extends keyof Record>(
+  record: Record | null | undefined,
+  names: readonly Name[],
+): Pick<Record, Name> | null | undefined {
+  return record && (Object.fromEntries(names.map((name) => [name, record[name]])) as Pick<Record, Name>);
+}
+
+const PERSON = ['idreg', 'nombre', 'apellidos', 'email', 'telefono', 'telefono2'] as const;
+const COMPANY = [
+  ...(['idreg', 'codigo', 'razonSocial', 'pagoDemorado', 'idPagoDemorado'] as const),
+  'facturarAutomaticamente',
+] as const;
+const PLACE = ['idreg', 'descripcion', 'direccion', 'idPoblacion', 'infraestructura', 'poblacion'] as const;
+
+const placeOf = (place: Ubicacion | null | undefined) => part(place, PLACE) as Ubicacion | null | undefined;
+
 const clientOf = (cliente: TripCliente | null | undefined) =>
-  cliente && { ...cliente, user: cliente.user && { ...cliente.user } };
+  cliente && {
+    ...cliente,
+    user: part(cliente.user, PERSON),
+    empresa: part(cliente.empresa, COMPANY) as TripEmpresa | null | undefined,
+  };
+
+const creatorOf = (creador: TripProveedor | null | undefined) =>
+  creador && {
+    idreg: creador.idreg,
+    alias: creador.alias,
+    user: part(creador.user, PERSON),
+    empresa: creador.empresa && {
+      idFlota: creador.empresa.idFlota,
+      flota: part(creador.empresa.flota, ['nombre']) as TripFlota | null | undefined,
+    },
+  };
 
 const driverOf = (proveedor: TripProveedor | null | undefined) =>
   proveedor && {
