@@ -115,7 +115,7 @@ describe('the state of an exchange', () => {
     const [busy, busyToo] = after(queued, connected, connected);
     expect(busy.metrics.waitingCount).toBe(0);
     expect(busy.members[0]).toMatchObject({ inCall: true, presence: 'busy', callsTaken: 4 });
-    expect(busyToo.members[0].inCall).toBe(true);
+    expect(busyToo.members[0]).toMatchObject({ inCall: true, callsTaken: 3 });
     const [free, elsewhere] = after(
       queued,
       connected,

@@ -37,6 +37,8 @@ export class InteractionsService extends AppEntityService {
   readonly voiceIp = inject(VoiceIpService);
 
   refreshingVoiceIpQueries = false;
+  /** What operators have begun to write, by conversation: one looks at another, and comes back to it. */
+  readonly drafts = new Map<number, string>();
   /** Rows of open screens were read again. */
   readonly queriesRenewed = new Subject<void>();
 
@@ -51,6 +53,11 @@ export class InteractionsService extends AppEntityService {
       this.reconcileChatMessage(message as unknown as InteractionMessage),
     );
     ws.chatProviderEventSubject.subscribe((event) => this.onChatProviderEvent(event));
+  }
+
+  override clearCache(): Promise<true> {
+    this.drafts?.clear();
+    return super.clearCache();
   }
 
   /** Some screen shows conversations. */

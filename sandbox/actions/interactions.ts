@@ -32,15 +32,17 @@ const checkFleet = (user: Row, idFlota: unknown, store: Store) => {
 
 export const sendChatMessage = channelAction('sendChatMessage', ({ sandbox, store, user }, sent) => {
   const session = store.table('interactionSessions').get(sent.idInteractionSession);
-  if (!session || session['providerType'] === VOICE) throw apiError(404, 404, 'La conversación no existe.');
+  if (!session) throw apiError(404, 404, 'La conversación no existe.');
   checkFleet(user, session['idFlota'], store);
   if (session['closed']) throw apiError(400, 400, 'La conversación está cerrada.');
   const body = String(sent['body'] ?? '');
   if (!body.trim() || sent['kind'] !== TEXT) throw apiError(400, 400, 'No hay nada que enviar.');
-  checkReady(sandbox, session);
+  // What is written beside a call is a note that nobody else reads.
+  const isNote = session['providerType'] === VOICE;
+  if (!isNote) checkReady(sandbox, session);
   const [proveedor] = store.table('proveedores').by('idUser', user.idreg);
   const written = write(sandbox, session, { origin: OPERATOR, idProveedor: proveedor?.idreg, body });
-  clientReads(sandbox, written);
+  if (!isNote) clientReads(sandbox, written);
   return messageOf(store, written);
 });
 

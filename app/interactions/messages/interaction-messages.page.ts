@@ -24,6 +24,7 @@ import { ListFailure } from '@core/pages/list/list-failure.component';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { serverClock } from '@core/util/server-clock';
 import type { ChatProviderEventMessage } from '@core/realtime/websocket.service';
+import { hasMouse } from '@core/util/breakpoint';
 import { safeJsonStringify } from '@core/util/json';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import { RowIcon } from '@core/widgets/row-icon.directive';
@@ -58,6 +59,8 @@ export interface ReservaFromChat {
   persona?: Persona;
 }
 
+/** Milliseconds in which the call that belongs to a conversation has its card. */
+const FIRST_LOOK = 50;
 /** Pixels above the first message at which the older ones are asked for. */
 const EARLY = 300;
 
@@ -123,6 +126,7 @@ export class InteractionMessagesPage
   @Input() set interactionSession(session: InteractionSession | undefined) {
     if (!session) return;
     const isOther = !!this.query && this.idInteractionSession !== Number(session.idreg);
+    if (isOther) this.keepDraft();
     this.session = session;
     this.idInteractionSession = Number(session.idreg);
     this.setWebRTCSessionId();
@@ -158,10 +162,41 @@ export class InteractionMessagesPage
 
   override ngAfterViewInit(): void {
     super.ngAfterViewInit();
+    this.later(0, () => this.showDraft());
     void this.content?.getScrollElement().then((area) => this.destroyed || this.reading.start(area));
   }
 
+  /** An operator answers at once: the call that rings, else the words. */
+  override ionViewDidEnter(): void {
+    super.ionViewDidEnter();
+    if (hasMouse())
+      this.offerFocus(FIRST_LOOK, () => ({
+        setFocus: () => this.answerField?.focus({ preventScroll: true }),
+      }));
+  }
+  private get answerField(): HTMLElement | null | undefined {
+    const call = this.elementRef.nativeElement.querySelector<HTMLElement>('voice-ip-call .accept');
+    return call ?? this.composer?.box.nativeElement;
+  }
+
+  /** Half a sentence waits for whoever has looked at another conversation. */
+  private keepDraft() {
+    const { composer, idInteractionSession } = this;
+    if (!composer || !idInteractionSession) return;
+    if (composer.text) this.service.drafts.set(idInteractionSession, composer.text);
+    else this.service.drafts.delete(idInteractionSession);
+  }
+  /** It has arrived, also when its writer looks at something else by now. */
+  private forgetText(text: string, id = this.idInteractionSession!) {
+    if (id === this.idInteractionSession) this.composer?.clear(text);
+    if (this.service.drafts.get(id) === text) this.service.drafts.delete(id);
+  }
+  private showDraft() {
+    if (this.composer) this.composer.text = this.service.drafts.get(this.idInteractionSession!) ?? '';
+  }
+
   override ngOnDestroy(): void {
+    this.keepDraft();
     this.reading.end();
     super.ngOnDestroy();
     this.service.forgetQuery(this.query);
@@ -182,6 +217,7 @@ export class InteractionMessagesPage
     this.query = service.registerQuery(this.model, this.ownKey);
     service.forgetQuery(query);
     Object.assign(this, { answered: false, persona: undefined, unconfirmed: undefined, closing: false });
+    this.showDraft();
     this.reading.goToEnd();
     this.rowsChanged();
     this.letRun(this.request({ now: true }));
@@ -300,7 +336,7 @@ export class InteractionMessagesPage
     if (!this.session || !query || Number(message.idInteractionSession) !== this.idInteractionSession) return;
     if (unconfirmed && isSameText(message, unconfirmed)) {
       this.unconfirmed = undefined;
-      this.composer?.clear(unconfirmed.body);
+      this.forgetText(unconfirmed.body);
     }
     const isKnown = query.indexOf(message.idreg) >= 0;
     const [oldest, newest] = this.ends;
@@ -377,7 +413,7 @@ export class InteractionMessagesPage
       this.sendingText = false;
       if (isLost) this.unconfirmed = sent;
       const isSent = !failed || (failed.code === InteractionError.Timeout && !isLost);
-      if (isSent) this.composer?.clear(text);
+      if (isSent) this.forgetText(text, Number(session.idreg));
       else void this.showFailedError(failed);
     });
   }
@@ -421,6 +457,7 @@ export class InteractionMessagesPage
     const { session, service } = this;
     const { proveedor } = service.user;
     if (this.closing || !session) return;
+    if (session.closed) return this.closeWindow.emit();
     if (!proveedor) return this.showFailedError({ code: InteractionError.AccessDenied });
     this.closing = true;
     try {

@@ -89,15 +89,16 @@ function withStep(queue: VoiceIpQueueState, step: VoiceIpCallStep, at: number): 
   // Told twice, it still is one call.
   const isNews = (one: VoiceIpQueueMember) => isMeant(one) && !!one.inCall !== (type === 'agentConnected');
   if (!next.members.some(isNews)) return next;
-  const members = next.members.map((one) => (isNews(one) ? withCall(one, type, at) : one));
+  // Whoever speaks does so for all queues; the call is one of this queue alone.
   const isHere = !step.queue || isQueue(queue, step.queue);
+  const members = next.members.map((one) => (isNews(one) ? withCall(one, type, at, isHere) : one));
   next = { ...next, members };
   return type === 'agentConversationEnded' && isHere ? withCount(next, 'completedCount') : next;
 }
 
-function withCall(member: VoiceIpQueueMember, type: string, at: number): VoiceIpQueueMember {
+function withCall(member: VoiceIpQueueMember, type: string, at: number, isHere: boolean): VoiceIpQueueMember {
   if (type === 'agentConnected') {
-    const callsTaken = (member.callsTaken ?? 0) + 1;
+    const callsTaken = (member.callsTaken ?? 0) + Number(isHere);
     return { ...member, inCall: true, presence: 'busy', deviceState: 'inuse', callsTaken, activeSince: at };
   }
   const presence = member.paused ? 'paused' : 'idle';
