@@ -24,6 +24,7 @@ import { ListFailure } from '@core/pages/list/list-failure.component';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { serverClock } from '@core/util/server-clock';
 import type { ChatProviderEventMessage } from '@core/realtime/websocket.service';
+import { focusOn } from '@core/base/page-focus';
 import { hasMouse } from '@core/util/breakpoint';
 import { safeJsonStringify } from '@core/util/json';
 import { firstValue, NO_VALUE } from '@core/util/streams';
@@ -59,8 +60,6 @@ export interface ReservaFromChat {
   persona?: Persona;
 }
 
-/** Milliseconds in which the call that belongs to a conversation has its card. */
-const FIRST_LOOK = 50;
 /** Pixels above the first message at which the older ones are asked for. */
 const EARLY = 300;
 
@@ -167,16 +166,10 @@ export class InteractionMessagesPage
   }
 
   /** An operator answers at once: the call that rings, else the words. */
-  override ionViewDidEnter(): void {
-    super.ionViewDidEnter();
-    if (hasMouse())
-      this.offerFocus(FIRST_LOOK, () => ({
-        setFocus: () => this.answerField?.focus({ preventScroll: true }),
-      }));
-  }
-  private get answerField(): HTMLElement | null | undefined {
+  override focusToDo(): boolean {
+    if (!hasMouse()) return true;
     const call = this.elementRef.nativeElement.querySelector<HTMLElement>('voice-ip-call .accept');
-    return call ?? this.composer?.box.nativeElement;
+    return focusOn(call ?? this.composer?.box.nativeElement) || super.focusToDo();
   }
 
   /** Half a sentence waits for whoever has looked at another conversation. */
