@@ -186,11 +186,25 @@ const routes = provideRouter([
   { path: 'piezas', component: WidgetsPage },
 ]);
 
+/** Somebody who has been let in long ago. */
+@Injectable()
+class SignedIn extends AuthService {
+  constructor() {
+    super();
+    this.admission.next(true);
+  }
+  override get isAuthenticated(): boolean {
+    return true;
+  }
+}
+const session = { provide: AuthService, useClass: SignedIn };
+
 let figures: Figures;
 loadEnvironment()
-  .then(() => bootstrapApplication(BenchApp, mergeApplicationConfig(appConfig, { providers: [routes] })))
+  .then(() =>
+    bootstrapApplication(BenchApp, mergeApplicationConfig(appConfig, { providers: [routes, session] })),
+  )
   .then((app: ApplicationRef) => {
-    app.injector.get(AuthService).admission.next(true);
     Object.assign(window, { figures: (figures = new Figures(app)) });
   })
   .catch((error) => console.error(error));

@@ -167,7 +167,7 @@ export abstract class AbstractComponent
   }
   /** From here on the hands are on the page; one inside another screen leaves that to it. */
   ionViewDidEnter(): void {
-    if (this.embeded) return;
+    if (this.embeded || this.destroyed) return;
     this.zone.runOutsideAngular(() => this.#hands.enter());
   }
   get #hands(): PageFocus {

@@ -110,10 +110,9 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     const { filter, groupBy } = this.list;
     const orderBy = this.shownOrder;
     try {
-      const matching = this.filterPipe.transform(this.rows, this.match, filter);
+      const rows = this.filterPipe.transform(this.inOrder(orderBy), this.match, filter);
       // Nobody is told that there is none while the server may have it.
-      if (!matching.length && this.mayBeElsewhere) this.searchBackendSoon(this.match);
-      const rows = orderBy?.pipe ? this.orderByPipe.transform(matching, orderBy as OrderBySection) : matching;
+      if (!rows.length && this.mayBeElsewhere) this.searchBackendSoon(this.match);
       const groups = this.groupByPipe.transform(rows, groupBy ?? { property: undefined }, (row) =>
         this.groupOrderValue(row, this),
       );
@@ -124,6 +123,17 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
       return { groups: [{ key: '', rows: [...this.rows], sum: {} }], count: this.rows.length };
     }
   }
+
+  /** A letter more in the search changes nobody's place: the rows are put in order when they have changed. */
+  private inOrder(orderBy: ListOrder | undefined): Row[] {
+    const { drawn, ordered, rows, rowsVersion } = this;
+    if (!orderBy?.pipe) return rows;
+    const state = [rows, rows.length, rowsVersion, orderBy.pipe, ...drawn.slice(-2)];
+    if (ordered && state.every((value, at) => Object.is(value, ordered.state[at]))) return ordered.rows;
+    this.ordered = { state, rows: this.orderByPipe.transform([...rows], orderBy as OrderBySection) };
+    return this.ordered.rows;
+  }
+  private ordered?: { state: readonly unknown[]; rows: Row[] };
 
   /** Where there are no columns, nobody could undo an order that was chosen by one. */
   private get shownOrder(): ListOrder | undefined {
