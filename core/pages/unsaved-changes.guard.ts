@@ -23,6 +23,12 @@ export interface EditingPage {
   saveChanges?(): MaybeAsync<unknown>;
 }
 
+export interface UnderWay {
+  isOn(): boolean;
+  /** Whether to end it, as a translation key. */
+  question: string;
+}
+
 const QUESTION = 'unsaved-changes';
 /** Milliseconds that whoever leaves waits for a save before being asked. */
 const PATIENCE = 10_000;
@@ -45,6 +51,8 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   private readonly editing = new Set<EditingPage>();
   /** A second attempt to leave waits for the answer to the first. */
   private readonly asking = new Map<EditingPage, Promise<boolean>>();
+  /** What ends with the window and isn't on any page, such as a call. */
+  private readonly underWay = new Set<UnderWay>();
   /** The question has been answered, and its way out is being taken. */
   private isFree = false;
   /** Where the user was typing last: a click on a menu takes the focus from there. */
@@ -59,14 +67,26 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     );
     // Only the browser itself can ask whoever closes a tab; the desktop window asks here.
     fromEvent(window, 'beforeunload').subscribe((event) => {
-      if (!this.isFree && [...this.editing].some((page) => page.hasUnsavedChanges())) event.preventDefault();
+      const isUsed =
+        [...this.editing].some((page) => page.hasUnsavedChanges()) ||
+        [...this.underWay].some(({ isOn }) => isOn());
+      if (!this.isFree && isUsed) event.preventDefault();
     });
     globalThis.mayLeave = async () => {
+      for (const { isOn, question } of this.underWay) {
+        if (isOn() && !(await this.showAlert({ header: question, YesNo: true }))) return false;
+      }
       if (!(await this.ask([...this.editing]))) return false;
       this.isFree = true;
       setTimeout(() => (this.isFree = false), A_MOMENT);
       return true;
     };
+  }
+
+  /** From now on nothing closes or restarts the window over it without a question. */
+  protect(what: UnderWay): Subscription {
+    this.underWay.add(what);
+    return new Subscription(() => this.underWay.delete(what));
   }
 
   /** From now on every way out asks about this page, for as long as it lives. */

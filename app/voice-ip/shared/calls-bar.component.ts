@@ -1,6 +1,7 @@
-import { Component, inject, NgZone, type OnDestroy } from '@angular/core';
+import { Component, ElementRef, inject, NgZone, type OnDestroy, type OnInit } from '@angular/core';
 import { CallCenterService } from '@app/call-center/call-center.service';
 import { ActiveComponentsService } from '@core/base/active-components.service';
+import { UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { VoiceIpSession } from '../voice-ip-session';
 import { VoiceIpService } from '../voice-ip.service';
@@ -40,22 +41,43 @@ const WITH_BUTTON = ['app-home', 'app-servicio-detail', 'app-reservar', 'app-ser
     }
   `,
 })
-export class CallsBar implements OnDestroy {
+export class CallsBar implements OnInit, OnDestroy {
   protected readonly voiceIp = inject(VoiceIpService);
   protected readonly callCenter = inject(CallCenterService);
   private readonly active = inject(ActiveComponentsService);
   private readonly zone = inject(NgZone);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  /** An update, or a window closed by mistake, cuts nobody off. */
+  private readonly protection = inject(UnsavedChangesGuard).protect({
+    isOn: () => this.voiceIp.webRTCSessions.some(({ isEstablished }) => isEstablished),
+    question: 'voiceIp.leave',
+  });
 
   constructor() {
     this.zone.runOutsideAngular(() => window.addEventListener('keydown', this.press, { capture: true }));
   }
 
+  /** Windows end above the calls, and keep their last buttons in sight. */
+  private readonly size = new ResizeObserver(([{ contentRect }]) => this.tellHeight(contentRect.height));
+
+  ngOnInit(): void {
+    this.size.observe(this.element);
+  }
+
   ngOnDestroy(): void {
+    this.size.disconnect();
+    this.tellHeight(0);
+    this.protection.unsubscribe();
     window.removeEventListener('keydown', this.press, { capture: true });
   }
 
   protected get hasButton(): boolean {
     return WITH_BUTTON.includes(this.active.activeRoutedComponent?.selector ?? '');
+  }
+
+  private tellHeight(height: number): void {
+    document.documentElement.style.setProperty('--calls', `${height}px`);
   }
 
   /** The hands stay on the keyboard, wherever they type. */
