@@ -61,12 +61,10 @@ export class Sandbox {
   }
 
   static async create({ rows = 300, drivers, trips = 15 }: SampleOptions = {}): Promise<Sandbox> {
-    const [entities, actions, movers, contracts] = await Promise.all([
-      load('entities', isEntity),
-      load('actions', isAction),
-      load('life', isMover),
-      load('contract', isContract),
-    ]);
+    const entities = await load('entities', isEntity);
+    const actions = await load('actions', isAction);
+    const movers = await load('life', isMover);
+    const contracts = await load('contract', isContract);
     const store = new Store(entities, rows, drivers);
     return new Sandbox(store, actions, movers, new ContractCheck(contracts), trips);
   }

@@ -7,6 +7,11 @@ export async function findExports<T>(folder: string, isOne: (value: unknown) => 
   const files = readdirSync(folder)
     .filter((name) => name.endsWith('.ts') && !name.endsWith('.test.ts'))
     .sort();
-  const modules = await Promise.all(files.map((name) => import(pathToFileURL(join(folder, name)).href)));
-  return modules.flatMap((module) => Object.values(module as Record<string, unknown>).filter(isOne));
+  const found: T[] = [];
+  // One after the other: a library that is imported and required in the same moment fails on either way.
+  for (const name of files) {
+    const module = (await import(pathToFileURL(join(folder, name)).href)) as Record<string, unknown>;
+    found.push(...Object.values(module).filter(isOne));
+  }
+  return found;
 }
