@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, signIn, test } from './harness';
+import { trip, twoVehicles, vehiclesOf } from './trips';
 
 interface Factura {
   idreg: number;
@@ -23,6 +24,12 @@ interface Detalle {
 
 // An accountant's screen, with the options beside.
 test.use({ viewport: { width: 1920, height: 1080 } });
+
+interface Vehicle {
+  idreg: number;
+  idServicio: number;
+  idDetalleFactura: number | null;
+}
 
 const [DRAFT, ISSUED, PAID] = [1, 2, 3];
 const record = (page: Page) => page.locator('app-factura-detail:not(.ion-page-hidden)').last();
@@ -152,4 +159,160 @@ test('all shown invoices are issued in one request', async ({ page, backend }) =
   await press(page, 'Aceptar');
   expect(await backend.requests('facturas.emitir')).toHaveLength(1);
   await expect(list(page).locator('.state-dot[title=Pendiente]')).toHaveCount(0);
+
+  await page.getByText('Listado de I.V.A.', { exact: true }).click();
+  const vat = page.locator('app-facturas-print-iva-options');
+  await vat.getByText('Trimestre', { exact: true }).click();
+  const third = vat.locator('ion-toggle', { hasText: '3º Trimestre' });
+  await third.click();
+  await expect(vat.locator('ion-toggle', { hasText: '1º Trimestre' })).toHaveJSProperty('checked', false);
+  const downloaded = page.waitForEvent('download');
+  await vat.locator('#acceptButton').click();
+  expect((await downloaded).suggestedFilename()).toBe('listado-iva.pdf');
+  await page.getByText('Listado modelo 347', { exact: true }).click();
+  await page.locator('ion-alert input').fill('26');
+  await press(page, 'Imprimir');
+  await expect(page.getByRole('alertdialog')).toContainText('Ejecicio inválido');
+});
+
+/** Forty finished rides of a hotel's guests, paid in cash. */
+async function fortyRides(backend: Backend): Promise<{ rides: number[]; trip: number }> {
+  const companies = await backend.rows<{ idreg: number; razonSocial: string }>('empresas');
+  const hotel = companies.find(({ razonSocial }) => razonSocial.startsWith('Hotel Montseny'))!;
+  const clients = await backend.rows<{ idreg: number; idEmpresa: number }>('clientes');
+  const { idreg: idCliente } = clients.find(({ idEmpresa }) => idEmpresa === hotel.idreg)!;
+  const vehicles = await backend.rows<Vehicle & { idVehiculo: number }>('prestaciones');
+  const taken = vehicles.filter((one) => one.idVehiculo && !one.idDetalleFactura).slice(0, 40);
+  const own = new Set(clients.filter((one) => one.idEmpresa === hotel.idreg).map(({ idreg }) => idreg));
+  const trips = await backend.rows<{ idreg: number; idCliente: number }>('servicios');
+  // Nothing else of theirs can be billed.
+  const elsewhere = trips
+    .filter((one) => own.has(one.idCliente))
+    .map(({ idreg }) => ({ idreg, idCliente: 1 }));
+  await backend.putRows('servicios', elsewhere);
+  const recogida = new Date(Date.now() - 2 * 86_400_000).toISOString().slice(0, 10);
+  await backend.putRows(
+    'servicios',
+    [...new Set(taken.map(({ idServicio }) => idServicio))].map((idreg) => ({
+      ...{ idreg, idCliente, estado: 8, recogida: `${recogida} 10:00` },
+    })),
+  );
+  const ride = { estado: 8, pagada: 1, idPayment: 1, importe: 18.1, descuento: 0, propina: 0, tasas: 0 };
+  const taxi = { idVehiculo: taken[0].idVehiculo, cobro: 2, cargoPasajero: 0, idDetalleFactura: null };
+  await backend.putRows(
+    'prestaciones',
+    taken.map(({ idreg }) => ({ idreg, ...ride, ...taxi })),
+  );
+  return { rides: taken.map(({ idreg }) => idreg), trip: taken[0].idServicio };
+}
+
+test('forty rides of a hotel are billed once, also by two offices and after a lost answer', async ({
+  page,
+  backend,
+  browser,
+  baseURL,
+}) => {
+  const hotel = await fortyRides(backend);
+  const choose = async (desk: Page) => {
+    await goTo(desk, '/servicios');
+    await desk.getByText('Facturar servicios', { exact: true }).click();
+    const companies = desk.locator('ion-modal app-empresas-list');
+    await companies.locator('ion-searchbar input').fill('Hotel Montseny');
+    await companies.locator('.list-row', { hasText: 'Hotel Montseny' }).first().click();
+    const pending = desk.locator('app-prestaciones-pendientes');
+    await expect(pending.locator('.list-row').first()).toBeVisible();
+    return pending;
+  };
+  const checkAll = async (pending: ReturnType<Page['locator']>) => {
+    await pending.locator('.list-row').first().click();
+    await pending.getByRole('button', { name: /todo/i }).first().click();
+  };
+  await signIn(page);
+  const other = await (
+    await browser.newContext({ baseURL, viewport: { width: 1920, height: 1080 } })
+  ).newPage();
+  await signIn(other, 'flota');
+  const [here, there] = [await choose(page), await choose(other)];
+  await checkAll(here);
+  await checkAll(there);
+
+  await backend.answer({ method: 'POST', path: 'facturas.facturarServicio', lose: true, times: 1 });
+  await here.locator('#acceptMultiSelect').click();
+  await expect(page.getByRole('alertdialog')).toBeVisible();
+  await there.locator('#acceptMultiSelect').click();
+  await expect(other.getByRole('alertdialog')).toContainText('Los servicios elegidos ya se han factura');
+  const billed = (await backend.rows<Detalle>('detallesFactura')).filter(({ idPrestacion }) =>
+    hotel.rides.includes(idPrestacion!),
+  );
+  expect(billed).toHaveLength(40);
+  const [made] = (await invoices(backend)).filter(({ idreg }) => idreg === billed[0].idFactura);
+  expect(made).toMatchObject({ estado: PAID, importeTotal: 724, pagado: 724 });
+
+  // Numbers that look like links lead there, and back.
+  await press(page, 'Aceptar');
+  await goTo(page, `/servicio/${hotel.trip}`);
+  await trip(page).getByRole('button', { name: made.numero }).click();
+  await expect(lines(page)).toHaveCount(40);
+  await lines(page)
+    .getByRole('button', { name: String(hotel.trip), exact: true })
+    .first()
+    .click();
+  await expect(trip(page)).toContainText(made.numero);
+});
+
+test('a finished trip bills itself, each vehicle once', async ({ page, backend }) => {
+  const id = await twoVehicles(backend, 8, { cobro: 2 });
+  const drivers = await backend.rows<{ idreg: number; idUser: number }>('proveedores');
+  const conrad = drivers.find(({ idUser }) => idUser === 6)!;
+  const [first, second] = await vehiclesOf(backend, id);
+  const [{ idreg: idCliente }] = (
+    await backend.rows<{ idreg: number; idEmpresa: number; idUser: number }>('clientes')
+  ).filter(({ idEmpresa, idUser }) => idEmpresa && idUser);
+  const { idEmpresa } = (await backend.rows<{ idreg: number; idEmpresa: number }>('clientes')).find(
+    ({ idreg }) => idreg === idCliente,
+  )!;
+  await backend.putRows('servicios', { idreg: id, idCliente });
+  const terms = {
+    facturarAutomaticamente: 1,
+    pagoDemorado: 0,
+    periodoFacturacion: 0,
+    enviarEmailAutomaticamente: 1,
+  };
+  await backend.putRows('empresas', { idreg: idEmpresa, ...terms });
+  // The other vehicle was paid and billed before.
+  const [line] = await backend.rows<Detalle>('detallesFactura');
+  await backend.putRows('prestaciones', [
+    { idreg: first.idreg, idProveedor: conrad.idreg },
+    { idreg: second.idreg, pagada: 1, idPayment: 1, idDetalleFactura: line.idreg },
+  ]);
+  await signIn(page, 'conductor');
+  await goTo(page, `/servicio/${id}`);
+  await press(page, 'Efectivo');
+  await press(page, 'Si');
+  await expect(page.getByRole('alertdialog')).toContainText('Ha recibido un correo electrónico');
+  await press(page, 'Aceptar');
+  const [request] = (await backend.requests('facturas.facturarServicio')).map(
+    ({ body }) => body as { facturas: (Factura & { detalles: Detalle[] })[] },
+  );
+  expect(
+    request.facturas.flatMap(({ detalles }) => detalles.map(({ idPrestacion }) => idPrestacion)),
+  ).toEqual([first.idreg]);
+});
+
+test('who is billed reads invoices and changes nothing', async ({ page, backend }) => {
+  const clients = await backend.rows<{ idUser: number; idEmpresa: number }>('clientes');
+  const companies = await backend.rows<{ idreg: number; email: string }>('users');
+  const secretary = companies.find(({ email }) => email === 'secretaria@quendra.test')!;
+  const own = clients.find(({ idUser, idEmpresa }) => idUser === secretary.idreg && idEmpresa)!;
+  const draft = (await invoices(backend)).find(
+    (one) => one.idEmpresaReceptora === own.idEmpresa && one.estado === DRAFT,
+  )!;
+  await backend.putRows('facturas', { idreg: draft.idreg, tipo: 2 });
+  await signIn(page, 'secretaria');
+  await goTo(page, '/mis-facturas-cliente-pago');
+  await list(page).locator('.list-row', { hasText: draft.numero }).click();
+  await expect(total(page)).toHaveText(/^170,50/);
+  await expect(record(page).locator('form')).toHaveClass(/locked/);
+  await expect(record(page).locator('.row-layer:enabled, .remove, .handle, #saveRowButton')).toHaveCount(0);
+  await expect(record(page).getByRole('button', { name: 'Añadir' })).toHaveCount(0);
 });

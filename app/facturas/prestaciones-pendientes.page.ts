@@ -50,7 +50,7 @@ type Payment = Pick<PrestacionPendiente, 'pagada' | 'idPayment' | 'idGatewayCred
           [label]="paidWith(row)"
           [style.color]="'var(--ion-color-' + color(row) + ')'"
         ></i>
-        <b track="total" class="row-number" [style.color]="(row.total ?? 0) < 0 ? 'var(--red)' : null">{{
+        <b track="total" class="row-amount" [style.color]="(row.total ?? 0) < 0 ? 'var(--red)' : null">{{
           row.total | localize: 'currency'
         }}</b>
       </ng-template>

@@ -93,7 +93,7 @@ export function invoiceDocument(store: Store, invoice: Row, watermark?: string):
         ],
       },
       table(
-        [46, '*', 36, 52, 36, 58],
+        [54, '*', 36, 52, 36, 58],
         ['Fecha', 'Concepto', 'Cant.', 'Precio', 'I.V.A.', 'Total'],
         linesOf(store, invoice).map((line) => [
           ...[day(line['fecha']), text(line['concepto']), text(line['cantidad']).replace('.', ',')],

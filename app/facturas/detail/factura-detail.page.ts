@@ -119,7 +119,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     return this.loaded || this.isNew ? nextStep(this.situation(), this.frm.dirty) : undefined;
   }
   get canIssue(): boolean {
-    const isReady = this.initialized && this.frm.valid && !this.hasChanges && !this.running;
+    const isReady = this.initialized && this.frm.valid && !this.frm.dirty && !this.running;
     return isReady && !this.isGone && this.detallesFactura.length > 0;
   }
   get canDelete(): boolean {
@@ -283,7 +283,6 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   get hasSeveralRates(): boolean {
     return (this.totales?.ivas.length ?? 0) > 1;
   }
-  readonly canEditDetalle = (): boolean => this.lineRights.edit;
   get conceptos(): string {
     const n = this.detallesFactura.length;
     const count = ['ninguno', 'uno'][n] ?? 'varios';

@@ -52,7 +52,7 @@ export function defaultOptions(now: Date): PrintIvaOptions {
                 <app-toggle
                   [falseValue]="false"
                   [formControlName]="name"
-                  [label]="('facturas.print.' + name + 'Trimestre' | translate) + ' ' + frm.value.ejercicio"
+                  [label]="(labels[name] | translate) + ' ' + frm.value.ejercicio"
                   [trueValue]="true"
                   (valueChanged)="trimestreChanged(name)"
                 />
@@ -81,7 +81,12 @@ export function defaultOptions(now: Date): PrintIvaOptions {
       <ion-toolbar>
         <div class="dialog-buttons">
           <ion-button fill="clear" (click)="close()">{{ 'buttons.cancel' | translate }}</ion-button>
-          <ion-button id="acceptButton" [disabled]="!frm.value.periodo" (click)="close(frm.value)">
+          <ion-button
+            id="acceptButton"
+            color="primary"
+            [disabled]="!frm.value.periodo"
+            (click)="close(frm.value)"
+          >
             {{ 'buttons.accept' | translate }}
           </ion-button>
         </div>
@@ -91,6 +96,12 @@ export function defaultOptions(now: Date): PrintIvaOptions {
 })
 export class FacturasPrintIvaOptionsComponent extends AbstractComponent {
   readonly trimestres = TRIMESTRES;
+  readonly labels: Record<Trimestre, string> = {
+    primero: 'facturas.print.primerTrimestre',
+    segundo: 'facturas.print.segundoTrimestre',
+    tercero: 'facturas.print.tercerTrimestre',
+    cuarto: 'facturas.print.cuartoTrimestre',
+  };
   readonly periodos = [
     { value: 'ejercicio', display: 'facturas.print.ejercicioAnual' },
     { value: 'trimestre', display: 'facturas.print.trimestre' },

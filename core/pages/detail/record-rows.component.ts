@@ -9,6 +9,7 @@ import {
   EventEmitter,
   inject,
   Input,
+  type OnDestroy,
   Output,
   type QueryList,
   TemplateRef,
@@ -44,6 +45,8 @@ export class RecordRow<Row extends EntityRow> {
 }
 
 let lists = 0;
+/** More than a screen has room for: of a long list these come first, and the others once they are seen. */
+const AT_ONCE = 60;
 
 /**
  * Rows inside a record, under a title. What the page listens to can be done, by hand and by key: `add`, `edit` (Enter),
@@ -88,14 +91,14 @@ let lists = 0;
           <ion-icon name="add-circle" aria-hidden="true" />
         </button>
       }
-      @for (row of rows; track key(row)) {
+      @for (row of drawn; track key(row)) {
         <div class="linked-row" [attr.data-changed]="isChanged(row) ? 'mine' : null">
           @if (edit.observed) {
             <button
               type="button"
               class="row-layer"
               [attr.aria-labelledby]="id + $index"
-              [disabled]="waits || !canEdit(row)"
+              [disabled]="waits || !edits(row)"
               (click)="edit.emit(row)"
             >
               <i aria-hidden="true"></i>
@@ -139,7 +142,7 @@ let lists = 0;
     </record-section>
   `,
 })
-export class RecordRows implements AfterViewChecked {
+export class RecordRows implements AfterViewChecked, OnDestroy {
   /** Translation keys. */
   @Input() title?: string;
   @Input() addText = 'buttons.add';
@@ -158,7 +161,7 @@ export class RecordRows implements AfterViewChecked {
   /** The rows as the record was last read or saved. */
   @Input() stored?: readonly EntityRow[] | null;
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- rows of any kind
-  @Input() canEdit: (row: any) => boolean = () => true;
+  @Input() canEdit: boolean | ((row: any) => boolean) = true;
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
   @Input() canRemove: (row: any) => boolean = () => true;
 
@@ -177,14 +180,23 @@ export class RecordRows implements AfterViewChecked {
   /** One is being taken off, perhaps after a question: the focus goes to the next one. */
   private leaving?: { at: number; of: number };
 
+  private isWhole = false;
+  private growing?: ReturnType<typeof setTimeout>;
+
   get rows(): readonly EntityRow[] {
     return this.templates.first.recordRow;
+  }
+  protected get drawn(): readonly EntityRow[] {
+    return this.isWhole ? this.rows : this.rows.slice(0, AT_ONCE);
   }
   protected get shownCount(): number | undefined {
     return this.rows.length >= this.countFrom ? this.rows.length : undefined;
   }
   protected get orders(): boolean {
     return this.order.observed && this.enabled && this.rows.length > 1;
+  }
+  protected edits(row: EntityRow): boolean {
+    return typeof this.canEdit === 'function' ? this.canEdit(row) : this.canEdit;
   }
   protected removes(row: EntityRow): boolean {
     return this.remove.observed && this.enabled && this.canRemove(row);
@@ -213,10 +225,15 @@ export class RecordRows implements AfterViewChecked {
   }
 
   ngAfterViewChecked(): void {
+    if (!this.isWhole && this.rows.length > AT_ONCE) this.growing ??= setTimeout(() => (this.isWhole = true));
     if (!this.leaving || this.rows.length >= this.leaving.of) return;
     const { at } = this.leaving;
     this.leaving = undefined;
     this.focus(Math.min(at, this.rows.length - 1));
+  }
+
+  ngOnDestroy(): void {
+    clearTimeout(this.growing);
   }
 
   /** All rows are one stop for Tab: the one where the focus was last. */

@@ -1,0 +1,120 @@
+import assert from 'node:assert/strict';
+import { after, before, beforeEach, test } from 'node:test';
+import { startSandbox, type RunningSandbox } from '../server.ts';
+
+// Answers are read loosely here: the assertions tell what they hold.
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+type Loose = any;
+
+let sandbox: RunningSandbox;
+const tokens: Record<string, string> = {};
+const rows = (plural: string): Loose[] => [...sandbox.sandbox.store.table(plural).all()];
+const row = (plural: string, id: number): Loose => sandbox.sandbox.store.table(plural).get(id);
+
+async function send(who: string, method: string, path: string, body?: unknown): Promise<Loose> {
+  const response = await fetch(`${sandbox.url}/api/${path}`, {
+    method,
+    headers: { 'content-type': 'application/json', authorization: tokens[who] ?? '' },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  });
+  return response.json();
+}
+
+before(async () => {
+  sandbox = await startSandbox({ port: 0, rows: 200 });
+});
+after(() => sandbox.close());
+beforeEach(async () => {
+  sandbox.sandbox.reset();
+  for (const name of ['super', 'secretaria']) {
+    const account = { email: `${name}@quendra.test`, password: 'Clave123' };
+    tokens[name] = (await send('', 'POST', 'login', account)).apiToken;
+  }
+});
+
+test('sample invoices add up, and each series has all its numbers', () => {
+  const lines = rows('detallesFactura');
+  const series = new Map<string, number[]>();
+  for (const { idreg, importeTotal, numero, tipo } of rows('facturas')) {
+    const own = lines.filter(({ idFactura }) => idFactura === idreg);
+    const byLine = own.reduce((sum, { total }) => sum + total, 0);
+    const byRate = own.reduce((sum, line) => sum + line.baseImponible * (1 + line.tipoIva), 0);
+    const expected = tipo < 3 ? byLine : byRate;
+    assert.ok(
+      own.length && Math.abs(importeTotal - expected) < 0.011,
+      `${numero}: ${importeTotal}, ${expected}`,
+    );
+    const prefix = numero.slice(0, -5);
+    series.set(prefix, [...(series.get(prefix) ?? []), Number(numero.slice(-5))]);
+  }
+  for (const [prefix, numbers] of series) {
+    const all = numbers.map((_number, index) => index + 1);
+    assert.deepEqual(
+      numbers.sort((a, b) => a - b),
+      all,
+      prefix,
+    );
+  }
+});
+
+test('no number comes twice, a deleted draft leaves no gap, and what is issued stays', async () => {
+  const [draft, other] = rows('facturas').filter(({ estado, tipo }) => estado === 1 && tipo !== 4);
+  const whole = {
+    ...draft,
+    detalles: rows('detallesFactura').filter(({ idFactura }) => idFactura === draft.idreg),
+  };
+  const twin = rows('facturas').find(
+    (one) => one.idEmpresaEmisora === draft.idEmpresaEmisora && one.idreg !== draft.idreg,
+  );
+  const save = (more: object) =>
+    send('super', 'PUT', `factura?id=${draft.idreg}&rel=`, { ...whole, ...more });
+  assert.match((await save({ numero: twin.numero })).message, /Ya existe/);
+
+  const next = async () => {
+    const prefix = draft.numero.slice(0, -5);
+    const body = {
+      tipo: 2,
+      emision: draft.emision,
+      field: 'numero',
+      idProveedor: draft.idEmpresaEmisora,
+      prefix,
+    };
+    return (await send('super', 'POST', 'facturas.nextNumero', body)).data;
+  };
+  const before = await next();
+  await send('super', 'DELETE', `factura?id=${draft.idreg}`);
+  assert.notEqual(await next(), before);
+  assert.equal(await next(), draft.numero);
+
+  const options = { showAlert: false, formato: 'pdf', watermark: '' };
+  const { results } = await send('super', 'POST', 'facturas.emitir', { facturas: [other], options });
+  assert.deepEqual(results, { emitidas: [other.idreg], reemitidas: [], descartadas: [] });
+  assert.match((await send('super', 'DELETE', `factura?id=${other.idreg}`)).message, /emitida/);
+});
+
+test('clients read their invoices and change none', async () => {
+  const { idreg: idUser } = rows('users').find(({ email }) => email === 'secretaria@quendra.test');
+  const own = new Set(
+    rows('clientes')
+      .filter((link) => link.idUser === idUser)
+      .map(({ idEmpresa }) => idEmpresa),
+  );
+  const invoice = rows('facturas').find((one) => own.has(one.idEmpresaReceptora));
+  const foreign = rows('facturas').find(
+    (one) => !own.has(one.idEmpresaReceptora) && !own.has(one.idEmpresaEmisora),
+  );
+  assert.equal((await send('secretaria', 'GET', `factura?id=${invoice.idreg}&rel=`)).numero, invoice.numero);
+  assert.equal((await send('secretaria', 'GET', `factura?id=${foreign.idreg}&rel=`)).http_code, 404);
+  const options = { showAlert: false, formato: 'pdf', watermark: '' };
+  for (const answer of [
+    await send('secretaria', 'PUT', `factura?id=${invoice.idreg}&rel=`, {
+      ...invoice,
+      detalles: [],
+      pagado: 1,
+    }),
+    await send('secretaria', 'DELETE', `factura?id=${invoice.idreg}`),
+    await send('secretaria', 'POST', 'facturas.emitir', { facturas: [invoice], options }),
+  ])
+    assert.ok(answer.http_code >= 400, JSON.stringify(answer));
+  assert.deepEqual(row('facturas', invoice.idreg), invoice);
+});
