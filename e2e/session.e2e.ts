@@ -112,8 +112,8 @@ test('a session waits for a server that is away at the start, and goes on by its
   const body = '<h1>502 Bad Gateway</h1>';
   await backend.answer({ method: 'POST', path: 'refreshToken', status: 502, body, times: 1 });
   await page.goto('/roles');
-  await expect(page.locator('app-login').getByRole('alert')).toContainText('El servidor no responde');
   await expect(page.locator('app-roles-list')).toBeVisible();
+  expect(await backend.requests('refreshToken')).toHaveLength(3);
 });
 
 test('signing out without network leaves nothing of the user', async ({ page, context, backend }) => {

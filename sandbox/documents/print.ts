@@ -1,15 +1,26 @@
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
-import pdfmake, { type Alignment, type Content } from 'pdfmake';
+import type { Alignment, Content } from 'pdfmake';
 import type { FileAnswer } from '../trips/export.ts';
 
-const fonts = dirname(createRequire(import.meta.url).resolve('@expo-google-fonts/inter/package.json'));
+const require = createRequire(import.meta.url);
+const fonts = dirname(require.resolve('@expo-google-fonts/inter/package.json'));
 const font = (weight: string) => join(fonts, weight, `Inter_${weight}.ttf`);
 const [normal, bold] = [font('400Regular'), font('600SemiBold')];
-pdfmake.setFonts({ Inter: { normal, bold, italics: normal, bolditalics: bold } });
-// A document fetches nothing, and reads nothing but its fonts.
-pdfmake.setUrlAccessPolicy(() => false);
-pdfmake.setLocalAccessPolicy((path: string) => path === normal || path === bold);
+
+type Printer = typeof import('pdfmake');
+let loaded: Printer | undefined;
+
+/** Loaded by the first document: it takes its time, and a test runner's imports trip over what it requires. */
+function printer(): Printer {
+  if (loaded) return loaded;
+  loaded = require('pdfmake') as Printer;
+  loaded.setFonts({ Inter: { normal, bold, italics: normal, bolditalics: bold } });
+  // A document fetches nothing, and reads nothing but its fonts.
+  loaded.setUrlAccessPolicy(() => false);
+  loaded.setLocalAccessPolicy((path: string) => path === normal || path === bold);
+  return loaded;
+}
 
 const money = new Intl.NumberFormat('es-ES', {
   style: 'currency',
@@ -39,7 +50,7 @@ export async function printed(
   name: string,
   { title, content, watermark, isWide }: Printed,
 ): Promise<FileAnswer> {
-  const document = pdfmake.createPdf({
+  const document = printer().createPdf({
     info: { title },
     content,
     defaultStyle: { font: 'Inter', fontSize: 9, lineHeight: 1.25 },
