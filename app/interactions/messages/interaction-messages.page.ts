@@ -271,8 +271,8 @@ export class InteractionMessagesPage
     return undefined;
   }
 
-  get isReadingOlder(): boolean {
-    return this.loading && this.rows.length > 0 && !!this.query?.page;
+  get hasOlder(): boolean {
+    return !!this.query?.page && !this.query.completed;
   }
 
   private readOlder() {

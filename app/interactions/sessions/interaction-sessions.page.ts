@@ -13,6 +13,7 @@ import {
 } from '../interactions.model';
 import { InteractionsService } from '../interactions.service';
 import { isCallInProgress, isRinging, lineOf } from '../reglas/call-story';
+import { isChannelOn } from '../reglas/outgoing';
 import {
   InteractionProviderTypeIconPipe,
   InteractionSessionTimePipe,
@@ -54,6 +55,7 @@ const OPEN: ApiSearchClause = ['closed', 'is', null];
         <i
           track="icon"
           [rowIcon]="session | interactionProviderTypeIcon"
+          [class.interaction-provider-stopped]="!isActive(session)"
           [class.ringing]="isRinging(session)"
           [style.color]="colorOf(session | interactionStatusColor)"
         ></i>
@@ -183,6 +185,10 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
 
   override rowTone(session: InteractionSession): RowTone | undefined {
     return isRinging(session) ? 'ringing' : undefined;
+  }
+  /** Whether its channel still runs, as far as one knows. */
+  isActive(session: InteractionSession): boolean {
+    return isChannelOn(session, this.service.user);
   }
   /** The theme's colours as they can be read on the ground of a row. */
   colorOf(name?: string): string | null {
