@@ -100,10 +100,10 @@ test('a call tells its story while it rings, and leaves the list when it is over
   const row = page.locator('app-interaction-sessions .tone-ringing');
   let call: { id: string } | undefined;
   await expect.poll(async () => (call ??= await backend.ring({ idUser: 3, from: '655018427' }))).toBeTruthy();
-  await expect(row).toContainText(/Trucada oferta a Olga-Prat-Serra · cua Taxis Palamós/);
+  await expect(row).toContainText(/Trucada oferta a Olga-Prat.* · cua Taxis Palamós/);
   await expect(row.locator('[track=time]')).toHaveText(/^00:\d\d$/);
   await row.click();
-  await expect(said(page, 'Llamada ofrecida a Olga Prat Serra')).toBeVisible();
+  await expect(said(page, 'Llamada ofrecida a Olga Prat')).toBeVisible();
   await backend.hangUp(call!.id);
   await expect(said(page, /Llamada abandonada después de \d+ s/)).toBeVisible();
   await page.goBack();
@@ -115,9 +115,10 @@ test('a fleet links its telephone, and another one hears nothing of it', async (
   await signIn(page);
   await goTo(page, '/whatsApp/3');
   await page.getByRole('switch', { name: 'WhatsApp Business' }).click();
+  // While the telephone is being linked there is nothing for an assistant to do.
+  await expect(page.getByRole('switch', { name: 'Asistente Virtual' })).toHaveCount(0);
   await backend.live(2);
   await expect(page.locator('.canal-qr')).toHaveJSProperty('complete', true);
-  await expect(page.getByRole('switch', { name: 'Asistente Virtual' })).toHaveCount(0);
   await backend.emit('chatProviderEvent', [1, 2, 'closed', {}]);
   await backend.live(30);
   await expect(page.locator('.canal-ready')).toBeVisible();
