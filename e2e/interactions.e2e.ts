@@ -14,9 +14,15 @@ async function waiting(backend: Backend): Promise<Session> {
   return sessions.find((row) => !row.closed && row.idFlota === 1 && row.providerType === 1 && row.idreg > 1)!;
 }
 
-async function openChat(page: Page, { idreg }: Session, who = 'operador'): Promise<void> {
+/** Home has to stand before one goes elsewhere by the address. */
+async function openPage(page: Page, path: string, who?: string): Promise<void> {
   await signIn(page, who);
-  await goTo(page, '/interactions');
+  await page.locator('app-home:not(.ion-page-invisible)').waitFor();
+  await goTo(page, path);
+}
+
+async function openChat(page: Page, { idreg }: Session, who = 'operador'): Promise<void> {
+  await openPage(page, '/interactions', who);
   await page.locator(`#interactionSession_${idreg}`).click();
   await expect(page.locator('chat-bubbles .msg').last()).toBeVisible();
 }
@@ -95,8 +101,7 @@ test('a call tells its story while it rings, and leaves the list when it is over
   page,
   backend,
 }) => {
-  await signIn(page, 'operador');
-  await goTo(page, '/interactions');
+  await openPage(page, '/interactions', 'operador');
   const row = page.locator('app-interaction-sessions .tone-ringing');
   let call: { id: string } | undefined;
   await expect.poll(async () => (call ??= await backend.ring({ idUser: 3, from: '655018427' }))).toBeTruthy();
@@ -112,8 +117,7 @@ test('a call tells its story while it rings, and leaves the list when it is over
 });
 
 test('a fleet links its telephone, and another one hears nothing of it', async ({ page, backend }) => {
-  await signIn(page);
-  await goTo(page, '/whatsApp/3');
+  await openPage(page, '/whatsApp/3');
   await page.getByRole('switch', { name: 'WhatsApp Business' }).click();
   // While the telephone is being linked there is nothing for an assistant to do.
   await expect(page.getByRole('switch', { name: 'Asistente Virtual' })).toHaveCount(0);
@@ -137,13 +141,12 @@ test('a fleet links its telephone, and another one hears nothing of it', async (
 });
 
 test('Telegram asks for credentials once; the password is kept nowhere', async ({ page, backend }) => {
-  await signIn(page, 'flota');
   await backend.putRows('flotas', { idreg: 1, telegram: null });
   await backend.putRows(
     'chatAccounts',
     (await backend.rows<Session>('chatAccounts')).map((row) => ({ ...row, isLinked: 0 })),
   );
-  await goTo(page, '/telegram/1');
+  await openPage(page, '/telegram/1', 'flota');
   const channel = page.getByRole('switch', { name: 'Telegram Business' });
   await channel.click();
   await page.getByRole('button', { name: 'Cancelar' }).click();
