@@ -192,6 +192,7 @@ export class SituacionFlotaMapPage extends AbstractComponent {
       void this.refreshMarkers();
     });
     this.applyZoneBaseMapStyles();
+    if (this.hasVisibleZoneCategory) void this.loadZones();
     // The window has been told of the map with the next check.
     this.later(0, () => this.locateWanted());
   }
@@ -292,7 +293,9 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     if (this.hasVisibleZoneCategory) void this.loadZones();
   }
 
+  /** Once there is a map: zones are drawn with its library. */
   async loadZones(): Promise<void> {
+    if (!this.started) return;
     const generation = ++this.zoneGeneration;
     const key = this.fleet ? `fleet-${this.fleet}` : 'authorized';
     const request = this.zoneRequests.get(key) ?? this.zonas.getFleetMapContext(this.fleet);
