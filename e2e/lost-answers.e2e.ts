@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, signIn, test } from './harness';
-import { answer, type Row } from './trips';
+import { answer, type Row, trip, twoVehicles } from './trips';
 
 /** Without it the console knows no way to say that it repeats a change. */
 const forgetKeys = (page: Page) =>
@@ -42,6 +42,26 @@ for (const [back, prepare] of [
     await order();
     await expect(page.locator('ion-toast').last()).toContainText('Solicitud realizada');
     expect(await trips(backend)).toHaveLength(before + 2);
+  });
+
+  test(`what follows from an action follows without its answer, too, from a back-end ${back}`, async ({
+    page,
+    backend,
+  }) => {
+    const id = await twoVehicles(backend, 1);
+    // Its way back, which nobody needs who doesn't go.
+    const [other] = (await trips(backend)).filter(({ idreg, estado }) => idreg !== id && estado === 1);
+    const recogida = new Date(Date.now() + 30 * 3_600_000).toLocaleString('sv-SE').slice(0, 16);
+    const { idCliente } = (await trips(backend)).find(({ idreg }) => idreg === id)!;
+    await backend.putRows('servicios', { idreg: other.idreg, idCliente, recogida, idServicioAnterior: id });
+    await backend.putRows('servicios', { idreg: id, idServicioSiguiente: other.idreg });
+    await prepare(page);
+    await signIn(page, 'super');
+    await goTo(page, `/servicio/${id}`);
+    await backend.answer({ method: 'PUT', path: 'servicios.cancelar', lose: true });
+    await trip(page).locator('#servicios_cancelar').click();
+    await page.locator('#AlertButtonYes').click();
+    await expect(page.locator('ion-alert')).toContainText(/vuelta/);
   });
 }
 

@@ -1,6 +1,6 @@
 import { askText } from '@core/base/ask-text';
 import { apiErrorCode, failureText } from '@core/api/api-error';
-import { API_CODE_FORZAR_PAGO } from '@core/constants/payments';
+import { API_CODE_FORZAR_PAGO, PAGADA } from '@core/constants/payments';
 import { IMPORTE_PRECIO_CERRADO, IMPORTE_TARIFA, IMPORTE_TAXIMETRO } from '@core/constants/trips';
 import { patterns } from '@core/util/patterns';
 import { hasAmount } from '../reglas/payments';
@@ -60,6 +60,8 @@ async function forcePayment({ servicios }: VehicleRun, error: unknown): Promise<
 export const PAYMENT: Step<VehicleRun> = {
   ask: confirm('servicios.pagar_texto', 'servicios.pregunta_pagar_prestacion'),
   basis: ({ prestacion }) => totalPrestacion(prestacion),
+  isDone: ({ prestacion }, now) =>
+    now.prestaciones?.find(({ idreg }) => idreg === prestacion.idreg)?.pagada === PAGADA,
   insist: forcePayment,
 };
 

@@ -1,5 +1,5 @@
 import { HttpErrorResponse } from '@angular/common/http';
-import { apiErrorCode, NoAnswerError } from '@core/api/api-error';
+import { apiErrorCode, failureText, isUncertain, NoAnswerError } from '@core/api/api-error';
 import { toAsync } from '@core/util/streams';
 import type { Prestacion, Servicio } from '../servicio.model';
 import type { ServiciosService } from '../servicios.service';
@@ -26,7 +26,9 @@ export function runTripAction(
 ): Promise<Servicio | undefined> {
   const run: TripRun = { servicios, dialogs, servicio: servicios.clone(servicio) };
   const isPossible = (now: Pick<TripRun, 'servicio'>) => servicios.servicioCanAction(now.servicio, name);
-  return go(TRIP_STEPS[name], run, isPossible, () => servicios.servicioDoAction(name, run.servicio));
+  return go(TRIP_STEPS[name], run, isPossible, (options) =>
+    servicios.servicioDoAction(name, run.servicio, options),
+  );
 }
 
 /** The same for one vehicle of the trip. */
@@ -46,11 +48,12 @@ export function runVehicleAction(
 }
 
 async function go<Run extends TripRun>(
-  { ask, basis, send, insist, after }: Step<Run> = {},
+  { ask, basis, isDone, send, insist, after }: Step<Run> = {},
   run: Run,
   isPossible: (now: { servicio: Servicio; prestacion?: Prestacion }) => boolean,
-  request: Send,
+  act: Send,
 ): Promise<Servicio | undefined> {
+  const request = isDone ? untilKnown(act, run, (now) => isDone(run, now)) : act;
   const asked = send ? !ask || (await toAsync(ask(run))) : await askOnNewest({ ask, basis }, run, isPossible);
   if (asked === false) return undefined;
   const params = typeof asked === 'string' ? asked : undefined;
@@ -81,3 +84,20 @@ async function sendTwice(
     return params ? request({ params }) : undefined;
   }
 }
+
+/** A request without an answer that the trip itself gives: it is as the action would have made it. */
+const untilKnown =
+  (act: Send, { servicios, servicio }: TripRun, isDone: (now: Servicio) => boolean): Send =>
+  async (options) => {
+    try {
+      return await act({ ...options, alertError: false });
+    } catch (error) {
+      const now = isUncertain(error)
+        ? await servicios.getServicio(Number(servicio.idreg)).catch(() => undefined)
+        : undefined;
+      if (now && isDone(now)) return now;
+      if (options.alertError !== false)
+        await servicios.showAlert({ header: 'common.Atencion', message: failureText(error) });
+      throw error;
+    }
+  };

@@ -40,6 +40,8 @@ export interface Step<Run> {
   ask?(run: Run): MaybeAsync<boolean | string>;
   /** What the question depends on besides what it changes. */
   basis?(run: Run): unknown;
+  /** Whether the trip shows that it was done, should the answer get lost: then what follows from it follows. */
+  isDone?(run: Run, now: Servicio): boolean;
   /** In place of the request. */
   send?(run: Run): Promise<Servicio | void>;
   /** The back-end refuses: answers a parameter that insists, or nothing once the refusal has been told. */

@@ -1,6 +1,7 @@
 import { PresupuestosService } from '@app/presupuestos/presupuestos.service';
 import { isStaff } from '../reglas/context';
 import { asksPenalizacion, importePendiente, linkedTripToCancel, penalizar } from '../reglas/prices';
+import { isCancelled } from '../reglas/times';
 import type { Servicio } from '../servicio.model';
 import { confirm, type Step, type TripRun } from './steps';
 
@@ -96,6 +97,7 @@ export const TRIP_STEPS: Readonly<Record<string, Step<TripRun>>> = {
       asksPenalizacion(servicios.context(), servicio),
       importePendiente(servicio),
     ],
+    isDone: (_run, now) => isCancelled(now),
     after: cancelLinked,
   },
 };

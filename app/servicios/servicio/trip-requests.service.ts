@@ -45,9 +45,13 @@ export abstract class TripRequestsService extends TripLiveService {
   }
 
   /** An action on a whole trip, named by its permission: "servicios.cancelar". */
-  async servicioDoAction(action: string, servicio: ServicioChange): Promise<Servicio> {
+  async servicioDoAction(
+    action: string,
+    servicio: ServicioChange,
+    { alertError }: Pick<PrestacionActionOptions, 'alertError'> = {},
+  ): Promise<Servicio> {
     const body = { ...this.clone(servicio), idModifier: this.user.idreg };
-    const answer = await this.act<Servicio>(action, servicio, { body });
+    const answer = await this.act<Servicio>(action, servicio, { body, alertError });
     this.calendars?.updateReserva(answer);
     return answer;
   }
