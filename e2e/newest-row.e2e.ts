@@ -49,7 +49,10 @@ test('a trip that is cancelled while it is changed stays cancelled, and one that
   const booking = page.locator('app-reservar');
   await booking.locator('#nextSlideToRecorrido').click();
   await booking.locator('#nextSlideToConfirmar').click();
-  await booking.getByText('Servicio a precio cerrado').first().click();
+  await booking
+    .getByText(/precio cerrado/)
+    .first()
+    .click();
   await backend.channel(false);
   await backend.putRows('servicios', { idreg: id, estado: 9 });
   await booking.locator('#saveRowButton').click();
