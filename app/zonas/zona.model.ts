@@ -51,3 +51,15 @@ const ICONS = new Map<number, string>([
 
 export const zonaTipoIcon = (tipo?: number | null): string | undefined =>
   tipo ? ICONS.get(Number(tipo)) : '';
+
+const LABELS = new Map<number, string>([
+  [ZONA_AEROPUERTO, 'zona.tipoAeropuerto'],
+  [ZONA_TREN, 'zona.tipoTren'],
+  [ZONA_PUERTO, 'zona.tipoPuerto'],
+  [ZONA_BUS, 'zona.tipoBus'],
+  [ZONA_PARADA, 'zona.tipoParada'],
+  [ZONA_CUSTOM, 'zona.tipoCustom'],
+]);
+
+/** Translation key. */
+export const zonaTipoLabel = (tipo?: number | null): string | undefined => LABELS.get(Number(tipo));

@@ -1,5 +1,5 @@
 import { NOTIFICATION_TYPES } from '../data/notifications.ts';
-import { entity, isSuper, type Row } from '../engine/entity.ts';
+import { entity, isOutside, isSuper, type Row } from '../engine/entity.ts';
 import { deliveries, needOf } from '../notify.ts';
 import type { Sandbox } from '../sandbox.ts';
 import { seesTrip } from '../trips/visible.ts';
@@ -80,20 +80,28 @@ export const notifiedUsers = entity({
     const people = new Map(
       rows('users').map((user) => [user.idreg, `${user['nombre']} ${user['apellidos']}`]),
     );
-    const forFleet = () => {
-      const driver = random.pick(drivers);
-      const company = random.pick(companies);
+    const fleets = new Map(rows('empresas').map((row) => [row.idreg, row['idFlota']]));
+    const fleetOfDriver = (row?: Row) => fleets.get(Number(row?.['idEmpresa']));
+    /** Nobody hears of people and companies whose records they may not see. */
+    const forFleet = (user: Row) => {
+      const fleet = fleetOfDriver(rows('proveedores').find((row) => row['idUser'] === user.idreg));
+      const isKnown = (idFlota: unknown) => !isOutside(user) || idFlota === fleet;
+      const driver = random.pick(drivers.filter((row) => isKnown(fleetOfDriver(row))));
+      const near = companies.filter((row) => isKnown(row['idFlota']));
+      const company = near.length ? random.pick(near) : undefined;
       return random.pick([
         { type: 47, data: { idProveedor: driver.idreg, nombre: people.get(Number(driver['idUser'])) } },
         { type: 48, data: { idProveedor: driver.idreg, nombre: people.get(Number(driver['idUser'])) } },
-        { type: 44, data: { idEmpresa: company.idreg, empresa: company['razonSocial'] } },
+        ...(company
+          ? [{ type: 44, data: { idEmpresa: company.idreg, empresa: company['razonSocial'] } }]
+          : []),
       ]);
     };
     return rows('users')
       .slice(0, 8)
       .flatMap((user) =>
         Array.from({ length: 14 }, (_, index) => {
-          const { type, data } = user['idAbstractRole'] === 6 ? { type: 50, data: { idreg: 1 } } : forFleet();
+          const { type, data } = user['idAbstractRole'] === 6 ? { type: 50, data: { idreg: 1 } } : forFleet(user);
           const created = at(-index * 2 - 1, random.int(420, 1200));
           const notification = add('notifications', {
             idNotificationType: type,

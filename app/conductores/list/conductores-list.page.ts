@@ -49,6 +49,17 @@ const atWorkFirst = (a: ConductorRow, b: ConductorRow) =>
   selector: 'app-conductores-list',
   imports: [...ListParts, AtributosChipsComponent, IonButton, LocalizePipe, TranslatePipe],
   templateUrl: './conductores-list.page.html',
+  styles: `
+    .asked-for {
+      display: flex;
+      flex-wrap: wrap;
+      gap: var(--space-2);
+      padding-inline: var(--space-4);
+    }
+    .faded {
+      opacity: var(--faded);
+    }
+  `,
 })
 export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   override readonly service = inject(ConductoresService);

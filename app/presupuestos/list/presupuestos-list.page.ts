@@ -60,7 +60,8 @@ export class PresupuestosListPage extends AbstractListComponent<PresupuestoRow> 
       const { estado } = rows[0];
       return { value: this.service.getTitleEstadoPresupuesto(estado), estado: this.color(estado) };
     }
-    return { value: capitalize(String(key ?? '').toLocaleLowerCase()) };
+    // Quotes that nobody has issued come first, and say so themselves.
+    return { value: key ? capitalize(String(key).toLocaleLowerCase()) : null };
   }
 
   color(estado: number): string {

@@ -11,6 +11,8 @@ import { VEHICLE_STEPS } from './vehicle-steps';
 export interface ActionHost {
   servicios: ServiciosService;
   dialogs: TripDialogs;
+  /** Closes the screen of the trip, for another one to take its place. */
+  leave?: () => Promise<unknown>;
 }
 
 type Send = (run: { params?: string; alertError?: boolean }) => Promise<Servicio>;
@@ -20,11 +22,11 @@ type Send = (run: { params?: string; alertError?: boolean }) => Promise<Servicio
  * Answers the trip as it is then; nothing when the user gave up, went elsewhere, or has read why it was refused.
  */
 export function runTripAction(
-  { servicios, dialogs }: ActionHost,
+  { servicios, dialogs, leave }: ActionHost,
   name: string,
   servicio: Servicio,
 ): Promise<Servicio | undefined> {
-  const run: TripRun = { servicios, dialogs, servicio: servicios.clone(servicio) };
+  const run: TripRun = { servicios, dialogs, leave, servicio: servicios.clone(servicio) };
   const isPossible = (now: Pick<TripRun, 'servicio'>) => servicios.servicioCanAction(now.servicio, name);
   return go(TRIP_STEPS[name], run, isPossible, (options) =>
     servicios.servicioDoAction(name, run.servicio, options),

@@ -25,6 +25,7 @@ export interface TripDialogs {
 export interface TripRun {
   servicios: ServiciosService;
   dialogs: TripDialogs;
+  leave?: () => Promise<unknown>;
   servicio: Servicio;
 }
 export interface VehicleRun extends TripRun {

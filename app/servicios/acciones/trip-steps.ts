@@ -76,8 +76,10 @@ async function cancelLinked(run: TripRun): Promise<void> {
   const question = isReturn ? 'servicios.cancelarVuelta' : 'servicios.cancelarIda';
   if (!(await confirm('servicios.cancelar', question)(run))) return;
   // Cancelled late it has a price of its own, which is settled on its page.
-  if (!inTime) await servicios.navegarServicio(idreg);
-  else await servicios.servicioDoAction('servicios.cancelar', { idreg, idServicioContra: servicio.idreg });
+  if (!inTime) {
+    await run.leave?.();
+    await servicios.navegarServicio(idreg);
+  } else await servicios.servicioDoAction('servicios.cancelar', { idreg, idServicioContra: servicio.idreg });
 }
 
 /** The actions on a whole trip that take more than their request. */

@@ -100,3 +100,8 @@ export const couponsOf = ({ cuponesUsers = [] }: Servicio) =>
       valor: cupon?.valor ?? 0,
       format: cupon?.tipoValor === TIPO_VALOR_IMPORTE ? 'currency' : 'percent',
     }));
+
+/** Where a client is reached: the person, and the company. */
+export const phonesOf = ({ user, empresa }: TripCliente): string[] => [
+  ...new Set([user?.telefono, empresa?.['telefono'] as string | undefined].filter((phone) => !!phone)),
+] as string[];

@@ -15,7 +15,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { TRIP_BUTTONS } from '../acciones/buttons';
 import { fullName, trazabilidadOf } from '../reglas/display';
 import type { TripActionName } from '../reglas/trip-actions';
-import { awaitsQuoteAnswer, couponsOf, creatorName, creatorOf, placeOf } from './presentacion';
+import { awaitsQuoteAnswer, couponsOf, creatorName, creatorOf, phonesOf, placeOf } from './presentacion';
 import { TripAction } from './trip-action.component';
 import { TripEdits } from './trip-edits';
 import { TripInvoices } from './trip-invoices.component';

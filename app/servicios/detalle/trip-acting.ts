@@ -21,7 +21,7 @@ export abstract class TripActing extends TripLive {
   private readonly dialogs = tripDialogs(this);
 
   private get host(): ActionHost {
-    return { servicios: this.service, dialogs: this.dialogs };
+    return { servicios: this.service, dialogs: this.dialogs, leave: () => this.close() };
   }
   /** An action runs, or asks: `loading` is its name, with the vehicle's number where it is about one. */
   get isBusy(): boolean {

@@ -1,7 +1,9 @@
 import { Component, inject } from '@angular/core';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
-import { type Zona, zonaTipoIcon } from '../zona.model';
+import type { GroupTitle } from '@core/pages/list/list-view';
+import type { RowGroup } from '@core/pages/list/row-groups';
+import { type Zona, zonaTipoIcon, zonaTipoLabel } from '../zona.model';
 import { ZonasService } from '../zonas.service';
 
 /** The zones among which a record's pages choose. */
@@ -21,4 +23,10 @@ export class ZonasSelectorPage extends AbstractListComponent<Zona> {
   override readonly service = inject(ZonasService);
   override requestOnInit = true;
   readonly icon = zonaTipoIcon;
+
+  /** Grouped by what kind of zone they are. */
+  override formatGroup({ key }: RowGroup<Zona>): GroupTitle {
+    const label = zonaTipoLabel(Number(key));
+    return { value: label ? (this.translate.instant(label) as string) : '' };
+  }
 }

@@ -120,7 +120,9 @@ export class RowContent implements OnInit {
           @if (text.estado) {
             <i class="state-dot" [style.color]="text.estado"></i>
           }
-          <span class="list-divider-title">{{ text.value || ('common.sinAsignar' | translate) }}</span>
+          <span class="list-divider-title">{{
+            text.value === null ? '' : text.value || ('common.sinAsignar' | translate)
+          }}</span>
           @if (text.alias) {
             <span class="list-divider-alias">{{ text.alias }}</span>
           }

@@ -36,7 +36,8 @@ export type RowTone = 'waiting' | 'coming' | 'busy' | 'wrong' | 'current' | 'don
 
 /** What stands over a group: its text, the colour of the state it is about, and the other name of whom it is about. */
 export interface GroupTitle {
-  value: string;
+  /** Without a text the rows have no value there; null is a group that needs no title. */
+  value: string | null;
   estado?: string | null;
   alias?: string | null;
 }
