@@ -101,7 +101,8 @@ export const notifiedUsers = entity({
       .slice(0, 8)
       .flatMap((user) =>
         Array.from({ length: 14 }, (_, index) => {
-          const { type, data } = user['idAbstractRole'] === 6 ? { type: 50, data: { idreg: 1 } } : forFleet(user);
+          const { type, data } =
+            user['idAbstractRole'] === 6 ? { type: 50, data: { idreg: 1 } } : forFleet(user);
           const created = at(-index * 2 - 1, random.int(420, 1200));
           const notification = add('notifications', {
             idNotificationType: type,

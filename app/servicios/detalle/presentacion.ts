@@ -3,7 +3,7 @@ import { TIPO_VALOR_IMPORTE } from '@core/constants/coupons';
 import { PRESTACION_EN_CURSO, TIPO_SERVICIO_RESERVA } from '@core/constants/trips';
 import { fullName } from '../reglas/display';
 import type { VehicleView } from '../reglas/view';
-import type { Colaboracion, Prestacion, Servicio, Ubicacion } from '../servicio.model';
+import type { Colaboracion, Prestacion, Servicio, TripCliente, Ubicacion } from '../servicio.model';
 
 export interface Place {
   /** What one reads first. */
@@ -102,6 +102,7 @@ export const couponsOf = ({ cuponesUsers = [] }: Servicio) =>
     }));
 
 /** Where a client is reached: the person, and the company. */
-export const phonesOf = ({ user, empresa }: TripCliente): string[] => [
-  ...new Set([user?.telefono, empresa?.['telefono'] as string | undefined].filter((phone) => !!phone)),
-] as string[];
+export const phonesOf = ({ user, empresa }: TripCliente): string[] =>
+  [
+    ...new Set([user?.telefono, empresa?.['telefono'] as string | undefined].filter((phone) => !!phone)),
+  ] as string[];

@@ -62,6 +62,7 @@ export class ServicioDetailPage extends TripEdits {
   protected readonly creatorName = creatorName;
   protected readonly creatorOf = creatorOf;
   protected readonly fullName = fullName;
+  protected readonly phonesOf = phonesOf;
   protected readonly placeOf = placeOf;
   protected readonly trazabilidadOf = trazabilidadOf;
 
