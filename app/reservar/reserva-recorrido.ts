@@ -227,6 +227,8 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     if (!isNewest() || this.destroyed) return false;
     let isAccepted = false;
     if (answer) {
+      // Found in another way than by the search that was begun.
+      if (this.search?.end === end) this.search.answer();
       const { direccion } = answer;
       chosen.current = answer.seleccion ?? seleccion;
       if (!(end in this.sought)) this.goOnWhile(end, direccion.direccion ?? direccion.ubicacion?.direccion);

@@ -300,10 +300,20 @@ export class ReservarPage extends ReservaPrecios {
     this.guide(true);
   }
 
+  /** A figure says how many taxis it takes. */
+  private setVehicles(count: number): void {
+    if (!this.isOrdered || count > this.maxVehiculos) return;
+    while (this.availablePrestaciones.length < count) this.addPrestacion();
+    while (this.availablePrestaciones.length > count) this.removePrestacion();
+  }
+
   /** The first step's questions are reached by arrows and letters; Enter on a need goes on. */
   protected onStepKey(event: KeyboardEvent): void {
     const from = event.target as HTMLElement;
-    if (from.closest('input, textarea') || event.ctrlKey || event.altKey || event.metaKey) return;
+    const isWriting =
+      from.closest('textarea') || (from.closest('input') && !/^Arrow(Up|Down)$/.test(event.key));
+    if (isWriting || event.ctrlKey || event.altKey || event.metaKey) return;
+    if (/^[1-9]$/.test(event.key)) return this.setVehicles(Number(event.key));
     const goesOn = event.key === 'Enter' && !!from.closest('ion-checkbox, ion-toggle');
     const next = stopFor(event.key, event.currentTarget as HTMLElement, from);
     if (!goesOn && !next) return;
@@ -403,7 +413,7 @@ export class ReservarPage extends ReservaPrecios {
   async alertProgramarVuelta(trip: Servicio): Promise<void> {
     const wants =
       !trip.idServicioAnterior &&
-      (await this.showAlert({ header: 'reservar.quiere_programar_vuelta', YesNo: true }));
+      (await this.showAlert({ header: 'reservar.quiere_programar_vuelta', YesNo: true, isRisky: true }));
     await this.close();
     if (wants) this.goOn(() => this.service.programarVuelta(trip));
   }
@@ -429,6 +439,7 @@ export class ReservarPage extends ReservaPrecios {
       header: 'reservar.cancelarReserva',
       message: 'reservar.cancelarReservaMessage',
       YesNo: true,
+      isRisky: true,
     };
     if (this.isNew && !(await this.showAlert(question))) return;
     this.frm.markAsPristine();

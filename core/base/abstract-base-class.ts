@@ -45,6 +45,8 @@ export interface AlertOptions extends Omit<KitAlertOptions, 'message'> {
   YesNo?: boolean;
   NoButtonId?: string;
   YesButtonId?: string;
+  /** "Yes" loses or costs something, or is what few want: a quick Enter says no. */
+  isRisky?: boolean;
   /** Asked when its turn has come: what is settled by then is not said. */
   isWanted?: () => boolean;
 }
@@ -168,7 +170,7 @@ export abstract class AbstractBaseClass {
    * however else it closes; any other alert answers true when it closes, and false when the session has ended over it.
    */
   async showAlert(options: AlertOptions): Promise<boolean> {
-    const { interpolateMessage, YesNo, NoButtonId, YesButtonId, buttons, ...rest } = options;
+    const { interpolateMessage, YesNo, NoButtonId, YesButtonId, isRisky, buttons, ...rest } = options;
     const question = !!YesNo && !buttons?.length;
     const alert: QueuedAlert = {
       ...rest,
@@ -180,6 +182,9 @@ export abstract class AbstractBaseClass {
         : question
           ? this.questionButtons(NoButtonId, YesButtonId)
           : [{ id: 'AlertButtonAceptar', text: this.translate.instant('buttons.accept') }],
+      ...(question && {
+        focused: isRisky ? (NoButtonId ?? 'AlertButtonNo') : (YesButtonId ?? 'AlertButtonYes'),
+      }),
     };
     try {
       const { role } = await this.queueAlert(alert);

@@ -6,6 +6,8 @@ import { SESSION_ENDED, SessionScope } from './session-scope';
 export interface QueuedAlert extends AlertOptions {
   /** Asked when its turn has come: what is settled by then is not said. */
   isWanted?: () => boolean;
+  /** Id of the button that has the focus: the answer one came for, or the one that keeps what could be lost. */
+  focused?: string;
 }
 
 export interface AlertAnswer {
@@ -43,7 +45,7 @@ export class AlertQueue {
     return answer;
   }
 
-  private async enqueue(options: AlertOptions, isWanted = () => true): Promise<AlertAnswer> {
+  private async enqueue(options: Omit<QueuedAlert, 'isWanted'>, isWanted = () => true): Promise<AlertAnswer> {
     const isOver = this.scope.watch();
     if (this.answering) return (await this.present(options)).answered;
     const presented = this.last.then(() => (isOver() || !isWanted() ? UNSAID : this.present(options)));
@@ -54,12 +56,13 @@ export class AlertQueue {
     return (await presented).answered;
   }
 
-  private async present(options: AlertOptions) {
+  private async present({ focused, ...options }: Omit<QueuedAlert, 'isWanted'>) {
     const alert = await this.alerts.create(options);
     // Listened to from the start: a quick hand closes an alert that is still coming up.
     const shown = { answered: alert.onWillDismiss(), gone: alert.onDidDismiss() };
     await alert.present();
     if (options.inputs?.length) typeInto(alert);
+    else if (focused) alert.querySelector<HTMLElement>(`[id="${focused}"]`)?.focus();
     return shown;
   }
 

@@ -15,4 +15,13 @@ export function guardDoubleClicks(page: Document): void {
     }
   };
   page.addEventListener('click', guard, { capture: true });
+
+  // A key held down says nothing more either: it may be the one that opened what is there now.
+  const guardHeld = (event: KeyboardEvent) => {
+    const isWritten = (event.target as Element).matches('textarea, [contenteditable=true]');
+    if (!event.repeat || event.key !== 'Enter' || isWritten) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  page.addEventListener('keydown', guardHeld, { capture: true });
 }

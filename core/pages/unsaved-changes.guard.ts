@@ -197,6 +197,7 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
       id: QUESTION,
       header: 'common.descartarCambios',
       YesNo: true,
+      isRisky: true,
     });
   }
 }

@@ -6,7 +6,8 @@ import { matchWords, normalizeText } from '@core/util/text';
 import { IonButton, IonIcon, IonSearchbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 
-const HIGHLIGHT = { ignoreCase: true, splitWords: true };
+const HIGHLIGHT = { ignoreCase: true, ignoreAccents: true, splitWords: true };
+const folded = (text: string) => normalizeText(text).toLowerCase();
 
 /** A record that is one list of towns, or of pairs of them: searched, added to, and removed from by a click. */
 @Component({
@@ -53,9 +54,9 @@ export class TownRules<Entry> {
   readonly highlight = HIGHLIGHT;
 
   get shown(): Entry[] {
-    const words = matchWords(this.match).map(normalizeText);
+    const words = matchWords(this.match).map(folded);
     const found = this.entries.filter((entry) => {
-      const text = normalizeText(this.names(entry).join(' '));
+      const text = folded(this.names(entry).join(' '));
       return words.every((word) => text.includes(word));
     });
     return this.inOrder

@@ -32,7 +32,6 @@ export class PersonaDetailPage extends AbstractDetailComponent<Persona> {
     (telefono) => this.service.findPasajeroCliente(this.row.idCliente ?? null, telefono, this.row.idreg),
     (owner) => void this.phoneChecked(owner),
   );
-  focusingTelefono = false;
 
   override ngOnInit(): void {
     super.ngOnInit();
@@ -101,11 +100,6 @@ export class PersonaDetailPage extends AbstractDetailComponent<Persona> {
   }
 
   // The phone number
-
-  leftTelefono(): void {
-    this.focusingTelefono = false;
-    void this.phone.settled();
-  }
 
   /** Translation key of what is wrong with the number. */
   get phoneError(): string | undefined {

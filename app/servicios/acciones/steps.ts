@@ -51,10 +51,15 @@ export interface Step<Run> {
   after?(run: Run, answer: Servicio): unknown;
 }
 
-export const confirm =
+const question =
+  (isRisky: boolean) =>
   (header: string, message?: string) =>
   ({ servicios }: TripRun): Promise<boolean> =>
-    servicios.showAlert({ header, message, YesNo: true });
+    servicios.showAlert({ header, message, YesNo: true, isRisky });
+
+export const confirm = question(false);
+/** Before somebody loses a trip or money: a quick Enter keeps it. */
+export const confirmLoss = question(true);
 
 /** Takes over what a window of the trip's screen answers. */
 export const edit =

@@ -3,7 +3,7 @@ import { isStaff } from '../reglas/context';
 import { asksPenalizacion, importePendiente, linkedTripToCancel, penalizar } from '../reglas/prices';
 import { isCancelled } from '../reglas/times';
 import type { Servicio } from '../servicio.model';
-import { confirm, type Step, type TripRun } from './steps';
+import { confirm, confirmLoss, type Step, type TripRun } from './steps';
 
 /** Opens a page that takes the trip as it is here. */
 async function open(
@@ -62,7 +62,7 @@ async function askCancelar(run: TripRun): Promise<boolean> {
     servicio.prestaciones = penalizar(servicio, percentage);
     return true;
   }
-  if (!(await confirm('servicios.cancelar', 'servicios.cancelarMessage')(run))) return false;
+  if (!(await confirmLoss('servicios.cancelar', 'servicios.cancelarMessage')(run))) return false;
   if (isStaff(context.user)) servicio.prestaciones = penalizar(servicio, 0);
   return true;
 }
@@ -74,7 +74,7 @@ async function cancelLinked(run: TripRun): Promise<void> {
   if (!linked) return;
   const { idreg, isReturn, inTime } = linked;
   const question = isReturn ? 'servicios.cancelarVuelta' : 'servicios.cancelarIda';
-  if (!(await confirm('servicios.cancelar', question)(run))) return;
+  if (!(await confirmLoss('servicios.cancelar', question)(run))) return;
   // Cancelled late it has a price of its own, which is settled on its page.
   if (!inTime) {
     await run.leave?.();

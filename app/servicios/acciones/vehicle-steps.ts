@@ -13,7 +13,7 @@ import {
   PAYMENT,
   removeCargoPasajero,
 } from './money-steps';
-import { confirm, edit, type Step, type VehicleRun } from './steps';
+import { confirm, confirmLoss, edit, type Step, type VehicleRun } from './steps';
 import { modificar } from './trip-steps';
 
 // Whose trip it is
@@ -21,8 +21,8 @@ import { modificar } from './trip-steps';
 async function askLiberar(run: VehicleRun): Promise<boolean> {
   const isSecondTime = run.prestacion.colaboraciones?.at(-1)?.tipo === COLABORACION_LIBERACION;
   const question = isSecondTime
-    ? confirm('colaboraciones.liberacionPenalizada', 'colaboraciones.liberacionPenalizadaMessage')
-    : confirm('servicios.liberar', 'servicios.liberarPrestacionMessage');
+    ? confirmLoss('colaboraciones.liberacionPenalizada', 'colaboraciones.liberacionPenalizadaMessage')
+    : confirmLoss('servicios.liberar', 'servicios.liberarPrestacionMessage');
   return question(run);
 }
 
@@ -112,7 +112,8 @@ async function askFinalizar(run: VehicleRun): Promise<boolean> {
 async function askAnular(run: VehicleRun): Promise<boolean> {
   const { servicios, servicio, prestacion, dialogs } = run;
   if (!cancelsInTime(servicios.context(), servicio)) return edit(() => dialogs.anular(prestacion))(run);
-  if (!(await confirm('servicios.anular_texto', 'servicios.pregunta_anular_prestacion')(run))) return false;
+  if (!(await confirmLoss('servicios.anular_texto', 'servicios.pregunta_anular_prestacion')(run)))
+    return false;
   prestacion.importe = 0;
   return true;
 }
@@ -141,7 +142,7 @@ export const VEHICLE_STEPS: Readonly<Record<string, Step<VehicleRun>>> = {
   },
   'servicios.payment.efectivo': PAYMENT,
   'servicios.payment.tpv': PAYMENT,
-  'servicios.anularPagoConductor': { ask: confirm('servicios.anularPagoAsk') },
+  'servicios.anularPagoConductor': { ask: confirmLoss('servicios.anularPagoAsk') },
   'servicios.suplementos': {
     ask: edit(({ dialogs, prestacion }) =>
       dialogs.suplementos(prestacion, { idFlota: prestacion.vehiculo?.empresa?.idFlota }),

@@ -75,6 +75,7 @@ export class DatetimePickerComponent {
   /** What it begins with. From then on the moment is here alone, and nobody's copy can come back late. */
   @Input({ required: true }) set start(moment: Moment) {
     this.chosen = this.shown = moment;
+    this.isTyped = false;
     this.typedDate = this.typedTime = this.refused = undefined;
     this.days = undefined;
   }
@@ -96,6 +97,8 @@ export class DatetimePickerComponent {
   protected shown!: Moment;
   protected typedDate?: string;
   protected typedTime?: string;
+  /** Somebody has typed here: that is only given up with Escape. */
+  isTyped = false;
   /** What was typed and can't be taken. */
   protected refused?: 'date' | 'time';
 
@@ -317,6 +320,7 @@ export class DatetimePickerComponent {
   }
 
   protected typeDate(text: string): void {
+    this.isTyped = true;
     this.typedDate = text;
     this.refused = undefined;
     this.typedOver ??= { month: this.shown, moment: this.chosen };
@@ -338,6 +342,7 @@ export class DatetimePickerComponent {
   }
 
   protected typeTime(text: string): void {
+    this.isTyped = true;
     this.typedTime = text;
     this.refused = undefined;
     const time = this.readTyped(text);

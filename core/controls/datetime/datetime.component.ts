@@ -258,11 +258,13 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     panel.style.top = `${Math.max(EDGE, Math.min(top, innerHeight - height - EDGE))}px`;
   }
 
-  /** A press beside the panel closes it; one that began inside, to select a text, doesn't. */
+  /** A press beside the panel closes it, with what was typed; one that began inside, to select a text, doesn't. */
   protected onLayerClick(event: Event): void {
     event.stopPropagation();
     const layer = this.layer?.nativeElement;
-    if (event.target === layer && this.pressed === layer) this.dismiss();
+    if (event.target !== layer || this.pressed !== layer) return;
+    if (this.picker?.isTyped) this.done();
+    else this.dismiss();
   }
 
   /** The page's own keys rest, and Tab goes round in the panel. */

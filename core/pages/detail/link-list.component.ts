@@ -70,7 +70,7 @@ export class LinkList {
 
   async remove(link: Link): Promise<void> {
     const { record, of } = this;
-    if (!(await record.showAlert({ ...of.question, YesNo: true }))) return;
+    if (!(await record.showAlert({ ...of.question, YesNo: true, isRisky: true }))) return;
     record.row[of.list] = withoutRow(record.row[of.list] as Link[], link);
     record.markAsDirty();
   }
