@@ -260,6 +260,39 @@ test('forty rides of a hotel are billed once, also by two offices and after a lo
   await expect(trip(page)).toContainText(made.numero);
 });
 
+test('trips are put on an open invoice, corrected and taken off', async ({ page, backend }) => {
+  const { rides } = await fortyRides(backend);
+  const companies = await backend.rows<{ idreg: number; razonSocial: string }>('empresas');
+  const hotel = companies.find(({ razonSocial }) => razonSocial.startsWith('Hotel Montseny'))!;
+  const draft = (await invoices(backend)).find(
+    (one) => one.tipo === 5 && one.estado === DRAFT && one.idEmpresaReceptora === hotel.idreg,
+  )!;
+  await signIn(page);
+  await open(page, draft.idreg);
+  await record(page).locator('#associateButton').click();
+  const pending = page.locator('app-prestaciones-pendientes');
+  for (const place of [0, 1]) await pending.locator('.list-row').nth(place).click();
+  await pending.locator('#acceptMultiSelect').click();
+  await expect(lines(page)).toHaveCount(4);
+  await lines(page)
+    .nth(2)
+    .click({ position: { x: 400, y: 10 } });
+  await expect(inLine(page, 'importeUnitario')).not.toBeEditable();
+  await inLine(page, 'concepto').fill('Traslado de ponentes');
+  await editor(page).locator('#saveRowButton').click();
+  await lines(page).last().hover();
+  await lines(page).last().locator('.remove').click();
+  await expect(total(page)).toHaveText(/^188,60/);
+  await record(page).locator('#saveRowButton').click();
+  await expect(record(page)).toHaveCount(0);
+  const stored = await linesOf(backend, draft.idreg);
+  expect(stored.at(-1)).toMatchObject({ concepto: 'Traslado de ponentes', total: 18.1, numLinea: 3 });
+  const billed = (await backend.rows<Vehicle>('prestaciones')).filter(
+    (one) => rides.includes(one.idreg) && one.idDetalleFactura,
+  );
+  expect(billed.map(({ idDetalleFactura }) => idDetalleFactura)).toEqual([stored.at(-1)!.idreg]);
+});
+
 test('a finished trip bills itself, each vehicle once', async ({ page, backend }) => {
   const id = await twoVehicles(backend, 8, { cobro: 2 });
   const drivers = await backend.rows<{ idreg: number; idUser: number }>('proveedores');

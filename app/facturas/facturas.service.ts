@@ -106,6 +106,14 @@ export class FacturasService extends AppEntityService {
     return fechaLimiteFacturacion(this.settings, serverClock.now());
   }
 
+  /** The settings of a list may depend on its side. */
+  override evalOrExpr<T>(...[value, options]: Parameters<AppEntityService['evalOrExpr']>): T {
+    const list = this.activeComponents.activeRoutedComponent as
+      { selector: string; tipo?: number; propios?: boolean } | undefined;
+    const { tipo, propios } = list?.selector === 'app-facturas-list' ? list : {};
+    return super.evalOrExpr(value, { ...options, args: { tipo, propios, ...options?.args } }) as T;
+  }
+
   // How it shows
 
   estadoColorFactura(estado: unknown): string {
@@ -192,11 +200,8 @@ export class FacturasService extends AppEntityService {
     { showAlert = true, formato = 'pdf', watermark = '' }: EmitirOptions = {},
   ): Promise<EmitirResults | false> {
     if (showAlert && !(await this.wantsToIssue(facturas))) return false;
-    const loaderText = 'facturas.emitiendoFacturas';
     const body = { facturas, options: { showAlert, formato, watermark } };
-    const { results } = await this.told(() =>
-      this.ask<{ results: EmitirResults }>('facturas.emitir', body, { showLoader: true, loaderText }),
-    );
+    const { results } = await this.told(() => this.ask<{ results: EmitirResults }>('facturas.emitir', body));
     const isDone = facturas.length === 1 && wasIssued(results, facturas[0]);
     const { emitidas, reemitidas, descartadas } = results;
     await this.showAlert({
@@ -362,12 +367,8 @@ export class FacturasService extends AppEntityService {
 
   // Asking the back-end
 
-  private ask<Answer>(
-    action: string,
-    body: object,
-    options: { showLoader?: boolean; loaderText?: string } = {},
-  ): Promise<Answer> {
-    return this.act(action, null, { ...options, body, isPlain: true, alertError: false }) as Promise<Answer>;
+  private ask<Answer>(action: string, body: object): Promise<Answer> {
+    return this.act(action, null, { body, isPlain: true, alertError: false }) as Promise<Answer>;
   }
 
   /** Without an answer nobody knows whether it was done, and that is what is said. */

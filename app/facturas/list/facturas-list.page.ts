@@ -13,6 +13,7 @@ import { type DatedSearch, datedClauses } from '@core/pages/search/dated-search'
 import type { PrintSetting } from '@core/pages/settings/list-settings';
 import { round } from '@core/util/number';
 import { capitalize } from '@core/util/text';
+import { IonProgressBar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter, take } from 'rxjs';
 import type { Factura, FacturaRow } from '../factura.model';
@@ -25,7 +26,7 @@ import { FacturasSearchComponent } from './facturas-search.component';
 /** Invoices of one side: what is collected, or what is paid. */
 @Component({
   selector: 'app-facturas-list',
-  imports: [...ListParts, LocalizePipe, TranslatePipe],
+  imports: [...ListParts, IonProgressBar, LocalizePipe, TranslatePipe],
   templateUrl: './facturas-list.page.html',
 })
 export class FacturasListPage extends AbstractListComponent<FacturaRow> {
@@ -38,6 +39,8 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
   propios = false;
   /** A client company, for whoever comes from its record. */
   idEmpresa?: number;
+  /** All that is shown is being issued. */
+  isIssuing = false;
 
   override ngOnInit(): void {
     const { data, queryParams } = this.route.snapshot;
@@ -93,7 +96,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
   get columns(): string {
     const tracks = [
       ['estado', '2rem'],
-      ...(this.showsInterno ? [['interno', '7rem']] : []),
+      ...(this.showsInterno ? [['interno', '8rem']] : []),
       ['numero', '9rem'],
       ['emision', '5rem'],
       ['vence', '5rem'],
@@ -112,6 +115,9 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
   }
   color(estado: number): string {
     return this.service.estadoColorFactura(estado);
+  }
+  paymentColor(factura: FacturaRow): string {
+    return `var(--ion-color-${this.service.paymentColor(factura) ?? 'dark'})`;
   }
   get importeTotal(): number | null {
     const total = round(this.totalOf('importeTotal'));
@@ -169,13 +175,16 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
   }
 
   private async emitirFacturas(): Promise<void> {
+    if (this.isIssuing) return;
     const open = this.filtered.filter(({ estado }) => estado < FACTURA_PAGADA);
+    this.isIssuing = true;
     try {
       const results = await this.service.emitirFacturas(open);
       if (!results) return;
       for (const row of this.rows) if (wasIssued(results, row)) row.estado = FACTURA_EMITIDA;
       this.rowsChanged();
     } finally {
+      this.isIssuing = false;
       this.service.loadingChanged.next(false);
     }
   }

@@ -8,6 +8,15 @@ import type { TripFactura } from '../servicio.model';
 @Component({
   selector: 'trip-invoices',
   imports: [LocalizePipe, TranslatePipe],
+  styles: `
+    button {
+      background: none;
+      color: var(--accent);
+      cursor: pointer;
+      font: inherit;
+      font-weight: 600;
+    }
+  `,
   template: `
     <table>
       <thead>
@@ -23,7 +32,7 @@ import type { TripFactura } from '../servicio.model';
         @for (factura of facturas; track factura.idreg) {
           <tr>
             <td>
-              <button type="button" class="link" (click)="open(factura)">{{ factura['numero'] }}</button>
+              <button type="button" (click)="open(factura)">{{ factura['numero'] }}</button>
             </td>
             <td>{{ factura['emision'] | localize: 'shortDate' }}</td>
             <td>{{ factura['vencimiento'] | localize: 'shortDate' }}</td>
