@@ -56,7 +56,7 @@ export class InteractionsService extends AppEntityService {
   }
 
   override clearCache(): Promise<true> {
-    this.drafts?.clear();
+    this.drafts.clear();
     return super.clearCache();
   }
 

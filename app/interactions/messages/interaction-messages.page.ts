@@ -84,7 +84,7 @@ const EARLY = 300;
   ],
   providers: [InteractionMessageBodyPipe],
   encapsulation: ViewEncapsulation.None,
-  styleUrl: './interaction-messages.page.css',
+  styleUrls: ['../../../core/pages/list/list-search.css', './interaction-messages.page.css'],
   templateUrl: './interaction-messages.page.html',
 })
 export class InteractionMessagesPage
@@ -175,7 +175,8 @@ export class InteractionMessagesPage
   /** Half a sentence waits for whoever has looked at another conversation. */
   private keepDraft() {
     const { composer, idInteractionSession } = this;
-    if (!composer || !idInteractionSession) return;
+    // Whoever signs in next is somebody else.
+    if (!composer || !idInteractionSession || this.isSessionOver()) return;
     if (composer.text) this.service.drafts.set(idInteractionSession, composer.text);
     else this.service.drafts.delete(idInteractionSession);
   }

@@ -85,7 +85,7 @@ const NARROW = 704;
   ],
   encapsulation: ViewEncapsulation.None,
   templateUrl: './list-frame.component.html',
-  styleUrl: './list-frame.component.css',
+  styleUrls: ['./list-search.css', './list-frame.component.css'],
 })
 export class ListFrame implements AfterViewInit, OnDestroy {
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the frame serves lists of any row
