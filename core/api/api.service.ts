@@ -76,7 +76,7 @@ export const REQUEST_TURN = new InjectionToken<(url: string) => Observable<unkno
 const LOADER_DELAY = 150;
 /** How often the console asks what has become of a change, and how many milliseconds it waits for the server to do so. */
 const REPETITIONS = 2;
-const PATIENCE = 10_000;
+const PATIENCE = 20_000;
 /** Seconds. A server that accepts and stays silent is told like a cut line. */
 const TIME_LIMIT = 30;
 

@@ -5,9 +5,12 @@ import { ASK_SERVER, ServerPresence } from './server-presence';
 describe('ServerPresence', () => {
   let answers = true;
   let asked = 0;
+  /** Milliseconds. */
+  let delay = 0;
   const start = (connected = true) => {
     const ask = async () => {
       asked++;
+      if (delay) await new Promise((resolve) => setTimeout(resolve, delay));
       return answers;
     };
     TestBed.configureTestingModule({ providers: [{ provide: ASK_SERVER, useValue: ask }] });
@@ -19,7 +22,7 @@ describe('ServerPresence', () => {
   };
   beforeEach(() => {
     vi.useFakeTimers();
-    [answers, asked] = [true, 0];
+    [answers, asked, delay] = [true, 0, 0];
   });
   afterEach(() => void vi.useRealTimers());
 
@@ -36,6 +39,16 @@ describe('ServerPresence', () => {
     answers = true;
     await vi.advanceTimersByTimeAsync(10_000);
     expect([server.now, seen]).toEqual(['there', ['returned']]);
+  });
+
+  it('takes a slow server for one that is there', async () => {
+    const { server, seen } = start();
+    delay = 10_000;
+    void server.doubt();
+    await vi.advanceTimersByTimeAsync(9_000);
+    expect([server.now, asked]).toEqual(['there', 2]);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect([server.now, asked, seen]).toEqual(['there', 2, []]);
   });
 
   it('knows at the start that there is no network, and asks at once when there is one', async () => {

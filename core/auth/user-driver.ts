@@ -158,7 +158,10 @@ export abstract class UserDriver extends UserAdmission {
 
   /** What the back-end says of the driver's state over the channel. */
   receiveEstadoConductor(estado: Partial<EstadoConductor>): void {
-    if (this.isAuthenticated) void this.storeProveedor(stateOf(estado));
+    if (!this.isAuthenticated) return;
+    // Whoever chooses his old state again after this means it.
+    if (this.proveedor) this.api.outdate('estadoConductor', [this.proveedor]);
+    void this.storeProveedor(stateOf(estado));
   }
 
   private showStateFailure(): Promise<boolean> {
