@@ -42,8 +42,6 @@ test('a night tariff gets a price between two zones for several tariffs at once'
 test('an evening is blocked, and leaving asks for what was not saved', async ({ page, backend }) => {
   await signIn(page, 'flota');
   await goTo(page, '/bloqueo-servicios/reservas?idFlota=1');
-  // A pointer in the corner holds the menu open over the page.
-  await page.mouse.move(640, 600);
   const half = page.locator('app-bloqueo-reservas');
   await half.locator('app-toggle ion-toggle').click();
   await page.getByRole('link', { name: 'Solicitudes' }).click();
