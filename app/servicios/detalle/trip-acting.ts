@@ -12,8 +12,8 @@ import { TripLive } from './trip-live';
 
 const PAYMENTS = ['servicios.payment.efectivo', 'servicios.payment.tpv'];
 const INVOICING = 'facturando';
-/** Gives a vehicle's trip to a driver. */
-const GIVE = 'servicios.asignar';
+/** Steps of those who dispatch; all others are the driver's. */
+const OFFICE_STEPS = ['servicios.confirmar', 'servicios.asignar'];
 
 /** Third layer: what the buttons and lines of a trip do. */
 @Directive()
@@ -64,16 +64,22 @@ export abstract class TripActing extends TripLive {
    */
   override focusToDo(): boolean {
     if (!this.loaded) return false;
-    const next = this.view().vehicles.find(({ isMine, actions }) => isMine || actions.includes(GIVE));
-    if (next) {
-      const card = this.cardOf(next.prestacion);
-      const name = next.isMine ? '.to-do' : `[id="${this.domId(GIVE, next.prestacion.idreg ?? '')}"]`;
-      const button = card?.querySelector<HTMLButtonElement>(name);
-      // It waits for an answer.
-      if (button?.disabled) return false;
-      if (focusOn(button)) return true;
-    }
-    return focusOn(this.elementRef.nativeElement.querySelector<HTMLElement>('[data-vehicle]'));
+    const cards = this.view().vehicles.map(({ prestacion }) => prestacion);
+    const next = cards.map((one) => this.nextStep(one)).find((button) => !!button);
+    // It waits for an answer.
+    if (next?.disabled) return false;
+    return (
+      focusOn(next) || focusOn(this.elementRef.nativeElement.querySelector<HTMLElement>('[data-vehicle]'))
+    );
+  }
+
+  /** The yellow button, where it is the user's own to press. */
+  private nextStep(prestacion: Prestacion): HTMLButtonElement | null | undefined {
+    const isMine = this.view().vehicles.some(
+      (one) => one.prestacion.idreg === prestacion.idreg && one.isMine,
+    );
+    const own = OFFICE_STEPS.map((name) => `[id="${this.domId(name, prestacion.idreg ?? '')}"]`).join();
+    return this.cardOf(prestacion)?.querySelector<HTMLButtonElement>(`.to-do${isMine ? '' : `:is(${own})`}`);
   }
 
   private cardOf({ idreg }: Prestacion): HTMLElement | null {
@@ -89,7 +95,7 @@ export abstract class TripActing extends TripLive {
       const card = this.cardOf(prestacion);
       if (active && active !== document.body && !card?.contains(active)) return;
       const same = from ? card?.querySelector<HTMLElement>(`[id="${from}"]`) : undefined;
-      if (!focusOn(same)) focusOn(card);
+      if (!focusOn(same) && !focusOn(this.nextStep(prestacion))) focusOn(card);
     };
     this.later(50, look);
   }
