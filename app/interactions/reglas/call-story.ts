@@ -29,6 +29,22 @@ export const isCallInProgress = (session: InteractionSession): boolean =>
     CALL_ENDINGS.includes(callEventOf(message)?.event.type ?? ''),
   );
 
+/**
+ * A session as it is told now, beside what was known of it: its clock goes on, and its newest words stay where none
+ * came. One that begins with a message has begun with it.
+ */
+export function laterState(
+  known: InteractionSession | undefined,
+  now: InteractionSession,
+): InteractionSession {
+  const secondOf = (created?: string) => created?.split('.')[0];
+  const interactionMessages = now.interactionMessages ?? known?.interactionMessages;
+  const isSame = !now.created || secondOf(now.created) === secondOf(known?.created);
+  const created =
+    (isSame ? known?.created : undefined) ?? now.created ?? interactionMessages?.at(-1)?.created;
+  return { ...now, created, interactionMessages };
+}
+
 /** Where the event itself can't be read. */
 const STEPS = new Map(
   Object.entries({

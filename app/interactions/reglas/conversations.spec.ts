@@ -5,7 +5,7 @@ import {
   type VoiceIpCallStep,
 } from '../interactions.model';
 import { clockText, elapsedSince, untilNextTick } from './call-clock';
-import { formatVoiceIpEvent, isCallInProgress, isRinging, lineOf } from './call-story';
+import { formatVoiceIpEvent, isCallInProgress, isRinging, laterState, lineOf } from './call-story';
 import { closingData, isChannelOn, isSameText, outgoingText } from './outgoing';
 import { providerChange, TELEGRAM_WORDS, WHATSAPP_WORDS } from './provider-state';
 
@@ -60,6 +60,20 @@ it.each([
     expect([isRinging(shown), isCallInProgress(shown)]).toEqual([rings, on]);
   },
 );
+
+it.each([
+  ['2030-01-01 10:00:00.7', '2030-01-01 10:00:00.300', '2030-01-01 10:00:00.7'],
+  ['2030-01-01 10:00:00.7', undefined, '2030-01-01 10:00:00.7'],
+  ['2030-01-01 10:00:00.7', '2030-01-01 12:00:00', '2030-01-01 12:00:00'],
+  [undefined, undefined, '2030-01-01 11:00:00'],
+])('a session that began at %s, and is told again with %s, began at %s', (before, now, expected) => {
+  const interactionMessages = [message({ created: '2030-01-01 11:00:00' })];
+  const known = before
+    ? ({ idreg: 1, created: before, interactionMessages } as InteractionSession)
+    : undefined;
+  const told = { idreg: 1, created: now, ...(!known && { interactionMessages }) } as InteractionSession;
+  expect(laterState(known, told)).toEqual({ idreg: 1, created: expected, interactionMessages });
+});
 
 it('clocks of many calls tick apart, and never backwards', () => {
   const now = new Date(2030, 0, 1, 11, 0, 0).valueOf();

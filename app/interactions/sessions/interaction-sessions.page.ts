@@ -12,7 +12,7 @@ import {
   isVoiceIpFrontendCallEvent,
 } from '../interactions.model';
 import { InteractionsService } from '../interactions.service';
-import { isCallInProgress, isRinging, lineOf } from '../reglas/call-story';
+import { isCallInProgress, isRinging, laterState, lineOf } from '../reglas/call-story';
 import { isChannelOn } from '../reglas/outgoing';
 import {
   InteractionProviderTypeIconPipe,
@@ -134,19 +134,9 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
     if (!query) return;
     const isWhole = (row: InteractionSession) => Number(row.idreg) > 0 && 'user' in row && 'flota' in row;
     const whole = changed.filter(isWhole);
-    query.take(whole.map((row) => this.like(query.rows[query.indexOf(row.idreg)], row)));
+    query.take(whole.map((row) => laterState(query.rows[query.indexOf(row.idreg)], row)));
     super.refreshRows(changed.filter((row) => !isWhole(row)));
     this.redrawSoon();
-  }
-
-  /** The same session later: its clock goes on, and its newest words stay where none came. */
-  private like(known: InteractionSession | undefined, row: InteractionSession): InteractionSession {
-    const isSame = known?.created?.split('.')[0] === row.created?.split('.')[0];
-    return {
-      ...row,
-      created: isSame ? known?.created : row.created,
-      interactionMessages: row.interactionMessages ?? known?.interactionMessages,
-    };
   }
 
   private onChatMessageReceived(message: InteractionMessage) {
@@ -158,8 +148,10 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
     } else {
       const known = query.rows[query.indexOf(message.idInteractionSession)];
       if (known) this.addMessage(known, message);
-      else if (interactionSession)
-        query.take([{ ...interactionSession, interactionMessages: [own as InteractionMessage] }]);
+      else if (interactionSession) {
+        const interactionMessages = [own as InteractionMessage];
+        query.take([laterState(undefined, { ...interactionSession, interactionMessages })]);
+      }
     }
     this.redrawSoon();
   }
