@@ -1,5 +1,6 @@
-import type { Locator, Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, signIn, test } from './harness';
+import { Keyboard } from './keyboard';
 
 interface Row {
   idreg: number;
@@ -8,29 +9,6 @@ interface Row {
 
 const booking = (page: Page) => page.locator('app-reservar:not(.ion-page-hidden)').last();
 const button = (page: Page, id: string) => booking(page).locator(`#${id}`);
-
-/** Types for an operator: each key when the question that it answers has the focus, and counted. */
-class Keyboard {
-  count = 0;
-  constructor(private readonly page: Page) {}
-
-  async at(question: Locator, ...keys: string[]): Promise<void> {
-    await expect(question).toBeFocused();
-    for (const key of keys) {
-      const strokes = key.length > 1 && !/^[A-Z]/.test(key) ? [...key] : [key];
-      for (const stroke of strokes) await this.page.keyboard.press(stroke === ' ' ? 'Space' : stroke);
-      this.count += strokes.length;
-    }
-  }
-  /** Types a text and takes the first of what it finds. */
-  async find(question: Locator, text: string, list: Locator): Promise<void> {
-    await this.at(question, text);
-    await expect(list.first()).toBeVisible();
-    await this.page.keyboard.press('ArrowDown');
-    await this.at(list.first(), 'Enter');
-    this.count++;
-  }
-}
 
 const tomorrow = () => {
   const date = new Date(Date.now() + 86_400_000);

@@ -1,6 +1,7 @@
 import { Component, inject, ViewChild } from '@angular/core';
 import { SituacionFlotaService } from '@app/situacion-flota/situacion-flota.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { focusOn } from '@core/base/page-focus';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
@@ -44,7 +45,7 @@ const LOW = '(max-height: 575.98px) and (orientation: landscape)';
     PanelGrid,
     SideMenu,
   ],
-  host: { style: '--side-menu: var(--panel-menu)' },
+  host: { style: '--side-menu: var(--panel-menu); outline: none' },
   template: `
     <page-header title="Centre d'operacions" [page]="this" />
     <div class="page-child">
@@ -139,6 +140,13 @@ export class CallCenterPage extends AbstractComponent {
     this.isInside = false;
     this.service.trips = undefined;
     this.situacionFlota.unsubscribeTracking();
+  }
+
+  /** Nothing is to be done here until somebody rings: then Enter answers. */
+  override focusToDo(): boolean {
+    const host = this.elementRef.nativeElement;
+    host.tabIndex = -1;
+    return focusOn(host);
   }
 
   // The window

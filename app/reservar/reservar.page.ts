@@ -259,6 +259,11 @@ export class ReservarPage extends ReservaPrecios {
   }
   private guiding?: Timer;
 
+  /** The next question, and not whatever comes first. */
+  override focusToDo(): boolean {
+    return this.focusNext(true);
+  }
+
   private focusNext(goesOn: boolean): boolean {
     const host = this.elementRef.nativeElement;
     if (this.search || host.closest('[aria-hidden=true]') || document.querySelector(IN_FRONT)) return false;

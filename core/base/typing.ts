@@ -3,6 +3,8 @@ import { inject, Injectable, NgZone } from '@angular/core';
 /** Milliseconds without a key after which whoever has the cursor in a field no longer types: callers take their time. */
 const PAUSE = 10_000;
 const LOOK = 500;
+/** Milliseconds without a key or a click after which nobody is about to press the next one. */
+const REST = 1_200;
 
 export const FIELDS =
   'textarea, [contenteditable=true], input:not([type=button], [type=checkbox], [type=radio])';
@@ -41,6 +43,14 @@ export class Typing {
     if (this.isDragging) return true;
     const isAsked = () => !!document.activeElement?.matches(FIELDS) || !!document.querySelector(CHOOSERS);
     return Date.now() - this.lastUse < PAUSE && isAsked();
+  }
+
+  /** Nobody is in the middle of something, not even on the way through a list: a button may be laid under their hands. */
+  get isResting(): boolean {
+    const { activeElement: active, body } = document;
+    if (this.isDragging) return false;
+    if (!active || active === body) return true;
+    return Date.now() - this.lastUse > REST && !active.matches(FIELDS) && !active.closest(CHOOSERS);
   }
 
   /** Settles when nobody does. */

@@ -10,6 +10,7 @@ import type { VoiceIpSessionChange } from '@app/voice-ip/voice-ip.model';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { mayTakeFocus } from '@core/base/panel-window';
+import { Typing } from '@core/base/typing';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
 import { RowIcon } from '@core/widgets/row-icon.directive';
@@ -19,8 +20,8 @@ import { type Figure, MetricsBlock } from './metrics-block.component';
 
 const LIST = 'app-interaction-sessions';
 const CHAT = 'app-interaction-messages';
-/** Milliseconds until the card of a new call is drawn. */
-const CARD = 100;
+/** Milliseconds between two looks at whether somebody's hands rest. */
+const LOOK = 150;
 const ACCEPT = 'voice-ip-call .accept';
 const BOOK = 'voice-ip-call .book button';
 
@@ -56,6 +57,7 @@ const fleet = (
 export class CallCenterSessionsComponent extends AbstractComponent {
   private readonly service = inject(CallCenterService);
   readonly user = inject(UserService);
+  private readonly typing = inject(Typing);
   @ViewChild(PagePanel, { static: true }) private panel!: PagePanel;
 
   @Input({ transform: booleanAttribute }) titulos = false;
@@ -128,20 +130,26 @@ export class CallCenterSessionsComponent extends AbstractComponent {
     (call ?? text)?.focus({ preventScroll: true });
   }
 
-  /** Somebody rings: whoever has their hands on nothing answers with Enter, and books with the next one. */
+  /** Somebody rings: whoever isn't in the middle of something answers with Enter, and books with the next one. */
   private onCall({ action, sessionId }: VoiceIpSessionChange) {
     const session = this.service.voiceIp.webRTCSessions.find(({ id }) => id === sessionId);
     if (action !== 'add' || !session) return;
-    this.offerCard(ACCEPT);
-    this.follow(session.statusChanged, (status) => status?.type === 'accepted' && this.offerCard(BOOK));
+    this.offer(ACCEPT, () => !!session.isInProgress);
+    this.follow(session.statusChanged, (status) => {
+      if (status?.type === 'accepted') this.offer(BOOK, () => !!session.isEstablished);
+    });
   }
 
-  private offerCard(button: string) {
-    this.later(CARD, () => {
-      const { activeElement, body } = document;
-      if (activeElement && activeElement !== body) return;
-      this.elementRef.nativeElement.querySelector<HTMLElement>(button)?.focus({ preventScroll: true });
-    });
+  /** Focuses a button as soon as it is there and nobody's hands are elsewhere. */
+  private offer(button: string, isWanted: () => boolean) {
+    this.zone.runOutsideAngular(() =>
+      this.later(LOOK, () => {
+        if (!isWanted()) return;
+        const found = this.elementRef.nativeElement.querySelector<HTMLElement>(button);
+        if (found && this.typing.isResting) found.focus({ preventScroll: true });
+        else this.offer(button, isWanted);
+      }),
+    );
   }
 
   reservar(tipo: number, extra?: Omit<ReservaRequest, 'tipo'>): void {

@@ -6,6 +6,7 @@ import {
   type OnChanges,
   type SimpleChanges,
 } from '@angular/core';
+import { CallCenterService } from '@app/call-center/call-center.service';
 import {
   normalizeVoiceIpExtensionName,
   parseVoiceIpUserExtensionName,
@@ -43,6 +44,7 @@ const ARRIVAL = 400;
 export class VoiceIpCallComponent extends AbstractComponent implements OnChanges {
   readonly voiceIp = inject(VoiceIpService);
   readonly user = inject(UserService);
+  private readonly console = inject(CallCenterService);
   private readonly ws = inject(WebsocketService);
   readonly TIPO_SERVICIO_RESERVA = TIPO_SERVICIO_RESERVA;
   readonly TIPO_SERVICIO_SOLICITUD = TIPO_SERVICIO_SOLICITUD;
@@ -140,7 +142,8 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
   async navigateServicios(): Promise<void> {
     const { idCliente, extensionOrPhone: telefono } = this;
     this.stepAside();
-    await this.navigate(['/servicios'], { queryParams: idCliente ? { idCliente } : { telefono } });
+    const queryParams = idCliente ? { idCliente } : { telefono };
+    await this.console.amongTrips(() => this.voiceIp.navigate(['/servicios'], { queryParams }));
   }
 
   private settle(): void {

@@ -213,6 +213,9 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
     element.className = this.isEntered ? 'ion-page' : 'ion-page ion-page-invisible';
     this.moved.next();
     tell(below, 'Leave');
+    // What can't be seen any more has no keys either.
+    const { activeElement } = document;
+    if (below.element.contains(activeElement)) (activeElement as HTMLElement).blur();
     page.instance.panelClosed.subscribe((answer) => void this.close(layer, answer));
     this.layers.push(layer);
     this.element.append(element);

@@ -1,0 +1,177 @@
+import type { Page } from '@playwright/test';
+import { findHeadlessBrowser } from '../desktop/browser';
+import type { Row } from '../sandbox/engine/entity';
+import { type Backend, expect, goTo, signIn, test } from './harness';
+import { Keyboard } from './keyboard';
+
+const OPERATOR = 3;
+const [WIDE, DESK] = [
+  { width: 1920, height: 1080 },
+  { width: 1280, height: 800 },
+];
+
+test.use({
+  launchOptions: {
+    executablePath: findHeadlessBrowser(),
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  },
+  viewport: WIDE,
+});
+
+const consoleOf = (page: Page) => {
+  const screen = page.locator('app-call-center');
+  return {
+    screen,
+    calls: screen.locator('app-call-center-sessions'),
+    trips: screen.locator('app-call-center-servicios'),
+    fleet: screen.locator('app-call-center-situacion-flota'),
+    menu: screen.locator('app-call-center-menu'),
+    options: screen.locator('> page-header #menuButton'),
+  };
+};
+
+async function open(page: Page) {
+  await signIn(page, 'operador');
+  await page.locator('#call-center').click();
+  const desk = consoleOf(page);
+  await expect(desk.trips.locator('.list-row').first()).toBeVisible();
+  await expect(desk.calls.locator('.list-row').first()).toBeVisible();
+  return desk;
+}
+
+async function ring(backend: Backend, from: string): Promise<string> {
+  let id = '';
+  const call = async () => (id = (await backend.ring({ idUser: OPERATOR, from }))?.id ?? '');
+  await expect.poll(call, 'no telephone').toBeTruthy();
+  return id;
+}
+
+const clara = async (backend: Backend) =>
+  (await backend.rows<Row>('users')).find(({ email }) => String(email).startsWith('cliente@'))!;
+
+test('a call becomes a taxi with a few keys, and its driver is chosen while the map shows who is near', async ({
+  page,
+  backend,
+}) => {
+  const known = new Set((await backend.rows<Row>('servicios')).map(({ idreg }) => idreg));
+  const caller = await clara(backend);
+  const desk = await open(page);
+  const keyboard = new Keyboard(page);
+  const call = await ring(backend, String(caller['telefono']));
+  const card = desk.calls.locator('voice-ip-call');
+  await expect(card).toContainText(String(caller['nombre']));
+  await keyboard.at(card.locator('.accept'), 'Enter');
+  await keyboard.at(card.locator('.book button').first(), 'Tab');
+  await keyboard.at(card.locator('.book button').nth(1), 'Enter');
+
+  const form = desk.trips.locator('app-reservar');
+  // Where this console stands is looked up first: it may be the pickup.
+  await expect(form.locator('#recogida')).toBeFocused();
+  await expect(desk.trips.locator('ion-loading')).toHaveCount(0);
+  await keyboard.at(form.locator('#recogida'), 'Tab');
+  await keyboard.at(form.locator('#UBICACION_MI_DIRECCION'), 'Enter');
+  const addresses = desk.trips.locator('ion-modal .list-row');
+  await expect(addresses.first()).toBeVisible();
+  await keyboard.at(desk.trips.locator('ion-modal input'), 'ArrowDown');
+  await keyboard.at(addresses.first(), 'Enter');
+  await keyboard.find(form.locator('#destino'), 'farmacia', form.locator('place-list button'));
+  await keyboard.at(form.locator('#nextSlideToConfirmar'), 'Enter');
+  await keyboard.at(form.locator('#saveRowButton'), 'Enter');
+  await expect(form).toHaveCount(0);
+  expect(keyboard.count).toBeLessThan(25);
+
+  const trip = (await backend.rows<Row>('servicios')).find(({ idreg }) => !known.has(idreg))!;
+  expect(trip['idCliente']).toBe(
+    (await backend.rows<Row>('clientes')).find(({ idUser }) => idUser === caller.idreg)!.idreg,
+  );
+  await desk.trips.locator('.list-row', { hasText: String(trip.idreg) }).click();
+  const record = desk.trips.locator('app-servicio-detail');
+  await record.getByText('Confirmar').click();
+  await record.getByText('Asignar').click();
+  const drivers = desk.trips.locator('ion-modal .list-row');
+  await expect(drivers.first()).toBeVisible();
+  // Whoever is looked for on the map is found there while the question stands open beside it.
+  await desk.fleet.locator('app-situacion-flota-list .list-row').first().click();
+  await expect(desk.fleet.locator('driver-window button')).toBeVisible();
+  await drivers.first().click();
+  await expect
+    .poll(async () => {
+      const vehicles = await backend.rows<Row>('prestaciones');
+      return vehicles.some(({ idServicio, idProveedor }) => idServicio === trip.idreg && !!idProveedor);
+    })
+    .toBe(true);
+
+  await card.locator('.end').click();
+  await expect(card).toHaveCount(0);
+  await expect.poll(async () => (await backend.callState<{ state: string }>(call)).state).toBe('ended');
+  expect(new URL(page.url()).pathname).toBe('/call-center');
+});
+
+test('another call and another booking take nothing away from somebody who types', async ({
+  page,
+  backend,
+}) => {
+  const desk = await open(page);
+  await page.keyboard.press('Control+r');
+  const form = desk.trips.locator('app-reservar');
+  await expect(form).toBeVisible();
+  // For nobody in particular one is asked who travels.
+  await desk.trips.locator('ion-modal #dismissModalButton').click();
+  const seats = form.locator('input[type=number], input[inputmode]').first();
+  await seats.fill('5');
+
+  await ring(backend, '699000001');
+  const card = desk.calls.locator('voice-ip-call');
+  await expect(card).toBeVisible();
+  await seats.press('End');
+  await page.keyboard.type('1');
+  await expect(seats).toHaveValue('51');
+
+  // Asking for another one asks first; the question lies over the trips alone.
+  await page.keyboard.press('Control+r');
+  const question = desk.trips.locator('ion-alert');
+  await expect(question).toBeVisible();
+  await card.locator('.accept').click();
+  await expect(card.locator('.mute')).toBeVisible();
+  await question.getByText('No', { exact: true }).click();
+  await expect(seats).toHaveValue('51');
+
+  await page.locator('app-call-center').press('Control+r');
+  await question.getByText('Si', { exact: true }).click();
+  await expect(desk.trips.locator('ion-modal')).toBeVisible();
+  await expect(form).toHaveCount(1);
+  await card.locator('.end').click();
+});
+
+test('the console comes back as it was arranged, also on another screen and after bad news from the storage', async ({
+  page,
+}) => {
+  const desk = await open(page);
+  const box = async (part: keyof typeof desk) => (await desk[part].boundingBox())!;
+  expect(Math.abs((await box('trips')).width - (await box('fleet')).width)).toBeLessThan(3);
+
+  await page.keyboard.press('Control+2');
+  await expect(desk.trips).toBeHidden();
+  await desk.options.click();
+  await expect(desk.menu.locator('input').nth(1)).not.toBeChecked();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Control+3');
+  await page.keyboard.press('Control+1');
+  // The last one stays.
+  await expect(desk.fleet).toBeHidden();
+  await expect(desk.calls).toBeVisible();
+  await page.keyboard.press('Control+2');
+  await expect(desk.trips).toBeVisible();
+
+  await page.setViewportSize(DESK);
+  await page.reload();
+  await expect(desk.trips.locator('.list-row').first()).toBeVisible();
+  await expect(desk.fleet).toBeHidden();
+  await page.keyboard.press('Control+3');
+  // Two above one.
+  await expect.poll(async () => (await box('fleet')).width).toBeGreaterThan(1200);
+  expect((await box('calls')).y).toBeLessThan((await box('fleet')).y);
+  await goTo(page, '/home');
+  await goTo(page, '/call-center');
+  await expect(desk.fleet).toBeVisible();
+});
