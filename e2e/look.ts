@@ -120,6 +120,7 @@ async function readTexts(picture: string): Promise<SeenText[]> {
     if (line.some(off)) return;
     const style = getComputedStyle(element, pseudo);
     const opacity = line.reduce((share, one) => share * Number(getComputedStyle(one).opacity), 1);
+    if (!opacity) return;
     const size = parseFloat(style.fontSize);
     const large = size >= 24 || (size >= 18.6 && Number(style.fontWeight) >= 700);
     // What can be moved into sight isn't cut.
