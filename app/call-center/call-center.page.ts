@@ -6,17 +6,16 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
 import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
-import type { PanelLine } from '@core/pages/panels/panels-layout';
+import { mergeLayout, type PanelLine } from '@core/pages/panels/panels-layout';
+import type { PanelsChoice } from '@core/pages/panels/panels-menu';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
 import { fromEvent } from 'rxjs';
 import { CallCenterService } from './call-center.service';
 import { CallCenterInteractionsComponent } from './interactions/call-center-interactions.component';
 import { CallCenterMenuComponent } from './menus/call-center-menu.component';
-import type { PanelsChoice } from './menus/panels-menu';
 import {
   createPreferences,
   type InteractionsPanelsLayout,
-  mergeLayout,
   mergePreferences,
   type SituacionFlotaPanelsLayout,
 } from './reglas/layout';

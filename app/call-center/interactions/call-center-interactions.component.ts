@@ -3,7 +3,7 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
 import { CallCenterInteractionsMenuComponent } from '../menus/call-center-interactions-menu.component';
-import { PanelsHost } from '../panels-host';
+import { PanelsHost } from '@core/pages/panels/panels-host';
 import { createPreferences, type InteractionsPanelsLayout } from '../reglas/layout';
 import { CallCenterOperadoresComponent } from './call-center-operadores.component';
 import { CallCenterSessionsComponent } from './call-center-sessions.component';

@@ -4,8 +4,9 @@ import { KeyboardShortcutsService } from '@app/keyboard-shortcuts/keyboard-short
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonToggle } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { PanelsMenu } from './panels-menu';
-import { PanelsMenuFrame } from './panels-menu-frame.component';
+import { PanelsMenu } from '@core/pages/panels/panels-menu';
+import { PanelsMenuFrame } from '@core/pages/panels/panels-menu-frame.component';
+import { CallCenterService } from '../call-center.service';
 
 const PANELS = 'callCenterPanels.';
 
@@ -46,6 +47,7 @@ const PANELS = 'callCenterPanels.';
   `,
 })
 export class CallCenterMenuComponent extends PanelsMenu {
+  protected override readonly service = inject(CallCenterService);
   @Input() menuFixed = false;
   /** There is room for it beside the panels. */
   @Input() menuFixedAllowed = false;

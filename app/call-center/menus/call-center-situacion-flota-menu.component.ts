@@ -1,7 +1,8 @@
-import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { Component, EventEmitter, inject, Input, Output } from '@angular/core';
 import { IonToggle } from '@ionic/angular';
-import { PanelsMenu } from './panels-menu';
-import { PanelsMenuFrame } from './panels-menu-frame.component';
+import { PanelsMenu } from '@core/pages/panels/panels-menu';
+import { PanelsMenuFrame } from '@core/pages/panels/panels-menu-frame.component';
+import { CallCenterService } from '../call-center.service';
 
 /** Arranges drivers and map. */
 @Component({
@@ -17,6 +18,7 @@ import { PanelsMenuFrame } from './panels-menu-frame.component';
   `,
 })
 export class CallCenterSituacionFlotaMenuComponent extends PanelsMenu {
+  protected override readonly service = inject(CallCenterService);
   @Input() titulos = false;
   @Output() readonly mostrarTitulosChange = new EventEmitter<boolean>();
 }

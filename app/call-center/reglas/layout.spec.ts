@@ -1,4 +1,5 @@
-import { createPreferences, mergeLayout, mergePreferences } from './layout';
+import { mergeLayout } from '@core/pages/panels/panels-layout';
+import { createPreferences, mergePreferences } from './layout';
 
 const hidden = (kind: string) => ({ kind, visible: false, order: 1 });
 const shown = (kind: string) => ({ kind, visible: true, order: 1 });

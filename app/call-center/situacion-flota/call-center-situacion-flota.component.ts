@@ -9,7 +9,7 @@ import { PagePanel } from '@core/pages/panels/page-panel.component';
 import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CallCenterSituacionFlotaMenuComponent } from '../menus/call-center-situacion-flota-menu.component';
-import { PanelsHost } from '../panels-host';
+import { PanelsHost } from '@core/pages/panels/panels-host';
 import { createPreferences, type SituacionFlotaPanelsLayout } from '../reglas/layout';
 
 /** Who drives for the default fleet, and where. */

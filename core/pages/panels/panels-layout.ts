@@ -1,4 +1,4 @@
-import type { PanelLayout, TrackFractions } from '@core/util/split-panels';
+import { mergePanelLayout, type PanelLayout, type TrackFractions } from '@core/util/split-panels';
 
 /** One panel of a screen that is divided. */
 export interface LayoutPanel {
@@ -52,4 +52,44 @@ export function fitFractions(
   const fit = (fractions: number[], count: number) =>
     reset || fractions.length !== count ? Array.from({ length: count }, () => 1) : fractions;
   return { column: fit(column, areas[0].split(' ').length), row: fit(row, areas.length) };
+}
+
+/** A layout with what another record has of it; what that one lacks stays. With `reset` all shares are equal again. */
+export function mergeLayout<Layout extends PanelsLayout>(
+  current: Layout,
+  given: unknown,
+  { reset = false } = {},
+): Layout {
+  const record = (given ?? {}) as Record<string, unknown>;
+  const merged = { ...current, ...mergePanelLayout(current, given) };
+  merged.panels = soundPanels(merged.panels, current.panels);
+  merged.fractions = reset ? { column: [], row: [] } : soundFractions(merged.fractions);
+  const flags = merged as unknown as Record<string, unknown>;
+  for (const [name, value] of Object.entries(current)) {
+    if (typeof value === 'boolean' && typeof record[name] === 'boolean') flags[name] = record[name];
+  }
+  return merged;
+}
+
+/** What was stored long ago, or by another version, never leaves a console without panels. */
+function soundPanels(panels: readonly LayoutPanel[], own: readonly LayoutPanel[]): LayoutPanel[] {
+  const known = panels.filter(
+    (panel, index) =>
+      own.some(({ kind }) => kind === panel?.kind) &&
+      panels.findIndex((other) => other?.kind === panel.kind) === index,
+  );
+  const all = [...known, ...own.filter(({ kind }) => !known.some((panel) => panel.kind === kind))];
+  const isBlank = !all.some(({ visible }) => visible);
+  return numbered(all.map((panel) => ({ ...panel, visible: isBlank || !!panel.visible })));
+}
+
+function soundFractions({ column, row }: PanelsLayout['fractions']): PanelsLayout['fractions'] {
+  const sound = (shares: number[]) => (shares.every((share) => Number(share) > 0) ? shares : []);
+  return { column: sound(column), row: sound(row) };
+}
+
+/** Visible panels are counted; a hidden one keeps the number it had. */
+export function numbered(panels: readonly LayoutPanel[]): LayoutPanel[] {
+  let order = 0;
+  return panels.map((panel) => (panel.visible ? { ...panel, order: ++order } : panel));
 }

@@ -1,16 +1,16 @@
 import { Directive, EventEmitter, inject, Input, Output } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
-import { SideMenu } from '@core/pages/menu/side-menu.component';
-import type { LayoutPanel, PanelDistribution, PanelsLayout } from '@core/pages/panels/panels-layout';
-import { CallCenterService } from '../call-center.service';
-import { numbered } from '../reglas/layout';
+import type { Observable } from 'rxjs';
+import { SideMenu } from '../menu/side-menu.component';
+import { type LayoutPanel, numbered, type PanelDistribution, type PanelsLayout } from './panels-layout';
 
 export type PanelsChoice = Pick<PanelsLayout, 'panels' | 'distribution'>;
 
-/** Arranges the panels of one screen of the console. It has a copy, and the screen keeps what it is told. */
+/** Arranges the panels of a screen. It has a copy, and the screen keeps what it is told. */
 @Directive()
 export abstract class PanelsMenu extends AbstractComponent {
-  protected readonly service = inject(CallCenterService);
+  /** What the screen asks its rows of. */
+  protected abstract readonly service: { readonly loadingChanged: Observable<unknown> };
   readonly place = inject(SideMenu, { optional: true });
   layout: PanelsChoice = { panels: [], distribution: { two: 'horizontal' } };
   /** The help text is on its way. */

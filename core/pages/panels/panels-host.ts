@@ -1,8 +1,7 @@
 import { Directive } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
-import type { PanelsLayout } from '@core/pages/panels/panels-layout';
-import type { PanelsChoice } from './menus/panels-menu';
-import { mergeLayout } from './reglas/layout';
+import { mergeLayout, type PanelsLayout } from './panels-layout';
+import type { PanelsChoice } from './panels-menu';
 
 /** Two panels inside one of the console's: it keeps nothing itself, and tells the console what to keep. */
 @Directive()

@@ -1,9 +1,9 @@
 import { booleanAttribute, Component, ElementRef, inject, Input } from '@angular/core';
 import { HelpItemComponent } from '@core/help/help-item.component';
-import { dragRow } from '@core/pages/list/row-drag';
-import { panelAreas, type PanelDistribution } from '@core/pages/panels/panels-layout';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { TranslatePipe } from '@ngx-translate/core';
+import { dragRow } from '../list/row-drag';
+import { panelAreas, type PanelDistribution } from './panels-layout';
 import type { PanelsMenu } from './panels-menu';
 
 interface Picture {
@@ -23,7 +23,7 @@ const PICTURES: Readonly<Record<number, readonly Picture[]>> = {
   })),
 };
 
-/** What the menus of the console look like: which panels there are, in which order and place; then their switches. */
+/** What the menu of a divided screen looks like: which panels there are, in which order and place; then its switches. */
 @Component({
   selector: 'panels-menu-frame',
   imports: [HelpItemComponent, RowIcon, TranslatePipe],
