@@ -28,9 +28,7 @@ export const invoices = contract(`
   POST    facturas.print.modelo347 { tipo, ejercicio }
   POST    facturas.facturarServicio {
     facturas {
-      idreg, tipo, idEmpresaReceptora, idEmpresaEmisora, numero, estado, periodo, emision, vencimiento, baseImponible,
-      importeTotal, pagado, [comision, importeComision, ${INVOICE}],
-      detalles { idreg, idPrestacion, cantidad, total, [${LINE}, created, updated] }
+      idreg, periodo, comision, importeComision, ${INVOICE}, detalles { ${LINE}, created, updated }
     },
     [servicio { idreg, * }]
   }

@@ -111,6 +111,9 @@ export class RowContent implements OnInit {
         [id]="group.key ?? ''"
         [class.list-today]="group.key === today"
         [attr.aria-expanded]="!list.isCollapsed(group)"
+        [attr.aria-label]="
+          !dividerSlot && list.formatGroup(group).value === null ? ('common.sinAsignar' | translate) : null
+        "
       >
         @if (dividerSlot) {
           <span class="list-divider-title">
