@@ -349,3 +349,36 @@ test('who is billed reads invoices and changes nothing', async ({ page, backend 
   await expect(record(page).locator('.row-layer:enabled, .remove, .handle, #saveRowButton')).toHaveCount(0);
   await expect(record(page).getByRole('button', { name: 'Añadir' })).toHaveCount(0);
 });
+
+test('two people write on one invoice, and both keep their lines', async ({
+  page,
+  backend,
+  browser,
+  baseURL,
+}) => {
+  const draft = await first(backend, 4, DRAFT);
+  const other = await (
+    await browser.newContext({ baseURL, viewport: { width: 1920, height: 1080 } })
+  ).newPage();
+  for (const desk of [page, other]) {
+    await signIn(desk);
+    await open(desk, draft.idreg);
+    await record(desk).getByRole('button', { name: 'Añadir' }).click();
+    await inLine(desk, 'importeUnitario').fill(desk === page ? '100' : '50');
+    await inLine(desk, 'concepto').fill(desk === page ? 'De una' : 'De otra');
+    await editor(desk).locator('#saveRowButton').click();
+  }
+  await record(page).locator('#saveRowButton').click();
+  await expect(record(page)).toHaveCount(0);
+  // The answer gets lost, the line doesn't come twice.
+  await backend.answer({ method: 'PUT', path: 'factura', lose: true, times: 1 });
+  await record(other).locator('#saveRowButton').click();
+  await expect(record(other)).toHaveCount(0);
+  const stored = await linesOf(backend, draft.idreg);
+  expect(stored.slice(1).map(({ concepto, numLinea }) => [numLinea, concepto])).toEqual([
+    [2, 'De otra'],
+    [3, 'De una'],
+  ]);
+  const due = Math.round((draft.importeTotal + 181.5) * 100) / 100;
+  await expect.poll(async () => (await invoice(backend, draft.idreg)).importeTotal).toBe(due);
+});

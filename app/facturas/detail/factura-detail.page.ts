@@ -46,6 +46,7 @@ import {
   isLocked,
   lineRights,
   nextStep,
+  numbered,
   numberPrefix,
   receptorCliente,
   stateByPayment,
@@ -361,9 +362,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   }
 
   private changeDetalles(lines: readonly DetalleFactura[]): void {
-    this.row.detalles = lines.map((line, index) =>
-      Number(line.idreg) < 0 || line.numLinea === index + 1 ? line : { ...line, numLinea: index + 1 },
-    );
+    this.row.detalles = numbered(lines);
     this.rules.apply();
     this.recalcularFactura();
     this.markAsDirty();
@@ -377,7 +376,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     const tipoIrpf = isOpen && !withholds(this.row) ? 0 : this.tipoIrpf;
     const totals = isOpen ? { tipoIrpf, ...this.amounts(this.sumUp(undefined, tipoIrpf)) } : {};
     const row = { ...form, ...totals };
-    return toSave({ ...row, estado: stateByPayment(row) }, this.row.detalles ?? []);
+    return toSave({ ...row, estado: stateByPayment(row) }, numbered(this.row.detalles ?? []));
   }
 
   /** Issues the invoice, or sends it once more; answers what became of it, or false. */

@@ -160,6 +160,12 @@ export function consequences(before: Factura, now: Factura, row: Factura): Parti
 export const numberPrefix = ({ emision, idEmpresaEmisora, empresaEmisora }: Factura): string =>
   `${String(emision).slice(0, 4)}-${empresaEmisora?.prefixNumFactura || `${idEmpresaEmisora}-`}`;
 
+/** Lines say their place; those that are taken off keep theirs. */
+export const numbered = (lines: readonly DetalleFactura[]): DetalleFactura[] =>
+  lines.map((line, index) =>
+    Number(line.idreg) < 0 || line.numLinea === index + 1 ? line : { ...line, numLinea: index + 1 },
+  );
+
 /** What is sent of an invoice; its lines go without what was joined to be shown. */
 export function toSave(form: Factura, detalles: readonly DetalleFactura[]): Factura {
   return {
