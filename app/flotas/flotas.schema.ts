@@ -30,7 +30,7 @@ export const flotasSchema: EntitySchema<Flota> = {
     ],
     frm: new FormGroup({
       idreg: new FormControl(),
-      nombre: new FormControl('', required),
+      nombre: new FormControl(''),
       idEmpresa: new FormControl(null),
       singular: new FormControl(false),
       comisionDerivacion: new FormControl(0, required),

@@ -9,10 +9,11 @@ import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { linksToSave } from '@core/pages/detail/links';
 import { shownRows } from '@core/pages/detail/own-rows';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { RecordRules } from '@core/pages/detail/record-rules';
 import type { Flota } from '../flota.model';
 import { flotaLinks } from '../flotas.schema';
 import { FlotasService } from '../flotas.service';
-import { flotaView } from './flota-rules';
+import { FLOTA } from './flota-rules';
 
 /** A fleet: whose it is, what it pays, where it works and which trips it takes. */
 @Component({
@@ -26,14 +27,14 @@ export class FlotaDetailPage extends ZonasReglasOwner<Flota> {
   override readonly reglaOwner = 'idFlota';
   private readonly empresas = inject(EmpresasService);
 
-  get view() {
-    const { isNew, row, pristine } = this;
-    const { isSuper, isAdmin } = this.service.user;
-    return flotaView({
-      ...{ isNew, isSuper, isAdmin, singular: !!row.singular },
-      ...{ hasEmpresa: !!row.idEmpresa, hadEmpresa: !!pristine?.idEmpresa },
-    });
-  }
+  override readonly rules = new RecordRules(this, {
+    fields: FLOTA,
+    of: (row: Flota) => ({
+      ...{ isNew: this.isNew, isSuper: this.service.user.isSuper, singular: !!row.singular },
+      ...{ hasEmpresa: !!row.idEmpresa, hadEmpresa: !!this.pristine?.idEmpresa },
+    }),
+  });
+
   get canLink(): boolean {
     const { isSuper, isSupervisor } = this.service.user;
     return isSuper || isSupervisor;

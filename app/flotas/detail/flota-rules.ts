@@ -1,8 +1,9 @@
-/** What decides which fields of a fleet show and can be written. */
+import type { FieldRule } from '@core/pages/detail/field-rules';
+
+/** A fleet, and who looks at it. */
 export interface FlotaSituation {
   isNew: boolean;
   isSuper: boolean;
-  isAdmin: boolean;
   /** The fleet of one self-employed driver, who has no company. */
   singular: boolean;
   hasEmpresa: boolean;
@@ -10,19 +11,11 @@ export interface FlotaSituation {
   hadEmpresa: boolean;
 }
 
-export interface FlotaView {
-  /** Its own people read the name, the platform's write it. */
-  heading: boolean;
-  nombre: boolean;
-  empresa: boolean;
-  editEmpresa: boolean;
-  singular: boolean;
-}
-
-export const flotaView = (of: FlotaSituation): FlotaView => ({
-  heading: of.isAdmin,
-  nombre: of.isSuper,
-  empresa: !of.singular,
-  editEmpresa: of.isSuper && (of.isNew || !of.hadEmpresa),
-  singular: !of.hasEmpresa && (of.isNew || (of.isSuper && of.singular)),
-});
+export const FLOTA = {
+  nombre: { shown: (of) => of.isSuper, required: true },
+  idEmpresa: { shown: (of) => !of.singular, fixed: (of) => !of.isSuper || (!of.isNew && of.hadEmpresa) },
+  singular: {
+    shown: (of) => !of.hasEmpresa && (of.isNew || (of.isSuper && of.singular)),
+    fixed: (of) => !of.isNew,
+  },
+} satisfies Record<string, FieldRule<FlotaSituation>>;
