@@ -18,6 +18,7 @@ import { EmpresasService } from './empresas/empresas.service';
 import { FacturasService } from './facturas/facturas.service';
 import { FlotasService } from './flotas/flotas.service';
 import * as icons from './icons';
+import { InteractionsService } from './interactions/interactions.service';
 import { KeyboardShortcutsService } from './keyboard-shortcuts/keyboard-shortcuts.service';
 import { LegalService } from './legal/legal.service';
 import { MiPerfilService } from './mi-perfil/mi-perfil.service';
@@ -77,6 +78,7 @@ const services: Type<unknown>[] = [
   TrackingService,
   VoiceIpService,
   WalkieTalkieService,
+  InteractionsService,
 ];
 
 export function startServices(injector: Injector): void {
