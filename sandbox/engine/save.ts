@@ -56,7 +56,7 @@ export function saveRow(
   }
   const row = before ? table.change(before.idreg, values) : table.add({ ...values, idreg: undefined });
   for (const { join, rows, relation } of children) {
-    for (const child of rows) saveChild(call, join, child, row, relation);
+    for (const child of rows) saveChild(call, join, child, row, relation, !before);
   }
   const stored = table.get(row.idreg) ?? row;
   table.declaration.saved?.(stored, before, call);
@@ -99,12 +99,19 @@ function checkChild(call: Call, { table, from, to }: Join, sent: Values, parent:
     throw refused(table, 'delete');
 }
 
-function saveChild(call: Call, join: Join, sent: Values, parent: Row, relation?: Relation): void {
+function saveChild(
+  call: Call,
+  join: Join,
+  sent: Values,
+  parent: Row,
+  relation: Relation | undefined,
+  isNewParent: boolean,
+): void {
   const id = Number(sent['idreg']);
   if (id < 0) return join.table.remove(-id);
-  // Rows that name their owner mean what they say; a record that is being made has no key to name yet.
-  const names = sent['idreg'] === 'new' && join.to in sent && sent[join.to] !== 'new';
-  const values = names ? sent : { ...sent, [join.to]: parent[join.from] };
+  // Rows that name their owner mean what they say; a record that has just been made had no key to name.
+  const isNamed = !isNewParent && sent['idreg'] === 'new' && join.to in sent;
+  const values = isNamed ? sent : { ...sent, [join.to]: parent[join.from] };
   saveRow(call, join.table, values, relation?.children ?? [], true);
 }
 

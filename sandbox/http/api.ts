@@ -67,9 +67,13 @@ function list(call: Call, table: Table, clause: unknown): Values[] {
   const source =
     heads && table.declaration.groups?.includes(heads.table.name) ? withEmpty(table, heads) : undefined;
 
+  // What was deleted is listed only for who asks for it.
+  const hidesDeleted = table.declaration.softDelete && !/deleted/.test(JSON.stringify(clause ?? ''));
+
   const rows: Row[] = [];
   for (const row of inOrder(orderBy, scope, rel, source)) {
     if (rows.length >= last && !heads) break;
+    if (hidesDeleted && row['deleted']) continue;
     if (narrowed(row) && matches(row)) rows.push(row);
   }
   if (heads) {
