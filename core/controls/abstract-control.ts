@@ -146,9 +146,9 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
   }
 
   private get ruleNow(): ControlRule | undefined {
-    const form = this.controlContainer?.formDirective as
-      { ruleFor?(name: string): ControlRule | undefined } | null | undefined;
-    return form?.ruleFor?.(this.formControlName);
+    const { formDirective, path } = this.controlContainer ?? {};
+    const form = formDirective as { ruleFor?(name: string): ControlRule | undefined } | null | undefined;
+    return form?.ruleFor?.(path?.length ? [...path, this.formControlName].join('.') : this.formControlName);
   }
 
   /** Nothing is wrong with what nobody sees. */

@@ -1,11 +1,11 @@
 import { Component, inject } from '@angular/core';
-import { Validators } from '@angular/forms';
 import { AtributosService } from '@app/atributos/atributos.service';
 import type { BloqueAtributos } from '@app/atributos/bloque-atributos.model';
 import { AtributosForm } from '@app/atributos/shared/atributos-form';
 import { fleetInAddress, numberInAddress } from '@app/flotas/shared/fleet-in-address';
 import { Cuenta } from '@app/usuarios/shared/cuenta';
 import { CuentaFields } from '@app/usuarios/shared/cuenta-fields.component';
+import { viewerOf } from '@app/usuarios/shared/cuenta-rules';
 import { ZonasReglasOwner } from '@app/zonas/shared/zonas-reglas-owner';
 import { ZonasReglas } from '@app/zonas/shared/zonas-reglas.component';
 import { equals, type EstadoConductor } from '@core/auth/driver-state';
@@ -16,6 +16,7 @@ import { NEW } from '@core/entity/entity-schema';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import type { LinkedRecord } from '@core/pages/detail/link-list.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { RecordRules } from '@core/pages/detail/record-rules';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { serverClock } from '@core/util/server-clock';
@@ -25,20 +26,12 @@ import { CONDUCTOR_ATRIBUTOS, VEHICULO_ATRIBUTOS } from '../conductor-needs';
 import type { Conductor } from '../conductor.model';
 import { areasDeUsuario, conductorLinks } from '../conductores.schema';
 import { ConductoresService } from '../conductores.service';
-import {
-  conductorToSave,
-  type ConductorView,
-  conductorView,
-  drivesAs,
-  isSelfEmployed,
-  vehiculoText,
-} from './conductor-rules';
+import { CONDUCTOR, conductorToSave, drivesAs, isSelfEmployed, vehiculoText } from './conductor-rules';
 import { EstadoRowComponent } from './estado-row.component';
 
 const BAN_HOURS = 8;
 const MOMENT = 'YYYY-MM-DD HH:mm';
-const [CLIENTE, PERSONA, CONDUCTOR] = CONDUCTOR_ATRIBUTOS;
-const { required } = Validators;
+const [CLIENTE, PERSONA, DRIVER] = CONDUCTOR_ATRIBUTOS;
 
 /** Everybody who works for a fleet or the platform: the account, what the person does, and whom for. */
 @Component({
@@ -51,7 +44,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   override readonly reglaOwner = 'idProveedor';
   override readonly links = conductorLinks;
   readonly areas = areasDeUsuario;
-  readonly cuenta = new Cuenta(this, {
+  readonly cuenta: Cuenta = new Cuenta(this, {
     at: 'user',
     defaultRole: ROLE_CONDUCTOR,
     banUntil: () => dayjs(serverClock.now()).add(BAN_HOURS, 'hours').format(MOMENT),
@@ -61,15 +54,35 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   readonly account = this.accountRecord();
 
   /** In the order in which they are asked for. */
-  readonly bloques = [CONDUCTOR, CLIENTE, PERSONA];
+  readonly bloques = [DRIVER, CLIENTE, PERSONA];
   readonly bloquesVehiculo = [...VEHICULO_ATRIBUTOS, CLIENTE, PERSONA];
   readonly atributos = new AtributosForm(inject(AtributosService), this.bloques);
   readonly atributosVehiculo = new AtributosForm(inject(AtributosService), VEHICULO_ATRIBUTOS);
 
   readonly isLocked = !!this.route.snapshot.queryParams['isLocked'];
-  view: ConductorView = this.viewNow();
-  /** Whether the person drove before the last change. */
-  private drove = false;
+  override readonly rules = new RecordRules(this, {
+    fields: CONDUCTOR,
+    of: (row: Conductor) => {
+      const { isLocked, isNew, user } = this;
+      return {
+        ...{
+          isLocked,
+          isNew,
+          isBanned: !!row.user?.isBanned,
+          seesRole: true,
+          ...viewerOf(user, 'proveedores'),
+        },
+        ...{ isSuper: user.isSuper, isSuperGlobal: user.isSuperGlobal, isSupervisor: user.isSupervisor },
+        ...{ role: row.user?.idAbstractRole, drives: !!row.esConductor, isSelfEmployed: isSelfEmployed(row) },
+        isValidated: !!row.validated,
+      };
+    },
+    following: (was, is) => ({
+      ...this.cuenta.following(was, is),
+      // Who no longer drives leaves the taxi.
+      ...(was.esConductor && !is.esConductor && is.idVehiculo && { idVehiculo: null }),
+    }),
+  });
 
   protected override readonly menuActions = {
     goToPermissions: () =>
@@ -173,59 +186,6 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
       // A record that has just been stored isn't refused for them: those of before still hold.
       if (!this.loaded) throw error;
       console.warn('ConductorDetailPage: the attributes stay as they were =>', error);
-    }
-  }
-
-  override setRow(row?: Conductor | null): void {
-    super.setRow(row);
-    this.refresh();
-  }
-
-  // Changes
-
-  override formChanged(value: Conductor): void {
-    if (this.cuenta.follow()) return;
-    const hasStopped = this.drove && !value.esConductor;
-    this.drove = !!value.esConductor;
-    if (hasStopped && this.row.idVehiculo) {
-      this.row.vehiculo = null;
-      this.frm.patchValue({ idVehiculo: null });
-    } else super.formChanged(value);
-  }
-
-  override checkForChanges(): void {
-    this.refresh();
-    super.checkForChanges();
-  }
-
-  private viewNow(): ConductorView {
-    const { isLocked, isNew, row, user } = this;
-    return conductorView({
-      ...{ isLocked, isNew, isDeveloper: user.isDeveloper },
-      ...{ isSuper: user.isSuper, isSuperGlobal: user.isSuperGlobal, isSupervisor: user.isSupervisor },
-      setsPasswords: user.hasPermission('proveedores.allowChangePassword'),
-      bans: user.hasPermission('users.canBan'),
-      changesRole: user.hasPermission('users.changeRole'),
-      role: row.user?.idAbstractRole,
-      drives: !!row.esConductor,
-      isValidated: !!row.validated,
-      isSelfEmployed: isSelfEmployed(row),
-    });
-  }
-
-  /** What is shown and what must be filled in follow from who the person is. */
-  private refresh() {
-    this.view = this.viewNow();
-    this.drove = !!this.row.esConductor;
-    this.cuenta.updateValidators();
-    const { alias, idEmpresa } = this.frm.controls;
-    for (const [control, isNeeded] of [
-      [alias, !!this.row.esConductor],
-      [idEmpresa, this.view.company],
-    ] as const) {
-      if (control.hasValidator(required) === isNeeded) continue;
-      control.setValidators(isNeeded ? required : null);
-      control.updateValueAndValidity({ emitEvent: false });
     }
   }
 

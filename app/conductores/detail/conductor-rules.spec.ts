@@ -1,97 +1,110 @@
+import { fieldStates } from '@core/pages/detail/field-rules';
 import type { Conductor } from '../conductor.model';
 import {
+  CONDUCTOR,
   type ConductorSituation,
   conductorToSave,
-  type ConductorView,
-  conductorView,
   drivesAs,
   vehiculoText,
 } from './conductor-rules';
 
-const [SUPER, SUPERVISOR, OPERADOR, ADMIN, CONDUCTOR] = [2, 3, 4, 5, 7];
+const [SUPER, SUPERVISOR, OPERADOR, ADMIN, DRIVER] = [2, 3, 4, 5, 7];
 
 /** Who looks at the record. */
 const nobody = {
   ...{ isLocked: false, isDeveloper: false, isSuper: false, isSuperGlobal: false, isSupervisor: false },
   ...{ setsPasswords: false, bans: false, changesRole: false, isSelfEmployed: false, isValidated: true },
+  ...{ isBanned: false, seesRole: true },
 };
 const administrator = { ...nobody, setsPasswords: true, bans: true, changesRole: true };
 const supervisor = { ...nobody, isSupervisor: true, bans: true };
 const superUser = { ...administrator, isSuper: true, isSuperGlobal: true };
 const developer = { ...superUser, isDeveloper: true };
 
-const ACCOUNT = 'editCuenta';
-const MANAGED = `${ACCOUNT} editRole changePassword ban`;
-const DRIVES = 'driver editDriver zones';
+/** One field of each kind. */
+const LOOKED_AT = [
+  ...(['user.nombre', 'user.idRole', 'user.passwords.password', 'user.changePassword'] as const),
+  ...(['user.isBanned', 'user.bannedReason', 'user.permanentSession'] as const),
+  ...(['validated', 'awaitsValidation', 'esConductor', 'alias', 'vehiculoPropio'] as const),
+  ...(['idEmpresa', 'zonasReglas', 'areas', 'flotasOperadas'] as const),
+];
+const ACCOUNT = 'user.nombre user.idRole user.changePassword user.isBanned';
 
 describe('the record of somebody who works for a fleet', () => {
+  /** Fields in brackets can only be read. */
   it.each<[string, Partial<ConductorSituation> & typeof nobody, string]>([
-    ['a driver, to an administrator', administrator, `${MANAGED} validated company ${DRIVES}`],
+    ['a driver, to an administrator', administrator, `${ACCOUNT} (validated) alias idEmpresa zonasReglas`],
     [
       'one with a taxi of their own',
       { ...administrator, isSelfEmployed: true },
-      `${MANAGED} validated company ${DRIVES} ownVehicle`,
+      `${ACCOUNT} (validated) alias vehiculoPropio idEmpresa zonasReglas`,
     ],
-    ['a driver, to a super user', superUser, `${MANAGED} validated editValidated company ${DRIVES}`],
+    [
+      'one who is banned and waits for the platform',
+      { ...administrator, isBanned: true, isValidated: false },
+      `${ACCOUNT} user.bannedReason (validated) awaitsValidation alias idEmpresa zonasReglas`,
+    ],
+    ['a driver, to a super user', superUser, `${ACCOUNT} validated alias idEmpresa zonasReglas`],
     [
       'a driver, to a developer',
       developer,
-      `${MANAGED} permanentSession validated editValidated company ${DRIVES}`,
+      `${ACCOUNT} user.permanentSession validated alias idEmpresa zonasReglas`,
     ],
     [
       'a driver, to somebody who may only look',
       { ...nobody, isLocked: true },
-      'validated company driver zones',
+      '(user.nombre) (user.idRole) (validated) (alias) idEmpresa zonasReglas',
     ],
     [
       'a new driver',
       { ...administrator, isNew: true },
-      `${ACCOUNT} editRole newPassword company driver editDriver`,
+      'user.nombre user.idRole user.passwords.password alias idEmpresa',
     ],
     [
       'a new driver, of an operator',
       { ...nobody, isNew: true },
-      `${ACCOUNT} newPassword company driver editDriver`,
+      'user.nombre (user.idRole) user.passwords.password alias idEmpresa',
     ],
     [
       'a new driver, of a super user',
       { ...superUser, isNew: true },
-      `${ACCOUNT} editRole newPassword validated editValidated company driver editDriver`,
+      'user.nombre user.idRole user.passwords.password validated alias idEmpresa',
     ],
     [
       'an administrator who drives',
       { ...administrator, role: ADMIN },
-      `${MANAGED} validated enable company ${DRIVES}`,
+      `${ACCOUNT} (validated) esConductor alias idEmpresa zonasReglas`,
     ],
     [
       'one who does not',
       { ...administrator, role: ADMIN, drives: false },
-      `${MANAGED} validated enable company`,
+      `${ACCOUNT} (validated) esConductor idEmpresa`,
     ],
     [
       'an operator, to an administrator',
       { ...administrator, role: OPERADOR, drives: false },
-      `${MANAGED} validated company fleets`,
+      `${ACCOUNT} (validated) idEmpresa (flotasOperadas)`,
     ],
     [
       'a supervisor, to another one',
       { ...supervisor, role: SUPERVISOR, drives: false },
-      `${ACCOUNT} ban validated company fleets editFleets`,
+      'user.nombre (user.idRole) user.isBanned (validated) idEmpresa flotasOperadas',
     ],
-    ['a super user, to one for all areas', { ...superUser, role: SUPER, drives: false }, `${MANAGED} areas`],
+    ['a super user, to one for all areas', { ...superUser, role: SUPER, drives: false }, `${ACCOUNT} areas`],
     [
       'a super user, to one for some',
       { ...superUser, isSuperGlobal: false, role: SUPER, drives: false },
-      MANAGED,
+      ACCOUNT,
     ],
   ])('%s', (_, viewer, expected) => {
-    const view = conductorView({ isNew: false, role: CONDUCTOR, drives: true, ...viewer });
-    const shown = (Object.keys(view) as (keyof ConductorView)[]).filter((name) => view[name]);
-    expect(shown.sort()).toEqual(expected.split(' ').sort());
+    const states = fieldStates(CONDUCTOR, { isNew: false, role: DRIVER, drives: true, ...viewer });
+    const shown = LOOKED_AT.filter((name) => states[name].shown);
+    expect(shown.map((name) => (states[name].fixed ? `(${name})` : name)).join(' ')).toBe(expected);
+    expect(Object.values(states).filter((state) => state.required && !state.shown)).toEqual([]);
   });
 
   it.each([
-    [CONDUCTOR, false, true],
+    [DRIVER, false, true],
     [SUPERVISOR, true, false],
     [OPERADOR, true, false],
     [ADMIN, true, true],

@@ -1,5 +1,4 @@
 import {
-  answersOf,
   CUENTA,
   type CuentaForm,
   type CuentaSituation,
@@ -7,6 +6,7 @@ import {
 } from '@app/usuarios/shared/cuenta-rules';
 import { TIPO_AUTONOMO } from '@core/constants/companies';
 import { ROLE_ADMIN, ROLE_OPERADOR, ROLE_SUPER, ROLE_SUPERVISOR } from '@core/constants/roles';
+import type { FieldRule } from '@core/pages/detail/field-rules';
 import { type LinkSet, linksToSave } from '@core/pages/detail/links';
 import type { Conductor } from '../conductor.model';
 import { areasDeUsuario, conductorLinks } from '../conductores.schema';
@@ -30,32 +30,36 @@ type Rule = (of: ConductorSituation) => boolean;
 
 const isSuper: Rule = ({ role }) => role === ROLE_SUPER;
 const isCallCenter: Rule = ({ role }) => role === ROLE_SUPERVISOR || role === ROLE_OPERADOR;
+const drives: Rule = (of) => !isSuper(of) && of.drives;
+const ofDriver = { shown: drives, fixed: ({ isLocked }) => isLocked } satisfies FieldRule<ConductorSituation>;
 
-/** What the record shows, and what in it can be changed. */
+type OfUser = { [Name in keyof typeof CUENTA as `user.${Name}`]: FieldRule<CuentaSituation> };
+const account = Object.entries(CUENTA).map(([name, rule]) => [`user.${name}`, rule]);
+
+/** Somebody who works for a fleet: the account, what the person does, and what the person is linked with. */
 export const CONDUCTOR = {
-  ...CUENTA,
-  validated: (of) => !isSuper(of) && (!of.isNew || of.isSuper),
+  ...(Object.fromEntries(account) as OfUser),
+  validated: {
+    shown: (of) => !isSuper(of) && (!of.isNew || of.isSuper),
+    fixed: (of) => of.isLocked || !of.isSuper,
+  },
   /** Whoever hires a driver has to know why no trip can be given to him yet. */
-  awaitsValidation: (of) => !isSuper(of) && of.drives && !of.isValidated && !of.isSuper,
-  editValidated: (of) => !isSuper(of) && !of.isLocked && of.isSuper,
+  awaitsValidation: { shown: (of) => drives(of) && !of.isValidated && !of.isSuper },
 
-  // What the person does
-  enable: ({ role }) => role === ROLE_ADMIN,
-  driver: (of) => !isSuper(of) && of.drives,
-  editDriver: (of) => !of.isLocked && of.drives,
-  ownVehicle: (of) => !isSuper(of) && of.drives && of.isSelfEmployed,
+  esConductor: { shown: ({ role }) => role === ROLE_ADMIN },
+  driver: ofDriver,
+  alias: { ...ofDriver, required: true },
+  idVehiculo: ofDriver,
+  vehiculoPropio: { ...ofDriver, shown: (of) => drives(of) && of.isSelfEmployed },
 
-  // What the person is linked with
-  company: (of) => !isSuper(of),
-  zones: (of) => !of.isNew && of.drives,
-  areas: (of) => !of.isNew && isSuper(of) && of.isSuperGlobal,
-  fleets: (of) => !of.isNew && isCallCenter(of),
-  editFleets: (of) => !of.isNew && isCallCenter(of) && (of.isSuper || of.isSupervisor),
-} satisfies Record<string, Rule>;
-
-export type ConductorView = Record<keyof typeof CONDUCTOR, boolean>;
-export const conductorView = (situation: ConductorSituation): ConductorView =>
-  answersOf(CONDUCTOR, situation);
+  idEmpresa: { shown: (of) => !isSuper(of), required: true },
+  zonasReglas: { shown: (of) => !of.isNew && of.drives },
+  areas: { shown: (of) => !of.isNew && isSuper(of) && of.isSuperGlobal },
+  flotasOperadas: {
+    shown: (of) => !of.isNew && isCallCenter(of),
+    fixed: (of) => !of.isSuper && !of.isSupervisor,
+  },
+} satisfies Record<string, FieldRule<ConductorSituation>>;
 
 /** Administrators drive or don't as before; people of the call center never do, and everybody else does. */
 export function drivesAs(role: number, before: boolean): boolean {

@@ -9,6 +9,7 @@ import { TextRowComponent } from '@core/controls/text-row.component';
 import { NEW } from '@core/entity/entity-schema';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { RecordRules } from '@core/pages/detail/record-rules';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepMerge } from '@core/util/deep';
@@ -21,7 +22,7 @@ import { AtributosForm } from '../../atributos/shared/atributos-form';
 import { hasPage } from '../../shell/entry.model';
 import { Cuenta } from '../shared/cuenta';
 import { CuentaFields } from '../shared/cuenta-fields.component';
-import { answersOf, CUENTA, type CuentaView } from '../shared/cuenta-rules';
+import { CUENTA, viewerOf } from '../shared/cuenta-rules';
 import {
   ATRIBUTOS_CLIENTE,
   type Direccion,
@@ -66,7 +67,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
   override readonly service = inject(UsuariosService);
   /** What a client's account may say of the person. */
   readonly atributos = new AtributosForm(inject(AtributosService), ATRIBUTOS_CLIENTE);
-  readonly cuenta = new Cuenta(this, {
+  readonly cuenta: Cuenta = new Cuenta(this, {
     defaultRole: ROLE_CLIENTE,
     banUntil: () => banUntil(),
     canConfirm: () => this.miPerfil,
@@ -102,18 +103,17 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     const { params, queryParams } = this.route.snapshot;
     return !!queryParams['miPerfil'] && Number(this.row.idreg ?? params['id']) === this.user.idreg;
   }
-  get isLocked(): boolean {
-    return this.loaded && isLocked(this.row, this.user, this.miPerfil);
-  }
-  get cuentaView(): CuentaView {
-    const { isLocked, isNew, miPerfil: isOwn, user } = this;
-    return answersOf(CUENTA, {
-      ...{ isLocked, isNew, isOwn, isDeveloper: user.isDeveloper },
-      setsPasswords: user.hasPermission('users.allowChangePassword'),
-      bans: user.hasPermission('users.canBan'),
-      changesRole: user.hasPermission('users.changeRole'),
-    });
-  }
+  override readonly rules = new RecordRules(this, {
+    fields: CUENTA,
+    of: (row: UsuarioForm) => ({
+      isLocked: !!row.idreg && isLocked(row, this.user, this.miPerfil),
+      ...{ isNew: this.isNew, isOwn: this.miPerfil, isBanned: !!row.isBanned },
+      ...viewerOf(this.user, 'users'),
+      seesRole: this.user.isAdminOrSuper || this.user.isCallCenter,
+    }),
+    locked: (of) => of.isLocked,
+    following: this.cuenta.following,
+  });
   override get headerTitle(): string {
     return this.miPerfil ? super.headerTitle : this.translate.instant('usuario.ficha-usuario');
   }
@@ -139,15 +139,6 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
       this.atributos.hydrate(form);
     }
     return form;
-  }
-
-  override setRow(row?: UsuarioForm | null): void {
-    super.setRow(row);
-    this.cuenta.updateValidators();
-  }
-
-  override formChanged(value: UsuarioForm): void {
-    if (!this.cuenta.follow()) super.formChanged(value);
   }
 
   // Attributes of clients
@@ -183,7 +174,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     return this.row.direccion?.ubicacion?.direccion ?? '';
   }
   get canPickMap(): boolean {
-    return !this.isLocked && hasPage(this.router.config, 'pick-map');
+    return !this.rules.isLocked && hasPage(this.router.config, 'pick-map');
   }
 
   async pickMap(): Promise<void> {

@@ -9,7 +9,6 @@ import { RecordParts } from '@core/pages/detail/record-parts';
 import { IonButton, IonSelectOption } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Cuenta } from './cuenta';
-import type { CuentaView } from './cuenta-rules';
 
 /**
  * The fields of an account. What stands inside comes after the e-mail address; what is marked `access`, after the
@@ -34,8 +33,6 @@ import type { CuentaView } from './cuenta-rules';
 })
 export class CuentaFields {
   @Input({ required: true }) cuenta!: Cuenta;
-  @Input({ required: true }) view!: CuentaView;
-  @Input({ transform: booleanAttribute }) showRole = true;
   /** Here a ban ends at a moment. */
   @Input({ transform: booleanAttribute }) banToTheMinute = false;
 

@@ -1,8 +1,10 @@
 import { serverClock } from '@core/util/server-clock';
-import { FormControl, FormGroup, type ValidatorFn, Validators } from '@angular/forms';
+import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { credentialRules } from '@core/auth/fields/credential-rules';
 import { UserValidation, VALIDATION_EMAIL, VALIDATION_PHONE } from '@core/auth/user-validation';
+import type { UserService } from '@core/auth/user.service';
 import { AppConfig } from '@core/config/app-config';
+import type { FieldRule } from '@core/pages/detail/field-rules';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { matchValidator } from '@core/util/validators';
 import type { Usuario } from '../usuario.model';
@@ -14,22 +16,21 @@ export interface CuentaForm extends Usuario {
 }
 
 const { required } = Validators;
-const { email, phone, password } = credentialRules;
-const text = (...validators: ValidatorFn[]) => new FormControl('', validators);
+const password = () => new FormControl('', credentialRules.password);
 
 /** What every account can be asked for. */
 export const cuentaControls = () => ({
   idreg: new FormControl(),
-  idRole: new FormControl(null, required),
+  idRole: new FormControl(null),
   idAbstractRole: new FormControl(null, required),
   idLang: new FormControl(AppConfig.language?.default.idreg),
-  nombre: text(required),
-  apellidos: text(required),
-  telefono: text(required, phone),
-  telefono2: text(phone),
-  email: text(required, email),
+  nombre: new FormControl(''),
+  apellidos: new FormControl(''),
+  telefono: new FormControl(''),
+  telefono2: new FormControl(''),
+  email: new FormControl(''),
   validated: new FormControl(0),
-  passwords: new FormGroup({ password: text(password), confirm: text(password) }, matchValidator),
+  passwords: new FormGroup({ password: password(), confirm: password() }, matchValidator),
   isBanned: new FormControl(),
   banned: new FormControl(),
   bannedReason: new FormControl(),
@@ -43,32 +44,59 @@ export interface CuentaSituation {
   isLocked: boolean;
   /** People look at their own account. */
   isOwn?: boolean;
+  isBanned: boolean;
   isDeveloper: boolean;
   /** The permission to change other people's passwords; a new account needs its first one, whoever makes it. */
   setsPasswords: boolean;
   bans: boolean;
+  seesRole: boolean;
   changesRole: boolean;
 }
 
-/** What the fields of an account show and let be changed. */
-export const CUENTA = {
-  editCuenta: (of: CuentaSituation) => !of.isLocked,
-  editRole: (of: CuentaSituation) => !of.isLocked && of.changesRole,
-  newPassword: (of: CuentaSituation) => of.isNew && !of.isOwn,
-  changePassword: (of: CuentaSituation) => !of.isNew && !of.isOwn && !of.isLocked && of.setsPasswords,
-  ban: (of: CuentaSituation) => !of.isNew && !of.isOwn && of.bans,
-  permanentSession: (of: CuentaSituation) => !of.isNew && of.isDeveloper,
-};
-export type CuentaView = Record<keyof typeof CUENTA, boolean>;
+/** What the permissions of whoever looks at an account of an entity say. */
+export const viewerOf = (
+  user: Pick<UserService, 'hasPermission' | 'isDeveloper'>,
+  entity: 'users' | 'proveedores',
+) => ({
+  isDeveloper: user.isDeveloper,
+  setsPasswords: user.hasPermission(`${entity}.allowChangePassword`),
+  bans: user.hasPermission('users.canBan'),
+  changesRole: user.hasPermission('users.changeRole'),
+});
 
-/** The answers of a table of rules, worked out once for each change. */
-export const answersOf = <Name extends string, Situation>(
-  rules: Record<Name, (of: Situation) => boolean>,
-  situation: Situation,
-) =>
-  Object.fromEntries(
-    Object.entries<(of: Situation) => boolean>(rules).map(([name, rule]) => [name, rule(situation)]),
-  ) as Record<Name, boolean>;
+type Rule = (of: CuentaSituation) => boolean;
+const fixed: Rule = ({ isLocked }) => isLocked;
+const bans: Rule = (of) => !of.isNew && !of.isOwn && of.bans;
+const name = { fixed, required: true } as const;
+const firstPassword = {
+  shown: (of) => of.isNew && !of.isOwn,
+  required: true,
+} satisfies FieldRule<CuentaSituation>;
+const ofBan = {
+  shown: (of) => bans(of) && of.isBanned,
+  fixed,
+  required: true,
+} satisfies FieldRule<CuentaSituation>;
+const permanent = { shown: (of) => !of.isNew && of.isDeveloper, fixed } satisfies FieldRule<CuentaSituation>;
+
+/** An account, by itself or inside another record. */
+export const CUENTA = {
+  nombre: name,
+  apellidos: name,
+  idRole: { shown: (of) => of.seesRole, fixed: (of) => of.isLocked || !of.changesRole, required: true },
+  idLang: { fixed },
+  telefono: { fixed, required: true, right: 'phone' },
+  telefono2: { fixed, right: 'phone' },
+  email: { fixed, required: true, right: 'email' },
+  'passwords.password': firstPassword,
+  'passwords.confirm': firstPassword,
+  changePassword: { shown: (of) => !of.isNew && !of.isOwn && !of.isLocked && of.setsPasswords },
+  isBanned: { shown: bans, fixed },
+  banned: ofBan,
+  bannedReason: ofBan,
+  permanentSession: permanent,
+  permanentTrusted: permanent,
+} satisfies Record<string, FieldRule<CuentaSituation>>;
 
 /** A ban without an end, or with one that has passed: a day or a minute, as it is written. */
 export const isOver = (banned: unknown): boolean =>

@@ -1,18 +1,33 @@
-import { type FormGroup, Validators } from '@angular/forms';
+import type { FormGroup } from '@angular/forms';
 import { apiErrorMessage } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
-import { credentialRules } from '@core/auth/fields/credential-rules';
 import { UserValidation } from '@core/auth/user-validation';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import type { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import type { RoleRow } from '../../roles/role.model';
 import { UsuariosService } from '../usuarios.service';
-import { type Confirmable, CONFIRMED_BY, type CuentaForm, isOver, validatedAfter } from './cuenta-rules';
+import {
+  type Confirmable,
+  CONFIRMED_BY,
+  type CUENTA,
+  type CuentaForm,
+  isOver,
+  validatedAfter,
+} from './cuenta-rules';
 
 /** What an account asks of the record page around it. */
 type CuentaPage = Pick<
   AbstractDetailComponent,
-  'frm' | 'injector' | 'isNew' | 'loaded' | 'markAsDirty' | 'pristine' | 'row' | 'service' | 'showAlert'
+  | 'frm'
+  | 'injector'
+  | 'isNew'
+  | 'loaded'
+  | 'markAsDirty'
+  | 'pristine'
+  | 'row'
+  | 'rules'
+  | 'service'
+  | 'showAlert'
 >;
 
 export interface CuentaOptions {
@@ -33,8 +48,6 @@ export interface CuentaOptions {
 
 /** The account in a record: role, password, ban, and what is confirmed of it. */
 export class Cuenta {
-  /** What the form held before the last change. */
-  private before?: CuentaForm;
   /** A PIN is being asked for. */
   private isConfirming = false;
 
@@ -64,41 +77,27 @@ export class Cuenta {
     return this.page.service.user;
   }
 
-  updateValidators(): void {
-    const { passwords, banned, bannedReason } = this.frm.controls;
-    const { required } = Validators;
-    const isBanned = !!this.frm.value.isBanned;
-    for (const control of [passwords.get('password')!, passwords.get('confirm')!]) {
-      control.setValidators(this.isNew ? [required, credentialRules.password] : credentialRules.password);
-      control.updateValueAndValidity({ emitEvent: false });
-    }
-    for (const control of [banned, bannedReason]) {
-      control.setValidators(isBanned ? required : null);
-      control.updateValueAndValidity({ emitEvent: false });
-    }
+  /** Whether the record's rules show a field of the account. */
+  shows(name: keyof typeof CUENTA): boolean {
+    const { at } = this.options;
+    return this.page.rules!.shows(at ? `${at}.${name}` : name);
   }
 
-  /** Draws the consequences of a change in the form; answers whether they have changed the form once more. */
-  follow(): boolean {
-    const { frm, options, pristine } = this;
-    const value = frm.value as CuentaForm;
-    const before = this.before ?? pristine;
-    this.before = { ...value };
+  /** What follows in the account from a change of its record. */
+  readonly following = <Row extends object>(was: Row, is: Row): Partial<Row> => {
+    const { isNew, options, pristine } = this;
+    const [before, now] = [this.in(was)!, this.in(is)!];
     const change: Partial<CuentaForm> = {};
-    if (!!value.isBanned !== !!before?.isBanned) {
-      this.updateValidators();
-      // One that is over is no date to offer.
-      if (value.isBanned && isOver(value.banned)) change.banned = options.banUntil();
-    }
+    // One that is over is no date to offer.
+    if (now.isBanned && !before.isBanned && isOver(now.banned)) change.banned = options.banUntil();
     // Until the form has settled there is nothing to hold it against.
-    if (before && pristine && !this.isNew) {
-      const validated = validatedAfter(before, value, pristine);
-      if (validated !== value.validated) change.validated = validated;
+    if (pristine && !isNew) {
+      const validated = validatedAfter(before, now, pristine);
+      if (validated !== now.validated) change.validated = validated;
     }
-    if (!Object.keys(change).length) return false;
-    frm.patchValue(change);
-    return true;
-  }
+    if (!Object.keys(change).length) return {};
+    return (options.at ? { [options.at]: change } : change) as Partial<Row>;
+  };
 
   async selectRole({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {
     const { at, defaultRole, roleChosen } = this.options;

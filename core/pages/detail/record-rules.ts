@@ -1,5 +1,6 @@
 import { type FormGroup, type ValidatorFn, Validators } from '@angular/forms';
 import { credentialRules } from '@core/auth/fields/credential-rules';
+import { deepMerge } from '@core/util/deep';
 import { patterns } from '@core/util/patterns';
 import { accountNumberValidator } from '@core/util/validators';
 import { type Check, type FieldRule, type FieldState, fieldStates } from './field-rules';
@@ -50,12 +51,12 @@ export class RecordRules<Row extends object, Of = unknown, Name extends string =
 
   /** To be called when something else than the form has changed, such as a setting. */
   apply(): void {
-    const { controls, value } = this.page.frm;
-    this.before = { ...value };
+    const { frm } = this.page;
+    this.before = { ...frm.value };
     this.states = this.workedOut();
     for (const [name, { required, right }] of Object.entries<FieldState>(this.states)) {
-      const control = controls[name];
-      // The table may name a group of fields.
+      const control = frm.get(name);
+      // The table may name a group of fields, or a part of the page.
       if (!control) continue;
       for (const [check, validator] of VALIDATORS) {
         const isWanted = check === 'required' ? required : check === right;
@@ -71,8 +72,8 @@ export class RecordRules<Row extends object, Of = unknown, Name extends string =
   follow(): boolean {
     const { frm } = this.page;
     const follows = (this.before && this.rules.following?.(this.before, frm.value)) ?? {};
-    this.before = { ...frm.value, ...follows };
     if (Object.keys(follows).length) {
+      this.before = deepMerge(frm.value, follows) as Row;
       frm.patchValue(follows);
       return true;
     }
