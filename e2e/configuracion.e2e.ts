@@ -29,7 +29,7 @@ test('a night tariff gets a price between two zones for several tariffs at once'
     await expect(picker(page)).toHaveCount(0);
     await expect(section).toContainText(zone);
   }
-  await record.locator('app-numeric-input input').fill('41,50');
+  await record.locator('[formcontrolname=precio] input').fill('41,50');
   await save(page).click();
   await expect(record).toHaveCount(0);
   await expect(page.locator('app-precios-tarifas-list .list-row', { hasText: '41,50' })).toHaveCount(2);

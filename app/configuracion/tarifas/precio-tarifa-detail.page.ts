@@ -1,5 +1,4 @@
 import { Component, inject, type QueryList, ViewChildren } from '@angular/core';
-import { Validators } from '@angular/forms';
 import { fleetInAddress, numberInAddress } from '@app/flotas/shared/fleet-in-address';
 import { MapsService } from '@app/mapas/maps.service';
 import {
@@ -13,11 +12,11 @@ import type {
 } from '@core/controls/select-foreign.component';
 import type { DeleteRowOptions } from '@core/entity/abstract-model.service';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
-import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { RecordRules } from '@core/pages/detail/record-rules';
 import { deepClone } from '@core/util/deep';
 import { type End, ENDS, type PrecioTarifa, type Tarifa } from './tarifa.model';
-import { endKind, endText, isPlaceOf, type Place, placeKey, PLACES, priceToSave } from './tarifa-rules';
+import { endKind, endText, type Place, placeKey, PLACES, PRECIO, priceToSave } from './tarifa-rules';
 import { preciosTarifaSchema } from './tarifas.schema';
 import { TarifasService } from './tarifas.service';
 
@@ -77,11 +76,13 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
     return this.service.user.hasPermission('preciosTarifa.useLegacyTarifasByPoblacion');
   }
 
-  /** Whether the field of this kind of place is the one of the chosen kind. */
-  isShown(end: End, place: Place): boolean {
-    const isAllowed = place !== 'Poblacion' || this.useLegacyTarifasByPoblacion;
-    return isAllowed && isPlaceOf(place, this.frm.get(`${end}Tipo`)?.value);
-  }
+  override readonly rules = new RecordRules(this, {
+    fields: PRECIO,
+    of: (row: PrecioTarifa) => {
+      const [ofEmpresa, usesTowns] = [!!this.idEmpresa, this.useLegacyTarifasByPoblacion];
+      return { row, ofEmpresa, usesTowns };
+    },
+  });
 
   /** Of the kind that shows: the place of the other kind is forgotten with the save. */
   textOf(end: End, place: Place): string {
@@ -93,35 +94,12 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
     return { ...row, ...Object.fromEntries(tipos) };
   }
 
-  override async getRow(options?: LoadRowOptions): Promise<PrecioTarifa> {
-    const row = await super.getRow(options);
-    this.updateValidators();
-    return row;
-  }
-
-  /** Each end needs the place of its kind, and no other. */
-  updateValidators(): void {
-    for (const end of ENDS) {
-      for (const place of PLACES) {
-        const control = this.frm.get(placeKey(end, place));
-        const isNeeded = isPlaceOf(place, this.frm.get(`${end}Tipo`)?.value);
-        control?.setValidators(isNeeded ? Validators.required : null);
-        control?.updateValueAndValidity({ emitEvent: false });
-      }
-    }
-    this.frm.updateValueAndValidity();
-  }
-
   /** Whoever changes the kind wants to choose the place next. */
   ubicacionTipoChanged(end: End, event: Event): void {
     if (!this.initialized) return;
-    this.updateValidators();
-    this.later(0, () => {
-      const place = PLACES.find((one) => this.isShown(end, one));
-      const field =
-        place && this.fields.find(({ formControlName }) => formControlName === placeKey(end, place));
-      field?.pickFrom(event);
-    });
+    this.later(0, () =>
+      this.fields.find(({ formControlName }) => formControlName.startsWith(`${end}Id`))?.pickFrom(event),
+    );
   }
 
   select(end: End, place: Place, event: SelectForeignSelectedEvent): void {

@@ -5,6 +5,7 @@ import {
 } from '@core/constants/places';
 import { TODO_EL_DIA } from '@core/constants/fleets';
 import { NEW } from '@core/entity/entity-schema';
+import type { FieldRule } from '@core/pages/detail/field-rules';
 import { type End, ENDS, type Horario, type PrecioTarifa } from './tarifa.model';
 
 /** A whole day has no hours of its own. */
@@ -23,6 +24,26 @@ export const PLACES = Object.keys(KINDS) as Place[];
 export const placeKey = (end: End, place: Place) => `${end}Id${place}` as const;
 
 export const isPlaceOf = (place: Place, tipo: unknown): boolean => KINDS[place] === tipo;
+
+export interface PrecioSituation {
+  row: PrecioTarifa;
+  ofEmpresa: boolean;
+  /** Prices from town to town, as they once were. */
+  usesTowns: boolean;
+}
+
+/** Each end needs the place of its kind, and no other. */
+const places = ENDS.flatMap((end) =>
+  PLACES.map((place): [string, FieldRule<PrecioSituation>] => {
+    const shown = ({ row, usesTowns }: PrecioSituation) =>
+      isPlaceOf(place, row[`${end}Tipo`]) && (place !== 'Poblacion' || usesTowns);
+    return [placeKey(end, place), { shown, required: true }];
+  }),
+);
+export const PRECIO: Record<string, FieldRule<PrecioSituation>> = {
+  ...Object.fromEntries(places),
+  comisionCliente: { shown: (of) => of.ofEmpresa },
+};
 
 /** A stored price says what its ends are by the keys that it has. */
 export function endKind(row: PrecioTarifa, end: End): number {

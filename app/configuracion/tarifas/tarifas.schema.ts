@@ -121,7 +121,7 @@ export const preciosTarifaSchema: EntitySchema<PrecioTarifa> = {
       ...Object.fromEntries(
         ENDS.flatMap((end) => [
           [`${end}Tipo`, new FormControl(TIPO_UBICACION_ZONA, required)],
-          ...PLACES.map((place) => [placeKey(end, place), new FormControl(null, required)]),
+          ...PLACES.map((place) => [placeKey(end, place), new FormControl(null)]),
         ]),
       ),
       precio: new FormControl(0, [required, min(0)]),

@@ -1,5 +1,4 @@
 import { Component, inject } from '@angular/core';
-import { Validators } from '@angular/forms';
 import { AtributosService } from '@app/atributos/atributos.service';
 import { AtributosForm } from '@app/atributos/shared/atributos-form';
 import { EmpresasService } from '@app/empresas/empresas.service';
@@ -8,6 +7,7 @@ import { AppConfig } from '@core/config/app-config';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { RecordRules } from '@core/pages/detail/record-rules';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { flotaOf, VEHICULO_BLOQUES, type Vehiculo } from '../vehiculo.model';
 import { VehiculosService } from '../vehiculos.service';
@@ -36,21 +36,20 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
     const { descripcion = '', matricula = '' } = this.pristine ?? {};
     return [matricula, descripcion].filter(Boolean).join(' · ');
   }
-  /** Where there are several, a vehicle has to say where it belongs. */
-  readonly ofSeveralFleets = AppConfig.multiFlota;
-
-  get showsArea(): boolean {
-    const { user } = this.service;
-    return this.ofSeveralFleets && (user.isAdminOrSuper || user.isSupervisor);
-  }
+  /** Where there are several fleets, a vehicle has to say where it belongs. */
+  override readonly rules = new RecordRules(this, {
+    fields: {
+      idArea: {
+        shown: (user) => AppConfig.multiFlota && (user.isAdminOrSuper || user.isSupervisor),
+        required: true,
+      },
+      idEmpresa: { required: () => AppConfig.multiFlota },
+    },
+    of: () => this.service.user,
+  });
 
   override ngOnInit(): void {
     super.ngOnInit();
-    const validators = this.ofSeveralFleets ? Validators.required : null;
-    for (const name of ['idArea', 'idEmpresa']) {
-      this.frm.controls[name].setValidators(validators);
-      this.frm.controls[name].updateValueAndValidity({ emitEvent: false });
-    }
     this.follow(this.injector.get(AtributosService).cacheCleared, () => {
       this.resolveAtributos(this.row).catch((error: unknown) =>
         console.warn('VehiculoDetailPage: the attributes stay as they were =>', error),
