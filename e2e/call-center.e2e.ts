@@ -150,6 +150,19 @@ test('the console comes back as it was arranged, also on another screen and afte
   const box = async (part: keyof typeof desk) => (await desk[part].boundingBox())!;
   expect(Math.abs((await box('trips')).width - (await box('fleet')).width)).toBeLessThan(3);
 
+  const grip = (await desk.screen
+    .locator('> .page-child > panel-grid > .panels > .resizer')
+    .last()
+    .boundingBox())!;
+  await page.mouse.move(grip.x + grip.width / 2, 500);
+  await page.mouse.down();
+  await page.mouse.move(1500, 500, { steps: 12 });
+  await page.mouse.up();
+  await expect.poll(async () => Math.round((await box('fleet')).x / 10)).toBe(150);
+  await page.reload();
+  await expect(desk.trips.locator('.list-row').first()).toBeVisible();
+  expect(Math.round((await box('fleet')).x / 10)).toBe(150);
+
   await page.keyboard.press('Control+2');
   await expect(desk.trips).toBeHidden();
   await desk.options.click();

@@ -135,8 +135,9 @@ export class CallCenterSessionsComponent extends AbstractComponent {
     const session = this.service.voiceIp.webRTCSessions.find(({ id }) => id === sessionId);
     if (action !== 'add' || !session) return;
     this.offer(ACCEPT, () => !!session.isInProgress);
-    this.follow(session.statusChanged, (status) => {
-      if (status?.type === 'accepted') this.offer(BOOK, () => !!session.isEstablished);
+    // The call takes its listener along when it ends.
+    session.statusChanged.subscribe((status) => {
+      if (status?.type === 'accepted' && !this.destroyed) this.offer(BOOK, () => !!session.isEstablished);
     });
   }
 

@@ -37,7 +37,7 @@ type Position = google.maps.LatLng | google.maps.LatLngLiteral;
   template: `
     <div
       #ground
-      class="map-ground"
+      class="map-ground drawn-whole"
       role="application"
       tabindex="-1"
       [attr.aria-label]="'maps.mapa' | translate"

@@ -36,6 +36,9 @@ import {
 } from './panels-layout';
 
 const RESIZERS: readonly PanelResizer[] = ['a-b', 'b-c'];
+/** Milliseconds of a frame, and for how many times its own time a drawing of the panels leaves room. */
+const FRAME = 17;
+const REST = 3;
 
 /**
  * Up to three panels whose boundaries can be dragged; the kinds that the layout hides stay alive out of sight:
@@ -51,7 +54,7 @@ const RESIZERS: readonly PanelResizer[] = ['a-b', 'b-c'];
   selector: 'panel-grid',
   styleUrl: './panel-grid.component.css',
   template: `
-    <div #container class="panels">
+    <div #container class="panels" [class.resizing]="resizing()">
       <ng-content />
       @for (resizer of resizers; track resizer) {
         <div
@@ -119,12 +122,16 @@ export class PanelGrid implements AfterViewInit, OnChanges, OnDestroy {
   }
 
   private applyPanelGridTemplates() {
+    this.applyFractions();
+    this.updateSlotsResizersPosition();
+  }
+
+  private applyFractions() {
     const { column, row } = this.layout.fractions;
     const tracks = (fractions: number[]) => fractions.map((share) => `minmax(0, ${share}fr)`).join(' ');
     const { style } = this.container.nativeElement;
     style.gridTemplateColumns = tracks(column);
     style.gridTemplateRows = tracks(row);
-    this.updateSlotsResizersPosition();
   }
 
   /** On the next turn, when the grid has taken its new shape. */
@@ -150,6 +157,7 @@ export class PanelGrid implements AfterViewInit, OnChanges, OnDestroy {
       this.container.nativeElement,
     );
     if (!this.currentResize) return;
+    this.holdSizes();
     // The pointer may leave the handle, and the panels need not be looked at on its way.
     this.zone.runOutsideAngular(() => {
       this.dragging = fromEvent<PointerEvent>(window, 'pointermove').subscribe((move) =>
@@ -167,16 +175,59 @@ export class PanelGrid implements AfterViewInit, OnChanges, OnDestroy {
     const resize = this.currentResize;
     if (!resize) return;
     event.preventDefault();
-    this.layout.fractions[resize.axis] = resizePanelFractions(event, resize, this.container.nativeElement);
-    this.applyPanelGridTemplates();
+    const { nativeElement: container } = this.container;
+    this.layout.fractions[resize.axis] = resizePanelFractions(event, resize, container);
+    this.moveHandle(resize);
+    this.drawPanels();
   }
+
+  /** The boundary follows the pointer in each frame. */
+  private moveHandle({ axis, boundaryIndex, containerSize, trackFractions }: PanelResize): void {
+    const share = (shares: readonly number[], count: number) =>
+      shares.slice(0, count).reduce((total, one) => total + one, 0);
+    const moved = share(this.layout.fractions[axis], boundaryIndex) - share(trackFractions, boundaryIndex);
+    const by = (moved / share(trackFractions, trackFractions.length)) * containerSize;
+    const handle = this.container.nativeElement.querySelector<HTMLElement>('.dragged');
+    if (handle) handle.style.translate = axis === 'column' ? `${by}px 0` : `0 ${by}px`;
+  }
+
+  /** Full panels follow it as often as they can be drawn without holding it up. */
+  private drawPanels(): void {
+    if (this.isDrawing) return;
+    this.isDrawing = true;
+    const start = performance.now();
+    this.applyFractions();
+    requestAnimationFrame(() =>
+      setTimeout(() => {
+        const time = performance.now() - start;
+        setTimeout(() => (this.isDrawing = false), time > FRAME ? REST * time : 0);
+      }),
+    );
+  }
+  private isDrawing = false;
 
   onMouseUp(event: Event): void {
     event.preventDefault();
     this.dragging?.unsubscribe();
     this.currentResize = undefined;
+    this.applyPanelGridTemplates();
+    for (const handle of this.container.nativeElement.querySelectorAll<HTMLElement>('.resizer')) {
+      handle.style.translate = '';
+    }
+    for (const { style } of this.held.splice(0)) style.width = style.height = '';
     this.kept.emit(this.layout);
   }
+
+  /** What is drawn as a whole, such as a map, has its new size once the boundary is let go. */
+  private holdSizes(): void {
+    this.held = [...this.container.nativeElement.querySelectorAll<HTMLElement>('.drawn-whole')];
+    const sizes = this.held.map((element) => element.getBoundingClientRect());
+    this.held.forEach(({ style }, at) => {
+      style.width = `${sizes[at].width}px`;
+      style.height = `${sizes[at].height}px`;
+    });
+  }
+  private held: HTMLElement[] = [];
 
   /** Equal shares again. */
   onDblclick(event: Event, resizer: PanelResizer): void {
