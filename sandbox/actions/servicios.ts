@@ -4,6 +4,7 @@ import type { Row, Values } from '../engine/entity.ts';
 import { seenRow } from '../engine/rights.ts';
 import { timestamp } from '../engine/store.ts';
 import { tripsSheet } from '../trips/export.ts';
+import { isClientsFleet, isInHandsOf } from '../trips/hands.ts';
 import { wholeTrip } from '../trips/live.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from '../trips/people.ts';
 import { tripPrices } from '../trips/prices.ts';
@@ -28,10 +29,25 @@ function tripFor({ store, user }: Call<unknown>, id: unknown): Row {
 
 const sentList = (body: Body | null, name: string) => (body?.[name] ?? []) as Values[];
 
+/** Whoever has handed a vehicle on sees it, and leaves it to the fleet that has it. */
+function refuseOthers({ store, user }: Call<unknown>, isTheirs: (user: Row) => boolean): void {
+  const isStaff = [3, 4, 5].includes(Number(user?.['idAbstractRole']));
+  if (user && isStaff && !isTheirs(user)) throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
+}
+
 /** What happens to a whole trip; the answer is the trip as it then is. */
 const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row | void>> = {
-  'servicios.cancelar': ({ store, body, user }, trip) =>
-    cancelTrip(store, trip, sentList(body, 'prestaciones'), user),
+  'servicios.cancelar': (call, trip) => {
+    const { store, body, user } = call;
+    const vehicles = vehiclesOf(store, trip);
+    // Where several fleets drive, the trip as a whole is its client's own fleet's.
+    refuseOthers(
+      call,
+      (one) =>
+        vehicles.every((vehicle) => isInHandsOf(store, one, vehicle)) || isClientsFleet(store, one, vehicles),
+    );
+    return cancelTrip(store, trip, sentList(body, 'prestaciones'), user);
+  },
   'servicios.cambiarTipo': (call, trip) => edit(call, trip, 'servicio.tipo', ['tipo']),
   'servicios.edit.recogida': (call, trip) => edit(call, trip, 'generic.recogida', ['recogida', 'llegada']),
   'servicios.edit.llegada': (call, trip) => edit(call, trip, 'servicio.llegada', ['llegada']),
@@ -126,6 +142,8 @@ export const servicioActions = action<Body>('PUT servicios.*', (call) => {
   const { store, path, query, body, user } = call;
   const trip = tripFor(call, query['id']);
   if (Object.hasOwn(TRIP_ACTIONS, path)) {
+    const vehicles = vehiclesOf(store, trip);
+    refuseOthers(call, (one) => vehicles.some((vehicle) => isInHandsOf(store, one, vehicle)));
     const changed = TRIP_ACTIONS[path](call, trip);
     return call.answer('servicios', changed ?? (store.table('servicios').get(trip.idreg) as Row));
   }
@@ -135,6 +153,7 @@ export const servicioActions = action<Body>('PUT servicios.*', (call) => {
   if (vehicle?.['idServicio'] !== trip.idreg) {
     throw apiError(404, 404, 'Esta prestación ya no forma parte del servicio.');
   }
+  refuseOthers(call, (one) => isInHandsOf(store, one, vehicle));
   checkDriver(call, vehicle, sent['idProveedor']);
   // A destination found out at the end of the ride comes along.
   const destination = Object.entries(body).filter(([name]) => name.startsWith('destino'));

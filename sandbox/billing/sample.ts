@@ -22,7 +22,7 @@ const MONTHS = [
 
 /** A year of invoices between platform, suppliers and clients; each adds up, and each series has all its numbers. */
 export class SampleInvoices {
-  private readonly open = new Map<number, { values: Values; lines: Values[] }>();
+  private readonly open = new Map<number | string, { values: Values; lines: Values[] }>();
   private readonly done: { values: Values; lines: Values[] }[] = [];
 
   constructor(private readonly seed: Seed) {}
@@ -50,6 +50,28 @@ export class SampleInvoices {
     this.open.set(company.idreg, invoice);
     this.done.push(invoice);
     return invoice;
+  }
+
+  /** Puts what one fleet owes another on the month's invoice between them; answers the key of its line. */
+  owe({ idEmpresaEmisora, idEmpresaReceptora, idPrestacion, total }: Values, fecha: string): number {
+    const between = `${String(idEmpresaEmisora)} ${String(idEmpresaReceptora)}`;
+    const invoice = this.open.get(between) ?? {
+      values: {
+        ...{ tipo: 3, estado: ISSUED, idCreador: ADMINISTRATOR, idPayment: TRANSFER },
+        ...{ idEmpresaEmisora, idEmpresaReceptora, ...this.dates(-7, 30) },
+      },
+      lines: [] as Values[],
+    };
+    if (!this.open.has(between)) {
+      this.open.set(between, invoice);
+      this.done.push(invoice);
+    }
+    const line = this.seed.add('detallesFactura', {
+      ...this.byHand('Comisión por servicio derivado', 1, Number(total)),
+      ...{ fecha, idPrestacion },
+    });
+    invoice.lines.push(line);
+    return line.idreg;
   }
 
   /** Everything else that is billed in a year, and the numbers of all. */

@@ -73,6 +73,8 @@ export const SERVER_TEXTS: readonly (readonly [string, string, string, string])[
   ['listSettings.facturables', 'Pendientes de facturar', 'Pendents de facturar', 'To be billed'],
   ['listSettings.infoFacturables', 'pendientes de facturar', 'pendents de facturar', 'to be billed'],
   ['listSettings.mesActual', 'Mes actual', 'Mes actual', 'This month'],
+  ['listSettings.ultimos30Dias', 'Últimos 30 días', 'Últims 30 dies', 'Last 30 days'],
+  ['listSettings.infoUltimos30Dias', 'de los últimos 30 días', 'dels últims 30 dies', 'of the last 30 days'],
   ['listSettings.infoMesActual', 'Mes actual', 'Mes actual', 'This month'],
   [
     'notification.ALERTA_NUEVO_CONDUCTOR',

@@ -83,6 +83,8 @@ export interface EntityDeclaration {
   writers?: Writers;
   /** Query parameters that narrow a list in their own way; others, such as `idFlota=7`, compare the column. */
   params?: Record<string, (store: Store, value: string) => (row: Row) => boolean>;
+  /** Parameters without a value that narrow a list for whoever asks. */
+  flags?: Record<string, (user: Row, store: Store) => (row: Row) => boolean>;
   /** List settings that every user starts with, by key: `areasListSettings`. */
   userSettings?: Record<string, unknown>;
   /** Last word before a row is stored. Throw `apiError(...)` to refuse it. */

@@ -1,6 +1,7 @@
 import { TOWNS } from '../data/towns.ts';
-import { entity, isStaff, isSuper } from '../engine/entity.ts';
-import { ownsFleet } from './own-fleet.ts';
+import { entity, isOutside, isStaff, isSuper } from '../engine/entity.ts';
+import { apiError } from '../engine/action.ts';
+import { CLIENT, fleetOf, ownsFleet } from './own-fleet.ts';
 
 /** Fleets and the towns that they serve; the company that owns a fleet has the fleet's own number. */
 export const FLEETS: readonly { name: string; towns: readonly string[] }[] = [
@@ -36,6 +37,22 @@ export const flotas = entity({
   writers: (user, row, store) => isSuper(user) || (!!row && ownsFleet(user, row.idreg, store)),
   required: ['nombre'],
   cascade: ['areasFlotas', 'referidosFlotas', 'flotasAtributos'],
+  flags: {
+    // To whom trips can be handed on.
+    onlyDerivados: (user, store) => {
+      const own = store.table('derivados').by('idFlotaEmisora', fleetOf(store, user));
+      const receivers = new Set(own.map((one) => one['idFlotaReceptora']));
+      return ({ idreg }) => receivers.has(idreg);
+    },
+  },
+  params: {
+    // Who has a vehicle, or may take it.
+    idPrestacion: (store, value) => {
+      const links = store.table('flotasAsignadas').by('idPrestacion', Number(value));
+      const fleets = new Set(links.map((link) => link['idFlota']));
+      return ({ idreg }) => fleets.has(idreg);
+    },
+  },
   columns: {
     nombre: '',
     idEmpresa: null,
@@ -143,6 +160,16 @@ export const referidos = entity({
         .by('idReferido', row.idreg)
         .every((link) => ownsFleet(user, link['idFlota'], store))),
   required: ['codigoReferido'],
+  saving: (values, before, { store }) => {
+    const typed = String(values['codigoReferido'] ?? before?.['codigoReferido']).trim();
+    const isSame = (one: string) => one.toUpperCase() === typed.toUpperCase();
+    const twin = store
+      .table('referidos')
+      .all()
+      .find((one) => one.idreg !== before?.idreg && isSame(String(one['codigoReferido'])));
+    if (twin) throw apiError(409, 409, 'referido.codigoRepetido');
+    return { ...values, codigoReferido: typed };
+  },
   cascade: ['referidosFlotas'],
   columns: {
     codigoReferido: '',
@@ -179,4 +206,18 @@ export const referidosFlotas = entity({
   singular: 'referidoFlota',
   writers: (user, row, store) => isStaff(user) && (!row || ownsFleet(user, row['idFlota'], store)),
   columns: { idReferido: null, idFlota: null },
+  // A fleet knows the codes that lead to it, and with whom it shares them.
+  listed: (user, store) => {
+    if (!isOutside(user)) return null;
+    const own = user['idAbstractRole'] === CLIENT ? null : fleetOf(store, user);
+    const links = store.table('referidosFlotas').by('idFlota', own);
+    const codes = new Set(links.map((link) => link['idReferido']));
+    return (row) => codes.has(row['idReferido']);
+  },
+  saving: (values, before, { store, user }) => {
+    const idFlota = values['idFlota'] ?? before?.['idFlota'];
+    if (!before && user && !ownsFleet(user, idFlota, store))
+      throw apiError(400, 482, "No tiene permisos para crear filas en la entidad 'referidosFlotas'.");
+    return values;
+  },
 });

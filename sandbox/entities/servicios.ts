@@ -151,16 +151,7 @@ export const flotasAsignadas = entity({
   singular: 'flotaAsignada',
   visible: ofTrip,
   columns: { idServicio: null, idPrestacion: null, idFlota: null },
-  tell: () => {},
-});
-
-/** A vehicle's part of a trip handed on to another fleet, or given up. */
-export const colaboraciones = entity({
-  plural: 'colaboraciones',
-  singular: 'colaboracion',
-  visible: ofVehicle,
-  columns: { idPrestacion: null, tipo: 1, idFlotaEmisora: null, idFlotaReceptora: null },
-  tell: () => {},
+  tell: (rows, sandbox, before) => tellTrips(sandbox, rows, before, 'idServicio'),
 });
 
 /** Other times offered to a client whose booking can't be served as asked. */

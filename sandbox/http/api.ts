@@ -42,7 +42,9 @@ export function answerEntity(call: Call): unknown {
     const clause = search ? (search[1] ? { OR: call.body } : call.body) : null;
     const oneRow = name === table.declaration.singular && name !== table.declaration.plural;
     if (search || call.method === 'GET') {
-      if (oneRow || call.query['id']) return search ? searchRow(call, table, clause) : readRow(call, table);
+      const isOne = oneRow || call.query['id'];
+      if (isOne && call.query['groupBy']) return groupedRow(call, table, clause);
+      if (isOne) return search ? searchRow(call, table, clause) : readRow(call, table);
       return list(call, table, clause);
     }
     if (call.method === 'DELETE') return remove(call, table);
@@ -57,13 +59,13 @@ function list(call: Call, table: Table, clause: unknown): Values[] {
   const { rel = '', fields = '', orderBy, limit, offset, groupBy } = call.query;
   const relations = parseRelations(rel);
   const scope = { store: call.store, table, relations };
-  const matches = compileClause(clause, scope);
   const narrowed = narrow(call, table, table.declaration.listed);
   const shape = compileShape(call.store, table, fields, relations, call.user);
   const first = Number(offset) || 0;
   const last = first + (limit ? Math.min(Number(limit), table.declaration.page ?? PAGE) : Infinity);
 
   const heads = groupBy ? headsOf(scope, groupBy) : null;
+  const matches = compileClause(heads ? ofHeads(clause, heads) : clause, scope);
   const source =
     heads && table.declaration.groups?.includes(heads.table.name) ? withEmpty(table, heads) : undefined;
 
@@ -97,6 +99,23 @@ function headsOf({ store, table, relations }: Scope, groupBy: string): Join {
   const join = joins.find((one) => one?.table === heads && !one?.many);
   if (!join) throw new QueryError(`${table.name} can't be grouped by ${groupBy}`);
   return join;
+}
+
+/** Whoever sees one row for each code means the code's key. */
+function ofHeads(clause: unknown, heads: Join): unknown {
+  if (Array.isArray(clause)) return clause[0] === 'idreg' ? [heads.from, ...clause.slice(1)] : clause;
+  if (!clause || typeof clause !== 'object') return clause;
+  const groups = Object.entries(clause as Record<string, unknown[]>);
+  return Object.fromEntries(groups.map(([name, of]) => [name, of.map((one) => ofHeads(one, heads))]));
+}
+
+/** One of the rows that a grouped list shows, by its key there. */
+function groupedRow(call: Call, table: Table, clause: unknown): Values {
+  const { id, ...query } = call.query;
+  const key: unknown[] = ['idreg', '=', Number(id)];
+  const [row] = list({ ...call, query }, table, clause ? { AND: [clause, key] } : key);
+  if (!row) throw notFound();
+  return row;
 }
 
 function groupsOf(rows: readonly Row[], { table, from }: Join): Row[][] {
@@ -151,13 +170,15 @@ function remove(call: Call, table: Table): Values {
 
 /** What the signed-in user may see, and parameters such as `idFlota=7`; an empty one narrows nothing. */
 function narrow(call: Call, table: Table, listed?: EntityDeclaration['listed']): (row: Row) => boolean {
-  const { visible, params = {} } = table.declaration;
+  const { visible, params = {}, flags = {} } = table.declaration;
   const tests: ((row: Row) => boolean)[] = [];
   for (const limit of [visible, listed]) {
     const seen = call.user && limit?.(call.user, call.store);
     if (seen) tests.push(seen);
   }
   for (const [name, value] of Object.entries(call.query)) {
+    const flag = Object.hasOwn(flags, name) && call.user;
+    if (flag) tests.push(flags[name](flag, call.store));
     if (SHAPING.has(name) || value === '') continue;
     const own = params[name];
     if (own) tests.push(own(call.store, value));

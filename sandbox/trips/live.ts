@@ -4,7 +4,7 @@ import type { Store } from '../engine/store.ts';
 import { parseRelations } from '../query/relations.ts';
 import { compileShape, type Shape } from '../query/shape.ts';
 import type { Sandbox } from '../sandbox.ts';
-import { clientOf, driverOf } from './people.ts';
+import { clientOf, driverOf, staffOfFleets } from './people.ts';
 
 const shapes = new WeakMap<Store, Shape>();
 
@@ -47,6 +47,8 @@ export function tellTrips(
     changed.people.set(id, people);
     // A trip's row names its client, a vehicle's its driver.
     for (const idUser of [...clientOf(store, row), ...driverOf(store, row)]) people.add(idUser);
+    // A link names the fleet that has a vehicle, or had it until now.
+    if (row['idFlota']) for (const idUser of staffOfFleets(store, [row['idFlota']])) people.add(idUser);
   }
 }
 

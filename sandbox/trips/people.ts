@@ -14,16 +14,13 @@ export const clientOf = (store: Store, trip: Row): number[] =>
 export const driverOf = (store: Store, vehicle: Row): number[] =>
   [Number(store.table('proveedores').get(vehicle['idProveedor'])?.['idUser'])].filter(Boolean);
 
-/** Whoever looks after the trip: administrators of its fleets, and the call centers that operate them. */
-export function staffOf(store: Store, trip: Row): number[] {
-  const fleets = new Set(
-    store
-      .table('flotasAsignadas')
-      .by('idServicio', trip.idreg)
-      .map((link) => link['idFlota']),
-  );
-  const users = store.table('users');
-  const administrators = users.by('idAbstractRole', 5).filter((user) => fleets.has(fleetOf(store, user)));
+/** Whoever looks after a fleet's trips: its administrators, and the call centers that operate it. */
+export function staffOfFleets(store: Store, idFlotas: Iterable<unknown>): number[] {
+  const fleets = new Set(idFlotas);
+  const administrators = store
+    .table('users')
+    .by('idAbstractRole', 5)
+    .filter((user) => fleets.has(fleetOf(store, user)));
   const operators = store
     .table('flotasOperadas')
     .all()
@@ -31,6 +28,16 @@ export function staffOf(store: Store, trip: Row): number[] {
     .map((link) => Number(store.table('proveedores').get(link['idProveedor'])?.['idUser']));
   return [...new Set([...administrators.map((user) => user.idreg), ...operators])];
 }
+
+/** Whoever looks after the trip now. */
+export const staffOf = (store: Store, trip: Row): number[] =>
+  staffOfFleets(
+    store,
+    store
+      .table('flotasAsignadas')
+      .by('idServicio', trip.idreg)
+      .map((link) => link['idFlota']),
+  );
 
 export const plateOf = (store: Store, vehicle: Row) =>
   (store.table('vehiculos').get(vehicle['idVehiculo'])?.['matricula'] as string | undefined) ?? '';

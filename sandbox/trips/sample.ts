@@ -4,6 +4,7 @@ import { needValues } from '../entities/atributos.ts';
 import { FLEETS } from '../entities/flotas.ts';
 import { fare } from './prices.ts';
 import { driveBetween, positionOf } from './route.ts';
+import { cents, owedFor, shareOf } from './shares.ts';
 
 const [BOOKING, REQUEST, STAND, STREET] = [1, 2, 3, 4];
 const [PENDING, CONFIRMED, ASSIGNED, ACCEPTED, ON_THE_WAY, ARRIVING, WAITING, RUNNING, DONE, ANNULLED] = [
@@ -57,6 +58,11 @@ class Drivers {
     return this.seed.add('proveedores', { ...driver, disponible: 3 });
   }
 
+  /** The same one for the same trip. */
+  of(fleet: number, idServicio: number): Row | undefined {
+    return this.byFleet.get(fleet)?.at(idServicio % 7);
+  }
+
   any(fleet: number): Row | undefined {
     const { random } = this.seed;
     if (fleet === 1 && random.chance(0.06)) return this.collaborator;
@@ -88,6 +94,13 @@ export class Places {
   }
 }
 
+/** One trip in nine went through other hands before it was driven, one in twenty-seven through those of all fleets. */
+function handsOf(idServicio: number, fleet: number): number[] {
+  if (idServicio % 9) return [fleet];
+  const others = [1, 2, 3].filter((one) => one !== fleet);
+  return [fleet, ...(idServicio % 27 ? others.slice(idServicio % 2, (idServicio % 2) + 1) : others)];
+}
+
 /** What a trip is before anybody drives it; `minutes` from now. */
 interface Plan {
   type: number;
@@ -113,7 +126,12 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
   const terms = new Map(rows('atributosCliente').map((row) => [row.idreg, row]));
   const travellers = new Map(rows('personas').map((row) => [row['idCliente'], row]));
   const staff = rows('proveedores').filter((row) => !row['esConductor']);
+  const workers = new Map(rows('proveedores').map((row) => [row.idreg, row]));
   const invoices = new SampleInvoices(seed);
+  const tables = (plural: string) => ({
+    get: (id: unknown) => rows(plural).find(({ idreg }) => idreg === Number(id)),
+    by: (column: string, value: unknown) => rows(plural).filter((row) => row[column] === value),
+  });
   const clock = new Date();
   const now = Math.floor((clock.getHours() * 60 + clock.getMinutes()) / 5) * 5;
   /** What has happened has happened before now. */
@@ -158,7 +176,12 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
     });
 
     const states = Array.from({ length: vehicles }, (_, number) => {
-      const [estado, driver] = whoDrives(state, fleet);
+      const [estado, chosen] = whoDrives(state, fleet);
+      // What is on the road stays with whoever took it in.
+      const isHandedOn = !!client && !client['idEmpresa'] && (estado === DONE || estado === CONFIRMED);
+      const hands = isHandedOn ? handsOf(idServicio, fleet) : [fleet];
+      const last = hands.at(-1)!;
+      const driver = hands.length > 1 && chosen ? drivers.of(last, idServicio) : chosen;
       const isDone = estado === DONE;
       const company = companies.get(Number(client?.['idEmpresa']));
       const tipoImporte = priceKind(company, type);
@@ -178,6 +201,8 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
         importe,
         pagada: Number(isPaid),
         idPayment: isPaid ? random.pick([CASH, CASH, TERMINAL, GATEWAY]) : null,
+        derivada: Number(hands.length > 1 && idServicio % 2 === 0),
+        liberada: Number(hands.length > 1 && idServicio % 2 === 1),
         externalApi: tipoImporte === CLOSED ? JSON.stringify({ informat: isDone }) : null,
         valoracionConductor: isDone && random.chance(0.25) ? random.int(3, 5) : null,
         observacionesConductor: random.chance(0.06) ? random.pick(FOR_DRIVERS) : null,
@@ -188,7 +213,9 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
         updated: past(minutes),
       });
       const idPrestacion = vehicle.idreg;
-      add('flotasAsignadas', { idServicio, idPrestacion, idFlota: fleet });
+      add('flotasAsignadas', { idServicio, idPrestacion, idFlota: last });
+      const chain = passOn(vehicle, client, hands, created);
+      if (isDone) owe(vehicle, chain, company, past(end));
       if (traveller) add('pasajeros', { idPrestacion, idPersona: traveller.idreg });
       if (company?.['pagoDemorado'] && isDone && minutes < -12 * DAY) {
         const idDetalleFactura = invoices.bill(company, fleet, vehicle, recogida);
@@ -241,6 +268,38 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
     const [from, to] = places.ride(fleet);
     const minutes = whenFor(type, place);
     return { type, fleet, minutes, client: type === STAND || type === STREET ? undefined : client, from, to };
+  }
+
+  function passOn(vehicle: Row, client: Row | undefined, hands: readonly number[], created: string): Row[] {
+    const chain: Row[] = [];
+    for (const [index, idFlotaReceptora] of hands.slice(1).entries()) {
+      const tipo = vehicle['derivada'] ? 1 : 2;
+      const link = { idPrestacion: vehicle.idreg, tipo, idFlotaEmisora: hands[index], idFlotaReceptora };
+      const share = shareOf(tables, client, link, chain.at(-1));
+      chain.push(add('colaboraciones', { ...link, ...share, created }));
+    }
+    return chain;
+  }
+
+  /** What the fleets owe each other, the platform and the clients who bring trips; half of it is invoiced. */
+  function owe(vehicle: Row, chain: readonly Row[], company: Row | undefined, created: string): void {
+    const importe = Number(vehicle['importe']);
+    const driver = workers.get(Number(vehicle['idProveedor']));
+    const idEmpresaReceptora = companies.get(Number(driver?.['idEmpresa']))?.['idFlota'];
+    const payer = { idPrestacion: vehicle.idreg, baseImponible: importe, idEmpresaReceptora };
+    const asked = (tipo: number, idEmpresaEmisora: unknown, comision: number) =>
+      comision && importe && idEmpresaEmisora !== payer.idEmpresaReceptora
+        ? [{ ...payer, tipo, idEmpresaEmisora, comision, total: cents(importe * comision) }]
+        : [];
+    const all = [
+      ...owedFor(tables, vehicle, chain),
+      ...(vehicle['idPayment'] === GATEWAY ? asked(2, 1, 0.02) : []),
+      ...asked(6, company?.idreg, Number(company?.['comisionVariable'] ?? 0)),
+    ];
+    for (const one of all) {
+      const isBilled = one['tipo'] === 4 && vehicle.idreg % 2 === 0;
+      add('comisiones', { ...one, created, idDetalleFactura: isBilled ? invoices.owe(one, created) : null });
+    }
   }
 
   /** Requests and hails are of the moment, bookings spread over the weeks. */

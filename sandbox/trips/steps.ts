@@ -1,12 +1,13 @@
 import { apiError } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
-import { fleetOf } from '../entities/own-fleet.ts';
+import { DERIVED, passOn, RELEASED, takeOn } from './hands.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
 import { priceOf, tripPrices } from './prices.ts';
 import { repriceLine } from './quotes.ts';
 import { driveBetween, positionOf } from './route.ts';
 import { settleTrip } from './saving.ts';
+import { settleCommissions } from './shares.ts';
 import { cancelsInTime } from './terms.ts';
 
 const [PENDING, CONFIRMED, ASSIGNED, ACCEPTED, ON_THE_WAY, ARRIVING, WAITING, RUNNING, DONE, ANNULLED] = [
@@ -19,7 +20,8 @@ const STATES = [
 const [CASH, TERMINAL] = [1, 7];
 const [METER] = [1];
 const [FREE, BUSY] = [1, 3];
-const [DERIVED, RELEASED] = [1, 2];
+/** With these a fleet takes on what several could have. */
+const TAKES_ON = ['servicios.confirmar', 'servicios.asignar', 'servicios.asignarDisponible'];
 
 /** One vehicle's step: who takes it, with what was sent of the vehicle. */
 export interface Taking {
@@ -68,43 +70,6 @@ function secondsToPickup({ store, trip, vehicle }: Taking): number {
   const to = positionOf(store.table('ubicaciones').get(trip['recogidaIdUbicacion']));
   return from && to ? Math.min(driveBetween(from, to).duration, 900) : 240;
 }
-
-/** Whoever could take over a trip that its fleet lets go: the fleets of the pickup's area, else all of them. */
-function fleetsAround(store: Store, trip: Row, own: ReadonlySet<unknown>): number[] {
-  const place = store.table('ubicaciones').get(trip['recogidaIdUbicacion']);
-  const areas = store.table('areasPoblaciones').by('idPoblacion', place?.['idPoblacion']);
-  const near = areas.flatMap((area) => store.table('areasFlotas').by('idArea', area['idArea']));
-  const others = (ids: readonly unknown[]) => [...new Set(ids.map(Number))].filter((id) => !own.has(id));
-  const found = others(near.map((link) => link['idFlota']));
-  return found.length
-    ? found
-    : others(
-        store
-          .table('flotas')
-          .all()
-          .map(({ idreg }) => idreg),
-      );
-}
-
-const collaborates =
-  (tipo: number): Step['changes'] =>
-  ({ store, trip, vehicle, query, by }) => {
-    const links = store.table('flotasAsignadas');
-    const own = new Set(links.by('idPrestacion', vehicle.idreg).map((link) => link['idFlota']));
-    const idFlotaEmisora = (by && fleetOf(store, by)) ?? [...own][0] ?? null;
-    const named = (query['flotasReceptoras'] ?? '').split(',').map(Number).filter(Boolean);
-    const receivers = tipo === DERIVED ? named : fleetsAround(store, trip, own);
-    if (!receivers.length) throw apiError(400, 474, 'Indique la flota que realizará el servicio.');
-    const passed = { idPrestacion: vehicle.idreg, tipo, idFlotaEmisora };
-    // What is let go is for whoever takes it first.
-    for (const idFlotaReceptora of tipo === DERIVED ? receivers : [null])
-      store.table('colaboraciones').add({ ...passed, idFlotaReceptora });
-    for (const idFlota of receivers.filter((id) => !own.has(id)))
-      links.add({ idServicio: trip.idreg, idPrestacion: vehicle.idreg, idFlota });
-    const type = tipo === DERIVED ? 38 : 39;
-    tellAbout(store, trip, type, staffOf(store, trip), { by, vehicle });
-    return tipo === DERIVED ? { derivada: 1 } : { liberada: 1 };
-  };
 
 const paid =
   (idPayment: number): Step['changes'] =>
@@ -204,8 +169,14 @@ export const STEPS: Readonly<Record<string, Step>> = {
     changes: ({ sent }) => pick(sent, 'importe', 'cargoPasajero'),
     tells: tell(40, (taking) => [...client(taking), ...driver(taking)]),
   },
-  'servicios.derivar': { from: [PENDING, CONFIRMED], changes: collaborates(DERIVED) },
-  'servicios.liberar': { from: [PENDING, CONFIRMED], changes: collaborates(RELEASED) },
+  'servicios.derivar': {
+    from: [PENDING, CONFIRMED],
+    changes: (taking) => passOn(DERIVED, taking),
+  },
+  'servicios.liberar': {
+    from: [PENDING, CONFIRMED],
+    changes: (taking) => passOn(RELEASED, taking),
+  },
   'servicios.payment.efectivo': { from: [DONE, ANNULLED], changes: paid(CASH), tells: tellPaid },
   'servicios.payment.tpv': { from: [DONE, ANNULLED], changes: paid(TERMINAL), tells: tellPaid },
   'servicios.anularPagoConductor': {
@@ -266,6 +237,8 @@ export function takeStep(store: Store, name: string, idPrestacion: unknown, more
   // Whoever it was taken from carries nobody any more.
   settleDriver(store, vehicle['idProveedor']);
   if (changed['importe'] !== vehicle['importe']) repriceLine(store, changed);
+  if (TAKES_ON.includes(name)) takeOn(store, changed, by);
+  settleCommissions(store, changed);
   const settled = settleTrip(store, trip.idreg, by);
   step.tells?.({ ...taking, trip: settled, vehicle: changed });
   return settled;

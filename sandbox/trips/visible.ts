@@ -1,6 +1,7 @@
 import type { Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { fleetOf } from '../entities/own-fleet.ts';
+import { fleetsLookedAfter, isInHandsOf } from './hands.ts';
 
 type Test = (trip: Row) => boolean;
 
@@ -24,13 +25,7 @@ export function tripsOf(user: Row, store: Store): Test | null {
   const driven = new Set(vehicles.by('idProveedor', driver?.idreg).map((vehicle) => vehicle['idServicio']));
   // A hotel sees the taxis that it has asked for.
   if (role === 8) return (trip) => driven.has(trip.idreg) || (!!driver && trip['idCreador'] === driver.idreg);
-  const fleets =
-    role < 5
-      ? store
-          .table('flotasOperadas')
-          .by('idProveedor', driver?.idreg)
-          .map((link) => link['idFlota'])
-      : [fleetOf(store, user)];
+  const fleets = role < 6 ? (fleetsLookedAfter(store, user) ?? []) : [fleetOf(store, user)];
   const assigned = new Set(
     fleets.flatMap((idFlota) =>
       store
@@ -47,7 +42,17 @@ export function tripsOf(user: Row, store: Store): Test | null {
         .map((link) => link['idReferido']),
     ),
   );
+  // Whoever has handed a vehicle on goes on seeing what became of it.
+  const handedOn = new Set(
+    fleets.flatMap((idFlota) =>
+      store
+        .table('colaboraciones')
+        .by('idFlotaEmisora', idFlota)
+        .map((link) => vehicles.get(link['idPrestacion'])?.['idServicio']),
+    ),
+  );
   return (trip) => {
+    if (role < 6 && handedOn.has(trip.idreg)) return true;
     if (driven.has(trip.idreg) || assigned.has(trip.idreg)) return true;
     if (driver && trip['idCreador'] === driver.idreg) return true;
     const client = store.table('clientes').get(trip['idCliente']);
@@ -67,14 +72,18 @@ export const seesTrip =
     };
   };
 
-/** Drivers and hotels see more trips than they have a hand in: they change those that they drive or have asked for. */
+/** People see more trips than they have a hand in: they change those that they serve, drive or have asked for. */
 export const changesTrip =
   (tripOf: (row: Row, store: Store) => Row | undefined) =>
   (user: Row, row: Row | undefined, store: Store): boolean => {
-    if (!row || Number(user['idAbstractRole']) < 7) return true;
+    const role = Number(user['idAbstractRole']);
+    if (!row || role === 2 || role === 6) return true;
     const trip = tripOf(row, store);
     const [driver] = store.table('proveedores').by('idUser', user.idreg);
     if (!trip || !driver) return false;
+    if (trip['idCreador'] === driver.idreg) return true;
     const vehicles = store.table('prestaciones').by('idServicio', trip.idreg);
-    return [trip['idCreador'], ...vehicles.map((one) => one['idProveedor'])].includes(driver.idreg);
+    return vehicles.some((one) =>
+      role < 6 ? isInHandsOf(store, user, one) : one['idProveedor'] === driver.idreg,
+    );
   };
