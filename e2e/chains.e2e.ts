@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, test } from './harness';
 import { newestTrip, officeOf, People } from './people';
-import { press, type Row, trip, type Vehicle, vehiclesOf } from './trips';
+import { press, type Row, trip, type Vehicle, vehicle, vehiclesOf } from './trips';
 
 /** A whole day's chains: with what one person does, the next one has to be able to go on. */
 
@@ -186,13 +186,14 @@ test('a company books two taxis by telephone, and is invoiced for both', async (
   people.inTime();
 });
 
-test('a trip that its fleet lets go is taken over by another one', async ({ browser, backend }) => {
+test('a trip that its fleets let go is always the one’s who took it', async ({ browser, backend }) => {
   const people = await People.signIn(browser, backend, {
     office: 'flota',
     other: await officeOf(backend, 2),
+    third: await officeOf(backend, 3),
     client: 'cliente',
   });
-  const [office, other] = (['office', 'other'] as const).map((name) => people.of(name));
+  const [office, other, third] = (['office', 'other', 'third'] as const).map((name) => people.of(name));
   const id = await book(office, backend, 1, { to: 'farmacia palamos' });
   await people.open(id, 'office', 'client');
   await people.after('Confirmado', () => press(office, 1, 'Confirmar'));
@@ -200,8 +201,21 @@ test('a trip that its fleet lets go is taken over by another one', async ({ brow
   await yes(office);
   await expect(other.locator('ion-toast')).toContainText(`liberada nº: ${id}`);
   await people.open(id, 'other');
-  await people.after('Asignado', () => assign(other, 1));
-  await people.after('Aceptado', () => press(other, 1, 'Aceptar'));
+  const actions = (page: Page) => vehicle(page, 1).locator('.trip-action');
+  await expect(actions(office)).toHaveCount(0);
+  await people.after('Confirmado', () => press(other, 1, 'Confirmar'));
+  // Whoever let it go reads who has it.
+  await expect(vehicle(office, 1)).toContainText('Taxis Palafrugell');
+
+  // That fleet hands it on to a third one, which drives it.
+  await press(other, 1, 'Liberar');
+  await yes(other);
+  await expect(third.locator('ion-toast')).toContainText(`liberada nº: ${id}`);
+  await people.open(id, 'third');
+  await people.after('Confirmado', () => press(third, 1, 'Confirmar'));
+  await people.after('Asignado', () => assign(third, 1));
+  await people.after('Aceptado', () => press(third, 1, 'Aceptar'));
+  for (const page of [office, other]) await expect(actions(page)).toHaveCount(0);
   people.inTime();
 });
 

@@ -141,7 +141,8 @@ test('a vehicle gets another driver, and one of two is annulled late for a part 
   await penalty.getByRole('button', { name: 'Anular' }).click();
   await expect(vehicle(page, 2)).toContainText('Anulado');
   expect((await vehiclesOf(backend, id)).map(({ estado, importe }) => [estado, importe])).toEqual([
-    [1, 20],
+    // It waits for the other fleet.
+    [0, 20],
     [9, 10],
   ]);
 });

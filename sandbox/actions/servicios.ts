@@ -6,6 +6,7 @@ import { timestamp } from '../engine/store.ts';
 import { tripsSheet } from '../trips/export.ts';
 import { isClientsFleet, isInHandsOf } from '../trips/hands.ts';
 import { wholeTrip } from '../trips/live.ts';
+import { endOffers, isOffered } from '../trips/offers.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from '../trips/people.ts';
 import { tripPrices } from '../trips/prices.ts';
 import { quoteTrip } from '../trips/quotes.ts';
@@ -77,17 +78,18 @@ const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row
     return settleTrip(store, trip.idreg, user);
   },
   'servicios.enviarOfertas': ({ store, user }, trip) => {
-    if (!store.table('ofertas').by('idServicio', trip.idreg).length) {
-      throw apiError(400, 474, 'Añada antes alguna oferta.');
-    }
+    const offers = store.table('ofertas').by('idServicio', trip.idreg);
+    if (trip['estado'] !== 0) throw apiError(409, 409, 'Esta reserva ya no está pendiente.');
+    if (!offers.length) throw apiError(400, 474, 'Añada antes alguna oferta.');
+    for (const { idreg } of offers) store.table('ofertas').change(idreg, { enviada: 1 });
+    store.table('servicios').change(trip.idreg, {});
     tellAbout(store, trip, 6, clientOf(store, trip), { by: user, mandatory: true, needToSolve: 3 });
   },
   'servicios.aceptarOferta': ({ store, body, user }, trip) => {
     const offer = store.table('ofertas').get(body['idOferta']);
-    if (offer?.['idServicio'] !== trip.idreg) throw apiError(404, 404, 'Esta oferta ya no existe.');
-    for (const { idreg } of store.table('ofertas').by('idServicio', trip.idreg)) {
-      store.table('ofertas').remove(idreg);
-    }
+    if (offer?.['idServicio'] !== trip.idreg || !isOffered(store, offer))
+      throw apiError(409, 409, 'ofertas.terminadas');
+    endOffers(store, trip.idreg);
     for (const { idreg } of vehiclesOf(store, trip)) store.table('prestaciones').change(idreg, { estado: 1 });
     store.table('servicios').change(trip.idreg, { recogida: offer['fecha'], llegada: null });
     const accepted = settleTrip(store, trip.idreg, user);

@@ -1,8 +1,10 @@
 import { stringifyRelations } from '../../core/entity/relations.ts';
 import { servicioDetailRelations } from '../../app/servicios/relaciones.ts';
+import { apiError } from '../engine/action.ts';
 import { entity, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { tellTrips } from '../trips/live.ts';
+import { isOffered } from '../trips/offers.ts';
 import { removingTrip, savedTrip, savingTrip, savingVehicle } from '../trips/saving.ts';
 import { layRoute } from '../trips/route.ts';
 import { sampleTrips } from '../trips/sample.ts';
@@ -154,13 +156,23 @@ export const flotasAsignadas = entity({
   tell: (rows, sandbox, before) => tellTrips(sandbox, rows, before, 'idServicio'),
 });
 
-/** Other times offered to a client whose booking can't be served as asked. */
+/** Other times offered to a client whose booking can't be served as asked: theirs to choose among once they are sent. */
 export const ofertas = entity({
   plural: 'ofertas',
   singular: 'oferta',
-  visible: ofTrip,
+  visible: (user, store) => {
+    const sees = ofTrip(user, store);
+    return user['idAbstractRole'] === 6 ? (row) => isOffered(store, row) && !!sees?.(row) : sees;
+  },
   required: ['idServicio', 'fecha'],
-  columns: { idServicio: null, idProveedor: null, fecha: null },
+  columns: { idServicio: null, idProveedor: null, fecha: null, enviada: 0 },
+  hidden: ['enviada'],
+  saving: (values, before, { store }) => {
+    const trip = store.table('servicios').get(values['idServicio'] ?? before?.['idServicio']);
+    if (trip?.['estado'] !== 0) throw apiError(409, 409, 'Esta reserva ya no está pendiente.');
+    // Another time is another offer, to be sent again.
+    return { ...values, enviada: 0 };
+  },
 });
 
 export const routes = entity({

@@ -79,8 +79,7 @@ export function passOn(tipo: number, { store, trip, vehicle, query, by }: Passin
       .table('derivados')
       .by('idFlotaEmisora', giver)
       .some((one) => one['idFlotaReceptora'] === id);
-  if (!named.every(isAgreed))
-    throw apiError(400, 474, 'No hay ninguna derivación definida con esta flota.');
+  if (!named.every(isAgreed)) throw apiError(400, 474, 'No hay ninguna derivación definida con esta flota.');
   const receivers =
     tipo === DERIVED ? named : fleetsAround(store, trip, new Set<unknown>([giver, ...givers]));
   if (!receivers.length) throw apiError(400, 474, 'Indique la flota que realizará el servicio.');
@@ -116,8 +115,7 @@ export function takeOn(store: Store, vehicle: Row, by: Row | null): void {
     links.find((link) => own?.includes(link['idFlota']))?.['idFlota'] ??
     (links.length === 1 ? links[0]['idFlota'] : null);
   if (!fleet || !links.some((link) => link['idFlota'] === fleet)) return;
-  for (const link of links)
-    if (link['idFlota'] !== fleet) store.table('flotasAsignadas').remove(link.idreg);
+  for (const link of links) if (link['idFlota'] !== fleet) store.table('flotasAsignadas').remove(link.idreg);
   if (!isOpen) return;
   const trip = store.table('servicios').get(vehicle['idServicio']);
   const client = store.table('clientes').get(trip?.['idCliente']);

@@ -4,6 +4,7 @@ import type { Store } from '../engine/store.ts';
 import { parseRelations } from '../query/relations.ts';
 import { compileShape, type Shape } from '../query/shape.ts';
 import type { Sandbox } from '../sandbox.ts';
+import { isOffered } from './offers.ts';
 import { clientOf, driverOf, staffOfFleets } from './people.ts';
 
 const shapes = new WeakMap<Store, Shape>();
@@ -14,7 +15,8 @@ export function wholeTrip(store: Store, trip: Row): ChannelRow {
   let shape = shapes.get(store);
   if (!shape)
     shapes.set(store, (shape = compileShape(store, table, '', parseRelations(table.declaration.live))));
-  return shape(trip) as ChannelRow;
+  const whole = shape(trip) as ChannelRow & { ofertas?: Row[] };
+  return { ...whole, ofertas: whole.ofertas?.filter((offer) => isOffered(store, offer)) };
 }
 
 interface Changed {

@@ -230,7 +230,10 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
     });
     if (state === PENDING && type === BOOKING && random.chance(0.1)) {
       for (const later of [30, 60]) {
-        add('ofertas', { idServicio, idProveedor: staff[0].idreg, fecha: at(0, now + minutes + later) });
+        add('ofertas', {
+          ...{ idServicio, idProveedor: staff[0].idreg, enviada: 1 },
+          fecha: at(0, now + minutes + later),
+        });
       }
     }
 

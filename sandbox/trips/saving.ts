@@ -2,6 +2,7 @@ import { apiError, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { fleetOf } from '../entities/own-fleet.ts';
+import { endOffers } from './offers.ts';
 import { clientOf, driverOf, fleetsFor, staffOf, tellAbout, vehiclesOf } from './people.ts';
 import { priceOf } from './prices.ts';
 import { tripsOf } from './visible.ts';
@@ -84,6 +85,7 @@ export function settleTrip(store: Store, idServicio: unknown, by?: Row | null): 
   const state = stateOfTrip(vehiclesOf(store, trip));
   // Who cancelled it stays known.
   const estado = state === CANCELLED_BY_STAFF ? Math.max(state - 1, Number(trip['estado'])) : state;
+  if (estado !== 0) endOffers(store, trip.idreg);
   return table.change(trip.idreg, { estado, ...(by && { idModifier: by.idreg }) });
 }
 

@@ -2,6 +2,7 @@ import { apiError } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { DERIVED, passOn, RELEASED, takeOn } from './hands.ts';
+import { endOffers } from './offers.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
 import { priceOf, tripPrices } from './prices.ts';
 import { repriceLine } from './quotes.ts';
@@ -298,6 +299,7 @@ export function cancelTrip(store: Store, trip: Row, sent: readonly Values[], by:
     vehicles.change(vehicle.idreg, { estado: ANNULLED, ...costs(own) });
     settleDriver(store, vehicle['idProveedor']);
   }
+  endOffers(store, trip.idreg);
   const estado = isClient ? 9 : 10;
   const cancelled = store
     .table('servicios')

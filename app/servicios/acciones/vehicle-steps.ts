@@ -30,7 +30,10 @@ async function chooseFlotas({ servicios, prestacion }: VehicleRun): Promise<stri
   const tried = (prestacion.colaboraciones ?? [])
     .filter(({ tipo }) => tipo === COLABORACION_DERIVACION)
     .map(({ idFlotaEmisora }) => Number(idFlotaEmisora));
-  const filter: ApiSearchClause | undefined = tried.length ? ['idreg', 'not in', tried] : undefined;
+  // Nobody hands a trip to themselves.
+  const own = servicios.user.idFlota;
+  const others = [...new Set([...tried, ...(own ? [own] : [])])];
+  const filter: ApiSearchClause | undefined = others.length ? ['idreg', 'not in', others] : undefined;
   const options = { name: 'seleccionar', mode: 'modal', route: 'flotas', filter } as const;
   const flotas = await servicios.multiSelectRows<{ idreg: number }>(options);
   return !!flotas.length && `flotasReceptoras=${flotas.map(({ idreg }) => idreg).join(',')}`;

@@ -1,7 +1,8 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { failureText } from '@core/api/api-error';
-import { ALERTA_TIPO_21, ALERTA_TIPO_6, ALERTA_TIPO_8 } from '@core/constants/notifications';
+import { ALERTA_TIPO_2, ALERTA_TIPO_21, ALERTA_TIPO_6, ALERTA_TIPO_8 } from '@core/constants/notifications';
+import { SERVICIO_PENDIENTE } from '@core/constants/trips';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
@@ -9,6 +10,7 @@ import { ListParts } from '@core/pages/list/list-parts';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { isAbout } from '@core/realtime/notification-data';
 import type { CachedNotification } from '@core/realtime/row-notifications';
+import { serverClock } from '@core/util/server-clock';
 import {
   IonButton,
   IonContent,
@@ -20,6 +22,7 @@ import {
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { OfertasService } from '../ofertas.service';
+import { minuteText } from '../reglas/times';
 import type { Oferta, Servicio } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
 
@@ -65,6 +68,19 @@ export class OfertasListPage extends AbstractListComponent<Oferta> {
     return Number(this.route.snapshot.params['idServicio']);
   }
 
+  /** What the client can still choose; nothing once the booking has its answer. */
+  protected get open(): readonly Oferta[] {
+    const now = minuteText(serverClock.now());
+    const isPending = this.servicio?.estado === SERVICIO_PENDIENTE;
+    return isPending ? this.rows.filter(({ fecha }) => fecha.replace('T', ' ') > now) : [];
+  }
+  protected get canAccept(): boolean {
+    return this.oferta === 'cancelar' || this.open.some(({ idreg }) => idreg === this.oferta);
+  }
+  protected get hasEnded(): boolean {
+    return !!this.servicio && this.answered && !this.open.length;
+  }
+
   override ngOnInit(): void {
     super.ngOnInit();
     this.follow(this.push.notificationReceivedSubject, (one) => void this.notificationReceived(one));
@@ -101,6 +117,8 @@ export class OfertasListPage extends AbstractListComponent<Oferta> {
             .aceptarOferta(servicio, { idServicio: this.idServicio, idOferta: oferta })
             .catch(async (error: unknown) => {
               await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+              // They may have ended meanwhile.
+              await this.readAgain();
               throw error;
             }),
     );
@@ -149,7 +167,13 @@ export class OfertasListPage extends AbstractListComponent<Oferta> {
     if (!this.isOurs(notification) || !this.isInFront) return;
     const { idNotificationType } = notification.notified.notification;
     if (idNotificationType === ALERTA_TIPO_6) this.refreshOfertas();
+    if (idNotificationType === ALERTA_TIPO_2) await this.readAgain();
     if ([ALERTA_TIPO_8, ALERTA_TIPO_21].includes(idNotificationType)) await this.close();
+  }
+
+  private async readAgain(): Promise<void> {
+    this.letRun(this.request({ now: true }));
+    this.servicio = await this.servicios.getServicio(this.idServicio).catch(() => this.servicio);
   }
 
   refreshOfertas(): void {

@@ -30,6 +30,19 @@ const quote = (estado: number): Partial<Prestacion> => ({
   idDetallePresupuesto: 3,
   detallePresupuesto: { idPresupuesto: 2, presupuesto: { estado } },
 });
+/** Given to fleet 1 or by it, while the other vehicle stays where it is. */
+const handedBy = (idFlotaEmisora: number) => ({
+  tipo: 1,
+  idFlotaEmisora,
+  idFlotaReceptora: 3 - idFlotaEmisora,
+});
+const shared = {
+  estado: 1,
+  flotasAsignadas: [
+    { idFlota: 1, idPrestacion: 7 },
+    { idFlota: 2, idPrestacion: 8 },
+  ],
+};
 const company = { idreg: 500, idUser: 5, idEmpresa: 9 };
 const later = { cliente: { ...company, empresa: { pagoDemorado: 1 as const } } };
 const paidByApp: Partial<Prestacion> = {
@@ -101,6 +114,9 @@ describe('what may be done with a trip', () => {
     [false, 'operador', 'presupuestos.emitir', {}, [quote(0)]],
     [true, 'cliente', 'presupuestos.verPresupuesto', {}, [quote(1)]],
     [false, 'super', 'servicios.archivar', { estado: 8 }],
+    // Where several fleets drive, the client's own cancels.
+    [true, 'admin', 'servicios.cancelar', shared, [{}, { colaboraciones: [handedBy(1)] }]],
+    [false, 'admin', 'servicios.cancelar', shared, [{ colaboraciones: [handedBy(2)] }, {}]],
     [false, 'super', 'constructor'],
   ];
   it.each(cases.map((one) => [say(one), one] as const))(
@@ -217,6 +233,21 @@ describe('what may be done with one vehicle', () => {
     [false, 'admin', 'servicios.derivar', { estado: 1 }, [{ liberada: true }]],
     [true, 'admin', 'servicios.liberar', { estado: 1 }, [{ liberada: true }]],
     [false, 'super', 'servicios.liberar', { estado: 1 }],
+    // Of two vehicles with two fleets each office has its own.
+    [
+      false,
+      'admin',
+      'servicios.asignar',
+      { estado: 1, flotasAsignadas: [{ idFlota: 1, idPrestacion: 8 }] },
+      [{}, {}],
+    ],
+    [
+      true,
+      'admin',
+      'servicios.asignar',
+      { estado: 1, flotasAsignadas: [{ idFlota: 1, idPrestacion: 7 }] },
+      [{}, {}],
+    ],
     [false, 'super', 'toString'],
   ];
   it.each(cases.map((one) => [say(one), one] as const))(
@@ -266,6 +297,8 @@ describe('who has to do with a trip', () => {
     ['involved', 'admin', { ...other, estado: 0 }],
     ['involved', 'admin', { ...other, idCreador: 50 }],
     ['involved', 'admin', { ...other, cliente: { idUser: 6, idReferido: 1 } }],
+    // Whoever handed it on sees it, and leaves it to the other fleet.
+    ['involved', 'admin', other, { colaboraciones: [handedBy(1)] }],
     ['involved editable', 'admin', other, drivenBy(51, 6)],
     ['involved editable asignado', 'admin', other, drivenBy(50, 5, 2)],
     ['involved editable asignado', 'super'],

@@ -9,7 +9,7 @@ import {
 } from '@core/constants/trips';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { idFlotaOf, isFlota, isStaff, type TripContext, type TripUser } from './context';
-import { isReferredClient, miPrestacion } from './involvement';
+import { hasHandedOn, isReferredClient, miPrestacion } from './involvement';
 import { isFacturado } from './payments';
 
 const drivesForUs = (user: TripUser, { proveedor }: Prestacion): boolean => {
@@ -38,7 +38,9 @@ export function esFlotaAsignada(
 
 /** Stands to the trip closely enough to correct it. */
 export const isConcerned = (user: TripUser, servicio: Servicio): boolean =>
-  esFlotaAsignada(user, servicio) || esParaMi(user, servicio) || isReferredClient(user, servicio);
+  esFlotaAsignada(user, servicio) ||
+  esParaMi(user, servicio) ||
+  (isReferredClient(user, servicio) && !hasHandedOn(user, servicio));
 
 export function canEditRecogida({ user }: TripContext, servicio: Servicio): boolean {
   const isUnassigned = !servicio.prestaciones?.some(({ idProveedor }) => !!idProveedor);

@@ -1,7 +1,7 @@
 import { matchAtributos } from '@app/atributos/reglas/atributos';
 import { SERVICIO_CONFIRMADO, SERVICIO_PENDIENTE } from '@core/constants/trips';
 import type { Prestacion, Servicio } from '../servicio.model';
-import { idFlotaOf, type TripUser } from './context';
+import { idFlotaOf, isStaff, type TripUser } from './context';
 
 export interface UserInvolvement {
   /** May see the trip. */
@@ -29,18 +29,17 @@ export function isUserInvolved(user: TripUser, servicio: Servicio, prestacion?: 
     return drives ? everything(true) : { ...NOBODY, isInvolved: isOwn };
   }
   if (user.isConductor) return driverInvolvement(user, servicio, prestacion, drives);
-  if (user.isAdmin) {
-    const fleets = [idFlotaOf(user)];
-    const isEditable = drives || servesFleet(fleets, servicio, prestacion);
-    return { isInvolved: isEditable || isReachable(user, servicio), isEditable, isAsignado: drives };
-  }
   if (user.isSuper) return everything(user.hasPermission('areas.accesoGlobal'));
-  if (user.isSupervisor || user.isOperador) {
-    const fleets = (user.proveedor?.flotasOperadas ?? []).map(
-      ({ idFlota, flota }) => idFlota ?? flota?.idreg,
-    );
-    const isEditable = servesFleet(fleets, servicio, prestacion);
-    return { isInvolved: isEditable || isReachable(user, servicio), isEditable, isAsignado: false };
+  if (isStaff(user)) {
+    const fleets = fleetsOf(user);
+    const isAsignado = user.isAdmin && drives;
+    const isEditable = isAsignado || servesFleet(fleets, servicio, prestacion, prestacion?.idreg);
+    const isInvolved =
+      isEditable ||
+      servesFleet(fleets, servicio, prestacion) ||
+      hasHandedOn(user, servicio, prestacion) ||
+      isReachable(user, servicio);
+    return { isInvolved, isEditable, isAsignado };
   }
   return NOBODY;
 }
@@ -86,6 +85,32 @@ function drivesIt(user: TripUser, servicio: Servicio, prestacion?: Prestacion): 
   return prestacion ? drives(prestacion) : vehiclesOf(servicio).some(drives);
 }
 
+/** The fleets whose trips somebody of the staff looks after. */
+const fleetsOf = (user: TripUser): readonly (number | null | undefined)[] =>
+  user.isAdmin
+    ? [idFlotaOf(user)]
+    : (user.proveedor?.flotasOperadas ?? []).map(({ idFlota, flota }) => idFlota ?? flota?.idreg);
+
+/** Whoever gave a vehicle to another fleet goes on seeing what becomes of it. */
+export function hasHandedOn(user: TripUser, servicio: Servicio, prestacion?: Prestacion): boolean {
+  const fleets = fleetsOf(user);
+  return vehiclesOf(servicio, prestacion).some(({ colaboraciones = [] }) =>
+    colaboraciones.some(({ idFlotaEmisora }) => !!idFlotaEmisora && fleets.includes(idFlotaEmisora)),
+  );
+}
+
+/**
+ * Where several fleets drive, each has its own vehicles: the trip as a whole is the client's own fleet's, which has one
+ * that nobody handed to it.
+ */
+export function hasWholeTrip(user: TripUser, servicio: Servicio): boolean {
+  if (user.isSuper) return true;
+  const fleets = fleetsOf(user);
+  const vehicles = vehiclesOf(servicio);
+  const own = vehicles.filter((one) => servesFleet(fleets, servicio, one, one.idreg));
+  return own.length === vehicles.length || own.some(({ colaboraciones }) => !colaboraciones?.length);
+}
+
 /** Given to one of the fleets, or driven by somebody who works for one; `idPrestacion` asks for that vehicle only. */
 function servesFleet(
   fleets: readonly (number | null | undefined)[],
@@ -97,10 +122,8 @@ function servesFleet(
   const isAssigned = servicio.flotasAsignadas?.some(
     (link) => isOurs(link.idFlota) && (idPrestacion === undefined || link.idPrestacion === idPrestacion),
   );
-  return (
-    !!isAssigned ||
-    vehiclesOf(servicio, prestacion).some(({ proveedor }) => isOurs(proveedor?.empresa?.idFlota))
-  );
+  const asked = prestacion && idPrestacion !== undefined ? [prestacion] : vehiclesOf(servicio, prestacion);
+  return !!isAssigned || asked.some(({ proveedor }) => isOurs(proveedor?.empresa?.idFlota));
 }
 
 /** Seen though another fleet may serve it: the trip waits for anybody, or user or fleet brought it in. */

@@ -12,7 +12,7 @@ import {
 } from '@core/constants/trips';
 import type { Prestacion, Servicio } from '../servicio.model';
 import type { TripContext } from './context';
-import { isUserInvolved } from './involvement';
+import { hasWholeTrip, isUserInvolved } from './involvement';
 import { canPagarPorApp, isFacturado, paysLater } from './payments';
 import { validUmbralCancelacion } from './times';
 
@@ -118,7 +118,12 @@ export const TRIP_ACTIONS = {
       !trip.isQuoteOpen &&
       !trip.reached(SERVICIO_ESPERANDO) &&
       (trip.isInCancelTime || (trip.isRequest && trip.has('servicios.cancelarSolicitudes'))),
-    staff: (trip) => !trip.isQuoteOpen && !trip.isPaymentStarted && !trip.isInvoiced && !trip.isClosed,
+    staff: (trip) =>
+      !trip.isQuoteOpen &&
+      !trip.isPaymentStarted &&
+      !trip.isInvoiced &&
+      !trip.isClosed &&
+      hasWholeTrip(trip.context.user, trip.servicio),
   },
   'presupuestos.emitir': {
     staff: (trip) => !trip.context.user.isOperador && trip.isPending && trip.isQuotePending,
