@@ -31,7 +31,7 @@ function tripFor({ store, user }: Call<unknown>, id: unknown): Row {
 const sentList = (body: Body | null, name: string) => (body?.[name] ?? []) as Values[];
 
 /** Whoever has handed a vehicle on sees it, and leaves it to the fleet that has it. */
-function refuseOthers({ store, user }: Call<unknown>, isTheirs: (user: Row) => boolean): void {
+function refuseOthers({ user }: Call<unknown>, isTheirs: (user: Row) => boolean): void {
   const isStaff = [3, 4, 5].includes(Number(user?.['idAbstractRole']));
   if (user && isStaff && !isTheirs(user)) throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
 }
@@ -175,7 +175,7 @@ interface AddressCheck {
 export const validateDireccion = action<AddressCheck>(
   'POST servicios.validateDireccion',
   ({ store, body }) => {
-    const { direccion, seleccion } = body;
+    const { direccion, seleccion, step, servicio } = body;
     const place = direccion['ubicacion'] as Values | undefined;
     if (!place?.['lat']) throw apiError(400, 474, 'No se ha podido situar esta dirección en el mapa.');
     const known = store
@@ -184,6 +184,10 @@ export const validateDireccion = action<AddressCheck>(
       .find((one) => one['lat'] === place['lat'] && one['lng'] === place['lng']);
     const idUbicacion = known?.idreg ?? store.table('ubicaciones').add({ ...place, idreg: undefined }).idreg;
     const stored = store.table('ubicaciones').get(idUbicacion) as Row;
+    // Who wants a taxi at once is told at once whether there is one; a booking's hour is asked for later.
+    const recogida = servicio['tipo'] === 2 ? timestamp() : null;
+    const refusal = refusalOf(store, { ...servicio, [`${step}IdUbicacion`]: idUbicacion, recogida });
+    if (refusal) throw apiError(400, 474, refusal);
     return {
       valid: true,
       direccion: { idUbicacion, ubicacion: { ...place, idreg: idUbicacion } },

@@ -5,9 +5,10 @@ import { fleetOf } from '../entities/own-fleet.ts';
 import { endOffers } from './offers.ts';
 import { clientOf, driverOf, fleetsFor, staffOf, tellAbout, vehiclesOf } from './people.ts';
 import { priceOf } from './prices.ts';
+import { refusalOf } from './terms.ts';
 import { tripsOf } from './visible.ts';
 
-const [STAND, STREET] = [3, 4];
+const [REQUEST, STAND, STREET] = [2, 3, 4];
 const [DONE, ANNULLED, CANCELLED_BY_STAFF] = [8, 9, 10];
 
 /** What only the actions change: whoever saves a booking may have read it before somebody else acted. */
@@ -27,6 +28,10 @@ export function savingTrip(values: Values, before: Row | undefined, { store, use
   // A client books for themselves and their companies.
   const isOwn = user?.['idAbstractRole'] !== 6 || tripsOf(user, store)?.({ idreg: 0, ...before, ...values });
   if (!isOwn) throw apiError(400, 482, "No tiene permisos para crear filas en la entidad 'servicios'.");
+  // Whoever asks for a taxi with one touch is asked nothing before.
+  const isAtOnce = !before && user && values['tipo'] === REQUEST;
+  const refusal = isAtOnce ? refusalOf(store, values) : undefined;
+  if (refusal) throw apiError(400, 474, refusal);
   freeCoupons(store, before, values['cuponesUsers'] as Values[] | undefined);
   return before ? without(values, OF_ACTIONS.trip) : { ...values, estado: 0 };
 }

@@ -1,7 +1,9 @@
+import { keyOfTown } from '../data/towns.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import { timestamp, type Store } from '../engine/store.ts';
 import { staysAt } from '../life/zones.ts';
 import { toPoint } from '../town/geometry.ts';
+import { theTown } from '../town/town.ts';
 import { positionOf } from './route.ts';
 import { fleetsFor } from './people.ts';
 
@@ -103,17 +105,62 @@ interface Town {
   poblacion: string;
 }
 
-/** Why the fleet doesn't take the trip, if it doesn't. */
+/** Why none of the fleets that could take the trip does so. Without a date it is asked for its places alone. */
 export function refusalOf(store: Store, trip: Trip): string | undefined {
-  return blockOf(store, trip) ?? townRuleOf(store, trip);
+  const reasons = ownersOf(store, trip).map(
+    (idFlota) =>
+      (trip['recogida'] ? blockOf(store, trip, idFlota) : undefined) ??
+      townRuleOf(store, trip) ??
+      placeRuleOf(store, trip, idFlota),
+  );
+  return reasons.every(Boolean) ? reasons[0] : undefined;
 }
 
-function blockOf(store: Store, trip: Trip): string | undefined {
+/** A fleet picks up in its areas, and keeps to its zone rules: what they permit it does in any case. */
+function placeRuleOf(store: Store, trip: Trip, idFlota: number): string | undefined {
+  const moment = timestamp();
+  const [from, to] = ['recogida', 'destino'].map((end) => {
+    const place = placeOf(store, trip, end);
+    const position = positionOf(place);
+    const zones = position ? staysAt(store.table('zonas').all(), toPoint(position), idFlota, moment) : [];
+    return { town: townOf(place), zones: new Set<unknown>(zones.map(({ idZona }) => idZona)) };
+  });
+  const isAt = (place: typeof from, town: unknown, zone: unknown) =>
+    (!town || town === place.town) && (!zone || place.zones.has(zone));
+  const rules = store
+    .table('zonasReglas')
+    .by('idFlota', idFlota)
+    .filter(
+      (rule) =>
+        rule['activa'] &&
+        (!rule['tipoServicio'] || rule['tipoServicio'] === trip['tipo']) &&
+        isAt(from, rule['idPoblacionRecogida'], rule['idZonaRecogida']) &&
+        isAt(to, rule['idPoblacionDestino'], rule['idZonaDestino']),
+    );
+  if (rules.some((rule) => rule['efecto'])) return undefined;
+  if (rules.length) return 'La flota no acepta servicios en esta zona.';
+  const areas = store.table('areasFlotas').by('idFlota', idFlota);
+  const isServed = areas.some((link) =>
+    store
+      .table('areasPoblaciones')
+      .by('idArea', link['idArea'])
+      .some((one) => one['idPoblacion'] === from.town),
+  );
+  return !from.town || isServed ? undefined : 'La flota no recoge en esta población.';
+}
+
+/** Somebody may have pointed at the map. */
+function townOf(place: Values | undefined): number | undefined {
+  const position = positionOf(place);
+  if (place?.['idPoblacion'] || !position) return Number(place?.['idPoblacion']) || undefined;
+  return keyOfTown(theTown().addresses.at(toPoint(position)).town.name);
+}
+
+function blockOf(store: Store, trip: Trip, idFlota: number): string | undefined {
   const tipo = Number(trip['tipo']);
   const half = { [BOOKING]: 'reservas', [REQUEST]: 'solicitudes' }[tipo];
   if (!half) return undefined;
   const moment = momentOf(trip).slice(0, 16);
-  const [idFlota] = ownersOf(store, trip);
   const [block] = store.table('bloqueosDiarios').by('idFlota', idFlota);
   if (!block) return undefined;
   const noun = tipo === BOOKING ? 'reservas' : 'solicitudes';

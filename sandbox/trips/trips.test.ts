@@ -258,3 +258,25 @@ test('an office finds only the clients whom its fleet may serve', async () => {
   for (const { idreg } of ofOthers)
     assert.ok(shared.has(row('clientes', (one) => one.idreg === idreg).idReferido));
 });
+
+test('what a fleet rules out is refused at the address, and to whoever wants a taxi at once', async () => {
+  const { store } = sandbox.sandbox;
+  const places = store.table('ubicaciones').all();
+  const inTown = (name: string) => {
+    const town = row('poblaciones', (one) => one.locality === name);
+    return places.find((one) => one['idPoblacion'] === town.idreg)!;
+  };
+  const [home, away] = [inTown('Palamós'), inTown('Barcelona')];
+  const check = (place: Loose, tipo = 1) =>
+    send('cliente', 'POST', 'servicios.validateDireccion', {
+      ...{ step: 'recogida', seleccion: 0, servicio: { idreg: 'new', idCliente: 1, tipo } },
+      direccion: { ubicacion: place },
+    });
+  assert.equal((await check(home)).valid, true);
+  assert.match((await check(away)).message, /no recoge en esta población/);
+  const taxi = { tipo: 2, recogidaIdUbicacion: home.idreg };
+  assert.equal((await book(taxi)).estado, 0);
+  store.table('zonasReglas').add({ idFlota: 1, efecto: 0, idPoblacionRecogida: home['idPoblacion'] });
+  for (const answer of [await check(home), await book(taxi)])
+    assert.match(answer.message, /no acepta servicios en esta zona/);
+});
