@@ -10,6 +10,7 @@ import { tarifasRoutes } from './configuracion/tarifas/tarifas.routes';
 import { clientesRoutes } from './clientes/clientes.routes';
 import { conductoresRoutes } from './conductores/conductores.routes';
 import { contactarRoutes } from './contactar/contactar.routes';
+import { devicesRoutes } from './devices/devices.routes';
 import { empresasRoutes } from './empresas/empresas.routes';
 import { cuponesRoutes } from './cupones/cupones.routes';
 import { facturasRoutes } from './facturas/facturas.routes';
@@ -69,6 +70,7 @@ const pages: Routes = [
   ...launchNavigatorRoutes,
   ...interactionsRoutes,
   ...miPerfilRoutes,
+  ...devicesRoutes,
   ...personasRoutes,
   ...pagosRoutes,
   ...cuponesRoutes,

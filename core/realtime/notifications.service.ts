@@ -16,6 +16,9 @@ import { WebsocketService } from './websocket.service';
 
 const PUSH_AUDIT_PERIOD = 60_000;
 
+/** Android knows a sound by a channel of its own. */
+export const androidChannelOf = (sound: string) => `notifications_${sound.replace(/\.[^.]*$/, '')}`;
+
 /**
  * What the signed-in user has to know. Its layers, from the ground up: `NotificationCache`,
  * `NotificationPresenter`, `MandatoryQueue`; here stands how notifications arrive, and who minds them.
@@ -181,7 +184,7 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
   async checkAndroidChannel(): Promise<void> {
     const sound = this.settings.sonidoPush;
     if (!sound) return;
-    const id = `notifications_${sound.replace(/\.[^.]*$/, '')}`;
+    const id = androidChannelOf(sound);
     const channels = await this.listAndroidChannels();
     if (!channels || channels.some((channel) => channel.id === id)) return;
     const loud = { importance: 5, visibility: 1, vibration: true };

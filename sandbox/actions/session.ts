@@ -24,6 +24,8 @@ const findUser = ({ store }: Call<unknown>, email = '') =>
     .all()
     .find((row) => String(row['email']).toLowerCase() === email.trim().toLowerCase() && !row['deleted']);
 
+const SESSION = 24 * 3_600_000;
+
 /** The installation that signs in: known by its identifier, new otherwise. */
 function openDevice(
   { store }: Call<unknown>,
@@ -41,6 +43,7 @@ function openDevice(
     uuid: info.uuid ?? null,
     info: JSON.stringify(info),
     apiToken: token,
+    apiExpiration: timestamp(new Date(Date.now() + SESSION)),
     lastLogin: timestamp(),
   });
 }
@@ -88,7 +91,7 @@ export const logout = openAction('GET logout', ({ session, store }) => {
   const { idDevice } = session;
   for (const { idreg } of store.table('sessions').by('idDevice', idDevice))
     store.table('sessions').remove(idreg);
-  store.table('devices').change(idDevice, { apiToken: '' });
+  store.table('devices').change(idDevice, { apiToken: '', apiExpiration: '' });
   return {};
 });
 

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { action, apiError, openAction } from '../engine/action.ts';
 import type { Values } from '../engine/entity.ts';
+import { qrPicture } from '../documents/qr.ts';
 import { notFound } from '../engine/rights.ts';
 import { isPin, PIN_TYPES, sendPin, spendPin, type PinKind } from '../pins.ts';
 
@@ -57,7 +58,8 @@ export const googleAuth = action('GET googleAuth', ({ store, user, query }) => {
   const secretKey = stored && query['generate'] !== 'true' ? stored : newSecret();
   store.table('users').change(user.idreg, { googleSecret: secretKey });
   const label = encodeURIComponent(`Quendra:${String(user['email'])}`);
-  return { url: `otpauth://totp/${label}?secret=${secretKey}&issuer=Quendra`, secretKey };
+  const address = `otpauth://totp/${label}?secret=${secretKey}&issuer=Quendra`;
+  return { url: `data:image/png;base64,${qrPicture(address)}`, secretKey };
 });
 
 const newSecret = () =>

@@ -18,6 +18,12 @@ export const devices = entity({
     trusted: 0,
   },
   visible: (user) => (row) => row['idUser'] === user.idreg,
+  // Without its token a device is signed out.
+  saved: (row, _before, { store }) => {
+    if (row['apiToken']) return;
+    for (const { idreg } of [...store.table('sessions').by('idDevice', row.idreg)])
+      store.table('sessions').remove(idreg);
+  },
 });
 
 /**

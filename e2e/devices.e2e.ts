@@ -1,0 +1,85 @@
+import type { Page } from '@playwright/test';
+import { expect, goTo, PASSWORD, signIn, test } from './harness';
+
+const save = (page: Page) => page.getByRole('button', { name: 'Guardar' }).last().click();
+const toggle = (page: Page, label: string) => page.locator('app-toggle', { hasText: label }).last().click();
+
+test('finds the lost computer among the devices and signs it out', async ({ page, browser, baseURL }) => {
+  const lost = await (await browser.newContext({ baseURL })).newPage();
+  await signIn(lost);
+  await signIn(page);
+
+  await goTo(page, '/devices');
+  const rows = page.locator('app-devices-list .list-row');
+  await expect(rows).toHaveCount(2);
+  await expect(rows.filter({ hasText: 'Este dispositivo' })).toHaveCount(1);
+  await rows.filter({ hasText: 'Sesión abierta' }).click();
+  await page.getByLabel('Personalizar nombre').fill('Portátil de la oficina');
+  await save(page);
+  await rows.filter({ hasText: 'Portátil de la oficina' }).click();
+  await page.locator('#closeSession').click();
+  await expect(page.locator('ion-alert')).toContainText('ha sido cerrada');
+  await page.keyboard.press('Escape');
+
+  await lost.reload();
+  await expect(lost.locator('app-login')).toContainText('La sesión ha terminado');
+  await page.reload();
+  await expect(page.locator('#closeSession')).toHaveCount(0);
+});
+
+test('changes the password and asks for the second step from then on', async ({ page }) => {
+  await signIn(page);
+  await goTo(page, '/security-settings');
+  await page.getByPlaceholder('Contraseña', { exact: true }).fill('Nueva4567');
+  await page.getByPlaceholder('Repetir contraseña').fill('Nueva4567');
+  await toggle(page, 'Activar autenticación de doble factor');
+  await page.locator('#showTwoFactorAuthenticationCode').click();
+  await expect(page.locator('app-google-auth img').first()).toBeVisible();
+  await page.locator('app-google-auth').getByRole('button').first().click();
+  await save(page);
+  await expect(page.locator('app-device-security')).toHaveCount(0);
+
+  const enter = async (password: string) => {
+    await page.locator('app-login input[type=email]').fill('super@quendra.test');
+    await page.locator('app-login input[type=password]').fill(password);
+    await page.keyboard.press('Enter');
+  };
+  await page.context().clearCookies();
+  await page.evaluate(() => localStorage.clear());
+  await page.goto('/login');
+  await enter(PASSWORD);
+  await expect(page.locator('ion-alert')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await enter('Nueva4567');
+  await expect(page.locator('app-validation')).toBeVisible();
+});
+
+test('rings with its own sound on one device and as on the others on the rest', async ({ page, backend }) => {
+  await signIn(page);
+  await goTo(page, '/calls-settings/1');
+  const own = page.locator('app-device-calls app-checkbox');
+  const volume = page.locator('app-device-calls app-range');
+  await expect(volume.locator('ion-range')).toHaveClass(/range-disabled/);
+  await own.click();
+  await page.locator('sound-choice button').click();
+  await page.getByRole('button', { name: 'Campanas' }).click();
+  await page.getByRole('button', { name: 'Aceptar' }).click();
+  await expect(page.locator('sound-choice')).toContainText('Campanas');
+  await save(page);
+  const sounds = async () =>
+    (await backend.rows<{ idDevice: number | null; tono: string }>('deviceCalls')).map((row) => [
+      row.idDevice,
+      row.tono,
+    ]);
+  await expect.poll(sounds).toEqual([
+    [null, ''],
+    [1, 'ring2.mp3'],
+  ]);
+
+  await page.goto('/calls-settings/1');
+  await expect(page.locator('sound-choice')).toContainText('Campanas');
+  await own.click();
+  await expect(page.locator('sound-choice')).not.toContainText('Campanas');
+  await save(page);
+  await expect.poll(sounds).toEqual([[null, '']]);
+});
