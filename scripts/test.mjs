@@ -69,22 +69,24 @@ try {
   installProgram('chromium-headless-shell');
   if (process.platform === 'linux' && !process.env.DISPLAY) installProgram('xvfb-run', ['xvfb', 'xauth']);
   buildClient();
-  const results = [
-    ...(await Promise.all([
-      step('types', ['npm', 'run', '-s', 'check']),
-      step('lint', [node, 'node_modules/eslint/bin/eslint.js', '.']),
-      nodeTests('sandbox', testsOf('sandbox')),
-    ])),
-    await step('units', [node, 'node_modules/@angular/cli/bin/ng.js', 'test', '--progress=false']),
-    await step('window', [...virtualDisplay(), node, '--import', 'tsx', '--test', ...testsOf('desktop')]),
-    await step('journeys', [
+  const checks = await Promise.all([
+    step('types', ['npm', 'run', '-s', 'check']),
+    step('lint', [node, 'node_modules/eslint/bin/eslint.js', '.']),
+    nodeTests('sandbox', testsOf('sandbox')),
+  ]);
+  // Journeys mostly wait for pages: there is room for the others beside them.
+  const rest = await Promise.all([
+    step('journeys', [
       node,
       'node_modules/@playwright/test/cli.js',
       'test',
       '--config',
       'e2e/playwright.config.ts',
     ]),
-  ];
+    step('units', [node, 'node_modules/@angular/cli/bin/ng.js', 'test', '--progress=false']),
+    step('window', [...virtualDisplay(), node, '--import', 'tsx', '--test', ...testsOf('desktop')]),
+  ]);
+  const results = [...checks, ...rest];
   const total = (field) => results.reduce((sum, result) => sum + result[field], 0);
   console.log(`${total('passed')} passed, ${total('failed')} failed`);
   process.exit(total('failed') ? 1 : 0);
