@@ -79,10 +79,10 @@ export class SituacionFlotaService extends AppEntityService {
     return this.query.rows;
   }
 
-  /** Leads to the map with this driver's window open. */
-  async showOnMap(idProveedor: number): Promise<boolean> {
+  /** Leads to a page with the fleet's map, where this driver's window opens. */
+  async showOnMap(idProveedor: number, path = '/situacion-flota/map'): Promise<boolean> {
     this.toLocate = idProveedor;
-    const arrived = await this.navigate(['/situacion-flota/map']);
+    const arrived = this.router.url.split('?')[0] === path || (await this.navigate([path]));
     this.locateOnMapSubject.next();
     return arrived;
   }

@@ -27,10 +27,10 @@ export class VehiculosService extends VehiculoDispositivos {
     options: { isAlarm: true, toastDuration: 30 },
     open: async ({ idProveedor }) => {
       const { isAdminOrSuper, isCallCenter } = this.user;
-      if (isCallCenter && hasPage(this.router.config, CALL_CENTER)) return this.navigate([CALL_CENTER]);
       if (!isAdminOrSuper && !isCallCenter) return false;
       const { SituacionFlotaService } = await import('@app/situacion-flota/situacion-flota.service');
-      return this.injector.get(SituacionFlotaService).showOnMap(Number(idProveedor));
+      const path = isCallCenter && hasPage(this.router.config, CALL_CENTER) ? CALL_CENTER : undefined;
+      return this.injector.get(SituacionFlotaService).showOnMap(Number(idProveedor), path);
     },
     attend: true,
   });

@@ -31,7 +31,9 @@ import { createPreferences, type SituacionFlotaPanelsLayout } from '../reglas/la
       @if (flotas.allFlotas.length > 1) {
         <app-flotas-selector />
       }
-      <connection-strip />
+      @if (!showsDrivers) {
+        <connection-strip />
+      }
     </page-header>
     <div class="page-child">
       <panel-grid [layout]="layout" (kept)="emitLayoutChange()">
@@ -66,6 +68,11 @@ export class CallCenterSituacionFlotaComponent extends PanelsHost<SituacionFlota
 
   override get menuId(): string {
     return 'call-center-situacion-flota-menu';
+  }
+
+  /** Their list says by itself when it stands still. */
+  get showsDrivers(): boolean {
+    return !!this.layout.panels.find(({ kind }) => kind === 'conductores')?.visible;
   }
 
   forList(): Record<string, unknown> {
