@@ -143,8 +143,9 @@ test('another call and another booking take nothing away from somebody who types
   await card.locator('.end').click();
 });
 
-test('the console comes back as it was arranged, also on another screen and after bad news from the storage', async ({
+test('the console comes back as it was arranged, also on another screen, and an alarm opens there', async ({
   page,
+  backend,
 }) => {
   const desk = await open(page);
   const box = async (part: keyof typeof desk) => (await desk[part].boundingBox())!;
@@ -185,6 +186,9 @@ test('the console comes back as it was arranged, also on another screen and afte
   await expect.poll(async () => (await box('fleet')).width).toBeGreaterThan(1200);
   expect((await box('calls')).y).toBeLessThan((await box('fleet')).y);
   await goTo(page, '/home');
-  await goTo(page, '/call-center');
-  await expect(desk.fleet).toBeVisible();
+  const [{ idreg }] = await backend.rows<Row>('trackings');
+  await backend.driver(idreg, { redButton: true });
+  await page.locator('ion-toast.toast-red-button .toast-header').click();
+  await page.waitForURL('**/call-center');
+  await expect(desk.fleet.locator('driver-window .alarm')).toBeVisible();
 });
