@@ -3,6 +3,7 @@ import type { Empresa } from '@app/empresas/empresa.model';
 import { EmpresasService } from '@app/empresas/empresas.service';
 import { fechaLimiteFacturacion } from '@app/servicios/reglas/billing';
 import type { FacturacionSettings } from '@app/servicios/reglas/context';
+import { PaymentsService } from '@app/pagos/payments.service';
 import { paymentColor, paymentIcon } from '@app/servicios/reglas/payments';
 import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { ServiciosService } from '@app/servicios/servicios.service';
@@ -16,6 +17,7 @@ import {
   TIPO_FACTURA_PROVEEDOR_APP,
   TIPO_FACTURA_PROVEEDOR_CLIENTE,
 } from '@core/constants/invoices';
+import { PAGO_DOMICILIADO, PAGO_GIRO } from '@core/constants/payments';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
@@ -83,6 +85,7 @@ export class FacturasService extends AppEntityService {
   /** As they were accepted last. */
   printIvaOptions?: PrintIvaOptions;
   private readonly servicios = inject(ServiciosService);
+  private readonly payments = inject(PaymentsService);
 
   constructor() {
     super();
@@ -124,8 +127,14 @@ export class FacturasService extends AppEntityService {
     const state = estadosFactura.find(({ value }) => value === estado);
     return state ? this.textOf(state.display) : '';
   }
+  /** A trip has no icon for what goes through the bank later, as most of what is invoiced does. */
   paymentIcon(factura: Factura): string | undefined {
-    return paymentIcon({ ...factura, pagada: 1 } as Prestacion, null);
+    const { idPayment } = factura;
+    const isBanked = Number(idPayment) >= PAGO_DOMICILIADO && Number(idPayment) <= PAGO_GIRO;
+    return isBanked ? 'assets/icon/bank.svg' : paymentIcon({ ...factura, pagada: 1 } as Prestacion, null);
+  }
+  paymentText({ idPayment }: Factura): string | undefined {
+    return this.payments.formasPago.find(({ value }) => value === idPayment)?.display;
   }
   paymentColor(factura: Factura): string | undefined {
     return factura.idGatewayCredentials
