@@ -146,6 +146,17 @@ test('a new invoice gets its number, is issued, printed and paid, and back', asy
   await record(page).locator('#saveRowButton').click();
   await expect(record(page)).toHaveCount(0);
   expect(await invoice(backend, made.idreg)).toMatchObject({ estado: PAID, pagado: 121 });
+
+  // The bank takes half of it back.
+  await open(page, made.idreg);
+  await record(page).locator('[formcontrolname=estado]').click();
+  await page.getByRole('radio', { name: 'Emitida' }).click();
+  await field(page, 'pagado').fill('60,5');
+  await field(page, 'pagado').press('Tab');
+  await expect(record(page).locator('[formcontrolname=estado]')).toContainText('Emitida');
+  await record(page).locator('#saveRowButton').click();
+  await expect(record(page)).toHaveCount(0);
+  expect(await invoice(backend, made.idreg)).toMatchObject({ estado: ISSUED, pagado: 60.5 });
 });
 
 test('all shown invoices are issued in one request', async ({ page, backend }) => {
