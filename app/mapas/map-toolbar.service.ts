@@ -1,4 +1,5 @@
 import { inject, Injectable, NgZone, type OnDestroy } from '@angular/core';
+import { AppConfig } from '@core/config/app-config';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
 import type { ThemeMode } from '@core/themes/theme-records';
 import { type DisplayMode, ThemeService } from '@core/themes/theme.service';
@@ -26,6 +27,16 @@ export const ZONE_FILL_OPACITY_MAX = 1 - ZONE_ACTIVE_OPACITY_DELTA;
 
 export const ZONE_CATEGORIES: readonly ZoneCategory[] = ['infrastructures', 'stands', 'business'];
 
+function shownAtFirst(): Pick<MapToolbarPreferences, 'zoneVisibility' | 'zoneLabelsVisible'> {
+  const {
+    labels = false,
+    infrastructures = false,
+    stands = false,
+    business = false,
+  } = AppConfig.google?.maps.zones ?? {};
+  return { zoneVisibility: { infrastructures, stands, business }, zoneLabelsVisible: labels };
+}
+
 /** The preferences of the map toolbar: one record for the whole application, kept on the device. */
 @Injectable({ providedIn: 'root' })
 export class MapToolbarService implements OnDestroy {
@@ -33,8 +44,7 @@ export class MapToolbarService implements OnDestroy {
   readonly defaultPreferences: Readonly<MapToolbarPreferences> = {
     mapTypeId: 'roadmap',
     themeMode: 'system',
-    zoneVisibility: { infrastructures: false, stands: false, business: false },
-    zoneLabelsVisible: false,
+    ...shownAtFirst(),
     zoneFillOpacity: ZONE_FILL_OPACITY_DEFAULT,
   };
 
@@ -78,7 +88,8 @@ export class MapToolbarService implements OnDestroy {
       .catch(() => undefined);
     const { mapTypeId, themeMode, zoneVisibility, zoneLabelsVisible, zoneFillOpacity } = stored ?? {};
     const defaults = this.defaultPreferences;
-    const isShown = (category: ZoneCategory) => zoneVisibility?.[category] === true;
+    const isShown = (category: ZoneCategory) =>
+      (zoneVisibility ?? defaults.zoneVisibility)[category] === true;
     this.preferences = {
       mapTypeId: this.isToolbarMapTypeId(mapTypeId) ? mapTypeId : defaults.mapTypeId,
       themeMode: this.isThemeMode(themeMode) ? themeMode : defaults.themeMode,
@@ -87,7 +98,7 @@ export class MapToolbarService implements OnDestroy {
         stands: isShown('stands'),
         business: isShown('business'),
       },
-      zoneLabelsVisible: zoneLabelsVisible === true,
+      zoneLabelsVisible: (zoneLabelsVisible ?? defaults.zoneLabelsVisible) === true,
       zoneFillOpacity: this.isZoneFillOpacity(zoneFillOpacity) ? zoneFillOpacity : defaults.zoneFillOpacity,
       ...this.early,
     };

@@ -12,6 +12,7 @@ import type { EntityRow } from '@core/entity/entity-schema';
 
 /** A named shape on the map: an airport, a station, a taxi stand, or whatever a fleet draws for its own work. */
 export interface Zona extends EntityRow {
+  idreg: number;
   /** Nothing for a zone of all fleets. */
   idFlota?: number | null;
   /** One of the `ZONA_` codes. */
@@ -27,6 +28,27 @@ export interface Zona extends EntityRow {
   /** Among the fleet's own zones: higher lies above and comes first. */
   zIndex?: number | null;
 }
+
+/** What is drawn and written of a zone; all else in it is the back-end's. */
+export const DRAWN = ['descripcion', 'polygon', 'labelPoint', 'color'] as const;
+
+export const isSameDrawing = (one: Zona, other: Zona): boolean =>
+  one === other || DRAWN.every((field) => (one[field] ?? '') === (other[field] ?? ''));
+
+/**
+ * A zone that the back-end doesn't know yet has a key of its own until it is saved. It is far beyond any real one: should
+ * it ever get out, nobody's zone is meant by it.
+ */
+export const FIRST_OWN_KEY = 2 ** 52;
+export const isStored = ({ idreg }: Pick<Zona, 'idreg'>): boolean => Number(idreg) < FIRST_OWN_KEY;
+
+/** What is sent of it: all, but no key that the back-end doesn't know. */
+export function bodyOf(zona: Zona): Zona {
+  const { idreg, ...fields } = zona;
+  return isStored({ idreg }) ? zona : (fields as Zona);
+}
+
+export const hasName = ({ descripcion }: Pick<Zona, 'descripcion'>): boolean => !!descripcion?.trim();
 
 const CATEGORIES = new Map<number, ZoneCategory>([
   [ZONA_AEROPUERTO, 'infrastructures'],

@@ -33,7 +33,6 @@ export const zonasSchema: EntitySchema<Zona> = {
     orderBy: 'descripcion',
     groupBy: 'tipo',
     filter: { pipe: 'descripcion', filterBehavior: 'local' },
-    addNewText: 'zonas.listTitle',
     loadingText: 'zonas.listTitle',
     // A fleet's staff work on its own zones, though they see those of everybody.
     search: ({ route }: ZonasHost) =>

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { isUncertain, NoAnswerError } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import type { RequestOptions } from '@core/entity/abstract-model.service';
 import { AppEntityService } from '@core/entity/app-entity.service';
@@ -6,15 +7,16 @@ import type { ApiSearchClause } from '@core/entity/clauses';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
 import type { EntityRow } from '@core/entity/entity-schema';
+import { lookForCreated } from '@core/entity/lost-creation';
 import { firstValue, NO_VALUE } from '@core/util/streams';
-import { type Observable, Subject } from 'rxjs';
+import { firstValueFrom, type Observable, Subject, throwIfEmpty } from 'rxjs';
 import {
   type SummarizedRegla,
   summarizeZonaRegla,
   type ZonaReglaSummaryOptions,
   type ZonaReglaSummaryToken,
 } from './regla-resumen';
-import { type Zona, zonaTipoIcon } from './zona.model';
+import { bodyOf, isSameDrawing, isStored, type Zona, zonaTipoIcon } from './zona.model';
 import { ZonasCache } from './zonas-cache';
 import { zonasSchema } from './zonas.schema';
 
@@ -53,14 +55,58 @@ export class ZonasService extends AppEntityService {
     }
   }
 
+  /** Those that are drawn in a fleet's name; the platform's own people draw those of everybody, too. */
+  async getFleetZones(idFlota: number | null): Promise<Zona[]> {
+    const search: ApiSearchClause | null = this.user.isDeveloper ? null : ['idFlota', 'is not', null];
+    const rows = await this.read(`zonas-editor-${idFlota}`, idFlota, search);
+    // A fleet that can't be asked for isn't one without zones.
+    if (!this.api.isConnected) throw new NoAnswerError('api.internetConnectionRequired');
+    return rows;
+  }
+
   /** Answers the saved rows in the order in which they were sent. */
   saveZones(zones: readonly Zona[], idFlota?: number | null): Observable<Zona[]> {
     return this.api.post(`zonas${idFlota ? `?idFlota=${idFlota}` : ''}`, zones);
   }
 
+  /**
+   * Saves zones as they were drawn, in one request, and answers them as they are stored. Where the answer was lost, it
+   * looks for them: nobody draws a zone twice.
+   */
+  async storeZones(zonas: readonly Zona[], idFlota: number | null): Promise<Zona[]> {
+    const answer = this.saveZones(zonas.map(bodyOf), idFlota);
+    try {
+      const saved = await firstValueFrom(answer.pipe(throwIfEmpty(() => new NoAnswerError())));
+      return Array.isArray(saved) ? saved : [];
+    } catch (error) {
+      if (!isUncertain(error)) throw error;
+      return lookForCreated(() => this.findStored(zonas, idFlota));
+    }
+  }
+
+  /** As they are stored; nothing unless all of them are. */
+  private async findStored(zonas: readonly Zona[], idFlota: number | null): Promise<Zona[] | undefined> {
+    const rows = await this.getFleetZones(idFlota);
+    const taken = new Set(zonas.map(({ idreg }) => idreg));
+    const found = zonas.flatMap((zona) => {
+      const isIt = ({ idreg }: Zona) => (isStored(zona) ? idreg === zona.idreg : !taken.has(idreg));
+      const row = rows.find((one) => isIt(one) && isSameDrawing(one, zona));
+      if (row) taken.add(row.idreg);
+      return row ?? [];
+    });
+    return found.length === zonas.length ? found : undefined;
+  }
+
   /** The first one comes to lie on top. */
   reorderZones(zoneIds: readonly number[], idFlota: number): Observable<Zona[]> {
     return this.api.post(`zonas.reorder?idFlota=${idFlota}`, { zoneIds });
+  }
+
+  /** Settles once it is gone, whoever was first. */
+  async deleteZone(zona: Zona, idFlota?: number | null): Promise<void> {
+    const query = new EntityQuery(new EntityModel(zonasSchema, this.translate), 'zonas-editor');
+    const params = idFlota ? { idFlota: String(idFlota) } : undefined;
+    await firstValueFrom(this.removeRow(query, zona, { host: this, params }));
   }
 
   // The catalogue
@@ -123,7 +169,7 @@ export class ZonasService extends AppEntityService {
     return this.read(`zona-editor-context-${idZona}-${idFlota ?? null}`, idFlota, others);
   }
 
-  private async read(key: string, idFlota?: number | null, search?: ApiSearchClause): Promise<Zona[]> {
+  private async read(key: string, idFlota?: number | null, search?: ApiSearchClause | null): Promise<Zona[]> {
     // A query of its own: the rows that somebody edits are not these.
     const query = new EntityQuery(new EntityModel(zonasSchema, this.translate), key);
     const rows = await firstValue(this.getRows(query, { host: { idFlota }, search, paginate: false }));

@@ -50,6 +50,8 @@ export interface EnvironmentRecord {
       key: string;
       defaultLocation: { lat: number; lng: number };
       defaultBounds: { north: number; west: number; south: number; east: number };
+      /** Which zones maps show, and whether with their names, until somebody chooses; none without it. */
+      zones?: { infrastructures?: boolean; stands?: boolean; business?: boolean; labels?: boolean };
     };
   };
   notifications: { allowIntervalRequest: boolean; allowDebug: boolean };

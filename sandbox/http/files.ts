@@ -86,6 +86,9 @@ export async function environmentOf(origin: string, appDir?: string): Promise<De
   return deepMerge(await deploymentRecord(appDir), await addressesOf(origin, appDir));
 }
 
+/** The sample fleets have drawn their towns, and everybody sees it. */
+const SHOWN = { infrastructures: true, stands: true, business: true, labels: true };
+
 /**
  * The part of it that is the sandbox's own, for a client that brings the rest. With a key of their own, maps stay
  * real.
@@ -95,7 +98,7 @@ export async function addressesOf(origin: string, appDir?: string): Promise<obje
   return {
     api: `${origin}/api`,
     ws: { url: origin, urlLocal: origin, path: '/ws/socket.io', local: false },
-    ...(!google.maps.key && { google: { maps: { url: `${origin}/maps/library.js` } } }),
+    google: { maps: { ...(!google.maps.key && { url: `${origin}/maps/library.js` }), zones: SHOWN } },
     requests: { operationKey: OPERATION_KEY },
     flightStatus: flightStatus || `${origin}${FLIGHT_SITE}`,
     developerEmail: 'dev@quendra.test',

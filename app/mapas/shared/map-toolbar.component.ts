@@ -26,6 +26,7 @@ import {
   type ZoneVisibility,
 } from '../map-toolbar.service';
 import { MapsService } from '../maps.service';
+import { MapTool } from './map-tool.directive';
 import type { MapView } from './map-view';
 
 let toolbars = 0;
@@ -38,7 +39,16 @@ const PLACES = ['zona.tipoAeropuerto', 'zona.tipoTren', 'zona.tipoPuerto', 'zona
  */
 @Component({
   selector: 'app-map-toolbar',
-  imports: [CapitalizePipe, IonPopover, IonRange, IonToggle, PinnablePopover, RowIcon, TranslatePipe],
+  imports: [
+    CapitalizePipe,
+    IonPopover,
+    IonRange,
+    IonToggle,
+    MapTool,
+    PinnablePopover,
+    RowIcon,
+    TranslatePipe,
+  ],
   encapsulation: ViewEncapsulation.None,
   templateUrl: './map-toolbar.component.html',
   styleUrl: './map-toolbar.component.css',
@@ -125,15 +135,6 @@ export class MapToolbarComponent extends AbstractComponent {
   }
   get themesAvailable() {
     return this.theme.matchMediaAvailable ? this.themes : this.themes.slice(0, 2);
-  }
-
-  private get darkMap(): boolean {
-    return this.toolbar.effectiveMapThemeMode === 'dark';
-  }
-
-  /** For the buttons that the host puts into the bar. They go with the map's colours, whatever those of the console. */
-  buttonColor(active = false): 'dark' | 'light' {
-    return active === this.darkMap ? 'light' : 'dark';
   }
 
   /** Tells the host of everything in which its own state differs. */

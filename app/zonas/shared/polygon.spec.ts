@@ -4,10 +4,10 @@ import {
   parseWktPolygon,
   polygonBounds,
   type PolygonValidation,
-  toWktPoint,
   toWktPolygon,
   validatePolygon,
 } from './polygon';
+import { writePoint } from './rings';
 
 beforeAll(provideMapValues);
 
@@ -61,7 +61,7 @@ describe('the text of a shape', () => {
     [' point ( -2.15   41.39 ) ', { lat: 41.39, lng: -2.15 }],
   ])('of a point is read from %s', (text, point) => {
     expect(parseWktPoint(text)).toEqual(point);
-    expect(parseWktPoint(toWktPoint(point))).toEqual(point);
+    expect(parseWktPoint(writePoint(point))).toEqual(point);
   });
 
   it.each(['POINT(+2 41)', 'POINT(2e1 41)', 'POINT(2,41)', 'POINT(.5 41)', '', null])(

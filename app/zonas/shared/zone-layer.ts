@@ -1,3 +1,5 @@
+import type { Rings } from './rings';
+import { toPaths } from './polygon';
 import type { ZoneOverlay } from './zone-overlays';
 
 interface Drawn {
@@ -5,45 +7,86 @@ interface Drawn {
   polygon: google.maps.Polygon;
   pin?: google.maps.Marker;
   label?: google.maps.Marker;
+  /** Its shape, or the place of its name, is another one than its overlay says. */
+  isAhead?: boolean;
 }
 
+/** What is another one than before: the library draws anew whatever it is given. */
+const changed = <Options extends object>(before: Options, options: Options): Partial<Options> =>
+  Object.fromEntries(
+    Object.entries(options).filter(([name, value]) => value !== before[name as keyof Options]),
+  ) as Partial<Options>;
+
 /**
- * Zones on a map. `show` is given all that shall be seen; what is drawn already stays, and only what is another one
- * than before is drawn anew.
+ * Zones on a map. `show` is given all that shall be seen; what is drawn already stays and takes what is new about it.
+ * Clicks go through to the map: whoever wants to know which zone was meant finds it by its shape.
  */
 export class ZoneLayer {
-  private readonly drawn = new Map<unknown, Drawn>();
+  private readonly drawn = new Map<number, Drawn>();
 
   constructor(private readonly map: google.maps.Map) {}
 
   show(overlays: readonly ZoneOverlay[], showLabels: boolean): void {
     const keys = new Set(overlays.map(({ row }) => row.idreg));
-    for (const key of [...this.drawn.keys()]) if (!keys.has(key as number)) this.remove(key);
+    for (const key of [...this.drawn.keys()]) if (!keys.has(key)) this.remove(key);
     for (const overlay of overlays) {
       const { idreg } = overlay.row;
-      if (this.drawn.get(idreg)?.overlay !== overlay) {
-        this.remove(idreg);
-        this.drawn.set(idreg, this.draw(overlay));
-      }
-      const zone = this.drawn.get(idreg)!;
-      zone.label?.setVisible(showLabels);
+      const known = this.drawn.get(idreg);
+      if (!known) this.drawn.set(idreg, this.draw(overlay));
+      else if (known.overlay !== overlay || known.isAhead) this.restyle(known, overlay);
+      this.drawn.get(idreg)!.label?.setVisible(showLabels);
     }
   }
 
   private draw(overlay: ZoneOverlay): Drawn {
     const { map } = this;
     const { options, markerPosition, markerOptions, labelPosition, labelOptions } = overlay;
-    const marker = (position?: google.maps.LatLngLiteral, look?: google.maps.MarkerOptions) =>
-      position && look && new google.maps.Marker({ ...look, position, map });
     return {
       overlay,
       polygon: new google.maps.Polygon({ ...options, map }),
-      pin: marker(markerPosition, markerOptions),
-      label: marker(labelPosition, labelOptions && { ...labelOptions, visible: false }),
+      pin: this.marker(undefined, markerPosition, markerOptions),
+      label: this.marker(undefined, labelPosition, labelOptions),
     };
   }
 
-  private remove(key: unknown): void {
+  private restyle(zone: Drawn, overlay: ZoneOverlay): void {
+    const { overlay: before, isAhead } = zone;
+    const { options, markerPosition, markerOptions, labelPosition, labelOptions } = overlay;
+    zone.polygon.setOptions(isAhead ? options : changed(before.options, options));
+    zone.pin = this.marker(zone.pin, markerPosition, markerOptions, before.markerOptions);
+    zone.label = this.marker(zone.label, labelPosition, labelOptions, before.labelOptions);
+    Object.assign(zone, { overlay, isAhead: false });
+  }
+
+  private marker(
+    known: google.maps.Marker | undefined,
+    position?: google.maps.LatLngLiteral,
+    options?: google.maps.MarkerOptions,
+    before: google.maps.MarkerOptions = {},
+  ): google.maps.Marker | undefined {
+    if (!position || !options) known?.setMap(null);
+    else if (known) known.setOptions({ ...changed(before, options), position });
+    else return new google.maps.Marker({ ...options, position, map: this.map });
+    return position && options ? known : undefined;
+  }
+
+  /** Shows a shape that is still being dragged, until the next `show`. */
+  preview(key: number, rings: Rings, options?: google.maps.PolygonOptions): void {
+    const zone = this.drawn.get(key);
+    if (!zone) return;
+    zone.isAhead = true;
+    zone.polygon.setOptions({ ...options, paths: toPaths(rings) });
+  }
+
+  /** The same for the place of a name. */
+  previewLabel(key: number, position: google.maps.LatLngLiteral): void {
+    const zone = this.drawn.get(key);
+    if (!zone) return;
+    zone.isAhead = true;
+    zone.label?.setPosition(position);
+  }
+
+  private remove(key: number): void {
     const zone = this.drawn.get(key);
     for (const part of [zone?.polygon, zone?.pin, zone?.label]) part?.setMap(null);
     this.drawn.delete(key);

@@ -28,6 +28,8 @@ export interface ZoneOverlay {
 }
 
 export interface ZoneOverlayOptions {
+  /** The same zone as it was drawn before: a shape that is the same isn't read again. */
+  before?: ZoneOverlay;
   /** For whoever mends it. */
   allowInvalidGeometry?: boolean;
   defaultColor?: string;
@@ -45,13 +47,12 @@ export function zoneOverlayZIndex({ tipo, zIndex }: Pick<Zona, 'tipo' | 'zIndex'
 /** Nothing for a zone without a shape, with a broken one, or of a kind that maps don't show. */
 export function buildZoneOverlay(
   row: Zona,
-  { allowInvalidGeometry, defaultColor, themeMode = 'light', fillOpacity }: ZoneOverlayOptions = {},
+  { before, allowInvalidGeometry, defaultColor, themeMode = 'light', fillOpacity }: ZoneOverlayOptions = {},
 ): ZoneOverlay | undefined {
   const category = zoneCategory(row.tipo);
   if (!category) return undefined;
-  const read = parseWktPolygon(row.polygon);
-  const paths = validatePolygon(read).paths ?? (allowInvalidGeometry ? read : []);
-  const bounds = polygonBounds(paths);
+  const { paths, bounds } =
+    before && before.row.polygon === row.polygon ? before : readShape(row, allowInvalidGeometry);
   if (!bounds) return undefined;
   const color = row.color || defaultColor || DEFAULT_ZONE_COLOR;
   const zIndex = zoneOverlayZIndex(row);
@@ -85,6 +86,13 @@ export function buildZoneOverlay(
       },
     }),
   };
+}
+
+function readShape({ polygon }: Zona, allowInvalidGeometry = false) {
+  const paths = allowInvalidGeometry
+    ? parseWktPolygon(polygon)
+    : (validatePolygon(polygon ?? '').paths ?? []);
+  return { paths, bounds: polygonBounds(paths) };
 }
 
 export const hasVisibleZoneCategory = (visibility: Partial<ZoneVisibility>): boolean =>

@@ -4,9 +4,15 @@ import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { alertCircleOutline, cloudOfflineOutline } from 'ionicons/icons';
-import type { AbstractListComponent } from './abstract-list.component';
 
 addIcons({ alertCircleOutline, cloudOfflineOutline });
+
+/** A list, or whatever else asks for rows. */
+interface Asking {
+  readonly failure?: unknown;
+  readonly loading: boolean;
+  retry(): void;
+}
 
 /** Why the rows that were asked for didn't come, and a way to ask again. */
 @Component({
@@ -49,8 +55,7 @@ addIcons({ alertCircleOutline, cloudOfflineOutline });
   `,
 })
 export class ListFailure {
-  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- it serves lists of any row
-  @Input({ required: true }) list!: AbstractListComponent<any>;
+  @Input({ required: true }) list!: Asking;
 
   get isSilence(): boolean {
     return this.list.failure instanceof NoAnswerError;

@@ -1,0 +1,15 @@
+import { Component, inject } from '@angular/core';
+import { PanelsMenu } from '@core/pages/panels/panels-menu';
+import { PanelsMenuFrame } from '@core/pages/panels/panels-menu-frame.component';
+import { ZonasService } from './zonas.service';
+
+/** Arranges map and list. */
+@Component({
+  selector: 'app-zonas-menu',
+  imports: [PanelsMenuFrame],
+  host: { style: 'display: contents' },
+  template: `<panels-menu-frame [menu]="this" />`,
+})
+export class ZonasMenuComponent extends PanelsMenu {
+  protected override readonly service = inject(ZonasService);
+}

@@ -1,0 +1,250 @@
+import type { Browser, Locator, Page } from '@playwright/test';
+import { type Backend, expect, goTo, signIn, test } from './harness';
+
+interface Zona {
+  idreg: number;
+  idFlota: number | null;
+  tipo: number;
+  descripcion: string;
+  polygon: string;
+  color: string;
+  zIndex: number;
+}
+type Point = readonly [lng: number, lat: number];
+
+const screen = (page: Page) => page.locator('app-zonas-page');
+/** Of a zone that isn't the one that is worked on, whose name is in a field. */
+const row = (page: Page, name: string): Locator =>
+  screen(page)
+    .locator('app-zonas-list .list-row')
+    .filter({ has: page.locator('h3').filter({ hasText: new RegExp(`^${name}$`) }) });
+const nameField = (page: Page) => screen(page).locator('app-zonas-list input.name');
+const save = (page: Page) => screen(page).locator('app-zonas-list #saveZonesButton');
+const tool = (page: Page, name: string) => screen(page).locator(`app-zonas-map #${name}Button`);
+const question = (page: Page) => page.locator('ion-alert');
+
+const cornersOf = ({ polygon }: Pick<Zona, 'polygon'>): Point[] =>
+  [...polygon.matchAll(/([\d.-]+) ([\d.-]+)/g)].map(([, lng, lat]) => [Number(lng), Number(lat)] as const);
+const zonas = (backend: Backend) => backend.rows<Zona>('zonas');
+const zona = async (backend: Backend, name: string) =>
+  (await zonas(backend)).find(({ descripcion, idFlota }) => descripcion === name && idFlota === 1)!;
+
+async function open(page: Page, who = 'flota'): Promise<void> {
+  await signIn(page, who);
+  await goTo(page, '/zonas?idFlota=1');
+  await expect(row(page, 'Nucli Antic')).toBeVisible();
+  await page.waitForSelector('app-zonas-map .ol-viewport');
+  // The map tells nobody where it is: whoever asks it for its middle leads to it.
+  await page.evaluate(() => {
+    const { prototype } = google.maps.Map;
+    const { getCenter } = prototype;
+    prototype.getCenter = function (this: google.maps.Map) {
+      Object.assign(globalThis, { drawnOn: this });
+      return getCenter.call(this);
+    };
+  });
+}
+
+/** Where a corner is on the screen, once the map stands still. */
+async function placeOf(page: Page, [lng, lat]: Point): Promise<{ x: number; y: number }> {
+  await page.locator('app-zonas-map .ol-viewport').hover({ position: { x: 300, y: 300 } });
+  const look = () =>
+    page.evaluate(
+      (at) => {
+        const { drawnOn: map } = globalThis as unknown as { drawnOn: google.maps.Map };
+        const world = (point: google.maps.LatLngLiteral) => map.getProjection()!.fromLatLngToPoint(point)!;
+        const [place, middle] = [world(at), world(map.getCenter()!.toJSON())];
+        const { left, top, width, height } = map.getDiv().getBoundingClientRect();
+        const scale = 2 ** map.getZoom()!;
+        return {
+          x: left + width / 2 + (place.x - middle.x) * scale,
+          y: top + height / 2 + (place.y - middle.y) * scale,
+        };
+      },
+      { lat, lng },
+    );
+  let before = await look();
+  await expect(async () => {
+    const now = await look();
+    const isStill = now.x === before.x && now.y === before.y;
+    before = now;
+    expect(isStill).toBe(true);
+  }).toPass();
+  return before;
+}
+
+async function drag(page: Page, from: { x: number; y: number }, to: { x: number; y: number }): Promise<void> {
+  await page.mouse.move(from.x, from.y);
+  await page.mouse.down();
+  await page.mouse.move(to.x, to.y, { steps: 8 });
+  await page.mouse.up();
+}
+
+const savedZones = async (backend: Backend) =>
+  (await backend.requests('zonas')).filter(({ method }) => method === 'POST');
+
+test('a new zone is drawn, named, coloured, joined to its neighbours without a gap, and saved in one request', async ({
+  page,
+  backend,
+}) => {
+  await open(page);
+  const [port, before] = [await zona(backend, 'Port'), await zonas(backend)];
+  await row(page, 'Port').click();
+  const corners = cornersOf(port);
+  await screen(page).locator('#newZoneButton').click();
+  await expect(nameField(page)).toBeFocused();
+  await expect(save(page)).toHaveAttribute('disabled');
+  await page.keyboard.type('Moll Nou');
+  await expect(save(page)).not.toHaveAttribute('disabled');
+
+  await tool(page, 'zoneColor').click();
+  await page.locator('app-color-picker .presets button').nth(3).click();
+  await expect(page.locator('app-color-picker')).toBeHidden();
+
+  // It is made to be moved; its corners are caught once that is over.
+  await page.keyboard.press('Escape');
+  await expect(tool(page, 'moveZones')).toHaveAttribute('aria-pressed', 'false');
+  const view = await page.locator('app-zonas-map .map-ground').boundingBox();
+  const northEast = { x: view!.x + view!.width * 0.8, y: view!.y + view!.height * 0.2 };
+  const target = await placeOf(page, corners[0]);
+  await drag(page, northEast, { x: target.x - 12, y: target.y + 12 });
+  await backend.forgetRequests();
+  await save(page).click();
+  await expect(save(page)).toHaveAttribute('disabled');
+  const requests = await savedZones(backend);
+  expect(requests.map(({ query }) => query)).toEqual([{ idFlota: '1' }]);
+  const [sent, ...others] = requests[0].body as Zona[];
+  expect([others, sent.idreg, sent.descripcion]).toEqual([[], undefined, 'Moll Nou']);
+  expect(cornersOf(sent)).toContainEqual(corners[0]);
+
+  // It has its number, is still the one that is chosen, and undoing begins anew.
+  const after = await zonas(backend);
+  expect(after).toHaveLength(before.length + 1);
+  await expect(nameField(page)).toHaveValue('Moll Nou');
+  await expect(tool(page, 'undo')).toBeDisabled();
+});
+
+test('a shared corner takes all zones along that meet there, and comes back with them', async ({
+  page,
+  backend,
+}) => {
+  await open(page);
+  const names = ['Nucli Antic', 'Port', 'Eixample', 'Hospital'];
+  const before = await Promise.all(names.map((name) => zona(backend, name)));
+  const [first, ...others] = before.map((one) => new Set(cornersOf(one).map(String)));
+  const shared = [...first].find((corner) => others.every((other) => other.has(corner)))!;
+  const corner = shared.split(',').map(Number) as unknown as Point;
+
+  await row(page, 'Nucli Antic').click();
+  await tool(page, 'editZones').click();
+  const at = await placeOf(page, corner);
+  await drag(page, at, { x: at.x + 20, y: at.y + 70 });
+  await save(page).click();
+  await expect(save(page)).toHaveAttribute('disabled');
+  const [request] = await savedZones(backend);
+  const moved = (request.body as Zona[]).map((one) => new Set(cornersOf(one).map(String)));
+  expect((request.body as Zona[]).map(({ descripcion }) => descripcion).sort()).toEqual([...names].sort());
+  const common = [...moved[0]].filter((one) => moved.every((other) => other.has(one)));
+  expect(common).toHaveLength(1);
+  expect(common[0]).not.toBe(shared);
+
+  // Once more, given up half-way, and then taken back as a whole.
+  const place = await placeOf(page, common[0].split(',').map(Number) as unknown as Point);
+  await page.mouse.move(place.x, place.y);
+  await page.mouse.down();
+  await page.mouse.move(place.x + 90, place.y, { steps: 5 });
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  await expect(save(page)).toHaveAttribute('disabled');
+  await drag(page, place, { x: place.x + 10, y: place.y - 70 });
+  await expect(save(page)).not.toHaveAttribute('disabled');
+  await page.keyboard.press('Control+z');
+  await expect(save(page)).toHaveAttribute('disabled');
+
+  // Drawn across itself it is told at once, and nobody can save it.
+  const far = await placeOf(
+    page,
+    cornersOf(before[0]).find((one) => String(one) !== shared)!,
+  );
+  await tool(page, 'magnet').click();
+  await drag(page, place, { x: far.x - 120, y: far.y + 40 });
+  await expect(question(page)).toContainText('La zona següent ha quedat malmesa: «Nucli Antic»');
+  await question(page).getByRole('button').click();
+  await backend.forgetRequests();
+  await save(page).click();
+  await expect(question(page)).toContainText('«Nucli Antic»');
+  await question(page).getByRole('button').click();
+  expect(await savedZones(backend)).toEqual([]);
+  await page.keyboard.press('Control+z');
+  await expect(save(page)).toHaveAttribute('disabled');
+});
+
+async function colleague(browser: Browser, backend: Backend): Promise<Page> {
+  const context = await browser.newContext({ baseURL: backend.url, locale: 'es-ES' });
+  const page = await context.newPage();
+  await open(page, 'flota');
+  return page;
+}
+
+test('two people draw at once: nobody’s work is replaced, and both hear of it', async ({
+  browser,
+  page,
+  backend,
+}) => {
+  await open(page);
+  const other = await colleague(browser, backend);
+  await row(page, 'Port').click();
+  await nameField(page).fill('Port Vell');
+  await row(other, 'Port').click();
+  await nameField(other).fill('Port Nou');
+  await row(other, 'Hospital').click();
+  await nameField(other).fill('Hospital Nou');
+  await save(other).click();
+
+  await expect(row(page, 'Hospital Nou')).toBeVisible();
+  await expect(page.locator('ion-toast')).toContainText('Otro usuario ha modificado Port Vell');
+  await expect(nameField(page)).toHaveValue('Port Vell');
+  await save(page).click();
+  await expect(save(page)).toHaveAttribute('disabled');
+  await expect(row(other, 'Port Vell')).toBeVisible();
+  await expect(save(other)).toHaveAttribute('disabled');
+  expect((await zona(backend, 'Port Vell')).idFlota).toBe(1);
+});
+
+test('a save whose answer was lost is not done twice, and a refused one keeps what was drawn', async ({
+  page,
+  backend,
+}) => {
+  // As with a back-end that doesn't know repeated changes.
+  await page.route('**/assets/environment.json', async (route) => {
+    const environment = await route.fetch();
+    await route.fulfill({ json: { ...(await environment.json()), requests: {} } });
+  });
+  await open(page);
+  const { length } = await zonas(backend);
+  await screen(page).locator('#newZoneButton').click();
+  await page.keyboard.type('Platja Gran');
+  await backend.answer({
+    ...{ method: 'POST', path: 'zonas', status: 400, times: 1 },
+    body: { http_code: 400, api_code: 483, message: 'No tiene permisos para guardar zonas.' },
+  });
+  await save(page).click();
+  await expect(question(page)).toContainText('No tiene permisos para guardar zonas.');
+  await question(page).getByRole('button').click();
+  await expect(nameField(page)).toHaveValue('Platja Gran');
+
+  await backend.answer({ method: 'POST', path: 'zonas', lose: true, times: 1 });
+  await save(page).click();
+  await expect(save(page)).toHaveAttribute('disabled');
+  await expect(nameField(page)).toHaveValue('Platja Gran');
+  await expect(tool(page, 'undo')).toBeDisabled();
+  expect(await zonas(backend)).toHaveLength(length + 1);
+
+  // What is stored is deleted at once, and that is said before.
+  await screen(page).locator('app-zonas-list #deleteZoneButton').click();
+  await expect(question(page)).toContainText('Voleu eliminar la zona «Platja Gran»?');
+  await expect(question(page)).toContainText('No se podrá deshacer.');
+  await question(page).getByRole('button', { name: 'Si' }).click();
+  await expect(row(page, 'Platja Gran')).toHaveCount(0);
+  expect(await zonas(backend)).toHaveLength(length);
+});
