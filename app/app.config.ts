@@ -20,6 +20,7 @@ import { REQUEST_TURN } from '@core/api/api.service';
 import { AuthInterceptor } from '@core/auth/auth.interceptor';
 import { AuthService } from '@core/auth/auth.service';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
+import { openBeside } from '@core/base/beside';
 import { guardDoubleClicks } from '@core/base/double-clicks';
 import { PanelEvents } from '@core/base/panel-window';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
@@ -96,6 +97,7 @@ export const appConfig: ApplicationConfig = {
     provideWindows(),
     provideAppInitializer(dress),
     provideAppInitializer(() => guardDoubleClicks(document)),
+    provideAppInitializer(() => openBeside(document)),
     { provide: SESSION_LISTENERS, useFactory: sessionListeners },
     { provide: APP_CONFIG, useFactory: () => AppConfig },
   ],

@@ -193,3 +193,18 @@ test('what can’t be read stays, is said, and is stored nowhere', async ({ page
   await accept(page);
   await expect.poll(() => stored(page)).toMatchObject({ 'fecha-filled': '2026-02-28', 'numero-filled': 12 });
 });
+
+test('a choice opens at its field, and the page stays as it is', async ({ page }) => {
+  const field = controlOf(page, 'filled', 'idioma').locator('ion-select');
+  await field.scrollIntoViewIfNeeded();
+  const asks = (await field.boundingBox())!;
+  await field.click();
+  const list = page.locator('ion-alert .alert-wrapper');
+  const opened = (await list.boundingBox())!;
+  const gaps = [opened.y - asks.y - asks.height, asks.y - opened.y - opened.height];
+  expect(Math.max(...gaps)).toBeLessThanOrEqual(5);
+  await expect(list.getByRole('radio', { checked: true })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(list).toHaveCount(0);
+  await expect(field).toContainText('Català');
+});

@@ -100,9 +100,8 @@ export class PrestacionesPendientesPage extends AbstractListComponent<Prestacion
   private checkFiltro(first: PrestacionPendiente | undefined = this.checkedRows[0]): void {
     const { pagada, idPayment, idGatewayCredentials } = first ?? {};
     this.filtro = first && { pagada, idPayment, ...(idGatewayCredentials && { idGatewayCredentials }) };
-    this.searchInfo = first
-      ? `${this.translate.instant('prestacionesPendientes.pagadasCon')} ${this.paidWith(first)}`
-      : '';
+    const means = first && this.paidWith(first);
+    this.searchInfo = means ? `${this.translate.instant('prestacionesPendientes.pagadasCon')} ${means}` : '';
   }
 
   preFilter(row: PrestacionPendiente): boolean {

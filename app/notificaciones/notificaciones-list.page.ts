@@ -145,8 +145,9 @@ export class NotificacionesListPage extends AbstractListComponent<CachedNotifica
 
   mark({ notified }: CachedNotification): { icon: string; color: string } {
     if (notified.attended) return { icon: 'checkmark-circle', color: 'var(--green)' };
-    return notified.needToSolve
-      ? { icon: 'alert-circle', color: 'var(--red)' }
-      : { icon: 'help-circle', color: 'var(--orange)' };
+    if (!notified.needToSolve) return { icon: 'help-circle', color: 'var(--muted)' };
+    // Red is what somebody has to solve; that a driver is new can wait.
+    const mustSolve = notified.needToSolve === NEED_TO_SOLVE_REQUIRED;
+    return { icon: 'alert-circle', color: mustSolve ? 'var(--red)' : 'var(--muted)' };
   }
 }

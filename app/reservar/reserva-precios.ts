@@ -43,6 +43,8 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
   validFechaRecogida = false;
   /** The day has been chosen, and what it costs is still being worked out. */
   protected asksFecha = false;
+  /** Why the back-end has refused it. */
+  protected fechaRefusal = '';
   /** The day was chosen for a way that has come to nothing, and is asked about with the next one. */
   private lacksWay = false;
   precioCerradoAndTarifa: DateAnswer = {};
@@ -81,6 +83,7 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
     const isNewest = this.newestDate.begin();
     this.validFechaRecogida = false;
     this.asksFecha = true;
+    this.fechaRefusal = '';
     let sent: Prestacion[] = [];
     const ask = async () => {
       await this.addressesChecked();
@@ -88,7 +91,9 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
       if (!isNewest() || this.lacksWay) return undefined;
       this.validationRequired = false;
       sent = this.availablePrestaciones.map((vehicle) => ({ ...vehicle }));
-      return this.service.validateFecha<DateAnswer>(this.row, silent);
+      return this.service.validateFecha<DateAnswer>(this.row, silent, (reason) => {
+        if (isNewest()) this.fechaRefusal = reason;
+      });
     };
     const answer = await this.whileLoading(ask());
     if (!isNewest() || this.destroyed) return;

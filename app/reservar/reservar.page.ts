@@ -377,7 +377,10 @@ export class ReservarPage extends ReservaPrecios {
       return answer;
     }
     const done = this.isReserva ? 'reserva.reservaRealizada' : 'reserva.solicitudRealizada';
-    if (this.isOrdered) void this.showToast({ header: done });
+    if (this.isOrdered) {
+      const booked = typeof answer !== 'number' && service.booked(answer, this.placeText('recogida'));
+      void this.showToast({ header: done, duration: 6000, ...booked });
+    }
     await this.close();
     const id = typeof answer === 'number' ? answer : answer.idreg;
     if (!this.isOrdered) this.goOn(() => service.navegarServicio(Number(id)));
@@ -418,7 +421,13 @@ export class ReservarPage extends ReservaPrecios {
   async alertProgramarVuelta(trip: Servicio): Promise<void> {
     const wants =
       !trip.idServicioAnterior &&
-      (await this.showAlert({ header: 'reservar.quiere_programar_vuelta', YesNo: true, isRisky: true }));
+      (await this.showAlert({
+        header: 'reservar.quiere_programar_vuelta',
+        ...this.service.booked(trip, this.placeText('recogida')),
+        YesNo: true,
+        isRisky: true,
+        cssClass: 'offers',
+      }));
     await this.close();
     if (wants) this.goOn(() => this.service.programarVuelta(trip));
   }

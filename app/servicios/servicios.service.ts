@@ -11,6 +11,7 @@ import { NEW } from '@core/entity/entity-schema';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
+import { LocalizeService } from '@core/localization/localize.service';
 import { mayCreateAgain } from '@core/entity/lost-creation';
 import { isSameContent } from '@core/entity/same-content';
 import { deepAssign } from '@core/util/deep';
@@ -133,10 +134,24 @@ export class ServiciosService extends TripPagesService {
       const saved = await this.sendSolicitud(this.savingReserva(servicio));
       if (!saved) return;
       if (typeof saved === 'object') this.calendars?.createReserva(saved);
-      void this.showToast({ message: 'reserva.solicitudRealizada' });
+      const booked = typeof saved === 'object' && this.booked(saved);
+      void this.showToast({ header: 'reserva.solicitudRealizada', duration: 6000, ...booked });
     } catch (error) {
       await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
     }
+  }
+
+  /** What was booked, for when and where: whoever has asked for it wants to hear it. */
+  booked(trip: Servicio, place?: string): { message: string; interpolateMessage: object } {
+    const { idreg, recogida, recogidaDireccion, recogidaUbicacion, tipo } = trip;
+    const kind = tipo === TIPO_SERVICIO_RESERVA ? 'reservar.reserva' : 'reservar.solicitud';
+    const interpolateMessage = {
+      kind: this.translate.instant(kind),
+      idreg,
+      when: this.injector.get(LocalizeService).localizedDateTime(recogida, 'ddd D MMM HH:mm'),
+      place: place || recogidaDireccion || recogidaUbicacion?.direccion || '',
+    };
+    return { message: 'reservar.reservado', interpolateMessage };
   }
 
   /** Trips can be looked for by their vehicles alone. */

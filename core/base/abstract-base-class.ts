@@ -180,7 +180,7 @@ export abstract class AbstractBaseClass {
       buttons: buttons?.length
         ? buttons.map((button) => this.translateButton(button))
         : question
-          ? this.questionButtons(NoButtonId, YesButtonId)
+          ? this.questionButtons(NoButtonId, YesButtonId, isRisky)
           : [{ id: 'AlertButtonAceptar', text: this.translate.instant('buttons.accept') }],
       ...(question && {
         focused: isRisky ? (NoButtonId ?? 'AlertButtonNo') : (YesButtonId ?? 'AlertButtonYes'),
@@ -345,10 +345,16 @@ export abstract class AbstractBaseClass {
       : { ...button, text: this.translate.instant(button.text) };
   }
 
-  private questionButtons(NoButtonId = 'AlertButtonNo', YesButtonId = 'AlertButtonYes'): AlertButton[] {
+  /** The answer that stands out is the one that keeps or finishes. */
+  private questionButtons(
+    NoButtonId = 'AlertButtonNo',
+    YesButtonId = 'AlertButtonYes',
+    isRisky = false,
+  ): AlertButton[] {
+    const [no, yes] = isRisky ? ['main', 'plain'] : ['plain', 'main'];
     return [
-      { id: NoButtonId, text: this.translate.instant('buttons.no'), role: 'cancel', cssClass: 'secondary' },
-      { id: YesButtonId, text: this.translate.instant('buttons.yes'), role: CONFIRMED },
+      { id: NoButtonId, text: this.translate.instant('buttons.no'), role: 'cancel', cssClass: no },
+      { id: YesButtonId, text: this.translate.instant('buttons.yes'), role: CONFIRMED, cssClass: yes },
     ];
   }
 }

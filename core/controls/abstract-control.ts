@@ -20,6 +20,7 @@ import {
   NG_VALUE_ACCESSOR,
   NgControl,
   Validator,
+  Validators,
 } from '@angular/forms';
 import { AbstractComponent } from '@core/base/abstract-component';
 import type { CssClasses } from '@core/base/form-fields';
@@ -302,6 +303,14 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
 
   get labelText(): string {
     return this.textOf(this.label);
+  }
+  /** What the field is called on its page. */
+  get fieldTitle(): string {
+    return this.labelText || this.textOf(this.placeholder);
+  }
+  /** The page says so, or the form. */
+  get isRequired(): boolean {
+    return this.required || !!this.formControl?.hasValidator(Validators.required);
   }
 
   get placeholderText(): string {

@@ -9,7 +9,7 @@ export interface RowOwner {
   itemColor?: string;
   detail: boolean;
   lines: 'full' | 'inset' | 'none';
-  required?: boolean;
+  isRequired?: boolean;
   /** Nobody may write here. */
   isLocked: boolean;
   rowCss: CssClasses | null;
@@ -26,7 +26,7 @@ export interface RowOwner {
       [class]="of.rowCss"
       [class.control-detail]="of.detail"
       [class.control-locked]="of.isLocked"
-      [class.control-required]="of.required"
+      [class.control-required]="of.isRequired"
     >
       <ng-content select="[img-icon]" />
       @if (of.icon) {

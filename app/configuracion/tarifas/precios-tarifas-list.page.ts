@@ -18,7 +18,7 @@ import { TarifasService } from './tarifas.service';
         <i start rowIcon="assets/icon/caja.svg"></i>
         <h3 [colorized]="filter">{{ precio.tarifa?.descripcion }}</h3>
         <p [colorized]="filter">{{ endText(precio, 'recogida') }} → {{ endText(precio, 'destino') }}</p>
-        <span end>{{ precio.precio | localize: 'currency' }}</span>
+        <span end class="row-amount">{{ precio.precio | localize: 'currency' }}</span>
       </ng-template>
     </list-frame>
   `,

@@ -112,9 +112,13 @@ export abstract class TripRequestsService extends TripLiveService {
     return this.ask('servicios.validateDireccion', body);
   }
 
-  /** What a trip costs on its day, and whether it can be; `silent` tells no failure. */
-  validateFecha<Answer = unknown>(servicio: Servicio, silent = false): Promise<Answer | undefined> {
-    return this.ask('servicios.validateFecha', servicio, silent);
+  /** What a trip costs on its day, and whether it can be; `silent` tells no failure, `refused` hears the reason. */
+  validateFecha<Answer = unknown>(
+    servicio: Servicio,
+    silent = false,
+    refused?: (reason: string) => void,
+  ): Promise<Answer | undefined> {
+    return this.ask('servicios.validateFecha', servicio, silent, refused);
   }
 
   /** The vehicles of trips that changed after a moment, as the trips list has them. */
@@ -150,10 +154,16 @@ export abstract class TripRequestsService extends TripLiveService {
   }
 
   /** A question without a row; what the back-end says against it is told here. */
-  private async ask<Answer>(action: string, body: unknown, silent = false): Promise<Answer | undefined> {
+  private async ask<Answer>(
+    action: string,
+    body: unknown,
+    silent = false,
+    refused?: (reason: string) => void,
+  ): Promise<Answer | undefined> {
     try {
       return await this.call<Answer>('POST', action, body);
     } catch (error) {
+      refused?.(failureText(error));
       if (!silent) await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
       return undefined;
     }

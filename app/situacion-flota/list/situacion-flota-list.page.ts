@@ -11,7 +11,7 @@ import { estadoLabel } from '@core/auth/driver-state';
 import type { ListOrder } from '@core/entity/entity-schema';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
-import type { GroupTitle } from '@core/pages/list/list-view';
+import type { GroupTitle, RowTone } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
 import { compare } from '@core/util/compare';
 import { serverClock } from '@core/util/server-clock';
@@ -180,7 +180,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   /** Fixed, so that nothing moves where a value is missing. */
   get columns(): string {
     const zone = this.isGroupedBy('zona') ? ['', ''] : ['zone ', '130px '];
-    const fleet = this.showFlotaColumn ? [' fleet', ' 136px'] : ['', ''];
+    const fleet = this.showFlotaColumn ? [' fleet', ' 96px'] : ['', ''];
     const stand = zone[0] || fleet[0] ? '140px 64px' : '176px 68px';
     return `'state name alias lights ${zone[0]}inZone stand atStand${fleet[0]}' / 20px minmax(0, 1fr) 104px 44px ${zone[1]}72px ${stand}${fleet[1]}`;
   }
@@ -195,6 +195,10 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   }
 
   // What a row shows
+
+  override rowTone(row: SituacionFlotaRow): RowTone | undefined {
+    return isAlarmed(row) ? 'wrong' : undefined;
+  }
 
   stateLabel(row: SituacionFlotaRow): string {
     return estadoLabel(row, row, (key) => this.translate.instant(key) as string);

@@ -35,6 +35,17 @@ export class RecordFormDirective extends FormGroupDirective implements DoCheck, 
     return rules?.field(name) ?? (rules?.isLocked ? READ_ONLY : undefined);
   }
 
+  /** What keeps the record from being saved: fields that are empty, or else those that are wrong, by their names. */
+  get waitsFor(): { text: string; fields: string } | undefined {
+    const wrong = this.directives.filter(({ invalid }) => invalid);
+    const empty = wrong.filter((field) => field.hasError('required'));
+    const names = (empty.length ? empty : wrong).map(
+      ({ valueAccessor }) => (valueAccessor as { fieldTitle?: string } | null)?.fieldTitle,
+    );
+    const fields = [...new Set(names)].filter(Boolean).join(', ');
+    return fields ? { text: empty.length ? 'common.falta' : 'common.revise', fields } : undefined;
+  }
+
   override ngOnChanges(_changes?: SimpleChanges): void {
     const form = this.record.frm;
     if (form === this.form) return;

@@ -1,4 +1,4 @@
-import { booleanAttribute, Component, Input, ViewEncapsulation } from '@angular/core';
+import { booleanAttribute, Component, inject, Input, ViewEncapsulation } from '@angular/core';
 import { IonButton, IonContent, IonFooter, IonIcon, IonSpinner, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -89,6 +89,14 @@ export class RecordFrame {
   /** A condition of the page's own beside a valid and changed form. */
   @Input({ transform: booleanAttribute }) canSave = true;
   @Input({ transform: booleanAttribute }) canDelete = true;
+
+  private readonly form = inject(RecordFormDirective);
+
+  /** Why there is something to save and it can't be. */
+  protected get waitsFor(): RecordFormDirective['waitsFor'] {
+    const { frm, hasChanges, isNew } = this.record;
+    return frm.invalid && (isNew || hasChanges) ? this.form.waitsFor : undefined;
+  }
 
   get isLocked(): boolean {
     return this.locked || !!this.record.rules?.isLocked;

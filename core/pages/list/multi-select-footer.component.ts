@@ -1,4 +1,5 @@
 import { Component, Input } from '@angular/core';
+import { LocalizePipe } from '@core/localization/localize.pipe';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { AbstractListComponent } from './abstract-list.component';
@@ -6,7 +7,7 @@ import type { AbstractListComponent } from './abstract-list.component';
 /** How many rows are checked, and the way out: with them, or without. */
 @Component({
   selector: 'multi-select-footer',
-  imports: [IonButton, TranslatePipe],
+  imports: [IonButton, LocalizePipe, TranslatePipe],
   styles: `
     :host {
       display: flex;
@@ -19,6 +20,10 @@ import type { AbstractListComponent } from './abstract-list.component';
     span {
       flex: 1;
     }
+    b {
+      font-variant-numeric: tabular-nums;
+      margin-inline-start: var(--space-3);
+    }
     ion-button {
       text-transform: uppercase;
     }
@@ -27,15 +32,12 @@ import type { AbstractListComponent } from './abstract-list.component';
     <span aria-live="polite">
       @if (list.checkedCountChanged.value; as count) {
         {{ count }} {{ counted(count) }}
+        @if (sum) {
+          <b>{{ sum | localize: 'currency' }}</b>
+        }
       }
     </span>
-    <ion-button
-      id="dismissMultiSelect"
-      color="danger"
-      fill="outline"
-      [disabled]="list.loading"
-      (click)="cancel()"
-    >
+    <ion-button id="dismissMultiSelect" color="secondary" [disabled]="list.loading" (click)="cancel()">
       {{ 'buttons.cancel' | translate }}
     </ion-button>
     @if (list.isPickMultiSelect) {
@@ -53,6 +55,9 @@ import type { AbstractListComponent } from './abstract-list.component';
 export class MultiSelectFooter {
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- it serves lists of any row
   @Input({ required: true }) list!: AbstractListComponent<any>;
+
+  /** What the checked rows come to. */
+  @Input() sum?: number | null;
 
   cancel(): void {
     if (this.list.isPickMultiSelect) void this.list.dismissMultiSelect([]);

@@ -2,6 +2,7 @@ import { Directive, Input } from '@angular/core';
 import type { UntypedFormGroup } from '@angular/forms';
 import { ApiService } from '@core/api/api.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { focusOn } from '@core/base/page-focus';
 import { EntityModel } from '@core/entity/entity-model';
 import type { EntityRow, EntitySchema } from '@core/entity/entity-schema';
 
@@ -41,6 +42,12 @@ export abstract class AbstractSearchComponent<Row extends EntityRow = EntityRow>
   /** Whether the form may be sent. */
   get isValid(): boolean {
     return this.frm.valid;
+  }
+
+  /** Most searches are a few words. */
+  override focusToDo(): boolean {
+    const words = this.elementRef.nativeElement.querySelector<HTMLElement>('[formcontrolname=words] input');
+    return focusOn(words) || super.focusToDo();
   }
 
   onSubmit(form: UntypedFormGroup = this.frm): void {
