@@ -41,6 +41,7 @@ import { turnosRoutes } from './turnos/turnos.routes';
 import { usuariosRoutes } from './usuarios/usuarios.routes';
 import { vehiculosRoutes } from './vehiculos/vehiculos.routes';
 import { versionControlRoutes } from './version-control/version-control.routes';
+import { speechRecognitionRoutes } from './speech-recognition/speech-recognition.routes';
 import { walkieTalkieRoutes } from './walkie-talkie/walkie-talkie.routes';
 import { zonasRoutes } from './zonas/zonas.routes';
 
@@ -92,6 +93,7 @@ const pages: Routes = [
   ...facturasRoutes,
   ...situacionFlotaRoutes,
   ...solicitudesRapidasRoutes,
+  ...speechRecognitionRoutes,
   ...walkieTalkieRoutes,
   ...usuariosRoutes,
   ...rolesRoutes,

@@ -12,6 +12,7 @@ import { startRealtime } from '@core/realtime/start-realtime';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { ThemeService } from '@core/themes/theme.service';
 import { addIcons } from 'ionicons';
+import { CalendarsService } from './calendars/calendars.service';
 import { CallCenterService } from './call-center/call-center.service';
 import { ConductoresService } from './conductores/conductores.service';
 import { EmpresasService } from './empresas/empresas.service';
@@ -79,6 +80,7 @@ const services: Type<unknown>[] = [
   VoiceIpService,
   WalkieTalkieService,
   InteractionsService,
+  CalendarsService,
 ];
 
 export function startServices(injector: Injector): void {

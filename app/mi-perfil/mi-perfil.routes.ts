@@ -6,4 +6,5 @@ export const miPerfilRoutes: Routes = [
   page('mi-perfil/mi-direccion/:id', () => import('./direcciones/mi-direccion-detail.page')),
   page('mi-perfil/visualizacion', () => import('./opciones/visualizacion.page')),
   page('mi-perfil/google-maps', () => import('./opciones/google-maps.page')),
+  page('mi-perfil/calendarios', () => import('@app/calendars/list/calendarios-list.page')),
 ];

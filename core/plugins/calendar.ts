@@ -6,7 +6,7 @@ export interface CalendarEvent {
   start: Date;
   end: Date;
   notes?: string;
-  location?: string;
+  location?: { name: string; lat: number; lon: number };
   firstReminderMinutes?: number;
   secondReminderMinutes?: number;
 }

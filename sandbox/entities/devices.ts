@@ -87,3 +87,12 @@ export const deviceCalls = settings('deviceCalls', 'deviceCall', {
 });
 
 export const deviceWalkie = settings('deviceWalkie', 'deviceWalkie', { activateFlota: 1, activateSuper: 0 });
+
+/** Calendars that users want bookings in, on whichever of their phones has one of that name. */
+export const calendarios = entity({
+  plural: 'calendarios',
+  singular: 'calendario',
+  writers: 'everybody',
+  columns: { idUser: null, calendario: '' },
+  visible: (user) => (row) => row['idUser'] === user.idreg,
+});

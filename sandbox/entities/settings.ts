@@ -76,7 +76,20 @@ const SETTINGS = {
     ],
     notificarPagoPorApp: false,
   },
-  speechRecognitionSettings: {},
+  speechRecognitionSettings: {
+    recognitions: [
+      {
+        wordPhraseControl: ['servicios', 'ver servicios'],
+        description: 'servicios.listTitle',
+        action: '/servicios',
+      },
+      {
+        wordPhraseControl: ['notificaciones'],
+        description: 'notificaciones.notificaciones',
+        action: { navigate: '/notificaciones' },
+      },
+    ],
+  },
   trackingSettings: {
     intervalo: {
       ...ranged('minimo', 5, [1, 60, 1]),
