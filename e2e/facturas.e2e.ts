@@ -187,7 +187,7 @@ test('all shown invoices are issued in one request', async ({ page, backend }) =
 });
 
 /** Forty finished rides of a hotel's guests, paid in cash. */
-async function fortyRides(backend: Backend): Promise<{ rides: number[]; trip: number }> {
+async function fortyRides(backend: Backend) {
   const companies = await backend.rows<{ idreg: number; razonSocial: string }>('empresas');
   const hotel = companies.find(({ razonSocial }) => razonSocial.startsWith('Hotel Montseny'))!;
   const clients = await backend.rows<{ idreg: number; idEmpresa: number }>('clientes');
@@ -214,7 +214,7 @@ async function fortyRides(backend: Backend): Promise<{ rides: number[]; trip: nu
     'prestaciones',
     taken.map(({ idreg }) => ({ idreg, ...ride, ...taxi })),
   );
-  return { rides: taken.map(({ idreg }) => idreg), trip: taken[0].idServicio };
+  return { idEmpresa: hotel.idreg, rides: taken.map(({ idreg }) => idreg), trip: taken[0].idServicio };
 }
 
 test('forty rides of a hotel are billed once, also by two offices and after a lost answer', async ({
@@ -252,8 +252,11 @@ test('forty rides of a hotel are billed once, also by two offices and after a lo
   await expect(page.getByRole('alertdialog')).toBeVisible();
   await there.locator('#acceptMultiSelect').click();
   await expect(other.getByRole('alertdialog')).toContainText('Los servicios elegidos ya se han factura');
-  const billed = (await backend.rows<Detalle>('detallesFactura')).filter(({ idPrestacion }) =>
-    hotel.rides.includes(idPrestacion!),
+  // What fleets ask of each other for a ride is no bill of it.
+  const ofHotel = (await invoices(backend)).filter((one) => one.idEmpresaReceptora === hotel.idEmpresa);
+  const billed = (await backend.rows<Detalle>('detallesFactura')).filter(
+    ({ idFactura, idPrestacion }) =>
+      hotel.rides.includes(idPrestacion!) && ofHotel.some(({ idreg }) => idreg === idFactura),
   );
   expect(billed).toHaveLength(40);
   const [made] = (await invoices(backend)).filter(({ idreg }) => idreg === billed[0].idFactura);

@@ -48,6 +48,7 @@ test('a search shows what matches, whatever others change, and a slow one holds 
   interface User {
     idreg: number;
     banned: string | null;
+    deleted: string | null;
   }
   await signIn(page);
   await goTo(page, '/usuarios');
@@ -68,7 +69,7 @@ test('a search shows what matches, whatever others change, and a slow one holds 
   await page.locator('side-menu .open').getByText('Usuarios bloqueados', { exact: true }).click();
   await expect(list).toContainText('bloqueados');
   const users = await backend.rows<User>('users');
-  const blocked = users.filter(({ banned }) => banned);
+  const blocked = users.filter(({ banned, deleted }) => banned && !deleted);
   await expect(rows).toHaveCount(blocked.length);
   const free = users.find(({ banned, idreg }) => !banned && idreg > 100)!;
   const shown = (idreg: number) => list.locator(`#usuario_${idreg}`);

@@ -174,13 +174,13 @@ test('a forgotten password is replaced by a PIN, however the last message is clo
   await expect(page.locator('#logout')).toHaveAttribute('title', 'operador@quendra.test');
 
   // It leads to where a new one is set, also after a reload.
-  const renewal = page.locator('app-password');
+  const renewal = page.locator('app-device-security');
   await expect(renewal).toBeVisible();
   await page.reload();
   await renewal.getByLabel('Contraseña', { exact: true }).fill('Nueva1234');
   await renewal.getByLabel('Repetir contraseña').fill('Nueva1234');
-  await renewal.getByRole('button', { name: 'Aceptar' }).click();
-  await expect(page.locator('ion-toast')).toContainText('Su contraseña ha cambiado');
+  await renewal.getByRole('button', { name: 'Guardar' }).click();
+  await expect(renewal).toHaveCount(0);
   await signOut(page);
   await emailField(page).fill('operador@quendra.test');
   await page.locator('app-login input[type=password]').fill('Nueva1234');
