@@ -19,6 +19,7 @@ const SCREENS = [
   '/vehiculo/1',
   '/flota/1',
   '/zona-regla/1?idFlota=1',
+  '/zonas?idFlota=1',
   '/servicios',
   '/reservar/new/4',
   '/legal',

@@ -301,4 +301,18 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ],
     ['Walkie-talkie', 'Hold a person, a fleet or everybody, and speak. Whoever has it switched on hears it.'],
   ],
+  zonas: [
+    [
+      'Zonas',
+      'Una zona se elige en el mapa o en la lista, con Mayúsculas varias. El lápiz permite dibujar: las esquinas se arrastran, y las de zonas que se tocan van juntas mientras el imán esté activado. Nada se guarda hasta pulsar Guardar, salvo lo que se elimina.',
+    ],
+    [
+      'Zones',
+      'Una zona es tria al mapa o a la llista, amb Majúscules unes quantes. El llapis permet dibuixar: les cantonades s’arrosseguen, i les de zones que es toquen van juntes mentre l’imant estigui activat. Res no es desa fins que premeu Desar, tret del que s’elimina.',
+    ],
+    [
+      'Zones',
+      'Choose a zone on the map or in the list, several with Shift. The pencil lets you draw: corners are dragged, and those of zones that touch go together while the magnet is on. Nothing is stored before you save, except what you delete.',
+    ],
+  ],
 };
