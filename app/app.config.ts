@@ -21,6 +21,7 @@ import { AuthInterceptor } from '@core/auth/auth.interceptor';
 import { AuthService } from '@core/auth/auth.service';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import { openBeside } from '@core/base/beside';
+import { uncoverPage } from '@core/base/covered-page';
 import { guardDoubleClicks } from '@core/base/double-clicks';
 import { PanelEvents } from '@core/base/panel-window';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
@@ -98,6 +99,7 @@ export const appConfig: ApplicationConfig = {
     provideAppInitializer(dress),
     provideAppInitializer(() => guardDoubleClicks(document)),
     provideAppInitializer(() => openBeside(document)),
+    provideAppInitializer(() => uncoverPage(document)),
     { provide: SESSION_LISTENERS, useFactory: sessionListeners },
     { provide: APP_CONFIG, useFactory: () => AppConfig },
   ],

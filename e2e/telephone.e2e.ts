@@ -125,6 +125,30 @@ test('a client rings while somebody types in a window, is answered with keys, an
   await expect.poll(async () => (await call.state()).why).toBe('hung up');
 });
 
+test('whoever calls during a booking is booked for next, once the first one may go', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page, 'operador');
+  await goTo(page, '/reservar/new/4?tipo=1');
+  const booking = page.locator('app-reservar:not(.ion-page-hidden)').last();
+  const childSeat = booking.locator('ion-checkbox', { hasText: 'Silla infantil' });
+  await childSeat.click();
+  await ring(backend, OPERATOR, { from: '972000000' });
+  await page.locator('calls-bar .accept').click();
+  const book = page.locator('calls-bar .book button').first();
+  const question = page.locator('ion-alert', { hasText: '¿Quiere descartar los cambios?' });
+
+  await book.click();
+  await question.getByRole('button', { name: 'No' }).click();
+  await expect(childSeat).toHaveJSProperty('checked', true);
+  await expect(childSeat).toBeFocused();
+  await booking.getByRole('button', { name: 'Mostrar las llamadas' }).click();
+  await book.click();
+  await question.getByRole('button', { name: 'Si' }).click();
+  await page.waitForURL('**/reservar/new?*telefono=972000000*');
+});
+
 test('a call outlives the exchange that it came through; the next one takes the other', async ({
   page,
   backend,

@@ -3,7 +3,6 @@ import { timestamp } from './engine/store.ts';
 
 /** The last that each room was told of each row, for those who weren't there to hear it. */
 export class Journal {
-  private readonly begun = timestamp();
   private readonly rooms = new Map<string, Map<number, { at: string; row: ChannelRow }>>();
 
   note({ entity, data }: RowAction): void {
@@ -13,9 +12,7 @@ export class Journal {
     for (const row of [data].flat()) room.set(Math.abs(row.idreg), { at, row });
   }
 
-  /** Nothing is said of a time before the server's. */
-  since(moment: string, entity: string): ChannelRow[] | undefined {
-    if (moment < this.begun) return undefined;
+  since(moment: string, entity: string): ChannelRow[] {
     return [...(this.rooms.get(entity)?.values() ?? [])]
       .filter(({ at }) => at >= moment)
       .map(({ row }) => row);

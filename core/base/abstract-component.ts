@@ -165,8 +165,11 @@ export abstract class AbstractComponent
     this.presence.willEnter();
     this.zone.runOutsideAngular(() => this.#hands.follow());
   }
-  /** From here on the hands are on the page; one inside another screen leaves that to it. */
   ionViewDidEnter(): void {
+    this.takeHands();
+  }
+  /** From here on the hands are on the page; one inside another screen leaves that to it. */
+  takeHands(): void {
     if (this.embeded || this.destroyed) return;
     this.zone.runOutsideAngular(() => this.#hands.enter());
   }

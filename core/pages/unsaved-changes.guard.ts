@@ -21,6 +21,8 @@ export interface EditingPage {
   canSaveChanges?(): boolean;
   /** Fails, or answers nothing and keeps its changes, when they could not be stored. */
   saveChanges?(): MaybeAsync<unknown>;
+  /** Whoever stays goes on where they were. */
+  takeHands?(): void;
 }
 
 export interface UnderWay {
@@ -161,7 +163,10 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     const leaves = await (left.every((page) => page.canSaveChanges?.())
       ? this.askToSave(left)
       : this.askToDiscard());
-    if (!leaves) goOn();
+    if (!leaves) {
+      goOn();
+      for (const page of left) page.takeHands?.();
+    }
     return leaves;
   }
 

@@ -12,7 +12,7 @@ export const auditoria = action<AuditRequest>(
     const isSeen = user && table.declaration.visible?.(user, store);
     const isWanted = ({ idreg }: ChannelRow) =>
       trips === true || (trips as number[]).includes(Math.abs(idreg));
-    const changed = trips ? (sandbox.channel.journal.since(lastAuditTime, 'servicios') ?? []) : [];
+    const changed = trips ? sandbox.channel.journal.since(lastAuditTime, 'servicios') : [];
     const missed = store
       .table('notifiedUsers')
       .by('idUser', user?.idreg)

@@ -1,0 +1,22 @@
+const OVERLAYS = 'ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover';
+const KINDS = ['ActionSheet', 'Alert', 'Loading', 'Modal', 'Popover'];
+
+type Overlay = HTMLElement & { focusTrap?: boolean; showBackdrop?: boolean };
+
+/** As the kit has it: what shares the focus, or has no backdrop, leaves the page open to everybody. */
+const covers = ({ classList, focusTrap, showBackdrop }: Overlay) =>
+  !classList.contains('overlay-hidden') && focusTrap !== false && showBackdrop !== false;
+
+/**
+ * Under a window the kit hides the page from screen readers, and from whoever looks for a place for the focus. Of two
+ * windows that close together each takes the other for open, and neither shows the page again: it is done here.
+ */
+export function uncoverPage(page: Document): void {
+  const look = () => {
+    if ([...page.querySelectorAll<Overlay>(OVERLAYS)].some(covers)) return;
+    page.querySelector('ion-app ion-router-outlet')?.removeAttribute('aria-hidden');
+    page.body.classList.remove('backdrop-no-scroll');
+  };
+  // An overlay says that it has gone just before it goes.
+  for (const kind of KINDS) page.addEventListener(`ion${kind}DidDismiss`, () => queueMicrotask(look));
+}
