@@ -142,10 +142,11 @@ await live(HOUR / 2);
 const before = await memory();
 await live(2 * HOUR);
 const after = await memory();
-const isKept = after < before * 1.15;
+// The trips of the day stay in their list, some 8 kB each; calls leave nothing behind.
+const isKept = after < before * 1.25;
 if (!isKept) process.exitCode = 1;
 console.log(
-  `${isKept ? '✓' : '✗'} Memory after two hours of calls and trips: ${after.toFixed(1)} MB beside ${before.toFixed(1)} MB before them (at most 1.15 ×)`,
+  `${isKept ? '✓' : '✗'} Memory after two hours of calls and trips: ${after.toFixed(1)} MB beside ${before.toFixed(1)} MB before them (at most 1.25 ×)`,
 );
 
 await browser.close();
