@@ -8,9 +8,12 @@ import { paradasRoutes } from './configuracion/paradas/paradas.routes';
 import { settingsRoutes } from './configuracion/settings/settings.routes';
 import { tarifasRoutes } from './configuracion/tarifas/tarifas.routes';
 import { clientesRoutes } from './clientes/clientes.routes';
+import { colaboracionesRoutes } from './colaboraciones/colaboraciones.routes';
+import { comisionesRoutes } from './comisiones/comisiones.routes';
 import { conductoresRoutes } from './conductores/conductores.routes';
 import { contactarRoutes } from './contactar/contactar.routes';
 import { devicesRoutes } from './devices/devices.routes';
+import { derivadosRoutes } from './derivados/derivados.routes';
 import { empresasRoutes } from './empresas/empresas.routes';
 import { cuponesRoutes } from './cupones/cupones.routes';
 import { facturasRoutes } from './facturas/facturas.routes';
@@ -91,6 +94,9 @@ const pages: Routes = [
   ...serviciosRoutes,
   ...detalleRoutes,
   ...facturasRoutes,
+  ...comisionesRoutes,
+  ...colaboracionesRoutes,
+  ...derivadosRoutes,
   ...situacionFlotaRoutes,
   ...solicitudesRapidasRoutes,
   ...speechRecognitionRoutes,

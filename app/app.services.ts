@@ -15,6 +15,7 @@ import { addIcons } from 'ionicons';
 import { CalendarsService } from './calendars/calendars.service';
 import { CallCenterService } from './call-center/call-center.service';
 import { ConductoresService } from './conductores/conductores.service';
+import { DerivadosService } from './derivados/derivados.service';
 import { EmpresasService } from './empresas/empresas.service';
 import { FacturasService } from './facturas/facturas.service';
 import { FlotasService } from './flotas/flotas.service';
@@ -76,6 +77,7 @@ const services: Type<unknown>[] = [
   VehiculosService,
   EmpresasService,
   ConductoresService,
+  DerivadosService,
   TrackingService,
   VoiceIpService,
   WalkieTalkieService,

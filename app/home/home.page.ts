@@ -17,6 +17,7 @@ import { VehicleCard } from './vehicle-card.component';
 
 const QUICK_REQUESTS = '/solicitudesRapidas';
 const WALKIE = '/walkie-talkie';
+const QR = '/referido-qr';
 
 /** The first screen of the day: what this user works with, one step away. */
 @Component({
@@ -89,6 +90,10 @@ export class HomePage extends AbstractComponent {
   }
 
   async open({ route, queryParams, tipo }: Tile): Promise<void> {
+    if (route === QR) {
+      const { ReferidosService } = await import('../referidos/referidos.service');
+      return this.injector.get(ReferidosService).qrSelector();
+    }
     if (!tipo) return void this.navigate([route], { queryParams });
     const { ServiciosService } = await import('../servicios/servicios.service');
     await this.injector.get(ServiciosService).reservar(tipo, { host: this });

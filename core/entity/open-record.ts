@@ -1,3 +1,4 @@
+import type { Params } from '@angular/router';
 import type { RowId } from '../util/rows';
 import type { AppEntityService } from './app-entity.service';
 import type { EntitySchema } from './entity-schema';
@@ -9,6 +10,7 @@ interface RecordPage<Row extends object> {
   /** Of the component that shows the record. */
   selector: string;
   showLoader?: boolean;
+  queryParams?: Params;
 }
 
 /**
@@ -17,10 +19,10 @@ interface RecordPage<Row extends object> {
  */
 export async function openRecord<Row extends object>(
   service: AppEntityService,
-  { schema, id, path, selector, showLoader }: RecordPage<Row>,
+  { schema, id, path, selector, showLoader, queryParams }: RecordPage<Row>,
 ): Promise<Row | false> {
   const page = service.activeComponents.find(selector, id);
   if (page) return service.router.url.split(/[?#]/)[0] === path && (service.clone(page.row) as Row);
   const row = await service.preloadRow(service.registerQuery(schema), id, { showLoader });
-  return (await service.navigate([path])) && row;
+  return (await service.navigate([path], { queryParams })) && row;
 }

@@ -67,7 +67,7 @@ export const exportarComisiones = action<unknown>('POST comisiones.exportarExcel
 export const qrReferido = action('GET qrReferido', ({ store, query }) => {
   const [code] = store.table('referidos').by('codigoReferido', query['codigoReferido']);
   if (!code) throw apiError(404, 404, 'No existe este código de referido.');
-  return `data:image/png;base64,${qrPicture(String(code['codigoReferido']))}`;
+  return { data: `data:image/png;base64,${qrPicture(String(code['codigoReferido']))}` };
 });
 
 interface Search {

@@ -5,8 +5,8 @@ import type { Store } from '../engine/store.ts';
 
 const RELEASED = 2;
 const [COLLABORATION, PENALTY] = [4, 5];
-/** Asked of a fleet that gives up what another one had given up before, in euros. */
-const PENALTY_AMOUNT = 3;
+/** Asked of a fleet that gives up what another one had given up before. */
+const PENALTY_RATE = 0.1;
 /** Without an agreement two fleets share alike. */
 const ALIKE = 0.5;
 
@@ -52,7 +52,7 @@ export function owedFor(tables: Tables, vehicle: Row, chain: readonly Row[]): Va
     const share = { ...about, tipo: COLLABORATION, idEmpresaEmisora, idEmpresaReceptora, comision };
     const isRepeated = link['tipo'] === RELEASED && chain[index - 1]?.['tipo'] === RELEASED;
     const penalty = {
-      ...{ ...about, tipo: PENALTY, comision: 0, total: PENALTY_AMOUNT },
+      ...{ ...about, tipo: PENALTY, comision: PENALTY_RATE, total: cents(importe * PENALTY_RATE) },
       ...{ idEmpresaEmisora: companyOf(chain[0]['idFlotaEmisora']), idEmpresaReceptora: idEmpresaEmisora },
     };
     return [

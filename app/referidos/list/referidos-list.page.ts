@@ -1,8 +1,8 @@
 import { Component, inject } from '@angular/core';
-import { hasPage } from '@app/shell/entry.model';
-import type { Referido } from '@app/usuarios/usuario.model';
-import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
+import type { Referido } from '../referido.model';
+import { referidosSchema } from '../referidos.schema';
 import { ReferidosService } from '../referidos.service';
 
 /** The codes with which fleets bring clients; also where one is chosen for a client. */
@@ -10,7 +10,7 @@ import { ReferidosService } from '../referidos.service';
   selector: 'app-referidos-list',
   imports: [...ListParts],
   template: `
-    <list-frame [list]="this" help="referidos">
+    <list-frame [list]="this" [showMore]="false" help="referidos">
       <ng-template [listRow]="this" let-referido>
         <i start rowIcon="qr-code-outline"></i>
         <h3 [colorized]="filter">{{ referido.codigoReferido }}</h3>
@@ -21,9 +21,11 @@ import { ReferidosService } from '../referidos.service';
 })
 export class ReferidosListPage extends AbstractListComponent<Referido> {
   override readonly service = inject(ReferidosService);
-  /** Until codes have a record of their own, the list neither opens nor makes one. */
-  override canDetail = hasPage(this.router.config, 'referido/1');
-  override canCreate = this.canDetail;
+
+  /** The list reads links: the code itself is read before its page opens. */
+  override selectRow(row?: Referido | 'new' | null, options: SelectRowOptions = {}): void {
+    super.selectRow(row, { query: this.service.registerQuery(referidosSchema), ...options });
+  }
 
   fleets({ referidosFlotas = [] }: Referido): string {
     return referidosFlotas.map(({ flota }) => flota?.nombre).join(', ');

@@ -1,7 +1,7 @@
 import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import { TIPO_VALOR_IMPORTE } from '@core/constants/coupons';
-import { PRESTACION_EN_CURSO, TIPO_SERVICIO_RESERVA } from '@core/constants/trips';
-import { fullName } from '../reglas/display';
+import { TIPO_SERVICIO_RESERVA } from '@core/constants/trips';
+import { creatorOf, fullName } from '../reglas/display';
 import type { VehicleView } from '../reglas/view';
 import type { Colaboracion, Prestacion, Servicio, TripCliente, Ubicacion } from '../servicio.model';
 
@@ -35,8 +35,7 @@ function webAddress(ubicacion: Ubicacion | null | undefined): string | undefined
   return url && /^https?:\/\//i.test(url) ? url : undefined;
 }
 
-/** Who asked for the trip: somebody of the staff, or the client. */
-export const creatorOf = ({ creador, cliente }: Servicio) => creador?.user ?? cliente?.user ?? undefined;
+/** Who asked for the trip, in words. */
 export const creatorName = (servicio: Servicio): string => fullName(creatorOf(servicio));
 
 const quoteState = ({ prestaciones }: Servicio) => prestaciones?.[0]?.detallePresupuesto?.presupuesto?.estado;
@@ -69,20 +68,6 @@ export function collaborationOf({
   if (!last || !(derivada || liberada)) return undefined;
   const name = last.flotaReceptora?.nombre ?? last.flotaEmisora?.nombre ?? '';
   return { icon: liberada ? 'balloon-outline' : 'arrow-redo-outline', name, last };
-}
-
-/** Whether the driver was in his shift; nothing before the ride. */
-export const shiftIcon = ({ estado, fueraTurno }: Prestacion): string | undefined =>
-  estado < PRESTACION_EN_CURSO
-    ? undefined
-    : `assets/icon/conductor-${fueraTurno ? 'fuera-turno' : 'en-turno'}.svg`;
-
-/** The taxi belongs to another company than its driver. */
-export function isForeignVehicle({ vehiculo, proveedor }: Prestacion): boolean {
-  if (!vehiculo || !proveedor) return false;
-  return vehiculo.idEmpresa
-    ? vehiculo.idEmpresa !== proveedor.idEmpresa
-    : !!proveedor.vehiculoPropio && !!proveedor.idEmpresa;
 }
 
 interface CouponUse {

@@ -16,13 +16,13 @@ import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { VEHICLE_BUTTONS, vehicleButtonColor } from '../acciones/buttons';
-import { fullName, pasajeroOf } from '../reglas/display';
+import { fullName, isForeignVehicle, pasajeroOf, shiftIcon } from '../reglas/display';
 import { paysLater } from '../reglas/payments';
 import type { VehicleActionName } from '../reglas/vehicle-actions';
 import type { VehicleView } from '../reglas/view';
 import type { TripPerson } from '../servicio.model';
 import { arrangeActions } from './botones';
-import { collaborationOf, isForeignVehicle, paymentLook, shiftIcon } from './presentacion';
+import { collaborationOf, paymentLook } from './presentacion';
 import type { ServicioDetailPage } from './servicio-detail.page';
 import { TripAction } from './trip-action.component';
 

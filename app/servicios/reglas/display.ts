@@ -4,6 +4,7 @@ import {
   PASAJERO_CLIENTE,
   PASAJERO_PERSONA,
   PRESTACION_ASIGNADA,
+  PRESTACION_EN_CURSO,
   PRESTACION_LLEGANDO,
   SERVICIO_ASIGNADO,
   SERVICIO_EN_CAMINO,
@@ -122,4 +123,21 @@ export function trazabilidadOf({ trazabilidad, cliente }: Servicio): { field: st
     .split('#')
     .filter((field) => field.trim())
     .map((field, index) => ({ field, value: values[index] || undefined }));
+}
+
+/** Who asked for the trip: somebody of the staff, or the client. */
+export const creatorOf = ({ creador, cliente }: Servicio) => creador?.user ?? cliente?.user ?? undefined;
+
+/** Whether the driver was in his shift; nothing before the ride. */
+export const shiftIcon = ({ estado, fueraTurno }: Prestacion): string | undefined =>
+  estado < PRESTACION_EN_CURSO
+    ? undefined
+    : `assets/icon/conductor-${fueraTurno ? 'fuera-turno' : 'en-turno'}.svg`;
+
+/** The taxi belongs to another company than its driver. */
+export function isForeignVehicle({ vehiculo, proveedor }: Prestacion): boolean {
+  if (!vehiculo || !proveedor) return false;
+  return vehiculo.idEmpresa
+    ? vehiculo.idEmpresa !== proveedor.idEmpresa
+    : !!proveedor.vehiculoPropio && !!proveedor.idEmpresa;
 }

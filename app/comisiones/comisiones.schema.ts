@@ -1,0 +1,71 @@
+import { FormControl, FormGroup, Validators } from '@angular/forms';
+import type { EntitySchema } from '@core/entity/entity-schema';
+import { createdControls } from '@core/pages/search/created-search';
+import dayjs from 'dayjs';
+import type { ComisionRow } from './comision.model';
+
+const GATEWAY =
+  'gatewaysCredentials{idGatewayCredentials}(idreg,idEmpresa,gatewayId,cardsIds,enabled,storeIdentifier)';
+
+interface Host {
+  idFlota?: number | null;
+  idEmpresa?: number | null;
+}
+
+export const comisionesSchema: EntitySchema<ComisionRow> = {
+  name: { singular: 'comision', plural: 'comisiones' },
+  detail: {
+    // It comes from the back-end and can only be read.
+    confirmDelete: false,
+    relations: [
+      'empresas->empresaEmisora{idEmpresaEmisora}',
+      'empresas->empresaReceptora{idEmpresaReceptora}',
+      'colaboracion{idColaboracion}',
+      'detalleFactura{idDetalleFactura}',
+      ['factura{detalleFactura.idFactura}'],
+      'prestacion{idPrestacion}',
+      [
+        'servicio{prestacion.idServicio}',
+        [
+          'proveedor->creador{idCreador}',
+          [
+            'user{proveedor.idUser}(idreg,nombre,apellidos,email,telefono,idRole,idAbstractRole)',
+            'empresa{proveedor.idEmpresa}(-created,updated,deleted)',
+          ],
+        ],
+        GATEWAY,
+      ],
+    ],
+  },
+  list: {
+    addNewText: 'buttons.add',
+    ofFleet: true,
+    requestOnInit: false,
+    params: ({ idFlota, idEmpresa }: Host) => [`idFlota=${idFlota || ''}`, `idEmpresa=${idEmpresa || ''}`],
+    map: (row: ComisionRow) =>
+      Object.assign(row, { mesCreacion: row.created ? dayjs(row.created).format('MMMM YYYY') : null }),
+    relations: [
+      'empresas->empresaEmisora{idEmpresaEmisora}(razonSocial)',
+      'empresas->empresaReceptora{idEmpresaReceptora}(razonSocial)',
+      'prestacion{idPrestacion}(idreg,idServicio,estado,importe,propina,fueraTurno,numVehiculo,cobro,pagada,idPayment,idGatewayCredentials,paymentCardId,idDetalleFactura,cargoPasajero,idRequisitosVehiculo)',
+      [
+        'atributosVehiculo->requisitosVehiculo{idRequisitosVehiculo}',
+        'servicio{prestacion.idServicio}(tipo,recogida,numVehiculos,trazabilidad)',
+        GATEWAY,
+      ],
+      'detalleFactura{idDetalleFactura}(idFactura)',
+      ['factura{detalleFactura.idFactura}(numero)'],
+      'colaboracion{idColaboracion}(idFlotaEmisora,idFlotaReceptora,tipo,nivel)',
+    ],
+    filter: {
+      pipe: ['prestacion.idServicio', 'empresaEmisora?.razonSocial', 'empresaReceptora.razonSocial'],
+      get frm() {
+        const facturado = new FormControl<string | false>(false, Validators.required);
+        return new FormGroup({ ...createdControls(), facturado });
+      },
+    },
+    groupBy: 'mesCreacion',
+    orderBy: 'created,prestacion.idServicio',
+    menuId: 'comisiones-list',
+  },
+};

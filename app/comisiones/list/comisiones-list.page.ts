@@ -1,0 +1,194 @@
+import { Component, inject, Input } from '@angular/core';
+import type { Params } from '@angular/router';
+import { FacturasService } from '@app/facturas/facturas.service';
+import { PaymentsService } from '@app/pagos/payments.service';
+import { showOverlay } from '@core/base/show-overlay';
+import { tiposComision } from '@core/constants/commissions';
+import type { ApiSearchClause } from '@core/entity/clauses';
+import { LocalizePipe } from '@core/localization/localize.pipe';
+import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import { ListParts } from '@core/pages/list/list-parts';
+import type { GroupTitle } from '@core/pages/list/list-view';
+import type { RowGroup } from '@core/pages/list/row-groups';
+import { createdClauses } from '@core/pages/search/created-search';
+import type { ListSettings, PrintSetting } from '@core/pages/settings/list-settings';
+import { round } from '@core/util/number';
+import { TranslatePipe } from '@ngx-translate/core';
+import { filter, take } from 'rxjs';
+import type { ComisionRow } from '../comision.model';
+import { ComisionesService } from '../comisiones.service';
+import { type ComisionesSearch, ComisionesSearchComponent } from './comisiones-search.component';
+
+const FACTURADO = { pendiente: 'is', facturado: 'is not' } as const;
+const EXPORT = 'comisiones.exportarExcel';
+
+/** Who owes whom how much, for which trips: of a fleet, of a company, or of one invoice. */
+@Component({
+  selector: 'app-comisiones-list',
+  imports: [...ListParts, LocalizePipe, TranslatePipe],
+  templateUrl: './comisiones-list.page.html',
+  styles: `
+    .pending {
+      font-weight: 600;
+    }
+    .sum {
+      margin-inline-start: var(--space-3);
+    }
+  `,
+})
+export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
+  override readonly service = inject(ComisionesService);
+  override canCreate = false;
+  /** They are read here, and nowhere else. */
+  override canDetail = false;
+  private readonly payments = inject(PaymentsService);
+
+  idEmpresa?: number;
+  /** The invoice that bills them. */
+  idFactura?: number;
+  /** What the settings offered before an invoice narrowed it. */
+  private offered?: readonly [ListSettings['search'], ListSettings['print']];
+  private given?: ComisionRow[];
+
+  /** Rows of the screen around the list, which shows them as they are. */
+  @Input() set source(rows: ComisionRow[]) {
+    this.given = rows;
+    if (this.query) this.showGiven();
+  }
+
+  override ngOnInit(): void {
+    // Its rows are none of the page's below.
+    if (this.embeded) this.queryKey = 'comisiones-dentro';
+    super.ngOnInit();
+    if (this.embeded) return this.showGiven();
+    this.follow(this.settingsChanged.pipe(filter(Boolean), take(1)), (settings) => {
+      if (this.idFactura) return this.showFactura(settings);
+      return this.letRun(this.findFromListSettings(settings.search?.values?.['currentMonth']));
+    });
+  }
+
+  override ngOnDestroy(): void {
+    // The settings are everybody's who looks at commissions.
+    for (const section of this.offered ?? []) if (section) section.visible = true;
+    super.ngOnDestroy();
+  }
+
+  private showGiven(): void {
+    if (!this.given) return;
+    this.query!.rows = this.given;
+    this.answered = true;
+    this.rowsChanged();
+  }
+
+  protected override readAddress(params: Params): void {
+    super.readAddress(params);
+    const [idFactura, idEmpresa] = [params['idFactura'], params['idEmpresa']].map(
+      (id) => Number(id) || undefined,
+    );
+    Object.assign(this, { idFactura, idEmpresa });
+    const clauses: ApiSearchClause[] = [
+      ...(idFactura ? [['detalleFactura.idFactura', '=', idFactura] as ApiSearchClause] : []),
+      ...(idEmpresa ? [['idEmpresaEmisora', '=', idEmpresa] as ApiSearchClause] : []),
+    ];
+    this.initialFilter = clauses.length > 1 ? { AND: clauses } : clauses[0];
+  }
+
+  /** All that an invoice bills, of whichever month; there is nothing to search for. */
+  private showFactura({ search, print }: ListSettings): void {
+    this.offered = [search, print];
+    for (const section of this.offered) if (section) section.visible = false;
+    if (this.list.filter) this.list.filter.filterBehavior = 'local';
+    this.letRun(this.find());
+    const numero = this.numeroFactura;
+    if (numero)
+      this.searchInfo = this.translate.instant('comisiones.searchInfo.facturaNumero', { numero }) as string;
+  }
+  /** Whoever leads here hands the invoice over. */
+  private readonly numeroFactura = (
+    inject(FacturasService).preloadedRow as { numero?: string } | null | undefined
+  )?.numero;
+
+  /** Without the column by which the list is grouped. */
+  get columns(): string {
+    const tracks = [
+      ['tipo', '2rem'],
+      ['fecha', '5rem'],
+      ['servicio', '8rem'],
+      ...(this.isGroupedBy('empresaEmisora') ? [] : [['emisora', 'minmax(8rem, 1fr)']]),
+      ...(this.isGroupedBy('empresaReceptora') ? [] : [['receptora', 'minmax(8rem, 1fr)']]),
+      ['total', '7rem'],
+      ['comision', '5rem'],
+    ];
+    return `'${tracks.map(([name]) => name).join(' ')}' / ${tracks.map(([, width]) => width).join(' ')}`;
+  }
+
+  /** The trip, with the vehicle's number where there are several. */
+  tripOf({ prestacion, idPrestacion }: ComisionRow): string {
+    const isOneOf = Number(prestacion?.servicio?.numVehiculos) > 1;
+    const trip = `${prestacion?.idServicio ?? ''}${isOneOf ? `-${prestacion?.numVehiculo}` : ''}`;
+    return this.service.user.isDeveloper ? `${trip}/${idPrestacion}` : trip;
+  }
+
+  // Groups
+
+  override groupOrderValue(row: ComisionRow, page: this): unknown {
+    if (page.isGroupedBy('numeroFactura') && !row.idDetalleFactura) return '0';
+    return super.groupOrderValue(row, page);
+  }
+
+  override formatGroup(group: RowGroup<ComisionRow>): GroupTitle {
+    const { key } = group;
+    const named = (options: readonly { value: unknown; display?: string }[]) => {
+      const display = options.find(({ value }) => value === Number(key))?.display;
+      return { value: display ? (this.translate.instant(display) as string) : '' };
+    };
+    if (this.isGroupedBy('tipoComision')) return named(tiposComision);
+    if (this.isGroupedBy('formaPago')) return named(this.payments.formasPago as never);
+    if (this.isGroupedBy('numeroFactura') && !key)
+      return { value: this.translate.instant('comisionesListSettings.pendientesFacturar') as string };
+    return super.formatGroup(group);
+  }
+
+  /** Amounts without a rate, such as penalties, stand by themselves. */
+  mapGroupRow(group: RowGroup<ComisionRow>, { comision, total }: ComisionRow): void {
+    group.sum['total'] = round((group.sum['total'] ?? 0) + (comision ? Number(total) : 0));
+  }
+
+  get sumColor(): string {
+    if (this.isGroupedBy('empresaEmisora')) return 'var(--green)';
+    return this.isGroupedBy('empresaReceptora') ? 'var(--red)' : 'var(--accent)';
+  }
+
+  // Searching and exporting
+
+  override showAdvancedSearch(): void {
+    super.showAdvancedSearch({ component: ComisionesSearchComponent });
+  }
+  override parseAdvancedSearch(values: ComisionesSearch): ApiSearchClause | undefined {
+    const { facturado, words } = values;
+    return createdClauses(
+      values,
+      facturado ? ['idDetalleFactura', FACTURADO[facturado], null] : null,
+      this.buildSearchbarClauses(words ?? ''),
+    );
+  }
+
+  override print({ label }: PrintSetting): void {
+    const name = String(this.service.evalOrExpr(label));
+    if (name !== EXPORT) throw new Error(`Print not implemented yet '${name}'`);
+    // A failure has been told.
+    this.exportarExcel().catch((error: unknown) => console.warn(`${EXPORT}:`, error));
+  }
+
+  /** Asks what to export; the list stays as it is. */
+  private async exportarExcel(): Promise<void> {
+    const texts = { title: EXPORT, buttonText: 'buttons.export', icon: 'download-outline' };
+    const componentProps = { ...texts, ...(this.advancedSearch && { filter: this.advancedSearch }) };
+    const values = await showOverlay<ComisionesSearch>(this, 'export', () =>
+      this.modalCtrl.create({ component: ComisionesSearchComponent, componentProps }),
+    );
+    if (!values) return;
+    const clauses = this.combineClauses(this.parseAdvancedSearch(values), this.initialFilter, 'AND');
+    await this.service.exportarExcel(clauses);
+  }
+}

@@ -1,0 +1,79 @@
+import { Component, inject } from '@angular/core';
+import { askText } from '@core/base/ask-text';
+import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
+import { RecordParts } from '@core/pages/detail/record-parts';
+import { IonButton, IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { DerivadoRow } from '../derivado.model';
+import { DerivadosService } from '../derivados.service';
+
+/** An agreement between two fleets: the one that gives writes it, the other reads it. */
+@Component({
+  selector: 'app-derivado-detail',
+  imports: [...RecordParts, IonButton, IonIcon, TranslatePipe],
+  template: `
+    <record-frame help="derivado" [locked]="isLocked" [record]="this">
+      @if (row.idFlotaReceptora) {
+        <h2 class="summary">{{ row.flotaEmisora?.nombre }} → {{ row.flotaReceptora?.nombre }}</h2>
+      } @else if (loaded) {
+        <ion-button id="selectFlotaReceptora" expand="block" fill="outline" (click)="selectFlotaReceptora()">
+          <ion-icon slot="start" aria-hidden="true" icon="assets/icon/flota.svg" />
+          {{ 'derivado.selectFlotaReceptora' | translate }}
+        </ion-button>
+      }
+      <app-numeric-input
+        format="percent"
+        formControlName="comision"
+        icon="commission.svg"
+        label="empresa.comision"
+        [enabled]="!isLocked"
+      />
+      <p class="about">{{ 'derivado.comisionInfo' | translate }}</p>
+      <app-toggle
+        formControlName="automatica"
+        icon="cog-outline"
+        label="derivado.automatica"
+        [enabled]="!isLocked"
+      />
+    </record-frame>
+  `,
+  styles: `
+    .about {
+      color: var(--muted);
+      margin: 0;
+      padding: 0 var(--space-4) var(--space-3);
+    }
+  `,
+})
+export class DerivadoDetailPage extends AbstractDetailComponent<DerivadoRow> {
+  override readonly service = inject(DerivadosService);
+
+  get isLocked(): boolean {
+    return !!this.route.snapshot.queryParams['isLocked'];
+  }
+  /** The fleet that gives. */
+  get idFlota(): number | undefined {
+    return this.service.user.idFlota ?? (Number(this.route.snapshot.queryParams['idFlota']) || undefined);
+  }
+
+  /** One finds another fleet by the code that it hands out. */
+  async selectFlotaReceptora(): Promise<void> {
+    const code = await askText(this, {
+      header: 'derivado.selectFlotaReceptora',
+      message: 'derivado.selectFlotaReceptoraQuestion',
+      button: 'buttons.search',
+      maxlength: 20,
+      input: {
+        placeholder: this.translate.instant('generic.codigoReferido') as string,
+        cssClass: 'centered',
+      },
+    });
+    const found = code && (await this.service.selectFlotaReceptora(this.idFlota, code));
+    if (!found || this.destroyed) return;
+    const { flotaEmisora, flotaReceptora } = found;
+    const keys = { idFlotaEmisora: flotaEmisora?.idreg, idFlotaReceptora: flotaReceptora?.idreg };
+    Object.assign(this.row, found);
+    this.frm.patchValue(keys);
+    this.markAsDirty();
+  }
+}

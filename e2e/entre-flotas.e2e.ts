@@ -1,0 +1,154 @@
+import { type Backend, expect, goTo, signIn, test } from './harness';
+import { officeOf } from './people';
+import type { Row } from './trips';
+
+/** What fleets hand to each other, and what they owe each other for it. */
+
+/** A ride that went through the hands of all three fleets. */
+async function throughAll(backend: Backend) {
+  const links = await backend.rows<Row & { idPrestacion: number; nivel: number }>('colaboraciones');
+  const rides = await backend.rows<Row & { importe: number }>('prestaciones');
+  const second = links.find(
+    ({ idPrestacion, nivel }) =>
+      nivel === 2 && rides.some((one) => one.idreg === idPrestacion && one['estado'] === 8),
+  )!;
+  const chain = links.filter(({ idPrestacion }) => idPrestacion === second.idPrestacion);
+  const ride = rides.find(({ idreg }) => idreg === second.idPrestacion)!;
+  return { chain, ride, idServicio: Number(ride['idServicio']) };
+}
+
+test('a fleet reads the way of a trip through three hands, whatever they are called', async ({
+  page,
+  backend,
+}) => {
+  const { chain } = await throughAll(backend);
+  const name = 'Luna "Nord" <b> `24h` *Sur*';
+  await backend.putRows('flotas', { idreg: chain[0]['idFlotaReceptora'], nombre: name });
+  await signIn(page, await officeOf(backend, Number(chain[1]['idFlotaReceptora'])));
+  await goTo(page, `/colaboracion/${chain[1].idreg}`);
+  const chart = page.locator('app-colaboracion-detail #graph');
+  await expect(chart).toHaveClass(/drawn/);
+  const bare = (text: string) => text.replace(/\s/g, '');
+  await expect.poll(async () => bare(await chart.innerText())).toContain(bare(name));
+  await expect(chart.locator('.node')).toHaveCount(5);
+  await expect(chart.locator('.node b')).toHaveCount(0);
+  // It turns with the window.
+  const box = async () => (await chart.locator('svg').boundingBox())!;
+  const before = await box();
+  expect(before.width).toBeGreaterThan(before.height);
+  await page.setViewportSize({ width: 700, height: 1000 });
+  await expect.poll(async () => (await box()).height > (await box()).width).toBe(true);
+});
+
+test('commissions are added up for whoever owes them, searched and exported', async ({ page, backend }) => {
+  await signIn(page, 'flota');
+  await goTo(page, '/comisiones');
+  const list = page.locator('app-comisiones-list');
+  await page.setViewportSize({ width: 1600, height: 900 });
+  await page.getByText('Últimos 30 días').click();
+  await expect(list.locator('.list-row').first()).toBeVisible();
+  const total = async (text: string) =>
+    Number(/([\d.,]+)\s*€/.exec(text)![1].replace('.', '').replace(',', '.'));
+  const group = list.locator('.list-group').first();
+  const sum = await total(await group.locator('.list-divider').innerText());
+  const amounts = await group.locator('.list-row .row-amount').allInnerTexts();
+  const each = await Promise.all(amounts.filter((text) => text.includes('€')).map(total));
+  expect(sum).toBeCloseTo(
+    each.reduce((all, one) => all + one, 0),
+    2,
+  );
+
+  await page.getByText('Exportar a Excel').click();
+  const dialog = page.locator('app-comisiones-search');
+  await expect(dialog.locator('#searchButton')).toHaveAttribute('aria-disabled', 'true');
+  await dialog.getByText('Pendiente de facturar').click();
+  const download = page.waitForEvent('download');
+  await dialog.locator('#searchButton').click();
+  expect((await download).suggestedFilename()).toMatch(/^comisiones-.*\.xlsx$/);
+  const [request] = await backend.requests('comisiones.exportarExcel');
+  expect(request.body).toEqual({ AND: [['idDetalleFactura', 'is', null]] });
+});
+
+test('an invoice leads to the commissions that it bills', async ({ page, backend }) => {
+  const lines = await backend.rows<Row>('detallesFactura');
+  const billed = (await backend.rows<Row>('comisiones')).filter((one) => one['idDetalleFactura']);
+  const invoiceOf = (one: Row) => lines.find(({ idreg }) => idreg === one['idDetalleFactura'])!['idFactura'];
+  const idFactura = Number(invoiceOf(billed[0]));
+  const own = billed.filter((one) => invoiceOf(one) === idFactura);
+  await signIn(page);
+  await page.setViewportSize({ width: 1600, height: 900 });
+  await goTo(page, `/comisiones?idFactura=${idFactura}`);
+  await expect(page.locator('app-comisiones-list .list-row')).toHaveCount(own.length);
+  await expect(page.locator('side-menu').getByText('Exportar a Excel')).toHaveCount(0);
+});
+
+test('a code is shared with a second fleet, and its picture is always its own', async ({ page, backend }) => {
+  await signIn(page);
+  await goTo(page, '/referidos');
+  const list = page.locator('app-referidos-list');
+  await list.locator('.list-row', { hasText: 'PALAMOS' }).click();
+  const record = page.locator('app-referido-detail');
+  const exclusive = record.getByRole('switch', { name: 'Código exclusivo' });
+  await expect(exclusive).toBeChecked();
+  await record.locator('link-list .add').click();
+  await page.locator('app-flotas-list .list-row', { hasText: 'Palafrugell' }).click();
+  await expect(exclusive).not.toBeChecked();
+  await record.locator('#saveRowButton').click();
+  await expect(list.locator('.list-row', { hasText: 'PALAMOS' })).toContainText('Palafrugell');
+
+  const codes = await backend.rows<Row>('referidos');
+  const [slow, quick] = codes.map(({ codigoReferido }) => String(codigoReferido));
+  await backend.answer({ method: 'GET', path: '/api/qrReferido', delay: 1500, times: 1 });
+  await goTo(page, `/referido-qr?codigoReferido=${slow}`);
+  await goTo(page, `/referido-qr?codigoReferido=${quick}`);
+  const picture = page.locator('app-referido-qr:not(.ion-page-hidden) img');
+  await expect(picture).toHaveAttribute('alt', quick);
+  const shown = await picture.getAttribute('src');
+  await page.waitForTimeout(1800);
+  expect(await picture.getAttribute('src')).toBe(shown);
+});
+
+test('an agreement is made with the other fleet’s code, which hears of it and can only read it', async ({
+  page,
+  backend,
+  browser,
+}) => {
+  const codes = await backend.rows<Row>('referidos');
+  const code = (start: string) =>
+    String(codes.find((one) => String(one['codigoReferido']).startsWith(start))!['codigoReferido']);
+  const other = await (await browser.newContext({ baseURL: backend.url, locale: 'es-ES' })).newPage();
+  await signIn(other, await officeOf(backend, 2));
+  await signIn(page, await officeOf(backend, 3));
+  await goTo(page, '/derivados');
+  await page.locator('#createNewRowButton').click();
+  const record = page.locator('app-derivado-detail');
+  const search = async (text: string) => {
+    await record.locator('#selectFlotaReceptora').click();
+    await page.locator('ion-alert input').fill(text);
+    await page.locator('ion-alert').getByRole('button', { name: 'Buscar' }).click();
+  };
+  await search(code('FELIU'));
+  await expect(page.locator('ion-alert')).toContainText('si mismo');
+  await page.locator('ion-alert').getByRole('button', { name: 'Aceptar' }).click();
+  await search(code('PALAFRUGELL'));
+  await expect(record).toContainText('Taxis Sant Feliu → Taxis Palafrugell');
+  await record.locator('#saveRowButton').click();
+  await expect(page.locator('app-derivados-list .list-row', { hasText: 'Palafrugell' })).toHaveCount(2);
+
+  const told = other.locator('ion-toast', { hasText: 'Nueva derivación definida por Taxis Sant Feliu' });
+  await expect(told).toBeVisible();
+  await told.getByRole('button').click();
+  const read = other.locator('app-derivado-detail');
+  await expect(read).toContainText('Taxis Sant Feliu → Taxis Palafrugell');
+  await expect(read.locator('#saveRowButton')).toHaveCount(0);
+
+  // It ends while the other one has gone elsewhere: the old notice says so.
+  await goTo(other, '/home');
+  const made = (await backend.rows<Row>('derivados')).at(-1)!;
+  await goTo(page, `/derivado/${made.idreg}`);
+  await record.last().locator('#deleteRowButton').click();
+  await page.locator('#AlertButtonYes').click();
+  const ended = other.locator('ion-toast', { hasText: 'Derivación eliminada por Taxis Sant Feliu' });
+  await ended.getByRole('button').click();
+  await expect(other.locator('ion-alert')).toContainText('Esta derivación ha sido eliminada');
+});
