@@ -12,6 +12,7 @@ import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { ThemeService } from '@core/themes/theme.service';
+import { round } from '@core/util/number';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -51,6 +52,8 @@ export class ColaboracionDetailPage extends AbstractDetailComponent<Colaboracion
 
   /** What the viewing fleet gets. */
   share?: Share;
+  /** What the shown hand comes to, or all that the driving fleet has. */
+  amount = 0;
   graphLoaded = false;
   @ViewChild('graph') graph?: ElementRef<HTMLElement>;
   private drawing = 0;
@@ -81,7 +84,11 @@ export class ColaboracionDetailPage extends AbstractDetailComponent<Colaboracion
 
   override setRow(row?: Colaboracion | null): void {
     super.setRow(row);
-    this.share = shareOf(this.chain, this.idFlota, this.row.prestacion?.importe);
+    const { comision, prestacion } = this.row;
+    const fare = prestacion?.importe ?? 0;
+    const share = (this.share = shareOf(this.chain, this.idFlota, fare));
+    const ofHand = this.idFlota ? round(fare * (comision ?? 0)) : 0;
+    this.amount = share.isProvider ? share.handedOn + share.driven : ofHand;
     void this.renderChart();
   }
 
