@@ -22,6 +22,7 @@ import { AuthService } from '@core/auth/auth.service';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import { openBeside } from '@core/base/beside';
 import { uncoverPage } from '@core/base/covered-page';
+import { tellCutTexts } from '@core/base/cut-texts';
 import { guardDoubleClicks } from '@core/base/double-clicks';
 import { PanelEvents } from '@core/base/panel-window';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
@@ -100,6 +101,7 @@ export const appConfig: ApplicationConfig = {
     provideAppInitializer(() => guardDoubleClicks(document)),
     provideAppInitializer(() => openBeside(document)),
     provideAppInitializer(() => uncoverPage(document)),
+    provideAppInitializer(() => tellCutTexts(document)),
     { provide: SESSION_LISTENERS, useFactory: sessionListeners },
     { provide: APP_CONFIG, useFactory: () => AppConfig },
   ],

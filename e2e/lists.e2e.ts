@@ -1,7 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import type Axe from 'axe-core';
 import { type Backend, expect, goTo, signIn, test } from './harness';
-import { chooseTheme } from './look';
 
 interface User {
   idreg: number;
@@ -96,39 +94,3 @@ test('a list is worked from the keyboard, and the way back ends at the row that 
   await page.keyboard.press('ArrowUp');
   await expect(page.locator('app-usuarios-list ion-searchbar input')).toBeFocused();
 });
-
-const LISTS = [
-  'usuarios',
-  'conductores',
-  'presupuestos',
-  'areas',
-  'flotas',
-  'roles',
-  'traducciones',
-  'notificaciones',
-];
-
-for (const theme of [
-  { mode: 'light', name: 'default' },
-  { mode: 'dark', name: 'silver' },
-] as const) {
-  test(`an accessibility checker finds nothing on any list, ${theme.mode}`, async ({ page }) => {
-    await page.goto('/login');
-    await expect(page.locator('app-login h1')).toBeVisible();
-    await chooseTheme(page, theme);
-    await signIn(page);
-    await page.addScriptTag({ path: 'node_modules/axe-core/axe.min.js' });
-    for (const path of LISTS) {
-      await goTo(page, `/${path}`);
-      const list = page.locator(`app-${path}-list`);
-      await expect(list.locator('.list-row, .list-empty').first()).toBeVisible();
-      // For a moment the list before it is still there.
-      await expect(page.locator('ion-router-outlet > .ion-page:not(.ion-page-hidden)')).toHaveCount(1);
-      const found = await page.evaluate(async () => {
-        const { violations } = await (window as unknown as { axe: typeof Axe }).axe.run();
-        return violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)]);
-      });
-      expect(found, path).toEqual([]);
-    }
-  });
-}

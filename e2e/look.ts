@@ -82,6 +82,8 @@ async function readTexts(picture: string): Promise<SeenText[]> {
     return (light + 0.05) / (dark + 0.05);
   };
 
+  const isOpaque = (element: Element) => colourOf(getComputedStyle(element).backgroundColor)[3] > 0.5;
+
   /** Up the page as it is painted: a slotted text has the colour of its slot. */
   const above = (node: Node): Element | null =>
     (node as Element | Text).assignedSlot ??
@@ -114,6 +116,15 @@ async function readTexts(picture: string): Promise<SeenText[]> {
     const line = ancestors(element);
     const met = hit(x, y);
     if (!met || region(ancestors(met)) !== region(line)) return;
+    // A button that floats above a list has a ground of its own.
+    const isCovered = [rect.left + 1, rect.right - 1].some((side) => {
+      const over = hit(side, y);
+      return (
+        !!over &&
+        ancestors(over).some((one) => !line.includes(one) && isOpaque(one) && !one.contains(element))
+      );
+    });
+    if (isCovered) return;
     const off = (one: Element) =>
       one.matches(':disabled, [aria-disabled=true]') ||
       /(^| )[\w-]+-disabled( |$)/.test(one.getAttribute('class') ?? '');
@@ -127,11 +138,13 @@ async function readTexts(picture: string): Promise<SeenText[]> {
     const scroller = line.findIndex(
       (one) => /auto|scroll/.test(getComputedStyle(one).overflowX) && one.scrollWidth > one.clientWidth,
     );
-    const cut = line.slice(0, scroller < 0 ? undefined : scroller).some((one) => {
+    const cutter = line.slice(0, scroller < 0 ? undefined : scroller).find((one) => {
       const box = one.getBoundingClientRect();
       const clips = getComputedStyle(one).overflowX !== 'visible' && box.width > 2;
       return clips && (rect.right > box.right + 1 || rect.left < box.left - 1);
     });
+    // What ends in an ellipsis on purpose has its whole text as a tooltip.
+    const cut = !!cutter && getComputedStyle(cutter).textOverflow !== 'ellipsis';
     const own = pseudo ? opacity * Number(style.opacity) : opacity;
     texts.push({
       text,

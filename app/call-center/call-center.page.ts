@@ -50,6 +50,7 @@ const LOW = '(max-height: 575.98px) and (orientation: landscape)';
     <div class="page-child">
       @if (isReady) {
         <panel-grid
+          role="main"
           [layout]="preferences.layout"
           [line]="line"
           [resizable]="resizeActive"

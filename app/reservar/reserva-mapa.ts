@@ -1,4 +1,6 @@
 import { Directive, inject, ViewChild } from '@angular/core';
+import { parseMapBounds } from '@app/flotas/flota.model';
+import { FlotasService } from '@app/flotas/flotas.service';
 import { MapsService } from '@app/mapas/maps.service';
 import { isRead, type LatLngLiteral, toGoogleBounds, toLatLngLiteral } from '@app/mapas/shared/lat-lng';
 import { MapComponent } from '@app/mapas/shared/map.component';
@@ -88,9 +90,19 @@ export abstract class ReservaMapa extends ReservaVehiculos {
     const { position } = this.markerRecogida.position ? this.markerRecogida : this.markerDestino;
     if (!googleMap) return;
     if (bounds) return googleMap.fitBounds(bounds, MARGIN);
-    if (!position) return;
+    if (!position) {
+      const town = this.townBounds;
+      return void (town && googleMap.fitBounds(town as google.maps.LatLngBoundsLiteral));
+    }
     googleMap.setZoom(Math.max(STREET_ZOOM, googleMap.getZoom() ?? 0));
     googleMap.panTo(position);
+  }
+
+  /** Where the fleet drives: an address is looked for there, and not at sea. */
+  private get townBounds() {
+    const { allFlotas, flotaPredeterminada } = this.injector.get(FlotasService);
+    const fleet = flotaPredeterminada ?? this.user.proveedor?.empresa?.flota ?? allFlotas.at(0);
+    return parseMapBounds(fleet?.mapBounds as string | undefined);
   }
 
   async checkRecorrido(): Promise<void> {

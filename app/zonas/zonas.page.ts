@@ -45,6 +45,8 @@ export interface ZonasPanelsLayout extends PanelsLayout {
           #editor
           embeded
           panel="mapa"
+          role="region"
+          [attr.aria-label]="'maps.mapa' | translate"
           [bounds]="bounds"
           [idFlota]="idFlota"
           [mostrarTitulos]="layout.mostrarTitulos"

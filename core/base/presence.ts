@@ -29,6 +29,8 @@ export interface PresentPage extends ActiveComponent {
   readonly mostrarTitulos?: boolean;
   readonly menuId?: string;
   readonly menuBesideFrom: number;
+  /** A record that isn't there yet. */
+  readonly isNew?: boolean;
   readonly panelClosed: { readonly observed: boolean; emit(answer: unknown): void };
   ionViewWillEnter(): void;
   ionViewDidEnter(): void;
@@ -88,9 +90,13 @@ export class Presence {
     return this.shown === 'overlay' || this.page.embeded ? undefined : this.page.menuId;
   }
 
-  /** The menu stands beside the page instead of lying over it when it is opened. */
+  /**
+   * The menu stands beside the page instead of lying over it when it is opened. With a new record there is nothing to do
+   * yet but to fill it in: its help isn't worth a column.
+   */
   get isMenuBeside(): boolean {
-    return !!this.menuId && this.shown === 'page' && isBreakpoint(`${this.page.menuBesideFrom}px`);
+    const { isNew, menuBesideFrom } = this.page;
+    return !!this.menuId && !isNew && this.shown === 'page' && isBreakpoint(`${menuBesideFrom}px`);
   }
 
   willEnter(): void {

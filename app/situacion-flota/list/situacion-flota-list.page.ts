@@ -180,9 +180,9 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   /** Fixed, so that nothing moves where a value is missing. */
   get columns(): string {
     const zone = this.isGroupedBy('zona') ? ['', ''] : ['zone ', '130px '];
-    const fleet = this.showFlotaColumn ? [' fleet', ' 96px'] : ['', ''];
+    const fleet = this.showFlotaColumn ? [' fleet', ' minmax(96px, 136px)'] : ['', ''];
     const stand = zone[0] || fleet[0] ? '140px 64px' : '176px 68px';
-    return `'state name alias lights ${zone[0]}inZone stand atStand${fleet[0]}' / 20px minmax(0, 1fr) 104px 44px ${zone[1]}72px ${stand}${fleet[1]}`;
+    return `'state name alias lights ${zone[0]}inZone stand atStand${fleet[0]}' / 20px minmax(11rem, 1fr) 116px 44px ${zone[1]}72px ${stand}${fleet[1]}`;
   }
   /** Width of the list from which names have room in two columns. */
   get pairedFrom(): number {

@@ -112,7 +112,9 @@ export class RowContent implements OnInit {
         [class.list-today]="group.key === today"
         [attr.aria-expanded]="!list.isCollapsed(group)"
         [attr.aria-label]="
-          !dividerSlot && list.formatGroup(group).value === null ? ('common.sinAsignar' | translate) : null
+          !dividerSlot && list.formatGroup(group).value === null
+            ? ('common.sinAsignar' | translate) + ' ' + group.rows.length
+            : null
         "
       >
         @if (dividerSlot) {

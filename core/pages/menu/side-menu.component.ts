@@ -23,6 +23,7 @@ import { findEndMenu } from './end-menu';
 export interface MenuPage {
   readonly presence: Presence;
   readonly menuBesideFrom: number;
+  readonly isNew?: boolean;
   readonly elementRef: ElementRef<HTMLElement>;
 }
 
@@ -69,6 +70,7 @@ export class SideMenu implements AfterViewInit, DoCheck, OnDestroy {
   private readonly zone = inject(NgZone);
   private readonly listening: Subscription[] = [];
   private besideFrom?: number;
+  private wasNew?: boolean;
   private width?: Subscription;
   private opener: Element | null = null;
   private whenMoved?: () => void;
@@ -84,10 +86,11 @@ export class SideMenu implements AfterViewInit, DoCheck, OnDestroy {
     setTimeout(() => void this.load().catch(() => undefined));
   }
 
-  /** A page may change its mind about the width from which there is room. */
+  /** A page may change its mind about the width from which there is room, and a new record is stored one day. */
   ngDoCheck(): void {
-    const { menuBesideFrom } = this.page;
-    if (this.besideFrom === menuBesideFrom) return;
+    const { isNew, menuBesideFrom } = this.page;
+    if (this.besideFrom === menuBesideFrom && this.wasNew === isNew) return;
+    this.wasNew = isNew;
     this.besideFrom = menuBesideFrom;
     this.width?.unsubscribe();
     const width = fromEvent(breakpointQuery(`${menuBesideFrom}px`), 'change');

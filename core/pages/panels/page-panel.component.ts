@@ -113,6 +113,7 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
   private opening?: string;
   private isEntered = false;
   private stopFollowing?: () => void;
+  private readonly showLandmarks = hideLandmarks(this.element);
 
   constructor() {
     super();
@@ -164,6 +165,7 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
 
   ngOnDestroy(): void {
     this.stopFollowing?.();
+    this.showLandmarks();
     for (const layer of this.layers.splice(0).reverse()) remove(layer);
     this.moved.complete();
   }
@@ -332,6 +334,18 @@ function remove({ element, page }: Layer): void {
 async function slide(element: HTMLElement, from: Keyframe, to: Keyframe): Promise<void> {
   const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
   if (!isCalm) await element.animate?.([from, to], SLIDE).finished.catch(() => undefined);
+}
+
+const LANDMARKS = '[role=banner], [role=contentinfo], [role=main]';
+
+/** The kit takes each page for the only one: for screen readers the headers of panels are no second top of the window. */
+function hideLandmarks(panel: HTMLElement): () => void {
+  const hide = (element: Element) => element.matches(LANDMARKS) && element.setAttribute('role', 'none');
+  const observer = new MutationObserver((changes) =>
+    changes.forEach(({ target }) => hide(target as Element)),
+  );
+  observer.observe(panel, { attributeFilter: ['role'], subtree: true });
+  return () => observer.disconnect();
 }
 
 const eventOf = ({ localName }: Element) =>
