@@ -26,7 +26,7 @@ const SCREENS = [
 ];
 
 /** Nobody draws a town on a telephone. */
-const AT_A_DESK = ['/zonas'];
+const AT_A_DESK = ['/zonas?idFlota=1'];
 
 const PICTURES = [
   'home/header.jpg',
