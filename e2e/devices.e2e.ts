@@ -83,3 +83,26 @@ test('rings with its own sound on one device and as on the others on the rest', 
   await save(page);
   await expect.poll(sounds).toEqual([[null, '']]);
 });
+
+test('is rung where calls are received, from the moment one says so', async ({ page, backend }) => {
+  const rings = async () => {
+    const call = await backend.ring({ idUser: 1, from: '600111222' });
+    if (call) await backend.hangUp(call.id);
+    return !!call;
+  };
+  const receive = async (address: string, change: () => Promise<void>) => {
+    await goTo(page, address);
+    await change();
+    await save(page);
+    await expect(page.locator('app-device-calls')).toHaveCount(0);
+  };
+  await signIn(page);
+  await expect.poll(rings).toBe(true);
+  await receive('/calls-settings/1', async () => {
+    await page.locator('app-device-calls app-checkbox').click();
+    await page.locator('app-device-calls app-toggle').first().click();
+  });
+  await expect.poll(rings).toBe(false);
+  await receive('/calls-settings/1', () => page.locator('app-device-calls app-checkbox').click());
+  await expect.poll(rings).toBe(true);
+});

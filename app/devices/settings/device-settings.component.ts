@@ -107,15 +107,20 @@ export abstract class DeviceSettingsComponent<
     const saved = await super.saveRow(row, { ...options, showLoader, loaderText: announced?.loaderText });
     const current = this.clone(this.row);
     await this.keepInSession(current);
-    if (announced?.fields.some((name) => Number(previous[name]) !== Number(current[name]))) {
-      announced.subject.next({ idDevice: current.idDevice, previous, current });
-    }
+    this.announce(current.idDevice, previous, current);
     return saved;
+  }
+
+  private announce(idDevice: number | null | undefined, previous: Row, current: Row): void {
+    const { announced } = this;
+    const isOther = (name: keyof Row) => Number(previous[name]) !== Number(current[name]);
+    if (announced?.fields.some(isOther)) announced.subject.next({ idDevice, previous, current });
   }
 
   /** From now on the device follows the others. */
   private async dropSettings({ navigateBackOnSave = true }: SaveRowOptions): Promise<undefined> {
     if (this.deviceSettings.idreg !== NEW) {
+      const previous = this.clone(this.pristine ?? this.deviceSettings);
       this.isSaving = true;
       this.failure = undefined;
       try {
@@ -128,6 +133,7 @@ export abstract class DeviceSettingsComponent<
         this.isSaving = false;
       }
       if (this.ofThisDevice?.idDevice === this.idDevice) await this.keepInSession(this.defaults, true);
+      this.announce(this.idDevice, previous, this.defaults);
     }
     this.frm.markAsPristine();
     this.setPristineRow(this.row);
