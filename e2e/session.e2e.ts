@@ -180,6 +180,7 @@ test('a forgotten password is replaced by a PIN, however the last message is clo
   await renewal.getByLabel('Contraseña', { exact: true }).fill('Nueva1234');
   await renewal.getByLabel('Repetir contraseña').fill('Nueva1234');
   await renewal.getByRole('button', { name: 'Guardar' }).click();
+  await expect(page.locator('ion-toast')).toContainText('Su contraseña ha cambiado');
   await expect(renewal).toHaveCount(0);
   await signOut(page);
   await emailField(page).fill('operador@quendra.test');

@@ -1,11 +1,10 @@
 import { Injectable } from '@angular/core';
-import { apiErrorMessage, NoAnswerError } from '@core/api/api-error';
+import { NoAnswerError } from '@core/api/api-error';
 import { showOverlay } from '@core/base/show-overlay';
 import { windowOf } from '@core/base/windows';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntityRow } from '@core/entity/entity-schema';
-import { catchError, firstValueFrom, map, type Observable, throwIfEmpty } from 'rxjs';
-import { hasPage } from '../shell/entry.model';
+import { catchError, map, type Observable, throwIfEmpty } from 'rxjs';
 import { lostPassword } from './shared/lost-password';
 import {
   clienteIcon,
@@ -18,7 +17,6 @@ import {
 } from './usuario.model';
 import { usuariosSchema } from './usuarios.schema';
 
-const SETTINGS = '/security-settings';
 const REFERIDO =
   'referidosFlotas{idReferido}(idreg,idFlota),[flota{referidosFlotas.idFlota}(idreg,nombre,singular,idEmpresa),[flotasAtributos{idFlota}(idreg,idAtributo)]]';
 
@@ -36,33 +34,8 @@ export class UsuariosService extends AppEntityService {
 
   /** Whoever came in by a PIN is led to where a new password is set. */
   async replaceLostPassword(): Promise<void> {
-    if (hasPage(this.router.config, SETTINGS)) await this.navigate([SETTINGS]);
-    else await this.renewOwnPassword();
+    await this.navigate(['/security-settings']);
     lostPassword.settled();
-  }
-
-  /** Lets the signed-in user set a new password; it reaches the back-end with their security settings. */
-  async renewOwnPassword(): Promise<void> {
-    const idUser = this.user.idreg;
-    const password = await this.changePassword();
-    if (!password) return;
-    const own = {
-      AND: [
-        ['idDevice', 'is', null],
-        ['idUser', '=', idUser],
-      ],
-    };
-    try {
-      const [{ idreg }] = await firstValueFrom(
-        this.api.post<EntityRow[]>('search/deviceSecurity?orderBy=idDevice', own),
-      );
-      await firstValueFrom(this.api.put(`deviceSecurity?id=${idreg}`, { idreg, password }));
-    } catch (error) {
-      const message = apiErrorMessage(error) ?? 'common.cambiosNoGuardados';
-      await this.showAlert({ header: 'common.error', message });
-      return this.renewOwnPassword();
-    }
-    void this.showToast({ message: 'recovery.passwordChanged' });
   }
 
   /** The driver or staff record of a user. */
