@@ -49,6 +49,48 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
       'Type a name, a phone number or a code. For a caller who is no customer choose the anonymous passenger.',
     ],
   ],
+  colaboraciones: [
+    [
+      'Colaboraciones',
+      'Los acuerdos con otras flotas: qué parte de cada servicio se queda quien lo cede. Los cambia la flota que los emite; la otra los ve.',
+    ],
+    [
+      'Col·laboracions',
+      'Els acords amb altres flotes: quina part de cada servei es queda qui el cedeix. Els canvia la flota que els emet; l’altra els veu.',
+    ],
+    [
+      'Collaborations',
+      'Agreements with other fleets: which share of each trip stays with whoever passes it on. The issuing fleet changes them; the other one can read them.',
+    ],
+  ],
+  'comision-detail': [
+    [
+      'Comisión',
+      'Lo que corresponde a una flota por un servicio que ha pasado por varias manos. El esquema muestra todo el camino; aquí no se cambia nada.',
+    ],
+    [
+      'Comissió',
+      'El que correspon a una flota per un servei que ha passat per diverses mans. L’esquema mostra tot el camí; aquí no es canvia res.',
+    ],
+    [
+      'Commission',
+      'What a fleet gets for a trip that went through several hands. The chart shows the whole way; nothing is changed here.',
+    ],
+  ],
+  comisiones: [
+    [
+      'Comisiones',
+      'Quién debe cuánto a quién, y por qué servicios. Cada grupo lleva su suma, y la lista se puede exportar.',
+    ],
+    [
+      'Comissions',
+      'Qui deu quant a qui, i per quins serveis. Cada grup porta la seva suma, i la llista es pot exportar.',
+    ],
+    [
+      'Commissions',
+      'Who owes whom how much, and for which trips. Each group has its sum, and the list can be exported.',
+    ],
+  ],
   conductores: [
     [
       'Conductores',
@@ -87,6 +129,25 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ['Els vostres cupons', 'Trieu un cupó en confirmar una reserva. Els caducats ja no es poden fer servir.'],
     ['Your coupons', 'Choose a coupon when you confirm a booking. Lapsed ones can no longer be used.'],
   ],
+  derivado: [
+    [
+      'Flota colaboradora',
+      'Con el código de la otra flota se acuerda qué parte recibe cada una. Solo lo cambia quien lo emite.',
+    ],
+    [
+      'Flota col·laboradora',
+      'Amb el codi de l’altra flota s’acorda quina part rep cadascuna. Només ho canvia qui ho emet.',
+    ],
+    [
+      'Partner fleet',
+      "With the other fleet's code you agree on the share of each. Only the issuing fleet changes it.",
+    ],
+  ],
+  derivados: [
+    ['Flotas colaboradoras', 'Las flotas a las que se pueden pasar servicios, y lo acordado con cada una.'],
+    ['Flotes col·laboradores', 'Les flotes a les quals es poden passar serveis, i l’acordat amb cadascuna.'],
+    ['Partner fleets', 'The fleets to which trips can be passed on, and what was agreed with each.'],
+  ],
   festivos: [
     ['Festivos', 'En estos días valen las tarifas marcadas para festivos.'],
     ['Festius', 'Aquests dies valen les tarifes marcades per a festius.'],
@@ -104,6 +165,20 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     [
       'Driver record',
       'Nobody new is given trips until the platform has validated them. A banned driver is out of service at once.',
+    ],
+  ],
+  'ficha-referido': [
+    [
+      'Código de referido',
+      'Quien se registra con este código queda unido a sus flotas. El código QR se puede enseñar al cliente.',
+    ],
+    [
+      'Codi de referit',
+      'Qui es registra amb aquest codi queda unit a les seves flotes. El codi QR es pot ensenyar al client.',
+    ],
+    [
+      'Referral code',
+      'Whoever signs up with this code is linked to its fleets. The QR code can be shown to the customer.',
     ],
   ],
   'ficha-servicio': [
@@ -140,6 +215,17 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ['Legal', 'Les condicions que vau acceptar en entrar, sempre en l’última versió.'],
     ['Legal', 'The terms that you accepted when you signed in, always in their latest version.'],
   ],
+  llamadas: [
+    [
+      'Llamadas',
+      'Cómo suenan las llamadas en todos sus dispositivos. Cada dispositivo puede tener sus propios ajustes.',
+    ],
+    [
+      'Trucades',
+      'Com sonen les trucades a tots els seus dispositius. Cada dispositiu pot tenir els seus propis ajustos.',
+    ],
+    ['Calls', 'How calls ring on all your devices. Each device can have settings of its own.'],
+  ],
   'metodos-pago': [
     ['Métodos de pago', 'Las tarjetas que quiso guardar al pagar. Puede darles un nombre o quitarlas.'],
     ['Mètodes de pagament', 'Les targetes que vau voler desar en pagar. Podeu posar-los nom o treure-les.'],
@@ -149,6 +235,20 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ['Mi perfil', 'Sus datos, direcciones, pasajeros y preferencias.'],
     ['El meu perfil', 'Les vostres dades, adreces, passatgers i preferències.'],
     ['My profile', 'Your data, addresses, passengers and preferences.'],
+  ],
+  'mis-calendarios': [
+    [
+      'Mis calendarios',
+      'Las reservas se copian en los calendarios que elija de su teléfono, y se van de allí cuando se cancelan.',
+    ],
+    [
+      'Els meus calendaris',
+      'Les reserves es copien als calendaris que triï del seu telèfon, i en marxen quan es cancel·len.',
+    ],
+    [
+      'My calendars',
+      'Bookings are copied into the calendars of your phone that you choose, and leave them when they are cancelled.',
+    ],
   ],
   'mis-direcciones': [
     [
@@ -164,10 +264,29 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
       'Saved addresses come first when you book. Changing one doesn’t move trips that are already ordered.',
     ],
   ],
+  'mis-dispositivos': [
+    [
+      'Mis dispositivos',
+      'Dónde tiene la sesión iniciada. Si pierde un dispositivo, cierre aquí su sesión: lo próximo que haga ya no se aceptará.',
+    ],
+    [
+      'Els meus dispositius',
+      'On té la sessió iniciada. Si perd un dispositiu, tanqui aquí la seva sessió: el proper que faci ja no s’acceptarà.',
+    ],
+    [
+      'My devices',
+      'Where you are signed in. If you lose a device, close its session here: the next thing it does is refused.',
+    ],
+  ],
   navegacion: [
     ['Navegación', 'Con qué aplicación se abre el camino hasta la recogida o el destino.'],
     ['Navegació', 'Amb quina aplicació s’obre el camí fins a la recollida o la destinació.'],
     ['Navigation', 'Which application opens the way to a pickup or a destination.'],
+  ],
+  'notificaciones-sistema': [
+    ['Notificaciones', 'Qué avisos recibe y con qué sonido, en todos sus dispositivos o solo en uno.'],
+    ['Notificacions', 'Quins avisos rep i amb quin so, a tots els seus dispositius o només en un.'],
+    ['Notifications', 'Which notices you get and with which sound, on all your devices or on one alone.'],
   ],
   'pagar-servicio': [
     [
@@ -222,6 +341,20 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ['Códigos de referido', 'Quien se da de alta con un código es cliente de sus flotas.'],
     ['Codis de referit', 'Qui es dona d’alta amb un codi és client de les seves flotes.'],
     ['Referral codes', 'Whoever signs up with a code is a customer of its fleets.'],
+  ],
+  seguridad: [
+    [
+      'Seguridad',
+      'Aquí se cambia la contraseña y se activa la verificación en dos pasos, que pide además un código de su teléfono.',
+    ],
+    [
+      'Seguretat',
+      'Aquí es canvia la contrasenya i s’activa la verificació en dos passos, que demana a més un codi del seu telèfon.',
+    ],
+    [
+      'Security',
+      'Change your password here, and switch on two-step sign-in, which also asks for a code from your phone.',
+    ],
   ],
   'select-cliente-servicio': [
     [
@@ -289,6 +422,14 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ['Visualización', 'Tamaño, colores y densidad de esta consola, solo para usted.'],
     ['Visualització', 'Mida, colors i densitat d’aquesta consola, només per a vós.'],
     ['Display', 'Size, colours and density of this console, for you alone.'],
+  ],
+  walkie: [
+    ['Ajustes del walkie-talkie', 'Si lo enciende, oirá a quienes le hablen en cuanto inicie sesión.'],
+    ['Ajustos del walkie-talkie', 'Si l’encén, sentirà qui li parli tan bon punt iniciï sessió.'],
+    [
+      'Walkie-talkie settings',
+      'Once switched on, you hear whoever speaks to you as soon as you have signed in.',
+    ],
   ],
   'walkie-talkie': [
     [
