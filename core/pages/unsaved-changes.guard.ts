@@ -57,14 +57,14 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   private readonly underWay = new Set<UnderWay>();
   /** The question has been answered, and its way out is being taken. */
   private isFree = false;
-  /** Where the user was typing last: a click on a menu takes the focus from there. */
-  private field?: HTMLElement;
+  /** Where the user was typing last: a click on a menu takes the focus from there. A page that has gone isn't kept by it. */
+  private field?: WeakRef<HTMLElement>;
 
   constructor() {
     super();
     this.zone.runOutsideAngular(() =>
       document.addEventListener('focusin', ({ target }) => {
-        if ((target as HTMLElement).matches(FIELDS)) this.field = target as HTMLElement;
+        if ((target as HTMLElement).matches(FIELDS)) this.field = new WeakRef(target as HTMLElement);
       }),
     );
     // Only the browser itself can ask whoever closes a tab; the desktop window asks here.
@@ -135,7 +135,7 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
 
   /** Answers how whoever stays goes on typing where they are now, once the question has gone. */
   private placeOfTyping(): () => void {
-    const field = this.field as HTMLInputElement | undefined;
+    const field = this.field?.deref() as HTMLInputElement | undefined;
     const { selectionStart, selectionEnd } = field ?? {};
     const goOn = () => {
       if (document.getElementById(QUESTION)) return void requestAnimationFrame(goOn);
