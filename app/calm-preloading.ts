@@ -1,4 +1,4 @@
-import { Injectable } from '@angular/core';
+import { inject, Injectable, NgZone } from '@angular/core';
 import type { PreloadingStrategy, Route } from '@angular/router';
 import { catchError, EMPTY, from, type Observable, switchMap } from 'rxjs';
 
@@ -16,10 +16,12 @@ const idle = () =>
 /** Brings the other pages too, one at a time and only while there is nothing better to do. */
 @Injectable({ providedIn: 'root' })
 export class CalmPreloading implements PreloadingStrategy {
-  private last: Promise<unknown> = pause(HEAD_START);
+  private readonly zone = inject(NgZone);
+  private last: Promise<unknown> = this.zone.runOutsideAngular(() => pause(HEAD_START));
 
   preload(_route: Route, load: () => Observable<unknown>): Observable<unknown> {
-    this.last = this.last.then(() => pause(BREATH)).then(idle);
+    // Waiting is no reason to check the page that somebody works on.
+    this.last = this.zone.runOutsideAngular(() => this.last.then(() => pause(BREATH)).then(idle));
     return from(this.last).pipe(
       switchMap(load),
       // Without network for a moment: the next navigation asks again for what is missing.

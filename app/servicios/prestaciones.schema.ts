@@ -55,9 +55,11 @@ export const prestacionesSchema: EntitySchema<PrestacionRow> = {
       mapFilterBackend: (field) => fullNameForBackend(field.replace('pasajeros|.', '')),
       preFilter: (row, host) => {
         const page = host as Host;
-        const user = userOf(host);
-        const isOthers = !!user?.esConductor && !!page.propios && row.idProveedor !== user.proveedor?.idreg;
-        return !isOthers && (page.filterRowByTipo?.(row) ?? true);
+        if (page.propios) {
+          const user = userOf(host);
+          if (user?.esConductor && row.idProveedor !== user.proveedor?.idreg) return false;
+        }
+        return page.filterRowByTipo?.(row) ?? true;
       },
       get frm() {
         return new FormGroup({

@@ -14,6 +14,9 @@ interface Slot {
   at: number;
 }
 
+/** Declared as a method, so that rows of one kind may stand where any rows are asked for. */
+type KeyOf<Row> = { of(row: Row): unknown }['of'];
+
 /**
  * Rows by their key, in order of arrival. Each knows the moment of its newest news, so that an answer never beats
  * what was asked or heard after it, also when the row has gone meanwhile.
@@ -24,7 +27,7 @@ export class RowStore<Row extends object> {
   private order: (Slot | undefined)[] = [];
   private readonly slots = new Map<unknown, Slot>();
 
-  constructor(private readonly keyOf: (row: Row) => unknown) {}
+  constructor(private readonly keyOf: KeyOf<Row>) {}
 
   get rows(): Row[] {
     return this.list;

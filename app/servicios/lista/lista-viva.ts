@@ -145,6 +145,10 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   abstract ownInfo(info?: string): string;
   abstract scrollToLineOfNow(duration?: number): void;
 
+  protected override get replacesRows(): boolean {
+    return !this.embeded;
+  }
+
   override rowsChanged(): void {
     if (this.isBehind) {
       this.isBehind = false;

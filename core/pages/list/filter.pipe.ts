@@ -1,6 +1,6 @@
 import { Pipe, type PipeTransform } from '@angular/core';
 import type { FieldList } from './field-path';
-import { type MatchOptions, rowTest, valueTest } from './row-filter';
+import { type MatchOptions, type RowTexts, rowTest, valueTest } from './row-filter';
 
 export type FilterBehavior = 'local' | 'combined' | 'backend';
 
@@ -30,6 +30,8 @@ export interface FilterOptions {
   /** Checked rows pass whatever the text; on unless it is false. */
   ignoreChecked?: boolean;
   concat?: 'AND' | 'OR';
+  /** Kept by whoever knows when rows change: the next letter needn't read them again. */
+  texts?: RowTexts;
 }
 
 type Filter<Row> = RowFilter<Row> | FieldList | null | undefined;
@@ -75,12 +77,13 @@ export class FilterPipe implements PipeTransform {
   rowFilter<Row extends object>(
     text?: string | null,
     filter?: Filter<Row>,
-    { ignoreChecked = true, concat = 'AND' }: FilterOptions = {},
+    { ignoreChecked = true, concat = 'AND', texts }: FilterOptions = {},
   ): (row: Row) => boolean {
     const section = this.isComplex(filter) ? filter : undefined;
     const host = section?.host as FilterHost<Row> | undefined;
     const every = (section?.concatPipeWords ?? concat) === 'AND';
-    const matches = text ? rowTest(text, fieldsOf(filter), { ...matchOptions(section), every }) : () => true;
+    const options = { ...matchOptions(section), every };
+    const matches = text ? rowTest(text, fieldsOf(filter), options, texts) : () => true;
     return (row) => {
       if (ignoreChecked && ((row as { checked?: unknown }).checked || host?.isChecked(row))) return true;
       return (!section || passesPreFilter(row, section)) && matches(row);

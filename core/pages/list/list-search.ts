@@ -178,7 +178,8 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
       this.match = searchbar.value ?? '';
       if (behavior === 'combined') this.filterToBackend(this.match);
     }
-    if (behavior === 'local' || (behavior === 'combined' && !enter)) {
+    const isLocal = behavior === 'local' || (behavior === 'combined' && !enter);
+    if (isLocal && this.rowsFiltered.observed) {
       this.later(SEARCH_DELAY, () => this.rowsFiltered.next());
     }
   }

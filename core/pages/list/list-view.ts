@@ -8,12 +8,12 @@ import { escapeHtml } from '@core/util/html';
 import { memoByText } from '@core/util/memo';
 import { capitalize, hasPunctuation, matchWords } from '@core/util/text';
 import { bare } from '../settings/settings-rules';
-import { FilterPipe, matchOptions } from './filter.pipe';
+import { FilterPipe, matchOptions, type RowFilter } from './filter.pipe';
 import { GroupByPipe } from './group-by.pipe';
 import { ListSearch } from './list-search';
 import type { ListStage } from './list-stage';
 import { type OrderBySection, OrderByPipe } from './order-by.pipe';
-import { type ValueTest, valueTest } from './row-filter';
+import { type RowTexts, type ValueTest, valueTest } from './row-filter';
 import type { RowGroup } from './row-groups';
 
 /** The search text, and how its words are marked: what `[colorized]` needs. */
@@ -111,7 +111,8 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     const { filter, groupBy } = this.list;
     const orderBy = this.shownOrder;
     try {
-      const rows = this.filterPipe.transform(this.inOrder(orderBy), this.match, filter);
+      const options = { texts: this.readTexts(filter) };
+      const rows = this.filterPipe.transform(this.inOrder(orderBy), this.match, filter, options);
       // Nobody is told that there is none while the server may have it.
       if (!rows.length && this.mayBeElsewhere) this.searchBackendSoon(this.match);
       const groups = this.groupByPipe.transform(rows, groupBy ?? { property: undefined }, (row) =>
@@ -124,6 +125,26 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
       return { groups: [{ key: '', rows: [...this.rows], sum: {} }], count: this.rows.length };
     }
   }
+
+  /** A row that changes is replaced by another one, so what was read of the others holds. */
+  protected get replacesRows(): boolean {
+    return false;
+  }
+
+  /** What is searched in the rows, for as long as they and the question stay the same. */
+  private readTexts({ pipe, ignoreCase, ignoreAccents }: RowFilter<Row> = {}): RowTexts {
+    const { read, rows, rowsVersion, replacesRows } = this;
+    const state = [
+      pipe,
+      ignoreCase,
+      ignoreAccents,
+      ...(replacesRows ? [] : [rows, rows.length, rowsVersion]),
+    ];
+    if (read && state.every((value, at) => Object.is(value, read.state[at]))) return read.texts;
+    this.read = { state, texts: new WeakMap() };
+    return this.read.texts;
+  }
+  private read?: { state: readonly unknown[]; texts: RowTexts };
 
   /** A letter more in the search changes nobody's place: the rows are put in order when they have changed. */
   private inOrder(orderBy: ListOrder | undefined): Row[] {

@@ -41,40 +41,51 @@ function fold(text: string, { ignoreCase = true, ignoreAccents = true }: MatchOp
   return ignoreAccents ? foldAccents(cased) : cased;
 }
 
+/** Between the values of a row, which are searched as one text: no word reaches over it. */
+const BORDER = '\n';
+
+/** What is searched in each row, ready to be searched: for as long as the rows stay as they are. */
+export type RowTexts = WeakMap<object, string>;
+
 /** The test of whole rows: every word (or one of them) in some searched field. */
 export function rowTest(
   text: string,
   fields: FieldList | null | undefined,
   options: MatchOptions & { every?: boolean },
+  texts: RowTexts = new WeakMap(),
 ): (row: object) => boolean {
   const paths = fields?.length ? parseFields(fields) : undefined;
-  const words = searchWords(text, options);
+  const start = options.matchBeginning ? BORDER : '';
+  const words = searchWords(text, options).map((word) => start + fold(word, options));
   // A text of nothing but punctuation asks for nothing.
   if (!words.length) return () => true;
-  const tests =
-    options.every === false
-      ? [valueTest(text, { ...options, words })]
-      : words.map((word) => valueTest(word, { ...options, words: [word] }));
-  return (row) => tests.every((test) => anyField(row, paths, test));
+  return (row) => {
+    let searched = texts.get(row);
+    if (searched === undefined) texts.set(row, (searched = fold(readFields(row, paths), options)));
+    const isFound = (word: string) => searched.includes(word);
+    return options.every === false ? words.some(isFound) : words.every(isFound);
+  };
 }
 
-function anyField(row: object, paths: readonly FieldPath[] | undefined, test: ValueTest): boolean {
-  return paths
-    ? paths.some((path) => fieldMatches(row, path, test))
-    : Object.values(row).some((value) => valueMatches(value, undefined, test));
-}
-
-function fieldMatches(row: object, path: FieldPath, test: ValueTest): boolean {
-  const value = (row as Record<string, unknown>)[path.name];
-  if (value === undefined && !path.optional && !(path.name in row)) {
-    throw new Error(`No se ha encontrado la propiedad '${path.name}' en la fila filtrada.`);
+function readFields(row: object, paths: readonly FieldPath[] | undefined): string {
+  let text = '';
+  if (!paths) {
+    for (const value of Object.values(row)) text += readValue(value, undefined);
+    return text;
   }
-  return valueMatches(value, path.inner, test);
+  for (const { name, optional, inner } of paths) {
+    const value = (row as Record<string, unknown>)[name];
+    if (value === undefined && !optional && !(name in row)) {
+      throw new Error(`No se ha encontrado la propiedad '${name}' en la fila filtrada.`);
+    }
+    text += readValue(value, inner);
+  }
+  return text;
 }
 
-function valueMatches(value: unknown, paths: readonly FieldPath[] | undefined, test: ValueTest): boolean {
-  if (value === null || value === undefined) return false;
-  if (Array.isArray(value)) return value.some((item) => valueMatches(item, paths, test));
-  if (typeof value === 'object') return anyField(value, paths, test);
-  return !paths && test(value);
+function readValue(value: unknown, paths: readonly FieldPath[] | undefined): string {
+  if (!value) return '';
+  if (Array.isArray(value)) return value.reduce<string>((text, item) => text + readValue(item, paths), '');
+  if (typeof value === 'object') return readFields(value, paths);
+  return !paths && (typeof value === 'string' || typeof value === 'number') ? `${BORDER}${value}` : '';
 }
