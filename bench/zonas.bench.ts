@@ -60,7 +60,7 @@ async function openZones(count: number): Promise<Page> {
   await page.locator('app-zonas-list ion-searchbar input').fill('Zona 3');
   await page
     .locator('app-zonas-list .list-row')
-    .filter({ has: page.locator('h3', { hasText: /^Zona 3$/ }) })
+    .filter({ has: page.locator('.title', { hasText: /^Zona 3$/ }) })
     .click();
   await page.locator('#editZonesButton').click();
   await findMap(page);

@@ -17,7 +17,7 @@ const screen = (page: Page) => page.locator('app-zonas-page');
 const row = (page: Page, name: string): Locator =>
   screen(page)
     .locator('app-zonas-list .list-row')
-    .filter({ has: page.locator('h3').filter({ hasText: new RegExp(`^${name}$`) }) });
+    .filter({ has: page.locator('.title').filter({ hasText: new RegExp(`^${name}$`) }) });
 const nameField = (page: Page) => screen(page).locator('app-zonas-list input.name');
 const save = (page: Page) => screen(page).locator('app-zonas-list #saveZonesButton');
 const tool = (page: Page, name: string) => screen(page).locator(`app-zonas-map #${name}Button`);
@@ -25,6 +25,11 @@ const question = (page: Page) => page.locator('ion-alert');
 
 const cornersOf = ({ polygon }: Pick<Zona, 'polygon'>): Point[] =>
   [...polygon.matchAll(/([\d.-]+) ([\d.-]+)/g)].map(([, lng, lat]) => [Number(lng), Number(lat)] as const);
+const middleOf = (one: Zona): Point => {
+  const corners = cornersOf(one);
+  const mean = (axis: 0 | 1) => corners.reduce((sum, corner) => sum + corner[axis], 0) / corners.length;
+  return [mean(0), mean(1)];
+};
 const zonas = (backend: Backend) => backend.rows<Zona>('zonas');
 const zona = async (backend: Backend, name: string) =>
   (await zonas(backend)).find(({ descripcion, idFlota }) => descripcion === name && idFlota === 1)!;
@@ -204,4 +209,77 @@ test('a save whose answer was lost is not done twice, and a refused one keeps wh
   await question(page).getByRole('button', { name: 'Si' }).click();
   await expect(row(page, 'Platja Gran')).toHaveCount(0);
   expect(await zonas(backend)).toHaveLength(length);
+});
+
+test('zones are moved and coloured together, corners are taken off with a rubber band, and each step leads back', async ({
+  page,
+  backend,
+}) => {
+  await open(page);
+  const [port, nucli] = [await zona(backend, 'Port'), await zona(backend, 'Nucli Antic')];
+  await row(page, 'Nucli Antic').click();
+  await row(page, 'Port').click({ modifiers: ['Shift'] });
+  await tool(page, 'editZones').click();
+  await tool(page, 'moveZones').click();
+  const inside = await placeOf(page, middleOf(port));
+  await drag(page, inside, { x: inside.x + 40, y: inside.y + 30 });
+  await tool(page, 'zoneColor').click();
+  await page.locator('app-color-picker .presets button').first().click();
+  await expect(page.locator('app-color-picker')).toBeHidden();
+
+  await tool(page, 'selectVertices').click();
+  const corner = await placeOf(page, cornersOf(port)[1]);
+  // It has been moved along.
+  const [x, y] = [corner.x + 40, corner.y + 30];
+  await drag(page, { x: x - 14, y: y - 14 }, { x: x + 14, y: y + 14 });
+  await page.keyboard.press('Delete');
+  await save(page).click();
+  await expect(save(page)).toHaveAttribute('disabled');
+  const [request] = await savedZones(backend);
+  const sent = request.body as Zona[];
+  expect(sent.map(({ descripcion }) => descripcion).sort()).toEqual(['Nucli Antic', 'Port']);
+  expect(new Set(sent.map(({ color }) => color)).size).toBe(1);
+  const [movedPort, movedNucli] = ['Port', 'Nucli Antic'].map((name) =>
+    cornersOf(sent.find(({ descripcion }) => descripcion === name)!),
+  );
+  expect(movedPort).toHaveLength(cornersOf(port).length - 1);
+  const wayOf = (after: readonly Point[], before: Zona) =>
+    [0, 1].map((axis) => (after[0][axis] - cornersOf(before)[0][axis]).toFixed(9));
+  expect(wayOf(movedPort, port)).toEqual(wayOf(movedNucli, nucli));
+
+  // Names are written, moved and taken back like all else.
+  await tool(page, 'selectVertices').click();
+  await nameField(page).fill('Moll');
+  await page.keyboard.press('Escape');
+  await expect(nameField(page)).not.toHaveValue('Moll');
+  await expect(tool(page, 'undo')).toBeDisabled();
+  await nameField(page).fill('Moll');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+z');
+  await expect(save(page)).toHaveAttribute('disabled');
+});
+
+test('the order by hand comes back when the back-end refuses it', async ({ page, backend }) => {
+  await open(page);
+  const order = () => screen(page).locator('app-zonas-list .list-row.movable .title').allTextContents();
+  await screen(page).locator('#orderButton').click();
+  const before = await order();
+  await backend.answer({
+    ...{ method: 'POST', path: 'zonas.reorder', status: 400, times: 1 },
+    body: { http_code: 400, api_code: 483, message: 'No tiene permisos para ordenar.' },
+  });
+  const second = row(page, before[1]);
+  await second.focus();
+  await page.keyboard.press('Alt+ArrowUp');
+  await expect(question(page)).toContainText('No tiene permisos para ordenar.');
+  await question(page).getByRole('button').click();
+  expect(await order()).toEqual(before);
+  await second.focus();
+  await page.keyboard.press('Alt+ArrowUp');
+  const swapped = [before[1], before[0], ...before.slice(2)];
+  await expect.poll(order).toEqual(swapped);
+  const heights = async () => (await zonas(backend)).filter(({ idFlota }) => idFlota === 1);
+  await expect
+    .poll(async () => (await heights()).sort((a, b) => b.zIndex - a.zIndex).map((one) => one.descripcion))
+    .toEqual(swapped);
 });

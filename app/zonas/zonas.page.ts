@@ -137,8 +137,9 @@ export class ZonasPage extends PanelsHost<ZonasPanelsLayout> {
     if (this.hasUnsavedChanges()) return;
     const { flotaPredeterminada: flota } = this.flotas;
     const { user } = this;
-    const asked = Number(this.route.snapshot.queryParams['idFlota']) || undefined;
-    this.idFlota = Number(flota?.idreg ?? asked ?? user.idFlota) || null;
+    // "null" is the platform itself, which draws for everybody.
+    const { idFlota: asked = user.idFlota } = this.route.snapshot.queryParams;
+    this.idFlota = Number(flota?.idreg ?? asked) || null;
     const known = [flota, user.flota, ...this.flotas.allFlotas].find((one) => one?.idreg === this.idFlota);
     this.bounds = parseMapBounds(known?.mapBounds as MapBounds | undefined);
   }

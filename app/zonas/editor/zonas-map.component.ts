@@ -85,6 +85,7 @@ const bandOf = ({ shiftKey, altKey, metaKey }: MouseEvent | KeyboardEvent): Band
     TranslatePipe,
   ],
   encapsulation: ViewEncapsulation.None,
+  host: { role: 'region', '[attr.aria-label]': 'name' },
   templateUrl: './zonas-map.component.html',
   styleUrl: './zonas-map.component.css',
 })
@@ -118,6 +119,7 @@ export class ZonasMapComponent extends AbstractComponent {
   private readonly maps = inject(MapsService);
   private readonly toolbar = inject(MapToolbarService);
 
+  readonly name = this.translate.instant('maps.mapa') as string;
   readonly drawing = new ZoneDrawing((zona) => this.isEditable(zona));
   /** The map, once things can be put on it. */
   started?: MapComponent;
@@ -973,7 +975,9 @@ export class ZonasMapComponent extends AbstractComponent {
     };
     if (!this.isInFront || document.querySelector('ion-alert, ion-modal, ion-action-sheet')) return;
     if (this.changeBand(event)) return;
-    if (event.key === 'Escape' && !isTyping) return this.escape();
+    // In a menu it closes that.
+    const isElsewhere = isTyping || !!(event.target as Element).closest?.('side-menu, ion-popover');
+    if (event.key === 'Escape' && !isElsewhere) return this.escape();
     if (this.selectingVertices && !isTyping) {
       if (event.code === 'Space') return act(() => this.holdSpace(true));
       const isDelete = event.key === 'Delete' || event.key === 'Backspace';

@@ -142,7 +142,7 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
     return !hasName(zona);
   }
   /** The name of the active zone is written in its row. */
-  isEdited({ idreg, tipo }: Zona): boolean {
+  override hasFields({ idreg, tipo }: Zona): boolean {
     return this.callCenter && idreg === this.active && tipo === ZONA_CUSTOM;
   }
   typed({ target }: Event): string {

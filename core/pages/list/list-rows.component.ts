@@ -142,7 +142,7 @@ export class RowContent implements OnInit {
         tabindex="-1"
         [id]="list.itemId(row)"
         [className]="cssOf(row, context.group)"
-        [attr.role]="list.multiSelect ? 'checkbox' : 'button'"
+        [attr.role]="list.multiSelect ? 'checkbox' : list.hasFields(row) ? 'group' : 'button'"
         [attr.aria-checked]="list.multiSelect ? list.isChecked(row) : null"
       >
         <ng-container [rowContent]="rowSlot!" [rowContext]="context" />

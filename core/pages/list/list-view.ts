@@ -241,6 +241,11 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     return false;
   }
 
+  /** Something is written in the row itself, so it isn't one large button. */
+  hasFields(_row: Row): boolean {
+    return false;
+  }
+
   /** Tints the row; asked at every check, so the answer has to be at hand. */
   rowTone(_row: Row): RowTone | undefined {
     return undefined;
