@@ -35,7 +35,7 @@ test('changes the password and asks for the second step from then on', async ({ 
   await toggle(page, 'Activar autenticación de doble factor');
   await page.locator('#showTwoFactorAuthenticationCode').click();
   await expect(page.locator('app-google-auth img').first()).toBeVisible();
-  await page.locator('app-google-auth').getByRole('button').first().click();
+  await page.locator('app-google-auth').getByRole('button', { name: 'Cerrar' }).click();
   await save(page);
   await expect(page.locator('app-device-security')).toHaveCount(0);
 
@@ -60,6 +60,10 @@ test('rings with its own sound on one device and as on the others on the rest', 
   const own = page.locator('app-device-calls app-checkbox');
   const volume = page.locator('app-device-calls app-range');
   await expect(volume.locator('ion-range')).toHaveClass(/range-disabled/);
+  // Back again, nothing is left to save.
+  await own.click();
+  await own.click();
+  await expect(page.getByRole('button', { name: 'Guardar' }).last()).toBeDisabled();
   await own.click();
   await page.locator('sound-choice button').click();
   await page.getByRole('button', { name: 'Campanas' }).click();

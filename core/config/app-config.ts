@@ -60,6 +60,8 @@ export interface EnvironmentRecord {
   voiceIp: { server?: string };
   /** Site that tells how flights are; without it there is nothing to show. */
   flightStatus?: string;
+  /** Where one gets the application that makes the codes of the second step; without it there is no link. */
+  authenticator?: { ios: string; android: string; web: string };
   /** Marks the accounts of developers: a whole address, or the ending of one. */
   developerEmail?: string;
   /** Where the desktop window asks for newer versions. */

@@ -1,8 +1,11 @@
 import { Component, inject } from '@angular/core';
 import { AuthService, type GoogleAuthCode } from '@core/auth/auth.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { AppConfig } from '@core/config/app-config';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { writeClipboard } from '@core/plugins/clipboard';
+import { DevicePlugin } from '@core/plugins/device.plugin';
+import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonButton, IonContent, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -37,6 +40,20 @@ import { TranslatePipe } from '@ngx-translate/core';
       line-height: 1.5;
       padding: var(--space-4);
     }
+    .download {
+      align-items: center;
+      background: var(--hover);
+      border-radius: var(--radius);
+      color: inherit;
+      display: flex;
+      gap: var(--space-3);
+      line-height: 1.35;
+      padding: var(--space-2) var(--space-4) var(--space-2) var(--space-2);
+      text-align: start;
+    }
+    .download img {
+      height: 2.5rem;
+    }
     h2 {
       font-size: var(--text-body);
       margin: 0;
@@ -68,6 +85,13 @@ import { TranslatePipe } from '@ngx-translate/core';
       <div class="help">
         <h2>{{ 'common.help' | translate }}</h2>
         <p>{{ 'validation.instalarGoogleAuth' | translate }}</p>
+        @if (hasDownload) {
+          <p>{{ 'validation.dowlonadGoogleAuth' | translate }}</p>
+          <button type="button" class="download" (click)="openGoogleApp()">
+            <img alt="" src="assets/image/googleAuthentificator.png" />
+            <span><b>Google Authenticator</b><br />Google LLC</span>
+          </button>
+        }
       </div>
     </ion-content>
   `,
@@ -76,6 +100,7 @@ export class GoogleAuthComponent extends AbstractComponent {
   private readonly auth = inject(AuthService);
   initialize?: GoogleAuthCode;
   isLoading = false;
+  protected readonly hasDownload = !!AppConfig.authenticator;
 
   /** The former code ends with it. */
   async generateNewCode(): Promise<void> {
@@ -91,5 +116,13 @@ export class GoogleAuthComponent extends AbstractComponent {
 
   copyKey(): void {
     if (this.initialize) writeClipboard(this.initialize.secretKey);
+  }
+
+  async openGoogleApp(): Promise<void> {
+    const { authenticator } = AppConfig;
+    if (!authenticator) return;
+    const { isIos, isAndroid } = this.injector.get(DevicePlugin).instant;
+    const url = authenticator[isIos ? 'ios' : isAndroid ? 'android' : 'web'];
+    await this.injector.get(InAppBrowserPlugin).openWindow({ url });
   }
 }
