@@ -141,6 +141,14 @@ test('another call and another booking take nothing away from somebody who types
   await expect(desk.trips.locator('ion-modal')).toBeVisible();
   await expect(form).toHaveCount(1);
   await card.locator('.end').click();
+
+  // A question about the booking that goes, goes with it.
+  await desk.trips.locator('ion-modal #dismissModalButton').click();
+  await form.locator('[title=Cerrar]').first().click();
+  await expect(question).toBeVisible();
+  await page.keyboard.press('Control+r');
+  await expect(question).toHaveCount(0);
+  await expect(desk.trips.locator('ion-modal input[type=search]')).toBeFocused();
 });
 
 test('the console comes back as it was arranged, also on another screen, and an alarm opens there', async ({

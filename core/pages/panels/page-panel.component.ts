@@ -232,8 +232,23 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
 
   /** Closes a page that stands here, if nothing typed in it is to be kept. */
   async leave(page: object): Promise<boolean> {
-    const layer = this.layers.find((one) => one.page?.instance === page);
+    const isThere = () => this.layers.find((one) => one.page?.instance === page);
+    if (isThere()) await this.settleAlerts();
+    const layer = isThere();
     return !layer || this.close(layer);
+  }
+
+  /** A question that nobody has answered is taken back; what is only said is read first. */
+  private async settleAlerts(): Promise<void> {
+    const alerts = [...this.blocking].filter((one) => (one as Element).localName === 'ion-alert');
+    for (const alert of (alerts as HTMLIonAlertElement[]).reverse()) {
+      const gone = alert.onDidDismiss();
+      const isQuestion = alert.buttons.some(
+        (button) => typeof button === 'object' && button.role === 'cancel',
+      );
+      if (isQuestion) void alert.dismiss(undefined, 'cancel');
+      await gone;
+    }
   }
 
   /** Closes a page with all that was opened from it, unless somebody wants to keep what they typed there. */
