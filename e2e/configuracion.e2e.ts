@@ -51,3 +51,17 @@ test('an evening is blocked, and leaving asks for what was not saved', async ({ 
   expect(saved?.body).toMatchObject({ idFlota: 1, reservasActivo: 1, periodos: [] });
   expect(saved?.body).not.toHaveProperty('solicitudesActivo');
 });
+
+test('a holiday that is just what a new one begins with can be stored', async ({ page, backend }) => {
+  await signIn(page);
+  await goTo(page, '/festivos?idFlota=1');
+  const before = (await backend.rows('festivos')).length;
+  await page.locator('app-festivos-list #createNewRowButton').click();
+  const day = page.locator('app-festivo-detail [formcontrolname=dia] input');
+  await expect(day).toBeFocused();
+  await page.keyboard.type('1');
+  await page.keyboard.press('Tab');
+  await page.locator('app-festivo-detail #saveRowButton').click();
+  await expect(page.locator('app-festivo-detail')).toHaveCount(0);
+  expect((await backend.rows<{ dia: number }>('festivos')).slice(before)).toMatchObject([{ dia: 1 }]);
+});

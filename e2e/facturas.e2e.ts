@@ -396,3 +396,37 @@ test('two people write on one invoice, and both keep their lines', async ({
   const due = Math.round((draft.importeTotal + 181.5) * 100) / 100;
   await expect.poll(async () => (await invoice(backend, draft.idreg)).importeTotal).toBe(due);
 });
+
+test('two offices begin an invoice with the same number, and each stores its own', async ({
+  page,
+  backend,
+  browser,
+  baseURL,
+}) => {
+  const other = await (
+    await browser.newContext({ baseURL, viewport: { width: 1920, height: 1080 } })
+  ).newPage();
+  for (const desk of [page, other]) {
+    await signIn(desk);
+    await goTo(desk, '/facturas-cobro');
+    await desk.getByText('Nueva factura de cliente').click();
+    await desk.locator('ion-modal .list-row', { hasText: 'Taxis Palamós' }).click();
+    await desk.locator('ion-modal .list-row', { hasText: 'Hotel Montseny' }).click();
+    await expect(field(desk, 'numero')).toHaveValue(/\d{5}$/);
+    await record(desk).getByRole('button', { name: 'Añadir' }).click();
+    await inLine(desk, 'importeUnitario').fill('100');
+    await inLine(desk, 'concepto').fill('Vehículo a disposición');
+    await editor(desk).locator('#saveRowButton').click();
+  }
+  const taken = await field(other, 'numero').inputValue();
+  await record(page).locator('#saveRowButton').click();
+  await expect(record(page)).toHaveCount(0);
+  await record(other).locator('#saveRowButton').click();
+  await expect(other.getByRole('alertdialog')).toContainText(taken);
+  await press(other, 'Aceptar');
+  await expect(field(other, 'numero')).not.toHaveValue(taken);
+  await record(other).locator('#saveRowButton').click();
+  await expect(record(other)).toHaveCount(0);
+  const numbers = (await invoices(backend)).slice(-2).map(({ numero }) => Number(numero.slice(-5)));
+  expect(numbers[1]).toBe(numbers[0] + 1);
+});

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
 import { startSandbox, type RunningSandbox } from '../server.ts';
+import { ratesOf } from './documents.ts';
 
 // Answers are read loosely here: the assertions tell what they hold.
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
@@ -55,6 +56,26 @@ test('sample invoices add up, and each series has all its numbers', () => {
       prefix,
     );
   }
+});
+
+test('the VAT list adds up to its invoices, with fees, a discount and rates that round', () => {
+  const { store } = sandbox.sandbox;
+  const add = (invoice: object, lines: object[]) => {
+    const { idreg: idFactura } = store.table('facturas').add({ tipoIrpf: 0, descuento: 0, ...invoice });
+    for (const line of lines) store.table('detallesFactura').add({ ...line, idFactura });
+    return store.table('facturas').get(idFactura)!;
+  };
+  const hand = { baseImponible: 10.01, importeIva: 2.1, tipoIva: 0.21, total: 12.11 };
+  const trip = { idPrestacion: 1, baseImponible: 9.09, importeIva: 1.91, tipoIva: 0.1, total: 11, tasas: 1 };
+  const made = [
+    add({ tipo: 3 }, [hand, hand, hand]),
+    add({ tipo: 3, descuento: 0.1 }, [hand]),
+    add({ tipo: 2 }, [trip]),
+  ];
+  assert.deepEqual(ratesOf(store, made), [
+    [0.1, { base: 9.09, iva: 0.91 }],
+    [0.21, { base: 39.04, iva: 8.2 }],
+  ]);
 });
 
 test('no number comes twice, a deleted draft leaves no gap, and what is issued stays', async () => {

@@ -24,19 +24,36 @@ export const linesOf = (store: Store, invoice: Row): Row[] =>
     (a, b) => Number(a['numLinea']) - Number(b['numLinea']),
   );
 
-/** VAT by rate, with its base. */
+const sumOf = (lines: readonly Row[], name: string) =>
+  cents(lines.reduce((sum, line) => sum + Number(line[name]), 0));
+
+/** VAT by rate, with its base: of each invoice what it says itself, so that a list adds up to its invoices. */
 export function ratesOf(store: Store, invoices: readonly Row[]) {
   const rates = new Map<number, { base: number; iva: number }>();
   for (const invoice of invoices) {
-    for (const line of linesOf(store, invoice)) {
-      const rate = rates.get(Number(line['tipoIva'])) ?? { base: 0, iva: 0 };
-      rates.set(Number(line['tipoIva']), {
-        base: cents(rate.base + Number(line['baseImponible'])),
-        iva: cents(rate.iva + Number(line['importeIva'])),
-      });
+    const lines = linesOf(store, invoice);
+    for (const tipoIva of new Set(lines.map((line) => Number(line['tipoIva'])))) {
+      const own = vatOf(
+        invoice,
+        lines.filter((line) => Number(line['tipoIva']) === tipoIva),
+      );
+      const { base, iva } = rates.get(tipoIva) ?? { base: 0, iva: 0 };
+      rates.set(tipoIva, { base: cents(base + own.base), iva: cents(iva + own.iva) });
     }
   }
   return [...rates].sort(([a], [b]) => a - b);
+}
+
+function vatOf(invoice: Row, lines: readonly Row[]): { base: number; iva: number } {
+  const sum = sumOf(lines, 'baseImponible');
+  if (Number(invoice['tipo']) < 3) {
+    // A trip's line has its fees and the withholding in its VAT, and an invoice says them by themselves.
+    const trips = lines.filter((line) => line['idPrestacion']);
+    const withheld = cents(sumOf(trips, 'baseImponible') * Number(invoice['tipoIrpf']));
+    return { base: sum, iva: cents(sumOf(lines, 'importeIva') - sumOf(trips, 'tasas') + withheld) };
+  }
+  const base = cents(sum - cents(sum * Number(invoice['descuento'])));
+  return { base, iva: cents(base * Number(lines[0]['tipoIva'])) };
 }
 
 const party = (title: string, company: Row | undefined): Content => ({

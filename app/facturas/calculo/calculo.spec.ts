@@ -1,6 +1,6 @@
 import type { DetalleFactura, Factura } from '../factura.model';
 import { createDetallesFactura, recalcularLinea } from './lineas';
-import { recalcularFactura } from './totales';
+import { ivasMostrados, recalcularFactura, sum } from './totales';
 import { calculateVencimiento } from './vencimiento';
 
 const line = (values: Partial<DetalleFactura>) => ({ tipoIva: 0.21, tasas: 0, ...values }) as DetalleFactura;
@@ -100,6 +100,23 @@ it.each([
   const discount = 'descuento' in prestacion ? ', conDescuentos' : '';
   expect(made.concepto).toBe(`servicioTaximetro. Hotel Montseny - Aeropuerto. licencia: 12${discount}`);
 });
+
+it.each([0, 0.15])(
+  'what stands between base and total of billed trips leads there, with %d withheld',
+  (tipoIrpf) => {
+    const vehicles = [11, 27.35, 8.2].map((importe, index) => ({
+      idreg: index + 1,
+      importe,
+      tasas: index * 1.35,
+    }));
+    const lines = createDetallesFactura(vehicles as never, { tipoIrpf, now: new Date(), text: (key) => key });
+    const totals = recalcularFactura(lines, true, tipoIrpf, 0);
+    const [{ importeIva }] = ivasMostrados(totals, lines, true, tipoIrpf);
+    const { baseImponible, importeIrpf, importeTotal, tasas } = totals;
+    expect(sum([baseImponible, tasas, importeIva, -importeIrpf])).toBe(importeTotal);
+    expect(importeIva).toBeCloseTo(baseImponible * 0.1, 1);
+  },
+);
 
 const monthly = { pagoDemorado: 1, periodoFacturacion: 3, tipo: 1 };
 it.each([

@@ -81,3 +81,22 @@ const excluded: Group = (of, tipoIva, tipoIrpf, descuento) => {
     importeTotal: round(baseImponible + importeIva + tasas - importeIrpf),
   };
 };
+
+/**
+ * The VAT of each rate as it stands between base and total. A line of a trip carries its fees and the withholding in its
+ * VAT; where they have steps of their own, they aren't counted there a second time.
+ */
+export function ivasMostrados(
+  { ivas }: Pick<TotalesFactura, 'ivas'>,
+  lines: readonly DetalleFactura[],
+  incluyenIva: boolean,
+  tipoIrpf: number,
+): TotalesFactura['ivas'] {
+  if (!incluyenIva) return ivas;
+  const trips = lines.filter(({ idPrestacion }) => !!idPrestacion);
+  return ivas.map(({ tipoIva, importeIva }) => {
+    const ofRate = trips.filter((line) => amount(line.tipoIva) === tipoIva);
+    const withheld = round(sum(ofRate.map(({ baseImponible }) => baseImponible)) * tipoIrpf);
+    return { tipoIva, importeIva: round(importeIva - sum(ofRate.map(({ tasas }) => tasas)) + withheld) };
+  });
+}

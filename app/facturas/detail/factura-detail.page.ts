@@ -5,6 +5,7 @@ import { isPaid } from '@app/servicios/reglas/payments';
 import { totalPrestacion } from '@app/servicios/reglas/prices';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { hasPage } from '@app/shell/entry.model';
+import { isUncertain } from '@core/api/api-error';
 import { showOverlay } from '@core/base/show-overlay';
 import {
   estadosFactura,
@@ -20,7 +21,7 @@ import {
 import { PAGO_PASARELA, PAGO_TALON } from '@core/constants/payments';
 import { NEW } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
-import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
+import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import { reordered, shownRows, withoutRow, withRow } from '@core/pages/detail/own-rows';
 import { rebase } from '@core/pages/detail/rebase';
 import { RecordParts } from '@core/pages/detail/record-parts';
@@ -31,7 +32,7 @@ import { serverClock } from '@core/util/server-clock';
 import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { newDetalle } from '../calculo/lineas';
-import { amount, finite, recalcularFactura, type TotalesFactura } from '../calculo/totales';
+import { amount, finite, ivasMostrados, recalcularFactura, type TotalesFactura } from '../calculo/totales';
 import { calculateVencimiento } from '../calculo/vencimiento';
 import type { DetalleFactura, Factura } from '../factura.model';
 import { FacturasService, wasIssued } from '../facturas.service';
@@ -236,7 +237,9 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
 
   private sumUp(lines = this.detallesFactura, tipoIrpf = this.tipoIrpf): TotalesFactura {
     const { frm, row } = this;
-    const totals = recalcularFactura(lines, receptorCliente(row), tipoIrpf, amount(frm.value.descuento));
+    const incluyenIva = receptorCliente(row);
+    const totals = recalcularFactura(lines, incluyenIva, tipoIrpf, amount(frm.value.descuento));
+    totals.ivas = ivasMostrados(totals, lines, incluyenIva, tipoIrpf);
     if (!isEmitida(this.pristine ?? row)) return totals;
     // What was issued has come to what it says, however one would add it up today.
     const { importeBase, importeDescuento, baseImponible, tasas, importeIrpf, importeTotal } = row;
@@ -369,6 +372,15 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   }
 
   // Saving, issuing, printing
+
+  /** Another office may have taken the number that was free when this one was begun: the next save has a new one. */
+  override saveRow(row?: Factura | null, options?: SaveRowOptions): Promise<Factura | number | undefined> {
+    const saving = super.saveRow(row, options);
+    saving.catch((error: unknown) => {
+      if (this.isNew && !isUncertain(error)) void this.askNumbers(this.row);
+    });
+    return saving;
+  }
 
   /** Lines that others have added meanwhile count, too. */
   override saving(form: Factura): Factura {

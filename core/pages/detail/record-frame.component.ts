@@ -103,9 +103,11 @@ export class RecordFrame {
   }
 
   get saveEnabled(): boolean {
-    const { initialized, frm, hasChanges, isDeleting, isGone, isSaving } = this.record;
+    const { initialized, frm, hasChanges, isDeleting, isGone, isNew, isSaving } = this.record;
     const isBusy = isSaving || isDeleting;
-    return this.canSave && initialized && frm.valid && frm.dirty && hasChanges && !isBusy && !isGone;
+    // What a new record began with may be just what is wanted: typed once more, or after something else was tried.
+    const isWanted = isNew ? frm.dirty || frm.touched : frm.dirty && hasChanges;
+    return this.canSave && initialized && frm.valid && isWanted && !isBusy && !isGone;
   }
 
   save(): void {
