@@ -22,6 +22,7 @@ const SCREENS = [
   ...['/clientes', '/cliente/36', '/flotas', '/flota/1', '/areas', '/area/1', '/zona-regla/1?idFlota=1'],
   ...['/conductores', '/conductor/10', '/turnos', '/vehiculos', '/vehiculo/1', '/situacion-flota/list'],
   ...['/servicios', '/reservar/new/4', '/presupuestos', '/facturas-cobro', '/factura/1'],
+  ...['/colaboraciones', '/colaboracion/1', '/referidos', '/tarifas', '/cupones', '/paradas', '/mi-perfil'],
   ...['/interactions', '/interaction-messages/2', '/telegram/1', '/whatsApp/1', '/call-center'],
 ];
 
@@ -41,6 +42,8 @@ const spanish = JSON.parse(
   readFileSync(join(import.meta.dirname, '../assets/i18n/es.json'), 'utf8'),
 ) as object;
 const isKey = (text: string) => /^[\w-]+(\.[\w-]+)+$/.test(text) && text.split('.')[0] in spanish;
+
+const IN_FRONT = 'ion-router-outlet > .ion-page:not(.ion-page-hidden)';
 
 /** Icons without a picture: their name leads to no file. */
 const blankIcons = (page: Page) =>
@@ -67,7 +70,8 @@ async function obstacles(page: Page): Promise<string[]> {
 async function findings(page: Page, name: string): Promise<string[]> {
   await page.waitForLoadState('networkidle');
   // For a moment the page before it is still there, and a colour that is changing is no colour.
-  await expect(page.locator('ion-router-outlet > .ion-page:not(.ion-page-hidden)'), name).toHaveCount(1);
+  await expect(page.locator(IN_FRONT), name).toHaveCount(1);
+  await expect(page.locator(':is(#graph, .mermaid:not(svg)):not(.drawn)'), name).toHaveCount(0);
   await page.evaluate(() =>
     Promise.allSettled(
       document
@@ -116,8 +120,11 @@ for (const { theme, locale, width } of TOURS) {
       await page.route(/\/api\/.*notifiedUsers/, (route) => route.fulfill({ json: [] }));
       await signIn(page);
       for (const path of width < 700 ? SCREENS : [...SCREENS, ...AT_A_DESK]) {
-        if (!page.url().endsWith(path)) await goTo(page, path);
-        await page.waitForURL(`**${path}`);
+        if (!page.url().endsWith(path)) {
+          await page.locator(IN_FRONT).evaluate((left) => left.setAttribute('data-left', ''));
+          await goTo(page, path);
+          await expect(page.locator(`${IN_FRONT}:not([data-left])`), path).toHaveCount(1);
+        }
         await look(path);
       }
       expect(wrong).toEqual({});

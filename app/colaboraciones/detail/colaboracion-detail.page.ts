@@ -114,7 +114,7 @@ export class ColaboracionDetailPage extends AbstractDetailComponent<Colaboracion
   protected roleOf({ idAbstractRole }: { idAbstractRole?: number }): string {
     return this.service.user.getAbstractRoleName(Number(idAbstractRole)).toLowerCase();
   }
-  protected colorOf = (name?: string) => `var(--ion-color-${name ?? 'dark'})`;
+  protected colorOf = (name = 'dark') => `var(--${name}-text, var(--ion-color-${name}))`;
 
   importeOf(prestacion: Prestacion & { total?: number }): number {
     const { importe, descuento, estado, pagada, total } = prestacion;

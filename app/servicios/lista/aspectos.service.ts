@@ -7,7 +7,7 @@ import { LocalizeService } from '@core/localization/localize.service';
 import type { RowTone } from '@core/pages/list/list-view';
 import { TranslateService } from '@ngx-translate/core';
 import { aliasLocality, canVerDestinoRow } from '../reglas/display';
-import type { PrestacionRow } from '../servicio.model';
+import type { PrestacionRow, Ubicacion } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
 import {
   type Hint,
@@ -44,6 +44,9 @@ export interface RowLook {
   lateness?: Lateness;
   from?: string;
   to?: string;
+  /** Their whole addresses. */
+  fromPlace: string;
+  toPlace: string;
   isCancelled: boolean;
   passedOn?: Mark;
   needs: readonly Need[];
@@ -68,6 +71,10 @@ export const textColor = (name = 'dark'): string | undefined =>
   name in TEXT_COLORS ? TEXT_COLORS[name] : `var(--ion-color-${name})`;
 
 const ENTIDADES = [ATTR_ENTIDAD.Cliente, ATTR_ENTIDAD.Persona, ATTR_ENTIDAD.Vehiculo, ATTR_ENTIDAD.Conductor];
+
+/** What the short name of a town stands for. */
+const wholeName = (place: Ubicacion | null | undefined) =>
+  place?.direccion || place?.poblacion?.locality || '';
 
 /**
  * How the rows of trips look to whoever is signed in. Each is worked out once, and again when the row, the minute, the
@@ -139,6 +146,8 @@ export class AspectosService {
       hour: servicio.recogida.slice(11, 16),
       lateness: lateness(context, row),
       from: aliasLocality(user, servicio.recogidaUbicacion),
+      fromPlace: wholeName(servicio.recogidaUbicacion),
+      toPlace: wholeName(servicio.destinoUbicacion),
       to: canVerDestinoRow(user, row) ? aliasLocality(user, servicio.destinoUbicacion) : undefined,
       isCancelled: isCancelledRow(row),
       passedOn: isStaff ? this.passedOn(row) : undefined,

@@ -14,7 +14,7 @@ import { PopoverCard } from './popover-card.component';
     <popover-card title="servicios.cancelarServicioTitle">
       <trip-penalty text="servicios.cancelarServicioInfo" [importe]="importe" [(percentage)]="porcentage" />
       <ion-button answer color="danger" (click)="close(porcentage)">
-        {{ 'buttons.cancel' | translate }}
+        {{ 'servicios.cancelarServicioTitle' | translate }}
       </ion-button>
     </popover-card>
   `,
