@@ -22,7 +22,10 @@ const SCREENS = [
   ...['/clientes', '/cliente/36', '/flotas', '/flota/1', '/areas', '/area/1', '/zona-regla/1?idFlota=1'],
   ...['/conductores', '/conductor/10', '/turnos', '/vehiculos', '/vehiculo/1', '/situacion-flota/list'],
   ...['/servicios', '/reservar/new/4', '/presupuestos', '/facturas-cobro', '/factura/1'],
-  ...['/colaboraciones', '/colaboracion/1', '/referidos', '/tarifas', '/cupones', '/paradas', '/mi-perfil'],
+  ...['/tarifas', '/cupones', '/paradas', '/mi-perfil'],
+  ...['/comisiones?idFlota=1', '/colaboraciones?idFlota=1', '/colaboracion/1?idFlota=1', '/comision/1'],
+  ...['/referidos', '/referido/1', '/referido-qr?codigoReferido=COSTABRAVA'],
+  ...['/derivados?idFlota=1', '/derivado/1?idFlota=1', '/derivado/new?idFlota=1'],
   ...['/interactions', '/interaction-messages/2', '/telegram/1', '/whatsApp/1', '/call-center'],
 ];
 

@@ -280,3 +280,21 @@ test('what a fleet rules out is refused at the address, and to whoever wants a t
   for (const answer of [await check(home), await book(taxi)])
     assert.match(answer.message, /no acepta servicios en esta zona/);
 });
+
+test('a client chooses among the offers that were sent, until the booking has its answer', async () => {
+  const { store } = sandbox.sandbox;
+  const trip = await book();
+  const offer = store.table('ofertas').add({ idServicio: trip.idreg, fecha: '2031-05-06 11:00' });
+  const seen = async () =>
+    (await send('cliente', 'GET', `servicio?id=${trip.idreg}&${WHOLE}`)).ofertas.length;
+  const accept = () =>
+    send('cliente', 'PUT', `servicios.aceptarOferta?id=${trip.idreg}&${WHOLE}`, { idOferta: offer.idreg });
+  assert.equal(await seen(), 0);
+  assert.equal((await accept()).message, 'ofertas.terminadas');
+  await act('flota', 'servicios.enviarOfertas', trip);
+  assert.equal(await seen(), 1);
+  const confirmed = await act('flota', 'servicios.confirmar', trip);
+  assert.deepEqual([await seen(), (await accept()).message], [0, 'ofertas.terminadas']);
+  const again = await send('cliente', 'GET', `servicio?id=${trip.idreg}&${WHOLE}`);
+  assert.deepEqual([again.estado, again.recogida], [1, confirmed.recogida]);
+});

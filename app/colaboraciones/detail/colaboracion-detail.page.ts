@@ -114,6 +114,7 @@ export class ColaboracionDetailPage extends AbstractDetailComponent<Colaboracion
   protected roleOf({ idAbstractRole }: { idAbstractRole?: number }): string {
     return this.service.user.getAbstractRoleName(Number(idAbstractRole)).toLowerCase();
   }
+  /** A text's own shade of a colour, where there is one. */
   protected colorOf = (name = 'dark') => `var(--${name}-text, var(--ion-color-${name}))`;
 
   importeOf(prestacion: Prestacion & { total?: number }): number {
@@ -141,6 +142,7 @@ export class ColaboracionDetailPage extends AbstractDetailComponent<Colaboracion
     chart.textContent = text;
     graph.replaceChildren(chart);
     await drawDiagrams(graph);
+    graph.querySelector('svg')?.setAttribute('aria-label', this.headerTitle);
     if (drawing === this.drawing) this.graphLoaded = true;
   }
 }

@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { askText } from '@core/base/ask-text';
+import { focusOn } from '@core/base/page-focus';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { IonButton, IonIcon } from '@ionic/angular';
@@ -38,6 +39,9 @@ import { DerivadosService } from '../derivados.service';
     </record-frame>
   `,
   styles: `
+    ion-button {
+      margin: var(--space-2) var(--space-4);
+    }
     .about {
       color: var(--muted);
       margin: 0;
@@ -54,6 +58,15 @@ export class DerivadoDetailPage extends AbstractDetailComponent<DerivadoRow> {
   /** The fleet that gives. */
   get idFlota(): number | undefined {
     return this.service.user.idFlota ?? (Number(this.route.snapshot.queryParams['idFlota']) || undefined);
+  }
+
+  /** Without the other fleet there is nothing to agree on. */
+  override focusToDo(): boolean {
+    if (!this.loaded) return false;
+    const host: HTMLElement = this.elementRef.nativeElement;
+    return this.row.idFlotaReceptora
+      ? super.focusToDo()
+      : focusOn(host.querySelector<HTMLElement>('#selectFlotaReceptora'));
   }
 
   /** One finds another fleet by the code that it hands out. */
