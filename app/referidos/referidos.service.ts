@@ -38,7 +38,7 @@ export class ReferidosService extends AppEntityService {
 
   /** A picture's source. */
   getQrReferido(codigoReferido: string): Promise<string> {
-    const params = new URLSearchParams({ codigoReferido });
-    return firstValueFrom(this.api.get<string>(`qrReferido?${params}`));
+    const address = `qrReferido?codigoReferido=${encodeURIComponent(codigoReferido)}`;
+    return firstValueFrom(this.api.get<string>(address));
   }
 }
