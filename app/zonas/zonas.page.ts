@@ -35,7 +35,7 @@ export interface ZonasPanelsLayout extends PanelsLayout {
     <page-header
       backTo="/config"
       [loading]="loading"
-      [name]="flotas.flotaPredeterminada?.nombre"
+      [name]="fleetName"
       [page]="this"
       [title]="'common.zonas' | translate"
     />
@@ -110,6 +110,7 @@ export class ZonasPage extends PanelsHost<ZonasPanelsLayout> {
   };
   idFlota: number | null = null;
   bounds: MapBounds | null = null;
+  fleetName?: string;
   activeZoneId?: number;
   activeZoneIds: ReadonlySet<number> = new Set();
   revealedBusinessZoneIds: ReadonlySet<number> = new Set();
@@ -131,6 +132,11 @@ export class ZonasPage extends PanelsHost<ZonasPanelsLayout> {
     this.subscriptions.push(this.injector.get(UnsavedChangesGuard).watch(this));
   }
 
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    this.takeFleet();
+  }
+
   /** The one that is chosen everywhere, else the one that was asked for, else the user's own. */
   private takeFleet() {
     // Nobody loses what they have drawn because another fleet is chosen elsewhere.
@@ -142,6 +148,8 @@ export class ZonasPage extends PanelsHost<ZonasPanelsLayout> {
     this.idFlota = Number(flota?.idreg ?? asked) || null;
     const known = [flota, user.flota, ...this.flotas.allFlotas].find((one) => one?.idreg === this.idFlota);
     this.bounds = parseMapBounds(known?.mapBounds as MapBounds | undefined);
+    // Who has but one fleet needs no telling.
+    this.fleetName = this.flotas.allFlotas.length > 1 ? known?.nombre : undefined;
   }
 
   get isListVisible(): boolean {

@@ -1,4 +1,5 @@
 import { keyOfTown } from '../data/towns.ts';
+import { apiError } from '../engine/action.ts';
 import { entity, isOutside, isStaff, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { middleOf, pointAlong, toPoint, toPosition, type Point } from '../town/geometry.ts';
@@ -27,6 +28,16 @@ const text = (point: Point) => {
 };
 const polygonText = (ring: readonly Point[]) => `POLYGON((${[...ring, ring[0]].map(text).join(',')}))`;
 const pointText = (point: Point) => `POINT(${text(point)})`;
+
+/** Rings of four points at least, which end where they began. */
+function isShape(text: unknown): boolean {
+  const [, rings] = /^POLYGON\((\(.+\))\)$/.exec(String(text)) ?? [];
+  return !!rings?.split('),(').every((ring) => {
+    const points = ring.replace(/[()]/g, '').split(',');
+    const isPoint = (point: string) => /^-?\d+(\.\d+)? -?\d+(\.\d+)?$/.test(point);
+    return points.length > 3 && points.every(isPoint) && points[0] === points.at(-1);
+  });
+}
 
 const isPlace = (site: SitePlan): site is SitePlan & { kind: Kind } => site.kind !== 'site';
 const places = SITES.filter(isPlace);
@@ -78,8 +89,12 @@ export const zonas = entity({
     idFlota: (_, value) => (row) => row['idFlota'] === null || row['idFlota'] === Number(value),
   },
   // What all fleets share is drawn by the platform.
-  saving: (values, before, { store, user }) =>
-    user && !before && isOutside(user) ? { ...values, idFlota: fleetOf(store, user) } : values,
+  saving: (values, before, { store, user }) => {
+    if (user && 'polygon' in values && !isShape(values['polygon'])) {
+      throw apiError(400, 400, 'La forma de la zona no es válida.');
+    }
+    return user && !before && isOutside(user) ? { ...values, idFlota: fleetOf(store, user) } : values;
+  },
   rows: () => [
     ...places.map((site) => {
       const { ring, middle } = around(site);

@@ -41,6 +41,11 @@ import { type Gesture, Gestures } from './gestures';
 import { inflated, MapView, type Place, toPlace } from './plane';
 import { heldInside, vertexKey, verticesWithin, withoutVertices } from './vertices';
 
+/** They have the keyboard. */
+const OPEN_WINDOWS = ['ion-alert', 'ion-modal', 'ion-action-sheet']
+  .map((name) => `${name}:not(.overlay-hidden)`)
+  .join();
+
 /** What the pointer does to zones; one thing at a time. */
 type Mode = 'move' | 'labels' | 'select' | 'remove';
 
@@ -193,6 +198,7 @@ export class ZonasMapComponent extends AbstractComponent {
 
   override ngOnInit(): void {
     super.ngOnInit();
+    void this.reloadZones();
     this.follow(this.toolbar.preferencesChanged, (preferences) => {
       const { zoneVisibility, zoneLabelsVisible, zoneFillOpacity } = preferences;
       if (this.viewZonas.business && !zoneVisibility.business) this.resetRevealedBusinessZones();
@@ -213,7 +219,6 @@ export class ZonasMapComponent extends AbstractComponent {
       document.addEventListener('keyup', this.onKeyboardShortcutKeyup);
       window.addEventListener('blur', this.onWindowBlur);
     });
-    void this.reloadZones();
   }
 
   override ngOnDestroy(): void {
@@ -700,7 +705,7 @@ export class ZonasMapComponent extends AbstractComponent {
       end: (ended, hasMoved) => {
         if (hasMoved) this.chooseVertices(view);
         else {
-          this.drawing.vertices.clear();
+          if (this.band!.mode === 'replace') this.drawing.vertices.clear();
           this.click(view.pointAt(view.placeOf(ended)));
         }
       },
@@ -973,7 +978,7 @@ export class ZonasMapComponent extends AbstractComponent {
       event.preventDefault();
       this.zone.run(work);
     };
-    if (!this.isInFront || document.querySelector('ion-alert, ion-modal, ion-action-sheet')) return;
+    if (!this.isInFront || document.querySelector(OPEN_WINDOWS)) return;
     if (this.changeBand(event)) return;
     // In a menu it closes that.
     const isElsewhere = isTyping || !!(event.target as Element).closest?.('side-menu, ion-popover');

@@ -55,6 +55,8 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
   @Input() zones?: Zona[];
   @Input() set activeZoneId(id: number | undefined) {
     const isOther = id !== this.active;
+    // A zone that gets its number has another row: whoever writes its name goes on there.
+    if (isOther && this.nameField === document.activeElement) this.keepWriting();
     this.active = id;
     if (isOther && id !== undefined && id !== this.chosenHere) this.revealSoon();
     this.chosenHere = undefined;
@@ -97,6 +99,8 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
   }
 
   override ngOnInit(): void {
+    // Nobody has to look for what is on its way.
+    this.requestOnInit ||= this.callCenter;
     super.ngOnInit();
     this.follow(this.toolbar.preferencesChanged, ({ zoneVisibility }) => {
       this.viewZonas = { ...zoneVisibility };
@@ -117,6 +121,10 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
     else super.ionViewDidEnter();
   }
 
+  override async initialRequest(): Promise<void> {
+    if (!this.callCenter) await super.initialRequest();
+  }
+
   /** What others change, the drawing takes in. */
   protected override followRowActions(): void {
     if (!this.callCenter) super.followRowActions();
@@ -128,11 +136,16 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
     return tipo === ZONA_CUSTOM ? 'zonas.misZonas' : (zonaTipoLabel(Number(tipo)) ?? '');
   }
 
-  /** Those that the map shows, and always the fleet's own. */
+  /** Those that the map shows, always the fleet's own, and wherever somebody works. */
   override groups(groups: RowGroup<Zona>[]): RowGroup<Zona>[] {
-    return groups.filter(({ key }) => {
+    return groups.filter(({ key, rows }) => {
       const category = zoneCategory(Number(key));
-      return category === 'business' || (category && this.viewZonas[category]);
+      if (!category) return false;
+      return (
+        category === 'business' ||
+        this.viewZonas[category] ||
+        rows.some(({ idreg }) => this.activeZoneIds.has(idreg))
+      );
     });
   }
 
@@ -142,8 +155,8 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
     return !hasName(zona);
   }
   /** The name of the active zone is written in its row. */
-  override hasFields({ idreg, tipo }: Zona): boolean {
-    return this.callCenter && idreg === this.active && tipo === ZONA_CUSTOM;
+  override hasFields({ idreg }: Zona): boolean {
+    return this.callCenter && idreg === this.active;
   }
   typed({ target }: Event): string {
     return (target as HTMLInputElement).value;
@@ -190,10 +203,23 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
     this.later(0, () => this.focusName());
   }
 
+  private get nameField(): HTMLInputElement | null {
+    return this.elementRef.nativeElement.querySelector<HTMLInputElement>('input.name');
+  }
+
   /** Nobody can save a zone before it has a name. */
   private focusName() {
     const zona = this.rows.find(({ idreg }) => idreg === this.active);
-    if (zona && this.stage?.focus(zona)) document.activeElement?.querySelector<HTMLElement>('.name')?.focus();
+    if (zona && this.stage?.focus(zona)) this.nameField?.focus();
+  }
+
+  private keepWriting() {
+    const { selectionStart, selectionEnd } = this.nameField!;
+    this.later(0, () => {
+      if (this.active === undefined) return;
+      this.focusName();
+      this.nameField?.setSelectionRange(selectionStart, selectionEnd);
+    });
   }
 
   // The order by hand
