@@ -113,7 +113,7 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
   private get params() {
     return this.route.snapshot.queryParams;
   }
-  private isAsked(flag: string): boolean {
+  protected isAsked(flag: string): boolean {
     return this.params[flag] === 'true';
   }
   get isDuplicada(): boolean {

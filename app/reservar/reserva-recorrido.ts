@@ -510,8 +510,16 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     this.updateMarkers();
     const isUnknown = !this.row.recogidaIdUbicacion && !this.row.destinoIdUbicacion;
     if (!isUnknown || !this.isNew || this.isReserva || this.recogidaEnDireccionUsuario) return;
-    void this.geoLocalizame('recogida', { showAlert: false }).then((isFound) => {
-      if (isFound) void this.textSearchDireccion('destino');
+    void this.geoLocalizame('recogida', { showAlert: false }).then(async (isFound) => {
+      if (isFound) await this.textSearchDireccion('destino', { initText: await this.listenForDestino() });
     });
+  }
+
+  /** A driver may say where the trip goes. */
+  private async listenForDestino(): Promise<string | undefined> {
+    if (!this.isAsked('voice') || !this.service.user.isConductor) return undefined;
+    const { SpeechRecognitionService } = await import('@app/speech-recognition/speech-recognition.service');
+    const textInformation = 'reservar.indique_direccion_destino';
+    return this.injector.get(SpeechRecognitionService).start({ matchVoiceCommand: false, textInformation });
   }
 }
