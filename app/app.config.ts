@@ -4,6 +4,7 @@ import {
   ErrorHandler,
   inject,
   Injector,
+  NgZone,
   provideAppInitializer,
   provideZoneChangeDetection,
 } from '@angular/core';
@@ -20,6 +21,7 @@ import { REQUEST_TURN } from '@core/api/api.service';
 import { AuthInterceptor } from '@core/auth/auth.interceptor';
 import { AuthService } from '@core/auth/auth.service';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
+import { ActiveComponentsService } from '@core/base/active-components.service';
 import { openBeside } from '@core/base/beside';
 import { uncoverPage } from '@core/base/covered-page';
 import { tellCutTexts } from '@core/base/cut-texts';
@@ -100,8 +102,12 @@ export const appConfig: ApplicationConfig = {
     provideAppInitializer(dress),
     provideAppInitializer(() => guardDoubleClicks(document)),
     provideAppInitializer(() => openBeside(document)),
-    provideAppInitializer(() => uncoverPage(document)),
     provideAppInitializer(() => tellCutTexts(document)),
+    provideAppInitializer(() => {
+      const components = inject(ActiveComponentsService);
+      const goOn = () => components.activeRoutedComponent?.takeHands?.();
+      inject(NgZone).runOutsideAngular(() => uncoverPage(document, goOn));
+    }),
     { provide: SESSION_LISTENERS, useFactory: sessionListeners },
     { provide: APP_CONFIG, useFactory: () => AppConfig },
   ],

@@ -2,6 +2,7 @@ import { Component, ElementRef, inject, ViewEncapsulation } from '@angular/core'
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
+import { ActiveComponentsService } from '@core/base/active-components.service';
 import { AppConfig } from '@core/config/app-config';
 import { environment } from '@core/config/build';
 import { HelpItemComponent } from '@core/help/help-item.component';
@@ -54,6 +55,7 @@ const HOME = '/home';
 export class MainMenuComponent extends AbstractBaseClass {
   private readonly auth = inject(AuthService);
   private readonly app = inject(AppPlugin);
+  private readonly components = inject(ActiveComponentsService);
   private readonly unsaved = inject(UnsavedChangesGuard);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   readonly device = inject(DevicePlugin);
@@ -106,8 +108,10 @@ export class MainMenuComponent extends AbstractBaseClass {
   }
 
   async open(entry: Entry): Promise<void> {
-    if (this.router.url === entry.route) await this.close();
-    else await this.navigate([entry.route], { queryParams: entry.queryParams });
+    if (this.router.url === entry.route) {
+      await this.close();
+      this.components.activeRoutedComponent?.takeHands?.();
+    } else await this.navigate([entry.route], { queryParams: entry.queryParams });
   }
 
   async callAdmins(): Promise<void> {

@@ -14,6 +14,8 @@ import { filter } from 'rxjs';
   selector: 'notifications-card',
   imports: [RowIcon, TranslatePipe],
   styleUrl: './notifications-card.component.css',
+  // Whoever answers it by mouse goes on typing where they were.
+  host: { '(mousedown)': '$event.preventDefault()' },
   template: `
     <div role="status">
       @if (push.alertActive) {

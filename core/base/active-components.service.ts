@@ -7,6 +7,8 @@ import { AbstractBaseClass } from './abstract-base-class';
 export interface ActiveComponent {
   selector?: string;
   row?: unknown;
+  /** Puts the focus on it, unless somebody's hands are there. */
+  takeHands?(): void;
 }
 
 export interface ActiveComponentEvent {

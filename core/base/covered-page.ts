@@ -9,14 +9,17 @@ const covers = ({ classList, focusTrap, showBackdrop }: Overlay) =>
 
 /**
  * Under a window the kit hides the page from screen readers, and from whoever looks for a place for the focus. Of two
- * windows that close together each takes the other for open, and neither shows the page again: it is done here.
+ * windows that close together each takes the other for open, and neither shows the page again: it is done here. Where
+ * the focus can't go back to, because its button works or has gone, `goOn` finds it another place.
  */
-export function uncoverPage(page: Document): void {
+export function uncoverPage(page: Document, goOn: () => void): void {
   const look = () => {
-    if ([...page.querySelectorAll<Overlay>(OVERLAYS)].some(covers)) return;
-    page.querySelector('ion-app ion-router-outlet')?.removeAttribute('aria-hidden');
-    page.body.classList.remove('backdrop-no-scroll');
+    if (![...page.querySelectorAll<Overlay>(OVERLAYS)].some(covers)) {
+      page.querySelector('ion-app ion-router-outlet')?.removeAttribute('aria-hidden');
+      page.body.classList.remove('backdrop-no-scroll');
+    }
+    if (page.activeElement === page.body) goOn();
   };
-  // An overlay says that it has gone just before it goes.
-  for (const kind of KINDS) page.addEventListener(`ion${kind}DidDismiss`, () => queueMicrotask(look));
+  // An overlay says that it has gone just before it goes and gives the focus back.
+  for (const kind of KINDS) page.addEventListener(`ion${kind}DidDismiss`, () => setTimeout(look));
 }

@@ -27,6 +27,9 @@ const isShown = (element: HTMLElement) => element.isConnected && !!element.getCl
 export function focusOn(element: HTMLElement | null | undefined): boolean {
   if (!element || !isShown(element) || element.matches(':disabled')) return false;
   element.focus({ preventScroll: true });
+  if (document.activeElement === element) return true;
+  // The kit's elements hold what can be pressed.
+  element.shadowRoot?.querySelector<HTMLElement>('button, a, input')?.focus({ preventScroll: true });
   return document.activeElement === element;
 }
 

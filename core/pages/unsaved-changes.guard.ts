@@ -21,8 +21,6 @@ export interface EditingPage {
   canSaveChanges?(): boolean;
   /** Fails, or answers nothing and keeps its changes, when they could not be stored. */
   saveChanges?(): MaybeAsync<unknown>;
-  /** Whoever stays goes on where they were. */
-  takeHands?(): void;
 }
 
 export interface UnderWay {
@@ -163,10 +161,7 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     const leaves = await (left.every((page) => page.canSaveChanges?.())
       ? this.askToSave(left)
       : this.askToDiscard());
-    if (!leaves) {
-      goOn();
-      for (const page of left) page.takeHands?.();
-    }
+    if (!leaves) goOn();
     return leaves;
   }
 

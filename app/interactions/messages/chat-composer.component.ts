@@ -11,6 +11,7 @@ import { TranslatePipe } from '@ngx-translate/core';
   selector: 'chat-composer',
   imports: [RowIcon, TranslatePipe],
   styleUrl: './chat-composer.component.css',
+  host: { '(mousedown)': 'keepFocus($event)' },
   template: `
     <button
       type="button"
@@ -80,6 +81,11 @@ export class ChatComposer {
   /** The text has arrived; what was written since stays. */
   clear(sent: string): void {
     if (this.text === sent) this.text = '';
+  }
+
+  /** Pressed twice, the button already waits: the next letter still belongs to the text. */
+  keepFocus(event: MouseEvent): void {
+    if (event.target !== this.box.nativeElement) event.preventDefault();
   }
 
   onSendTextClick(): void {

@@ -28,8 +28,10 @@ export abstract class TripActing extends TripLive {
     return !!this.loading || this.service.busy.has(this.row.idreg);
   }
 
-  serviceDoAction(name: string): Promise<Servicio | false> {
-    return this.run(name, () => runTripAction(this.host, name, this.row));
+  async serviceDoAction(name: string): Promise<Servicio | false> {
+    const answer = await this.run(name, () => runTripAction(this.host, name, this.row));
+    this.takeHands();
+    return answer;
   }
 
   async prestacionDoAction(name: string, prestacion: Prestacion): Promise<Servicio | false> {
