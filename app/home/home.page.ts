@@ -1,6 +1,7 @@
 import { Component, inject, ViewChild } from '@angular/core';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { expectKeys } from '@core/base/type-ahead';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
@@ -95,6 +96,7 @@ export class HomePage extends AbstractComponent {
       return this.injector.get(ReferidosService).qrSelector();
     }
     if (!tipo) return void this.navigate([route], { queryParams });
+    expectKeys();
     const { ServiciosService } = await import('../servicios/servicios.service');
     await this.injector.get(ServiciosService).reservar(tipo, { host: this });
   }

@@ -6,6 +6,7 @@ import { summarizeRoute } from '@app/mapas/shared/route-converters';
 import { reservasSchema } from '@app/reservar/reservas.schema';
 import { failureText, isUncertain } from '@core/api/api-error';
 import { ATTR_ENTIDAD, attrEntidadName } from '@core/constants/attributes';
+import { expectKeys, forgetKeys } from '@core/base/type-ahead';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
 import type { ApiSearchClause } from '@core/entity/clauses';
@@ -75,10 +76,11 @@ export class ServiciosService extends TripPagesService {
     this.cliente = undefined;
     if (this.isCalendarioRequired) return void this.calendars?.alertCalendarioObligatorio();
     if (host) host.preloading = tipo === TIPO_SERVICIO_RESERVA ? 'reservar' : 'solicitar';
+    expectKeys();
     try {
       if (telefono && !options.idCliente) return await this.openReserva(tipo, options);
       const cliente = await this.findCliente(options);
-      if (!cliente) return;
+      if (!cliente) return forgetKeys();
       const isInstant =
         tipo === TIPO_SERVICIO_SOLICITUD &&
         !options.idCliente &&
@@ -108,10 +110,12 @@ export class ServiciosService extends TripPagesService {
       telefono: options.telefono || undefined,
     };
     if (cliente?.idreg) this.cliente = cliente;
+    expectKeys({ hasEnter: true });
     const path = cliente ? ['/reservar/new', cliente.idreg ?? 'null'] : ['/reservar/new'];
     this.reservarLoader = await this.presentLoader('common.loading');
     const opened = await this.navigate(path, { queryParams }).catch(() => false);
     if (opened) return;
+    forgetKeys();
     // No page has come that would close it.
     await this.dismissLoader(this.reservarLoader);
     this.reservarLoader = undefined;

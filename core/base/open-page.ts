@@ -4,6 +4,7 @@ import { MODALS, POPOVERS } from './overlays';
 import { panelOf } from './panel-window';
 import { matchRoute, overlayRoute } from './route-match';
 import { type Host, showOverlay } from './show-overlay';
+import { expectKeys, forgetKeys } from './type-ahead';
 
 export interface OpenPageOptions {
   /** In place, as any navigation (the default), or over the page in front. */
@@ -72,7 +73,7 @@ function pageInFront(injector: Injector): AnsweringPage | undefined {
 }
 
 function openOver(injector: Injector, path: string, options: OpenPageOptions) {
-  return showOverlay({ injector }, path, async () => {
+  const create = async () => {
     const router = injector.get(Router);
     const [url, query] = path.split('?');
     const match = await matchRoute(injector, router.config, url.split('/').filter(Boolean));
@@ -90,5 +91,12 @@ function openOver(injector: Injector, path: string, options: OpenPageOptions) {
     if (options.present !== 'popover') return injector.get(MODALS).create(shown);
     const cssClass = ['page-popover', options.cssClass ?? []].flat();
     return injector.get(POPOVERS).create({ ...shown, event: options.event, cssClass });
+  };
+  return showOverlay({ injector }, path, () => {
+    expectKeys();
+    return create().catch((error: unknown) => {
+      forgetKeys();
+      throw error;
+    });
   });
 }

@@ -1,4 +1,5 @@
 import { mayTakeFocus } from './panel-window';
+import { takeKeys } from './type-ahead';
 import { FIELDS } from './typing';
 
 /** Milliseconds between two looks, within which what lay over a page gives the focus back, and until nobody waits any more. */
@@ -71,6 +72,7 @@ export class PageFocus {
       if (this.offer(isFound) && !isFound) {
         isFound = true;
         until = Date.now() + A_MOMENT;
+        void takeKeys(this.page.elementRef.nativeElement);
       }
       if (Date.now() < until) this.timer = setTimeout(look, LOOK);
     };

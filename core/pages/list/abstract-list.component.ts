@@ -4,6 +4,7 @@ import { focusOn } from '@core/base/page-focus';
 import { EntityName } from '@core/entity/entity-name';
 import type { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
+import { expectKeys, goOnTyping } from '@core/base/type-ahead';
 import { pickRowNotify } from '@core/entity/row-picker';
 import { hasMouse } from '@core/util/breakpoint';
 import type { RowId } from '@core/util/rows';
@@ -219,8 +220,11 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     const timestamp = this.pickRowTimestamp;
     this.isPickRowMode = false;
     this.pickRowTimestamp = undefined;
+    // Whoever has chosen types on for the next question.
+    expectKeys();
     await this.closeComponent();
     pickRowNotify.next({ model: this.model, row, timestamp });
+    goOnTyping();
   }
 
   protected override answerPending(): void {

@@ -1,0 +1,95 @@
+import { FIELDS } from './typing';
+
+/** Milliseconds after which nobody types for what was to open. */
+const PATIENCE = 15_000;
+/** The same where all is there already. */
+const A_MOMENT = 1_000;
+/** Milliseconds between two looks for the next question of a page that leads through them. */
+const LOOK = 20;
+
+const QUESTIONS = 'ion-alert, ion-action-sheet';
+const KEYS = /^(.|Backspace|Enter|Arrow(Up|Down))$/u;
+
+/** What is on its way, and what was typed for it by now. */
+interface Awaited {
+  keys: string[];
+  /** Where the hands were when it was asked for. */
+  from: Element | null;
+  until: number;
+  /** What confirms before anything was typed is meant for the page, too. */
+  hasEnter: boolean;
+}
+
+let awaited: Awaited | undefined;
+
+/** A page opens in which one types at once. Whoever doesn't wait for it loses no key. */
+export function expectKeys({ hasEnter = false } = {}): void {
+  if (!awaited) {
+    addEventListener('keydown', keep, { capture: true });
+    addEventListener('pointerdown', forgetKeys, { capture: true });
+  }
+  const until = Date.now() + PATIENCE;
+  awaited = { keys: awaited?.keys ?? [], from: document.activeElement, until, hasEnter };
+}
+
+/** It won't come. */
+export function forgetKeys(): void {
+  awaited = undefined;
+  removeEventListener('keydown', keep, { capture: true });
+  removeEventListener('pointerdown', forgetKeys, { capture: true });
+}
+
+function keep(event: KeyboardEvent): void {
+  const { key, isTrusted, repeat, altKey, ctrlKey, metaKey } = event;
+  if (!awaited || !isTrusted || altKey || ctrlKey || metaKey || (repeat && key === 'Enter')) return;
+  if (key === 'Escape' || Date.now() > awaited.until || document.querySelector(QUESTIONS))
+    return forgetKeys();
+  const isFirst = !awaited.keys.length;
+  // Somebody types elsewhere, or has pressed the button twice.
+  const isElsewhere = document.activeElement?.matches(FIELDS) || (key === 'Enter' && !awaited.hasEnter);
+  if ((isFirst && isElsewhere) || !KEYS.test(key)) return;
+  awaited.keys.push(key);
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+/** What was to open has gone, or another page follows, which then waits for its keys itself. */
+export function goOnTyping(): void {
+  const mine = awaited;
+  setTimeout(() => {
+    if (!mine || awaited !== mine) return;
+    mine.until = Date.now() + A_MOMENT;
+    void takeKeys(document.body);
+  });
+}
+
+/** The hands are on a page: it gets what was typed for it, in its order and before what is typed now. */
+export async function takeKeys(page: Element): Promise<void> {
+  const mine = awaited;
+  if (!mine || page.contains(mine.from)) return;
+  while (awaited === mine && mine.keys.length) {
+    const { activeElement: active } = document;
+    if (active && active !== document.body && page.contains(active))
+      press(active as HTMLElement, mine.keys.shift()!);
+    else if (Date.now() > mine.until || !page.isConnected) break;
+    await new Promise((resolve) => setTimeout(resolve, LOOK));
+  }
+  if (awaited === mine) forgetKeys();
+}
+
+/** Does what the browser would have done with the key. */
+function press(element: HTMLElement, key: string): void {
+  const tell = (type: string) =>
+    (document.activeElement ?? element).dispatchEvent(
+      new KeyboardEvent(type, { key, bubbles: true, cancelable: true, composed: true }),
+    );
+  if (tell('keydown')) {
+    const target = document.activeElement as HTMLInputElement;
+    const isField = target.matches(FIELDS);
+    if (isField && key === 'Enter') target.form?.requestSubmit();
+    else if (isField && key === 'Backspace') document.execCommand('delete');
+    else if (isField && key.length === 1) document.execCommand('insertText', false, key);
+    else if (!isField && (key === 'Enter' || key === ' ')) target.click();
+  }
+  tell('keyup');
+}
