@@ -151,6 +151,32 @@ test('another call and another booking take nothing away from somebody who types
   await expect(desk.trips.locator('ion-modal input[type=search]')).toBeFocused();
 });
 
+test('a booking brings back the trips that were put away, and another call leaves it the keyboard', async ({
+  page,
+  backend,
+}) => {
+  const desk = await open(page);
+  const keyboard = new Keyboard(page);
+  await page.keyboard.press('Control+2');
+  await expect(desk.trips).toBeHidden();
+  await ring(backend, String((await clara(backend))['telefono']));
+  const cards = desk.calls.locator('voice-ip-call');
+  await keyboard.at(cards.locator('.accept'), 'Enter');
+  await keyboard.at(cards.locator('.book button').first(), 'Tab', 'Enter');
+  const pickup = desk.trips.locator('#recogida');
+  await expect(pickup).toBeFocused();
+
+  const end = cards.last().locator('.end');
+  const place = await end.boundingBox();
+  await ring(backend, '699000001');
+  await expect(cards).toHaveCount(2);
+  // Longer than hands rest.
+  await page.waitForTimeout(2000);
+  expect(await end.boundingBox()).toEqual(place);
+  await page.keyboard.type('farm');
+  await expect(desk.trips.locator('app-search-address input')).toHaveValue('farm');
+});
+
 test('the console comes back as it was arranged, also on another screen, and an alarm opens there', async ({
   page,
   backend,

@@ -57,6 +57,14 @@ const connect = ({ apiToken, idreg, idAbstractRole }: Json) =>
     reconnectionDelayMax: 50,
   });
 
+test('a page that is asked for while the client is being built ends nothing', async () => {
+  const entry = join(appDir, 'index.html');
+  rmSync(entry);
+  assert.equal((await fetch(`${sandbox.url}/home`)).status, 503);
+  writeFileSync(entry, '<title>Quendra</title>');
+  assert.match(await (await fetch(`${sandbox.url}/home`)).text(), /Quendra/);
+});
+
 test('every sample account signs in with what its screens need', async () => {
   const roles = {
     super: 2,

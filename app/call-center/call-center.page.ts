@@ -1,4 +1,4 @@
-import { Component, inject, ViewChild } from '@angular/core';
+import { ChangeDetectorRef, Component, inject, ViewChild } from '@angular/core';
 import { SituacionFlotaService } from '@app/situacion-flota/situacion-flota.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { focusOn } from '@core/base/page-focus';
@@ -6,7 +6,7 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
 import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
-import { mergeLayout, type PanelLine } from '@core/pages/panels/panels-layout';
+import { isFullHeight, mergeLayout, type PanelLine, withShown } from '@core/pages/panels/panels-layout';
 import type { PanelsChoice } from '@core/pages/panels/panels-menu';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
 import { fromEvent } from 'rxjs';
@@ -29,6 +29,8 @@ const NEVER = 99_999;
 
 const NARROW = '(max-width: 575.98px) and (orientation: portrait)';
 const LOW = '(max-height: 575.98px) and (orientation: landscape)';
+/** Half of such a window is too low for calls below the operators. */
+const FLAT = '(max-height: 899.98px) and (min-width: 1200px)';
 
 /** Where a call becomes a taxi: calls and chats, trips, and the fleet, side by side. */
 @Component({
@@ -60,10 +62,15 @@ const LOW = '(max-height: 575.98px) and (orientation: landscape)';
             <app-call-center-interactions
               [contrastarTitulos]="contrastar"
               [interactionsLayout]="preferences.interactionsLayout"
+              [line]="interactionsLine"
               (interactionsLayoutChange)="setInteractionsLayout($event)"
             />
           </app-panel>
-          <app-call-center-servicios panel="servicios" [contrastarTitulos]="contrastar" />
+          <app-call-center-servicios
+            panel="servicios"
+            [contrastarTitulos]="contrastar"
+            (wanted)="show('servicios')"
+          />
           <app-panel panel="situacionFlota">
             <app-call-center-situacion-flota
               [contrastarTitulos]="contrastar"
@@ -94,6 +101,7 @@ export class CallCenterPage extends AbstractComponent {
   private readonly service = inject(CallCenterService);
   private readonly storage = inject(StoragePlugin);
   private readonly situacionFlota = inject(SituacionFlotaService);
+  private readonly changes = inject(ChangeDetectorRef);
   @ViewChild(CallCenterServiciosComponent) private servicios?: CallCenterServiciosComponent;
 
   override readonly fillsWindow = true;
@@ -104,6 +112,8 @@ export class CallCenterPage extends AbstractComponent {
   isWide = false;
   isSmallLayout = false;
   line?: PanelLine;
+  /** Operators and calls stand side by side where one below the other would show neither. */
+  interactionsLine?: PanelLine;
   private isInside = false;
 
   override get menuId(): string {
@@ -113,9 +123,10 @@ export class CallCenterPage extends AbstractComponent {
   override ngOnInit(): void {
     super.ngOnInit();
     this.updateLayoutBreakpoint();
-    for (const query of [NARROW, LOW, `(min-width: ${WIDE}px)`]) {
+    for (const query of [NARROW, LOW, FLAT, `(min-width: ${WIDE}px)`]) {
       this.follow(fromEvent(matchMedia(query), 'change'), () => this.updateLayoutBreakpoint());
     }
+    this.follow(this.situacionFlota.locateOnMapSubject, () => this.showDriver());
   }
 
   override ngOnDestroy(): void {
@@ -159,10 +170,13 @@ export class CallCenterPage extends AbstractComponent {
     this.isSmallLayout = fits(NARROW) || fits(LOW);
     const isTooSmall = !this.isWide || (this.isSmallLayout && !wasSmall);
     if (this.isReady && this.menuFixed && isTooSmall) this.menuFixed = false;
-    this.placeMenu();
+    this.arrange();
   }
 
-  private placeMenu() {
+  private arrange() {
+    const isFlat =
+      matchMedia(FLAT).matches && !isFullHeight(this.preferences.layout, 'interactions', this.line);
+    this.interactionsLine = isFlat ? 'row' : undefined;
     this.menuBesideFrom = this.menuFixed && !this.isSmallLayout ? WIDE : NEVER;
   }
 
@@ -177,6 +191,7 @@ export class CallCenterPage extends AbstractComponent {
     this.preferences = mergePreferences(this.preferences, stored);
     this.isReady = true;
     this.updateLayoutBreakpoint();
+    this.showDriver();
     this.later(0, () => {
       if (this.isInside) this.service.trips = this.servicios;
     });
@@ -190,8 +205,25 @@ export class CallCenterPage extends AbstractComponent {
 
   private keep(changes: Partial<typeof this.preferences>) {
     this.preferences = { ...this.preferences, ...changes };
-    this.placeMenu();
+    this.arrange();
     this.setLayoutPreferences();
+  }
+
+  /** A panel that was put away comes back, at once, for what opens in it. */
+  show(kind: string): void {
+    const layout = withShown(this.preferences.layout, kind);
+    if (layout === this.preferences.layout) return;
+    this.panelsLayout = layout;
+    this.changes.detectChanges();
+  }
+
+  /** Whoever is looked for is shown on the map. */
+  private showDriver() {
+    if (!this.isReady || !this.isInside || !this.situacionFlota.toLocate) return;
+    const { situacionFlotaLayout } = this.preferences;
+    const withMap = withShown(situacionFlotaLayout, 'mapa');
+    if (withMap !== situacionFlotaLayout) this.setSituacionFlotaLayout(withMap);
+    this.show('situacionFlota');
   }
 
   get panelsLayout(): PanelsChoice {

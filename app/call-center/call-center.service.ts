@@ -15,6 +15,8 @@ export interface ReservaRequest {
 
 export interface TripsPanel {
   readonly panel: PanelWindow;
+  /** Brings it back where it was put away: nobody looks for what opened unseen. */
+  show(): void;
   /** Closes the booking that is open; false when somebody wants to go on with it. */
   makeWay(): Promise<boolean>;
 }
@@ -37,8 +39,9 @@ export class CallCenterService extends AppEntityService {
   /** Opens a booking where the trips are, in place of the one that is open there. */
   async book(open: () => unknown): Promise<void> {
     const { trips } = this;
-    if (!trips) await open();
-    else if (await trips.makeWay()) {
+    if (!trips) return void (await open());
+    trips.show();
+    if (await trips.makeWay()) {
       handOver(trips.panel);
       await trips.panel.run(open);
     }
@@ -46,6 +49,7 @@ export class CallCenterService extends AppEntityService {
 
   /** Does something that leads to trips, where they are. */
   amongTrips<T>(work: () => T): T {
+    this.trips?.show();
     return this.trips ? this.trips.panel.run(work) : work();
   }
 }

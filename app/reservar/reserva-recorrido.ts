@@ -459,18 +459,20 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     return this.showActionSheet<Found | undefined>(buttons, { header, cancelHandler: () => undefined });
   }
 
-  /** Where the device is. */
+  /** Where the device is; whoever says another address meanwhile has said where. */
   async geoLocalizame(end: End, { showAlert = true } = {}): Promise<boolean> {
     let plain: Direccion | undefined;
     let zona: ZonaPuntos | null | undefined;
     let paradas: readonly ParadaCercana[] | null | undefined;
-    const chosen = await this.choose(end, UBICACION_GEOLOCALIZADA, async () => {
-      const answer = await this.findHere();
+    const choosing = this.choose(end, UBICACION_GEOLOCALIZADA, async () => {
+      const answer = await this.findHere(showAlert);
       if (this.isParada && end === 'recogida') paradas = answer.paradas ?? [];
       else zona = answer.zona;
       plain = zona || paradas ? undefined : firstAddress(answer);
       return plain && { direccion: plain };
     });
+    const chosen = await choosing;
+    if (this.choosing[end] !== choosing || this.destroyed) return false;
     if (paradas) return this.selectParada(paradas, UBICACION_GEOLOCALIZADA);
     if (zona) return this.selectDireccionInfraestructura(end, UBICACION_GEOLOCALIZADA, zona);
     if (chosen && plain && showAlert) void this.tellWhere(plain);
@@ -478,8 +480,10 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     return chosen;
   }
 
-  private async findHere(): Promise<MapClickAnswer> {
-    const loader = await this.presentLoader('reservar.geolocalizando');
+  /** Only whoever has asked for it waits: nobody who types is held up, and no key is lost. */
+  private async findHere(isAsked: boolean): Promise<MapClickAnswer> {
+    const loader = isAsked ? await this.presentLoader('reservar.geolocalizando') : undefined;
+    this.isLocating = !isAsked;
     try {
       const position = await this.geolocation.getCurrentPosition({}, this.selector);
       const { latitude: lat, longitude: lng } = position?.coords ?? {};
@@ -487,9 +491,12 @@ export abstract class ReservaRecorrido extends ReservaMapa {
       const { idCliente } = this.row;
       return await firstValueFrom(this.maps.geocodeCoordinates({ lat, lng }, { idCliente }));
     } finally {
+      this.isLocating = false;
       await this.dismissLoader(loader);
     }
   }
+  /** The pickup may be where the device is. */
+  protected isLocating = false;
 
   private tellWhere({ descripcion, ubicacion }: Direccion) {
     const isNamed = descripcion && descripcion !== ubicacion?.poblacion?.locality;
@@ -511,7 +518,8 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     const isUnknown = !this.row.recogidaIdUbicacion && !this.row.destinoIdUbicacion;
     if (!isUnknown || !this.isNew || this.isReserva || this.recogidaEnDireccionUsuario) return;
     void this.geoLocalizame('recogida', { showAlert: false }).then(async (isFound) => {
-      if (isFound) await this.textSearchDireccion('destino', { initText: await this.listenForDestino() });
+      if (isFound && !this.search)
+        await this.textSearchDireccion('destino', { initText: await this.listenForDestino() });
     });
   }
 

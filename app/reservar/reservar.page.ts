@@ -82,6 +82,7 @@ const wayOf = (row: Servicio) => ENDS.map((end) => row[`${end}IdUbicacion`]).joi
   ],
   templateUrl: './reservar.page.html',
   styleUrl: './reservar.page.css',
+  host: { class: 'guided' },
   encapsulation: ViewEncapsulation.None,
 })
 export class ReservarPage extends ReservaPrecios {
@@ -476,6 +477,10 @@ export class ReservarPage extends ReservaPrecios {
   protected placeText(end: End): string {
     const known = this.sought[end] ?? this.zonas[end]?.descripcion;
     return known || this.row[`${end}Direccion`] || this.row[`${end}Ubicacion`]?.direccion || '';
+  }
+  protected emptyText(end: End): string {
+    const isSought = this.isLocating && end === 'recogida';
+    return isSought ? 'reservar.geolocalizando' : `reservar.indique_direccion_${end}`;
   }
   protected placeName(end: End): string {
     return this.row[`${end}Descripcion`] || this.row[`${end}Ubicacion`]?.descripcion || '';

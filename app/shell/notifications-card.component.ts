@@ -19,7 +19,7 @@ import { filter } from 'rxjs';
   template: `
     <div role="status">
       @if (push.alertActive) {
-        <section>
+        <section [class.in-bar]="isInBar">
           <h2>
             <i rowIcon="notifications"></i>
             {{ 'notifications.deseaAtenderlas' | translate }}
@@ -41,6 +41,11 @@ import { filter } from 'rxjs';
 })
 export class NotificationsCard extends AbstractComponent {
   readonly push = inject(NotificationsService);
+
+  /** A page that fills the window has no corner where nobody works, but an empty bar. */
+  get isInBar(): boolean {
+    return !!(this.activeComponents.activeRoutedComponent as Partial<AbstractComponent>)?.fillsWindow;
+  }
 
   constructor() {
     super();

@@ -9,6 +9,9 @@ const REST = 1_200;
 export const FIELDS =
   'textarea, [contenteditable=true], input:not([type=button], [type=checkbox], [type=radio])';
 
+/** A page that leads from question to question: its buttons take letters and figures, too. */
+const GUIDED = '.guided';
+
 /** Where one chooses: a list, a question, a calendar. */
 const CHOOSERS = 'ion-modal, ion-popover, ion-action-sheet, ion-alert, [popover]:popover-open';
 
@@ -41,7 +44,10 @@ export class Typing {
 
   get isActive(): boolean {
     if (this.isDragging) return true;
-    const isAsked = () => !!document.activeElement?.matches(FIELDS) || !!document.querySelector(CHOOSERS);
+    const isAsked = () =>
+      !!document.activeElement?.matches(FIELDS) ||
+      !!document.activeElement?.closest(GUIDED) ||
+      !!document.querySelector(CHOOSERS);
     return Date.now() - this.lastUse < PAUSE && isAsked();
   }
 
@@ -50,7 +56,9 @@ export class Typing {
     const { activeElement: active, body } = document;
     if (this.isDragging) return false;
     if (!active || active === body) return true;
-    return Date.now() - this.lastUse > REST && !active.matches(FIELDS) && !active.closest(CHOOSERS);
+    return (
+      Date.now() - this.lastUse > REST && !active.matches(FIELDS) && !active.closest(`${GUIDED}, ${CHOOSERS}`)
+    );
   }
 
   /** Settles when nobody does. */

@@ -1,7 +1,8 @@
-import { createReadStream, existsSync, statSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { existsSync, statSync } from 'node:fs';
+import { open, readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { deepMerge } from '../../core/util/deep-merge-engine.ts';
 import { contentPolicy } from '../../desktop/policy.ts';
 import { FLIGHT_SITE } from './flights.ts';
@@ -40,18 +41,23 @@ export async function answerFile(
 
   const wanted = normalize(join(appDir, path));
   const inside = wanted === normalize(appDir) || wanted.startsWith(normalize(appDir) + sep);
-  const isFile = inside && existsSync(wanted) && statSync(wanted).isFile();
+  const isFile = inside && !!statSync(wanted, { throwIfNoEntry: false })?.isFile();
   // Addresses of screens have no file of their own: the entry page finds them.
   if (!isFile && extname(path)) return sendJson(response, 404, { message: `There is no ${path}` });
   const file = isFile ? wanted : join(appDir, 'index.html');
+  const policy = await policyFor(originOf(request), appDir);
+  // A build that is being written takes files away and brings them back.
+  const opened = await open(file).catch(() => undefined);
+  if (!opened) return sendJson(response, 503, { message: 'The client is being built' });
   const isHashed = /-[A-Za-z0-9]{8}\.(css|js|woff2)$/.test(file);
   response.writeHead(200, {
     'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
     // The desktop window's own: what works in a tab works there too.
-    'Content-Security-Policy': await policyFor(originOf(request), appDir),
+    'Content-Security-Policy': policy,
     'Cache-Control': isHashed ? 'max-age=31536000, immutable' : 'no-cache',
   });
-  createReadStream(file).pipe(response);
+  // Whoever goes away in the middle of it needs no answer any more.
+  await pipeline(opened.createReadStream(), response).catch(() => response.destroy());
 }
 
 /** The deployment's record with every address pointing back here, by the name that the browser used. */
@@ -74,6 +80,7 @@ function policyFor(origin: string, appDir: string): Promise<string> {
     contentPolicy(false, [origin, google.maps.url], origin),
   );
   policies.set(origin, policy);
+  policy.catch(() => policies.delete(origin));
   return policy;
 }
 

@@ -4,6 +4,7 @@ import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
 import { CallCenterInteractionsMenuComponent } from '../menus/call-center-interactions-menu.component';
 import { PanelsHost } from '@core/pages/panels/panels-host';
+import type { PanelLine } from '@core/pages/panels/panels-layout';
 import { createPreferences, type InteractionsPanelsLayout } from '../reglas/layout';
 import { CallCenterOperadoresComponent } from './call-center-operadores.component';
 import { CallCenterSessionsComponent } from './call-center-sessions.component';
@@ -23,7 +24,7 @@ import { CallCenterSessionsComponent } from './call-center-sessions.component';
   template: `
     <page-header title="Call Center" [page]="this" />
     <div class="page-child">
-      <panel-grid [layout]="layout" (kept)="emitLayoutChange()">
+      <panel-grid [layout]="layout" [line]="line" (kept)="emitLayoutChange()">
         <app-call-center-operadores
           panel="operadores"
           [contrastarTitulos]="contrastarTitulos"
@@ -58,6 +59,8 @@ export class CallCenterInteractionsComponent extends PanelsHost<InteractionsPane
   @Input() set interactionsLayout(record: InteractionsPanelsLayout) {
     this.setLayout(record, false, false);
   }
+  /** Both in one line, whatever was chosen. */
+  @Input() line?: PanelLine;
   @Output() readonly interactionsLayoutChange = new EventEmitter<InteractionsPanelsLayout>();
 
   emitLayoutChange(): void {

@@ -95,7 +95,8 @@ export class CallCenterSessionsComponent extends AbstractComponent {
 
   /** The calls of this console that no open conversation shows. */
   get unseenCalls(): readonly VoiceIpSession[] {
-    return this.service.voiceIp.sessionsBelow;
+    // Another one comes on top: the buttons under the hand stay where they are.
+    return this.service.voiceIp.sessionsBelow.toReversed();
   }
 
   get interactionMessagesOpened(): boolean {
@@ -146,6 +147,8 @@ export class CallCenterSessionsComponent extends AbstractComponent {
     this.zone.runOutsideAngular(() =>
       this.later(LOOK, () => {
         if (!isWanted()) return;
+        // Who has waited longest is answered first.
+        if (document.activeElement?.matches(button)) return this.offer(button, isWanted);
         const found = this.elementRef.nativeElement.querySelector<HTMLElement>(button);
         if (found && this.typing.isResting) found.focus({ preventScroll: true });
         else this.offer(button, isWanted);

@@ -1,4 +1,4 @@
-import { Component, inject, ViewChild } from '@angular/core';
+import { Component, EventEmitter, inject, Output, ViewChild } from '@angular/core';
 import { clientesSelectorSchema, withFleets } from '@app/clientes/clientes-selector.schema';
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import { personasSchema } from '@app/personas/personas.schema';
@@ -24,6 +24,8 @@ const BOOKING = 'app-reservar';
 })
 export class CallCenterServiciosComponent extends AbstractComponent implements TripsPanel {
   private readonly servicios = inject(ServiciosService);
+  /** Something is about to open here. */
+  @Output() readonly wanted = new EventEmitter<void>();
   @ViewChild(PagePanel, { static: true }) panel!: PagePanel;
   /** Only the newest request opens a booking. */
   private readonly latest = new Latest();
@@ -32,12 +34,17 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
   constructor() {
     super();
     this.follow(inject(CallCenterService).reservaRequested, (request) => {
+      this.show();
       void this.panel.run(() => this.openReserva(request));
     });
   }
 
   followPage(page: AbstractComponent): void {
     if (page.elementRef.nativeElement.localName === BOOKING) this.booking = page;
+  }
+
+  show(): void {
+    this.wanted.emit();
   }
 
   makeWay(): Promise<boolean> {

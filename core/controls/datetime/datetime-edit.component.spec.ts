@@ -1,6 +1,5 @@
 import { TestBed } from '@angular/core/testing';
 import { provideCore } from '@core/testing/core-testing';
-import { ModalController } from '@ionic/angular';
 import dayjs from 'dayjs';
 import { DatetimeEditComponent } from './datetime-edit.component';
 
@@ -9,13 +8,12 @@ describe('DatetimeEditComponent', () => {
   const open = (edition: Partial<DatetimeEditComponent>) => {
     const editor = TestBed.createComponent(DatetimeEditComponent).componentInstance;
     editor.initEdition = edition;
+    editor.modal = { dismiss } as unknown as HTMLIonModalElement;
     return editor;
   };
   beforeEach(() => {
     dismiss.mockReset();
-    TestBed.configureTestingModule({
-      providers: [...provideCore(), { provide: ModalController, useValue: { dismiss } }],
-    });
+    TestBed.configureTestingModule({ providers: provideCore() });
   });
   afterEach(() => vi.unstubAllGlobals());
 
@@ -32,7 +30,7 @@ describe('DatetimeEditComponent', () => {
     expect([editor.initialBreakpoint, editor.breakpoints]).toEqual([at, all]);
   });
 
-  it('answers the moment that it holds, and nothing when it is given up', async () => {
+  it('closes its own window with the moment that it holds, and with nothing when it is given up', async () => {
     const editor = open({
       presentation: 'date-time',
       parseFormat: 'DD/MM/YYYY HH:mm',
@@ -40,6 +38,9 @@ describe('DatetimeEditComponent', () => {
     });
     await editor.done();
     await editor.cancel();
-    expect(dismiss.mock.calls).toEqual([[dayjs('2026-03-14T10:32').format('YYYY-MM-DDTHH:mm:ssZ')], []]);
+    expect(dismiss.mock.calls).toEqual([
+      [dayjs('2026-03-14T10:32').format('YYYY-MM-DDTHH:mm:ssZ')],
+      [undefined],
+    ]);
   });
 });

@@ -92,10 +92,10 @@ export class DatetimeEditComponent extends AbstractComponent implements PickerSe
   }
 
   async done(): Promise<void> {
-    if (this.picker?.settle() ?? true) await this.modalCtrl.dismiss(isoOf(this.moment));
+    if (this.picker?.settle() ?? true) await this.close(isoOf(this.moment));
   }
 
   async cancel(): Promise<void> {
-    await this.modalCtrl.dismiss();
+    await this.close();
   }
 }

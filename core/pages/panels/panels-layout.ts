@@ -43,6 +43,13 @@ export function panelAreas(count: number, distribution: PanelDistribution, line?
   return [...THREE[distribution.three ?? 'bottom']];
 }
 
+/** Whether a panel has the whole height of the grid, and not only a part of it. */
+export const isFullHeight = (layout: PanelsLayout, kind: string, line?: PanelLine): boolean => {
+  const slots = panelSlots(layout);
+  const slot = slots.get(kind);
+  return !slot || panelAreas(slots.size, layout.distribution, line).every((areas) => areas.includes(slot));
+};
+
 /** Fractions that fit the grid; where their number is another one, or on request, all tracks are equal. */
 export function fitFractions(
   { column, row }: TrackFractions,
@@ -81,6 +88,14 @@ function soundPanels(panels: readonly LayoutPanel[], own: readonly LayoutPanel[]
   const all = [...known, ...own.filter(({ kind }) => !known.some((panel) => panel.kind === kind))];
   const isBlank = !all.some(({ visible }) => visible);
   return numbered(all.map((panel) => ({ ...panel, visible: isBlank || !!panel.visible })));
+}
+
+/** The layout with a panel that may have been put away; the same one where it is seen already. */
+export function withShown<Layout extends PanelsLayout>(layout: Layout, kind: string): Layout {
+  const { panels } = layout;
+  if (!panels.some((panel) => panel.kind === kind && !panel.visible)) return layout;
+  const shown = panels.map((panel) => (panel.kind === kind ? { ...panel, visible: true } : panel));
+  return { ...layout, panels: numbered(shown) };
 }
 
 function soundFractions({ column, row }: PanelsLayout['fractions']): PanelsLayout['fractions'] {
