@@ -430,3 +430,53 @@ test('two offices begin an invoice with the same number, and each stores its own
   const numbers = (await invoices(backend)).slice(-2).map(({ numero }) => Number(numero.slice(-5)));
   expect(numbers[1]).toBe(numbers[0] + 1);
 });
+
+test('two people put the same trips on invoices, and each of them is billed once', async ({
+  page,
+  backend,
+  browser,
+  baseURL,
+}) => {
+  const { idEmpresa } = await fortyRides(backend);
+  const draft = (await invoices(backend)).find(
+    (one) => one.tipo === 5 && one.estado === DRAFT && one.idEmpresaReceptora === idEmpresa,
+  )!;
+  await backend.putRows('facturas', { ...draft, idreg: 9999, numero: '2027-F1-09999' });
+  const other = await (
+    await browser.newContext({ baseURL, viewport: { width: 1920, height: 1080 } })
+  ).newPage();
+  await signIn(page);
+  await signIn(other);
+  const associate = async (desk: Page, id: number, ...places: number[]) => {
+    await open(desk, id);
+    await record(desk).locator('#associateButton').click();
+    const pending = desk.locator('app-prestaciones-pendientes');
+    for (const place of places) await pending.locator('.list-row').nth(place).click();
+    await pending.locator('#acceptMultiSelect').click();
+    await expect(pending).toHaveCount(0);
+  };
+  const save = async (desk: Page) => {
+    await record(desk).locator('#saveRowButton').click();
+    await expect(record(desk)).toHaveCount(0);
+  };
+  const tripsOn = async (id: number) =>
+    (await linesOf(backend, id)).filter((line) => line.idPrestacion).length;
+
+  await associate(page, draft.idreg, 0, 1);
+  await associate(other, draft.idreg, 1, 2);
+  await save(page);
+  await save(other);
+  expect(await tripsOn(draft.idreg)).toBe(3);
+
+  await associate(page, draft.idreg, 0);
+  await associate(other, 9999, 0, 1);
+  await save(page);
+  await record(other).locator('#saveRowButton').click();
+  await expect(other.getByRole('alertdialog')).toContainText('ya está facturado');
+  await press(other, 'Aceptar');
+  await expect(other.getByRole('alertdialog')).toContainText('los demás (1)');
+  await press(other, 'Si');
+  await expect(lines(other)).toHaveCount(1);
+  await save(other);
+  expect(await tripsOn(9999)).toBe(1);
+});

@@ -331,7 +331,7 @@ export class FacturasService extends AppEntityService {
   }
 
   /** What was chosen, as it is now: somebody else may bill the same trips. */
-  private async stillPending(chosen: readonly PrestacionPendiente[]): Promise<PrestacionPendiente[]> {
+  async stillPending(chosen: readonly Pick<PrestacionPendiente, 'idreg'>[]): Promise<PrestacionPendiente[]> {
     const query = new EntityQuery(new EntityModel(prestacionesPendientesSchema, this.translate));
     const search: ApiSearchClause = {
       AND: [

@@ -22,6 +22,7 @@ import { PAGO_PASARELA, PAGO_TALON } from '@core/constants/payments';
 import { NEW } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
+import type { RowPatchOptions } from '@core/pages/detail/detail-form';
 import { reordered, shownRows, withoutRow, withRow } from '@core/pages/detail/own-rows';
 import { rebase } from '@core/pages/detail/rebase';
 import { RecordParts } from '@core/pages/detail/record-parts';
@@ -39,6 +40,7 @@ import { FacturasService, wasIssued } from '../facturas.service';
 import { FacturaConceptoComponent } from './factura-concepto.component';
 import {
   associateClauses,
+  billedOnce,
   consequences,
   FACTURA,
   type FacturaSituation,
@@ -373,13 +375,31 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
 
   // Saving, issuing, printing
 
-  /** Another office may have taken the number that was free when this one was begun: the next save has a new one. */
   override saveRow(row?: Factura | null, options?: SaveRowOptions): Promise<Factura | number | undefined> {
     const saving = super.saveRow(row, options);
     saving.catch((error: unknown) => {
-      if (this.isNew && !isUncertain(error)) void this.askNumbers(this.row);
+      if (!isUncertain(error) && !this.destroyed) void this.makeWay();
     });
     return saving;
+  }
+
+  /** Another office may have taken the number that was free when this one was begun, or billed the same trips. */
+  private async makeWay(): Promise<void> {
+    if (this.isNew) void this.askNumbers(this.row);
+    const isAdded = ({ idreg, idPrestacion }: DetalleFactura) => idreg === NEW && !!idPrestacion;
+    const added = this.detallesFactura.filter(isAdded).map(({ idPrestacion }) => ({ idreg: idPrestacion! }));
+    if (!added.length) return;
+    // A failure has been told.
+    const pending = await this.service.stillPending(added).catch(() => added);
+    if (this.destroyed || pending.length === added.length) return;
+    const free = new Set(pending.map(({ idreg }) => Number(idreg)));
+    const lines = this.row.detalles ?? [];
+    this.changeDetalles(lines.filter((line) => !isAdded(line) || free.has(Number(line.idPrestacion))));
+  }
+
+  protected override mergeRefreshed(row: Factura, options: RowPatchOptions): void {
+    super.mergeRefreshed(row, options);
+    this.row.detalles = billedOnce(this.row.detalles ?? []);
   }
 
   /** Lines that others have added meanwhile count, too. */

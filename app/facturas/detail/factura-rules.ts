@@ -166,6 +166,16 @@ export const numbered = (lines: readonly DetalleFactura[]): DetalleFactura[] =>
     Number(line.idreg) < 0 || line.numLinea === index + 1 ? line : { ...line, numLinea: index + 1 },
   );
 
+/** The lines with each vehicle once: where somebody else has put it on the invoice meanwhile, the new line goes. */
+export function billedOnce(lines: readonly DetalleFactura[]): DetalleFactura[] {
+  const stored = new Set(
+    lines.filter(({ idreg }) => idreg !== NEW && Number(idreg) > 0).map(({ idPrestacion }) => idPrestacion),
+  );
+  return lines.filter(
+    ({ idreg, idPrestacion }) => idreg !== NEW || !idPrestacion || !stored.has(idPrestacion),
+  );
+}
+
 /** What is sent of an invoice; its lines go without what was joined to be shown. */
 export function toSave(form: Factura, detalles: readonly DetalleFactura[]): Factura {
   return {

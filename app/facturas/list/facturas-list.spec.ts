@@ -1,5 +1,5 @@
 import { bothCompanies } from '../facturas.schema';
-import { defaultOptions, quartersAfter } from './facturas-print-iva-options.component';
+import { defaultOptions, isPeriod, quartersAfter } from './facturas-print-iva-options.component';
 import { type ListaFacturas, roleClause, titleOf } from './facturas-rules';
 
 const types = (...tipos: number[]) => ({ OR: tipos.map((tipo) => ['tipo', '=', tipo]) });
@@ -48,4 +48,15 @@ it('prints one quarter, or the four months before this one', () => {
   expect(defaultOptions(new Date('2025-01-15T10:00'))).toMatchObject({
     ...{ emisionDesde: '2024-09-01', emisionHasta: '2024-12-31', ejercicio: 2025 },
   });
+});
+
+it.each([
+  [{}, false],
+  [{ periodo: 'ejercicio', ejercicio: 2026 }, true],
+  [{ periodo: 'trimestre', ejercicio: '' }, false],
+  [{ periodo: 'fechas', emisionDesde: '2026-10-01', emisionHasta: '2026-12-31' }, true],
+  [{ periodo: 'fechas', emisionDesde: '2026-12-31', emisionHasta: '2026-10-01' }, false],
+  [{ periodo: 'fechas', emisionDesde: null, emisionHasta: '2026-10-01' }, false],
+])('a VAT list over %o: %s', (options, expected) => {
+  expect(isPeriod(options as never)).toBe(expected);
 });

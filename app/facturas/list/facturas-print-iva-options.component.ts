@@ -33,6 +33,17 @@ export function defaultOptions(now: Date): PrintIvaOptions {
   };
 }
 
+/** Whether the chosen period is one: without its year or its dates the list would be empty, and look like no business. */
+export const isPeriod = ({
+  periodo,
+  ejercicio,
+  emisionDesde,
+  emisionHasta,
+}: Partial<PrintIvaOptions>): boolean =>
+  periodo === 'fechas'
+    ? !!emisionDesde && !!emisionHasta && emisionDesde <= emisionHasta
+    : !!periodo && /^\d{4}$/.test(String(ejercicio).trim());
+
 /** Asks which months the VAT list is to cover. */
 @Component({
   selector: 'app-facturas-print-iva-options',
@@ -81,12 +92,7 @@ export function defaultOptions(now: Date): PrintIvaOptions {
       <ion-toolbar>
         <div class="dialog-buttons">
           <ion-button fill="clear" (click)="close()">{{ 'buttons.cancel' | translate }}</ion-button>
-          <ion-button
-            id="acceptButton"
-            color="primary"
-            [disabled]="!frm.value.periodo"
-            (click)="close(frm.value)"
-          >
+          <ion-button id="acceptButton" color="primary" [disabled]="!isReady" (click)="close(frm.value)">
             {{ 'buttons.accept' | translate }}
           </ion-button>
         </div>
@@ -121,6 +127,10 @@ export class FacturasPrintIvaOptionsComponent extends AbstractComponent {
   override ngOnInit(): void {
     super.ngOnInit();
     this.frm.patchValue(this.options ?? defaultOptions(serverClock.now()));
+  }
+
+  get isReady(): boolean {
+    return isPeriod(this.frm.value as PrintIvaOptions);
   }
 
   trimestreChanged(name: Trimestre): void {
