@@ -219,6 +219,49 @@ test('a trip that its fleets let go is always the one’s who took it', async ({
   people.inTime();
 });
 
+test('of two taxis one goes to whichever fleet takes it, and each office has its own', async ({
+  browser,
+  backend,
+}) => {
+  const people = await People.signIn(browser, backend, {
+    office: 'flota',
+    quick: await officeOf(backend, 2),
+    late: await officeOf(backend, 3),
+  });
+  const [office, quick, late] = (['office', 'quick', 'late'] as const).map((name) => people.of(name));
+  const id = await book(office, backend, 1, { to: 'farmacia palamos', vehicles: 2 });
+  await people.open(id, 'office');
+  for (const number of [1, 2]) await press(office, number, 'Confirmar');
+  await press(office, 2, 'Derivar');
+  const fleets = office.locator('ion-modal app-flotas-list');
+  // Never to oneself.
+  await expect(fleets.locator('.list-row')).toHaveCount(2);
+  for (const name of ['Palafrugell', 'Feliu']) await fleets.locator('.list-row', { hasText: name }).click();
+  await fleets.locator('#acceptMultiSelect').click();
+  await expect(fleets).toHaveCount(0);
+  await people.open(id, 'quick', 'late');
+  const actions = (page: Page, number: number) => vehicle(page, number).locator('.trip-action');
+  await expect(actions(late, 2).getByText('Confirmar')).toBeVisible();
+  await press(quick, 2, 'Confirmar');
+
+  // Whoever looks at it while another one takes it is told, and finds it no more.
+  await expect(late.locator('ion-alert')).toBeVisible();
+  await late.locator('ion-alert button').last().click();
+  await expect(trip(late)).toHaveCount(0);
+  await expect(vehicle(office, 2)).toContainText('Taxis Palafrugell');
+  for (const [page, own, other] of [
+    [office, 1, 2],
+    [quick, 2, 1],
+  ] as const) {
+    await expect(actions(page, own).getByText('Asignar')).toBeVisible();
+    await expect(actions(page, other)).toHaveCount(0);
+  }
+  await expect(trip(quick).locator('#servicios_cancelar')).toHaveCount(0);
+  await action(office, 'servicios_cancelar');
+  await yes(office);
+  await expect(trip(quick)).toContainText('Cancelado');
+});
+
 test('a quote is asked for, made, accepted, and the trip is booked at its price', async ({
   browser,
   backend,

@@ -47,7 +47,7 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
   /** The invoice that bills them. */
   idFactura?: number;
   /** What the settings offered before an invoice narrowed it. */
-  private offered?: readonly [ListSettings['search'], ListSettings['print']];
+  private restore?: () => void;
   private given?: ComisionRow[];
 
   /** Rows of the screen around the list, which shows them as they are. */
@@ -69,7 +69,7 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
 
   override ngOnDestroy(): void {
     // The settings are everybody's who looks at commissions.
-    for (const section of this.offered ?? []) if (section) section.visible = true;
+    this.restore?.();
     super.ngOnDestroy();
   }
 
@@ -95,8 +95,10 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
 
   /** All that an invoice bills, of whichever month; there is nothing to search for. */
   private showFactura({ search, print }: ListSettings): void {
-    this.offered = [search, print];
-    for (const section of this.offered) if (section) section.visible = false;
+    const sections = [search, print].filter((section) => !!section);
+    const before = sections.map(({ visible }) => visible);
+    this.restore = () => sections.forEach((section, at) => (section.visible = before[at]));
+    for (const section of sections) section.visible = false;
     if (this.list.filter) this.list.filter.filterBehavior = 'local';
     this.letRun(this.find());
     const numero = this.numeroFactura;
@@ -127,6 +129,12 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
     const isOneOf = Number(prestacion?.servicio?.numVehiculos) > 1;
     const trip = `${prestacion?.idServicio ?? ''}${isOneOf ? `-${prestacion?.numVehiculo}` : ''}`;
     return this.service.user.isDeveloper ? `${trip}/${idPrestacion}` : trip;
+  }
+
+  /** Why it is owed. */
+  tipoOf({ tipo }: ComisionRow): string {
+    const display = tiposComision.find(({ value }) => value === tipo)?.display;
+    return display ? (this.translate.instant(display) as string) : '';
   }
 
   // Groups
