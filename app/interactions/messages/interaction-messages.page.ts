@@ -49,6 +49,7 @@ import { InteractionsService } from '../interactions.service';
 import { closingData, isChannelOn, isSameText, outgoingText } from '../reglas/outgoing';
 import { interactionSessionsRelations } from '../relaciones';
 import { InteractionMessageBodyPipe } from '../shared/message.pipes';
+import { InteractionSessionTitlePipe } from '../shared/session.pipes';
 import { ChatBubbles } from './chat-bubbles.component';
 import { ChatComposer } from './chat-composer.component';
 import { Reading } from './reading';
@@ -69,6 +70,7 @@ const EARLY = 300;
   imports: [
     ChatBubbles,
     ChatComposer,
+    InteractionSessionTitlePipe,
     IonContent,
     IonFooter,
     IonProgressBar,
