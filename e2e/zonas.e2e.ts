@@ -263,6 +263,7 @@ test('the order by hand comes back when the back-end refuses it', async ({ page,
   await open(page);
   const order = () => screen(page).locator('app-zonas-list .list-row.movable .title').allTextContents();
   await screen(page).locator('#orderButton').click();
+  await expect(row(page, 'Calonge')).toHaveClass(/movable/);
   const before = await order();
   await backend.answer({
     ...{ method: 'POST', path: 'zonas.reorder', status: 400, times: 1 },

@@ -11,7 +11,7 @@ import { buildZoneOverlay, type ZoneOverlay, zoneOverlayZIndex } from '../shared
 import { type Zona, zoneCategory } from '../zona.model';
 import type { ZoneDrawing } from './drawing';
 import type { Grip } from './drags';
-import { circleAround } from './plane';
+import { circleAround, toPlace } from './plane';
 import { CATCHES, vertexKey } from './vertices';
 
 export interface BoardLook {
@@ -99,6 +99,20 @@ export class Board {
     if (overlay) Object.assign(overlay.options, this.styleOf(zona, part, isInvalid));
     this.known.set(zona.idreg, { zona, state, overlay });
     return overlay;
+  }
+
+  /** The topmost that one sees there. */
+  zoneAt(point: Point): Zona | undefined {
+    const { drawing } = this;
+    const place = toPlace(point);
+    const heightOf = (zona: Zona) => this.overlayOf(zona)?.options.zIndex ?? 0;
+    return drawing.zones
+      .filter((zona) => drawing.shapes.get(zona.idreg)!.reaches(place) && this.isVisible(zona))
+      .filter(({ idreg }) => drawing.shapes.get(idreg)!.contains(point))
+      .reduce<Zona | undefined>(
+        (top, zona) => (top && heightOf(top) > heightOf(zona) ? top : zona),
+        undefined,
+      );
   }
 
   private styleOf(zona: Zona, part: Part, isInvalid: boolean): google.maps.PolygonOptions {

@@ -219,6 +219,12 @@ export class ZoneDrawing {
     this.restart();
   }
 
+  /** One's own saves are heard of like everybody's. */
+  knows(row: Zona): boolean {
+    const stored = this.stored.get(row.idreg);
+    return !!stored && Object.entries(row).every(([name, value]) => stored[name as keyof Zona] === value);
+  }
+
   /** Zones that only stand around: those that are here already stay as they are. */
   add(rows: readonly Zona[]): void {
     this.take(rows.filter(({ idreg }) => !this.stored.has(idreg)));

@@ -1,4 +1,5 @@
 import {
+  ApplicationRef,
   booleanAttribute,
   Component,
   EventEmitter,
@@ -200,7 +201,9 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
         : tipos[0];
     if (!tipo) return;
     this.zoneCreateRequested.emit(tipo);
-    this.later(0, () => this.focusName());
+    // Whoever types ahead types the name: its field is there before the next key.
+    this.injector.get(ApplicationRef).tick();
+    this.focusName();
   }
 
   private get nameField(): HTMLInputElement | null {
@@ -211,6 +214,13 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
   private focusName() {
     const zona = this.rows.find(({ idreg }) => idreg === this.active);
     if (zona && this.stage?.focus(zona)) this.nameField?.focus();
+  }
+
+  /** The field has been left, not only moved with its row because other zones have come. */
+  finishEdit(): void {
+    this.later(0, () => {
+      if (this.nameField !== document.activeElement) this.zoneDescriptionEditFinished.emit();
+    });
   }
 
   private keepWriting() {
