@@ -3,11 +3,14 @@ import { join } from 'node:path';
 import { findBrowser } from '../desktop/browser';
 import { goTo, signIn } from '../e2e/harness';
 import { startSandbox } from '../sandbox/server';
+import { wholeTrip } from '../sandbox/trips/live';
 import { buildClient } from '../scripts/prepare.mjs';
 import { report } from './measure';
 
-/** The trips list stays open for a shift: what it keeps of each trip has to be little. */
+/** The trips list stays open for a shift: it keeps the trips of the day, little of each, and nothing else. */
 const HOURS = 8;
+/** Milliseconds in which no other page has come: after signing in they all do, one by one. */
+const REST = 5000;
 
 buildClient();
 const { sandbox, url, close } = await startSandbox({
@@ -17,6 +20,8 @@ const { sandbox, url, close } = await startSandbox({
 const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
 const context = await browser.newContext({ baseURL: url, viewport: { width: 1600, height: 1000 } });
 const page = await context.newPage();
+let scripts = 0;
+page.on('request', (request) => (scripts += Number(request.url().endsWith('.js'))));
 await signIn(page);
 await goTo(page, '/servicios');
 await page.locator('app-servicios-list .list-row').first().waitFor({ timeout: 120_000 });
@@ -34,10 +39,33 @@ async function hour(): Promise<number> {
   return (await session.send('Runtime.getHeapUsage')).usedSize / 1e6;
 }
 
+for (let seen = -1; seen !== scripts;) {
+  seen = scripts;
+  await page.waitForTimeout(REST);
+}
+const trips = () => sandbox.store.table('servicios').all();
+
 const first = await hour();
+const known = new Set(trips().map(({ idreg }) => idreg));
 let last = first;
 for (let passed = 1; passed < HOURS; passed++) last = await hour();
-const figure = { yardstick: 'the first hour', atMost: 1.4, worked: last, compared: first, unit: 'MB' };
-report({ name: `memory of the trips list after ${HOURS} hours of traffic`, ...figure });
+report({
+  name: `Memory of the trips list after ${HOURS} hours of traffic`,
+  yardstick: 'the first hour',
+  atMost: 1.4,
+  worked: last,
+  compared: first,
+  unit: 'MB',
+});
+const came = trips().filter(({ idreg }) => !known.has(idreg));
+const told = came.map((trip) => JSON.stringify(wholeTrip(sandbox.store, trip)).length / 1000);
+report({
+  name: 'What each of them leaves there until midnight',
+  yardstick: 'a trip as the channel tells it',
+  atMost: 2,
+  worked: ((last - first) * 1000) / came.length,
+  compared: told.reduce((sum, size) => sum + size, 0) / came.length,
+  unit: 'kB',
+});
 await browser.close();
 await close();

@@ -76,3 +76,25 @@ test('the list that is still open for one client shows those of the next', async
   }
   await expect(list.getByText(other.telefono)).toHaveCount(0);
 });
+
+test('a passenger who could not be stored is not dropped on the way back to the booking', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page);
+  await goTo(page, '/reservar/new/4?tipo=1');
+  await page.locator('#expand_pasajero_1').click();
+  await page.locator('#PASAJERO_PERSONA_1').click();
+  await page.locator('app-personas-list #createNewRowButton').click();
+  const record = page.locator('app-persona-detail');
+  const field = (name: string) => record.locator(`[formcontrolname=${name}] input`);
+  await field('nombre').fill('Júlia');
+  await field('apellidos').fill('Sala');
+  await field('telefono').fill('699000333');
+  await backend.answer({ method: 'POST', path: 'persona', drop: true, times: 99 });
+  await record.locator('#saveRowButton').click();
+  await page.locator('ion-alert').getByRole('button', { name: 'Aceptar' }).click();
+  await record.locator('ion-back-button').click();
+  await page.locator('ion-alert').getByRole('button', { name: 'Cancelar' }).click();
+  await expect(field('telefono')).toHaveValue('699000333');
+});
