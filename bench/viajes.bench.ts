@@ -104,16 +104,19 @@ await page.locator('app-servicios-list #toggleSearchbar').click();
 const keys = ['p', 'a', 'l', 'Backspace', 'Backspace', 'Backspace'];
 /** The best time of each key, which a busy machine stretches least. */
 const strokes = keys.map(() => Infinity);
+/** What the page does meanwhile, whether somebody types or not. */
+let quiet = Infinity;
 for (let round = 0; round < 5; round++) {
   for (const [place, key] of keys.entries()) {
     strokes[place] = Math.min(strokes[place], await scriptOf(() => page.keyboard.press(key)));
   }
+  quiet = Math.min(quiet, await scriptOf(async () => undefined));
 }
 report({
   name: `A letter typed over ${TRIPS.toLocaleString('en')} trips, script until the key is free again`,
   yardstick: 'one frame',
   atMost: 1,
-  worked: median(strokes),
+  worked: median(strokes) - quiet,
   compared: FRAME,
 });
 

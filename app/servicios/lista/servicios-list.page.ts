@@ -68,7 +68,9 @@ export class ServiciosListPage extends ListaViva {
   readonly tiposServicio = tiposServicio;
 
   private readonly catalogue = inject(AtributosService);
-  private byTipo?: { tipo: object; user: object; test: (row: PrestacionRow) => boolean };
+  private ofTipo: { tipo?: object; user?: object; test: (row: PrestacionRow) => boolean } = {
+    test: () => true,
+  };
 
   override get settingsStorageKey(): string {
     return 'serviciosListSettings';
@@ -156,16 +158,21 @@ export class ServiciosListPage extends ListaViva {
   }
 
   protected override displayState(): unknown {
+    this.chooseTipos();
     return `${this.propios} ${validTipos(this.tipo).join()} ${this.isStaff}`;
   }
 
   filterRowByTipo(row: PrestacionRow): boolean {
-    const { tipo, byTipo } = this;
+    return this.ofTipo.test(row);
+  }
+
+  /** Asked before the rows are filtered, not for each of them. */
+  private chooseTipos(): void {
+    const { tipo, ofTipo } = this;
     const { user } = this.service.context();
-    if (byTipo?.tipo !== tipo || byTipo.user !== user) {
-      this.byTipo = { tipo, user, test: tipoFilter(user, tipo) };
+    if (ofTipo.tipo !== tipo || ofTipo.user !== user) {
+      this.ofTipo = { tipo, user, test: tipoFilter(user, tipo) };
     }
-    return this.byTipo!.test(row);
   }
 
   // Buttons

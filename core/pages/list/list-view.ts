@@ -65,7 +65,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   private marks: Highlight = { options: {} };
   private summed?: { shown: object; field: string; total: number };
   private tested?: { key: string; test: ValueTest };
-  private counted?: { drawn: readonly unknown[]; count: number };
+  private counted?: { state: object; count: number };
 
   /** Filtering, ordering and grouping thousands of rows is for when something changed, not for every check. */
   ngDoCheck(): void {
@@ -339,10 +339,11 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   preFilteredLength(): number {
     const { preFilter } = this.list.filter ?? {};
     if (!preFilter) return this.rows.length;
-    // Counted once for each arrangement: every check asks.
-    if (this.counted?.drawn !== this.drawn) {
+    // Every check asks, and a letter more in the search changes nothing in it.
+    const state = this.ordered ?? this.drawn;
+    if (this.counted?.state !== state) {
       const count = this.rows.filter((row) => preFilter.call(this, row, this)).length;
-      this.counted = { drawn: this.drawn, count };
+      this.counted = { state, count };
     }
     return this.counted!.count;
   }
