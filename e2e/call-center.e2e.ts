@@ -157,6 +157,12 @@ test('a booking brings back the trips that were put away, and another call leave
 }) => {
   const desk = await open(page);
   const keyboard = new Keyboard(page);
+  // After a conversation one stands where one was in the list.
+  const chat = desk.calls.locator('.list-row').nth(1);
+  await chat.click();
+  await desk.calls.locator('app-interaction-messages').getByText('Atrás').click();
+  await expect(chat).toBeFocused();
+
   await page.keyboard.press('Control+2');
   await expect(desk.trips).toBeHidden();
   await ring(backend, String((await clara(backend))['telefono']));

@@ -170,7 +170,7 @@ export abstract class AbstractComponent
   }
   /** From here on the hands are on the page; one inside another screen leaves that to it. */
   takeHands(): void {
-    if (this.embeded || this.destroyed) return;
+    if (this.presence.isPart || this.destroyed) return;
     this.zone.runOutsideAngular(() => this.#hands.enter());
   }
   get #hands(): PageFocus {

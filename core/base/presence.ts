@@ -8,6 +8,9 @@ export type ShownAs = 'page' | 'overlay' | 'embedded';
 /** What a page offers for leaving it: the way back, a cross, or nothing where the screen around it decides. */
 export type Exit = 'back' | 'close' | 'none';
 
+/** What may stand around an embedded page. */
+const PLACES = 'app-panel, .page-panel, .page-part';
+
 /** The page's side menu, as the frame has placed it. */
 export interface SideMenuPlace {
   isOpen(): boolean;
@@ -99,11 +102,18 @@ export class Presence {
     return !!this.menuId && !isNew && this.shown === 'page' && isBreakpoint(`${menuBesideFrom}px`);
   }
 
+  /** A part of a page is never in front by itself, and leaves the hands to it; alone in a panel it is that one's page. */
+  get isPart(): boolean {
+    const { embeded, elementRef } = this.page;
+    const around = embeded && elementRef.nativeElement.parentElement?.closest(PLACES);
+    return embeded && !(around && around === panelAround(around)?.element);
+  }
+
   willEnter(): void {
     this.isCovered = false;
     const { page, shown } = this;
     const panel = panelAround(page.elementRef.nativeElement);
-    if (page.embeded || (shown === 'embedded' && !panel)) return;
+    if (this.isPart || (shown === 'embedded' && !panel)) return;
     // The screen around the panel stays the one that the window has in front.
     const among = (this.among = panel ?? page.activeComponents);
     const front = among.activeRoutedComponent;

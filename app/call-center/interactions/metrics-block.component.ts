@@ -28,7 +28,9 @@ export interface Figure {
           <span class="figure">
             <i class="state-dot" [style.color]="figure.color"></i>
             <b>{{ figure.value }}</b>
-            <small>{{ figure.share }} {{ figure.text }}</small>
+            <small
+              ><span class="share">{{ figure.share }}</span> {{ figure.text }}</small
+            >
           </span>
         }
         <expand-button [expanded]="expanded" />
