@@ -1,4 +1,4 @@
-import { chromium, type Page } from '@playwright/test';
+import { chromium, expect, type Page } from '@playwright/test';
 import { join } from 'node:path';
 import { findBrowser } from '../desktop/browser';
 import { Backend, goTo, signIn } from '../e2e/harness';
@@ -104,8 +104,14 @@ async function watchDrag(page: Page, rounds: number) {
     await page.mouse.move(x, y);
     await page.mouse.down();
     const dragged = await frames(page, circle);
-    await page.keyboard.press('Escape');
     await page.mouse.up();
+    // A corner that nobody held would cost nothing. Let go anywhere, it may have left its zone in ruins.
+    await page.locator('#undoButton:not(:disabled)').waitFor({ timeout: 3_000 });
+    await page.waitForTimeout(300);
+    const told = page.locator('ion-alert button');
+    if (await told.count()) await told.click();
+    await expect(page.locator('ion-alert')).toHaveCount(0);
+    await page.keyboard.press('Control+z');
     if (round < 0) continue;
     times.moved.push(moved);
     times.dragged.push(dragged);
