@@ -42,6 +42,7 @@ import { CallCenterSessionsComponent } from './call-center-sessions.component';
     </div>
     <side-menu [page]="this">
       <app-call-center-interactions-menu
+        [isLine]="!!line"
         [mostrarMetricas]="layout.mostrarMetricas"
         [mostrarOperadoresAusentes]="layout.mostrarOperadoresAusentes"
         [panelsLayout]="layout"

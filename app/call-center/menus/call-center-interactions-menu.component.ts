@@ -10,7 +10,7 @@ import { CallCenterService } from '../call-center.service';
   imports: [IonToggle, PanelsMenuFrame],
   host: { style: 'display: contents' },
   template: `
-    <panels-menu-frame [menu]="this">
+    <panels-menu-frame [isFixed]="isLine" [menu]="this">
       <ion-toggle class="switch" [checked]="titulos" (ionChange)="mostrarTitulosChange.emit(!titulos)">
         Mostrar títols dels panells
       </ion-toggle>
@@ -33,6 +33,8 @@ import { CallCenterService } from '../call-center.service';
 })
 export class CallCenterInteractionsMenuComponent extends PanelsMenu {
   protected override readonly service = inject(CallCenterService);
+  /** Both stand in one line, whatever is chosen. */
+  @Input() isLine = false;
   @Input() titulos = false;
   @Input() mostrarMetricas = true;
   @Input() mostrarOperadoresAusentes = false;
