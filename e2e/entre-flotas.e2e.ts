@@ -47,16 +47,19 @@ test('commissions are added up for whoever owes them, searched and exported', as
   await page.setViewportSize({ width: 1600, height: 900 });
   await page.getByText('Últimos 30 días').click();
   await expect(list.locator('.list-row').first()).toBeVisible();
-  const total = async (text: string) =>
-    Number(/([\d.,]+)\s*€/.exec(text)![1].replace('.', '').replace(',', '.'));
+  await expect(list.locator('results-line')).toContainText('30 días');
+  const total = (text: string) => Number(/([\d.,]+)\s*€/.exec(text)![1].replace('.', '').replace(',', '.'));
   const group = list.locator('.list-group').first();
-  const sum = await total(await group.locator('.list-divider').innerText());
-  const amounts = await group.locator('.list-row .row-amount').allInnerTexts();
-  const each = await Promise.all(amounts.filter((text) => text.includes('€')).map(total));
-  expect(sum).toBeCloseTo(
-    each.reduce((all, one) => all + one, 0),
-    2,
-  );
+  // The title and its rows may be drawn one after the other.
+  await expect(async () => {
+    const sum = total(await group.locator('.list-divider').innerText());
+    const amounts = await group.locator('.list-row .row-amount').allInnerTexts();
+    const each = amounts.filter((text) => text.includes('€')).map(total);
+    expect(sum).toBeCloseTo(
+      each.reduce((all, one) => all + one, 0),
+      2,
+    );
+  }).toPass();
 
   await page.getByText('Exportar a Excel').click();
   const dialog = page.locator('app-comisiones-search');

@@ -48,7 +48,7 @@ test('a session survives a restart with one renewal and goes on where it was', a
   await signIn(page);
   await backend.forgetRequests();
   await page.goto('/notificaciones');
-  await expect.poll(async () => (await backend.requests('search/notifiedUsers')).length).toBeGreaterThan(0);
+  await expect(page.locator('app-notificaciones-list .list-row').first()).toBeVisible();
   await expect(page).toHaveURL(/notificaciones$/);
   expect(await backend.requests('refreshToken')).toHaveLength(1);
   expect(await backend.requests('login')).toHaveLength(0);

@@ -46,7 +46,7 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
   /** Why the back-end has refused it. */
   protected fechaRefusal = '';
   /** The day was chosen for a way that has come to nothing, and is asked about with the next one. */
-  private lacksWay = false;
+  protected lacksWay = false;
   precioCerradoAndTarifa: DateAnswer = {};
   private readonly newestDate = new Latest();
 
@@ -59,8 +59,8 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
 
   // The day
 
+  /** Whoever books has chosen it, maybe before the page has settled. */
   onFechaRecogidaChange(): void {
-    if (!this.initialized || !this.loaded || this.refreshing) return;
     this.validationRequired = true;
     if ((this.isDuplicada || this.isVuelta) && timeOf(this.row.recogida) < serverClock.now().getTime()) {
       this.newestDate.begin();

@@ -293,7 +293,8 @@ export class ReservarPage extends ReservaPrecios {
         return this.isOrdered ? '#nextSlideToConfirmar' : '#iniciar';
       }
       default: {
-        if (!this.validFechaRecogida && !this.asksFecha) return '#fechaRecogida button';
+        // A day that was chosen stands, also while an address is missing by which it could be judged.
+        if (!this.validFechaRecogida && !this.asksFecha && !this.lacksWay) return '#fechaRecogida button';
         const empty = this.trazabilidadFields.findIndex((name) => !this.frm.value[metaFieldPrefix + name]);
         return empty >= 0 ? `.reference:nth-of-type(${empty + 1}) input` : '#saveRowButton';
       }
