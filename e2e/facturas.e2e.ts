@@ -178,7 +178,7 @@ test('all shown invoices are issued in one request', async ({ page, backend }) =
   await third.click();
   await expect(vat.locator('ion-toggle', { hasText: '1º Trimestre' })).toHaveJSProperty('checked', false);
   const downloaded = page.waitForEvent('download');
-  await vat.locator('#acceptButton').click();
+  await vat.locator('#saveRowButton').click();
   expect((await downloaded).suggestedFilename()).toBe('listado-iva.pdf');
   await page.getByText('Listado modelo 347', { exact: true }).click();
   await page.locator('ion-alert input').fill('26');

@@ -12,18 +12,6 @@ import { CalendarsService } from '../calendars.service';
   selector: 'app-device-calendars-list',
   imports: [IonContent, IonProgressBar, PageHeader, RowIcon, TranslatePipe],
   styles: `
-    button {
-      align-items: center;
-      background: none;
-      border-bottom: 1px solid var(--line);
-      color: inherit;
-      display: flex;
-      gap: var(--space-3);
-      min-height: max(var(--row), 40px);
-      padding: 0 var(--space-4);
-      text-align: start;
-      width: 100%;
-    }
     p {
       padding: var(--space-4);
     }
@@ -32,7 +20,7 @@ import { CalendarsService } from '../calendars.service';
     <page-header [page]="this" [title]="'calendars.list' | translate" />
     <ion-content>
       @for (calendar of calendars; track calendar.id) {
-        <button type="button" (click)="close(calendar)">
+        <button type="button" class="plain-row" (click)="close(calendar)">
           <i rowIcon="calendar-outline"></i>
           <span>{{ calendar.name }}</span>
         </button>

@@ -1,8 +1,8 @@
 import { Component, Input } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { DialogButtons } from '@core/pages/dialog-buttons.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
-import { IonButton, IonButtons, IonFooter, IonToolbar } from '@ionic/angular';
 import { type EditingPage, UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isValidPeriod, type PeriodoBloqueo } from './bloqueo.model';
@@ -12,7 +12,7 @@ const MINUTES = Array.from({ length: 12 }, (_, step) => step * 5);
 /** Answers the period as it was changed, or nothing. */
 @Component({
   selector: 'app-periodo-bloqueo',
-  imports: [...RecordParts, IonButton, IonButtons, IonFooter, IonToolbar, TranslatePipe],
+  imports: [...RecordParts, DialogButtons, TranslatePipe],
   template: `
     <form class="popover-form" [formGroup]="frm" (ngSubmit)="closePopover()">
       <h2>{{ 'bloqueos.Periodo' | translate }}</h2>
@@ -28,16 +28,7 @@ const MINUTES = Array.from({ length: 12 }, (_, step) => step * 5);
         />
       }
     </form>
-    <ion-footer>
-      <ion-toolbar>
-        <ion-buttons slot="end">
-          <ion-button (click)="cancelPopover()">{{ 'buttons.cancel' | translate }}</ion-button>
-          <ion-button fill="solid" color="primary" [disabled]="!isValid" (click)="closePopover()">
-            {{ 'buttons.accept' | translate }}
-          </ion-button>
-        </ion-buttons>
-      </ion-toolbar>
-    </ion-footer>
+    <dialog-buttons [canAccept]="isValid" (accepted)="closePopover()" (cancelled)="cancelPopover()" />
   `,
 })
 export class PeriodoBloqueoComponent extends AbstractComponent implements EditingPage {

@@ -12,21 +12,6 @@ import type { AudioOption } from '../device.model';
   selector: 'app-audio-selector-list',
   imports: [IonButton, IonContent, IonFooter, IonToolbar, PageHeader, RowIcon, TranslatePipe],
   styles: `
-    .sound {
-      align-items: center;
-      background: none;
-      border-bottom: 1px solid var(--line);
-      color: inherit;
-      display: flex;
-      gap: var(--space-3);
-      min-height: max(var(--row), 40px);
-      padding: 0 var(--space-4);
-      text-align: start;
-      width: 100%;
-    }
-    .sound:hover {
-      background: var(--hover);
-    }
     .sound[aria-pressed='true'] {
       background: var(--selected);
     }
@@ -43,7 +28,7 @@ import type { AudioOption } from '../device.model';
       @for (audio of audios; track audio.value) {
         <button
           type="button"
-          class="sound"
+          class="plain-row sound"
           [attr.aria-pressed]="audio.value === selected"
           (click)="selectAudio(audio)"
         >

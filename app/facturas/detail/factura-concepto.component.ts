@@ -2,11 +2,12 @@ import { Component, ElementRef, inject, Input } from '@angular/core';
 import type { UntypedFormGroup } from '@angular/forms';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { DialogButtons } from '@core/pages/dialog-buttons.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { type EditingPage, UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { deepClone } from '@core/util/deep';
-import { IonButton, IonContent, IonFooter, IonIcon, IonToolbar } from '@ionic/angular';
+import { IonContent } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { recalcularLinea } from '../calculo/lineas';
 import type { DetalleFactura } from '../factura.model';
@@ -17,7 +18,7 @@ const CALCULATING = ['cantidad', 'importeUnitario', 'tipoIva', 'total'] as const
 /** Writes a line of an invoice; answers it changed, or nothing. */
 @Component({
   selector: 'app-factura-concepto',
-  imports: [...RecordParts, IonButton, IonContent, IonFooter, IonIcon, IonToolbar, PageHeader, TranslatePipe],
+  imports: [...RecordParts, DialogButtons, IonContent, PageHeader, TranslatePipe],
   styles: `
     form {
       --label-column: 9rem;
@@ -90,22 +91,7 @@ const CALCULATING = ['cantidad', 'importeUnitario', 'tipoIva', 'total'] as const
         />
       </form>
     </ion-content>
-    <ion-footer>
-      <ion-toolbar>
-        <div class="dialog-buttons">
-          <ion-button fill="clear" (click)="leave()">{{ 'buttons.cancel' | translate }}</ion-button>
-          <ion-button
-            id="saveRowButton"
-            [color]="frm.valid ? 'primary' : 'secondary'"
-            [disabled]="!frm.valid || frm.pristine"
-            (click)="saveRow()"
-          >
-            <ion-icon slot="start" aria-hidden="true" name="checkmark" />
-            {{ 'buttons.accept' | translate }}
-          </ion-button>
-        </div>
-      </ion-toolbar>
-    </ion-footer>
+    <dialog-buttons [canAccept]="frm.valid && frm.dirty" (accepted)="saveRow()" (cancelled)="leave()" />
   `,
 })
 export class FacturaConceptoComponent extends AbstractComponent implements EditingPage {

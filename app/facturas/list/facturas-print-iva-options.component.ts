@@ -1,10 +1,11 @@
 import { Component, Input } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { DialogButtons } from '@core/pages/dialog-buttons.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { serverClock } from '@core/util/server-clock';
-import { IonButton, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
+import { IonContent } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import type { PrintIvaOptions } from '../facturas.service';
@@ -47,7 +48,7 @@ export const isPeriod = ({
 /** Asks which months the VAT list is to cover. */
 @Component({
   selector: 'app-facturas-print-iva-options',
-  imports: [...RecordParts, IonButton, IonContent, IonFooter, IonToolbar, PageHeader, TranslatePipe],
+  imports: [...RecordParts, DialogButtons, IonContent, PageHeader, TranslatePipe],
   template: `
     <page-header [page]="this" [title]="'facturas.printIva' | translate" />
     <ion-content>
@@ -88,16 +89,7 @@ export const isPeriod = ({
         }
       </form>
     </ion-content>
-    <ion-footer>
-      <ion-toolbar>
-        <div class="dialog-buttons">
-          <ion-button fill="clear" (click)="close()">{{ 'buttons.cancel' | translate }}</ion-button>
-          <ion-button id="acceptButton" color="primary" [disabled]="!isReady" (click)="close(frm.value)">
-            {{ 'buttons.accept' | translate }}
-          </ion-button>
-        </div>
-      </ion-toolbar>
-    </ion-footer>
+    <dialog-buttons [canAccept]="isReady" (accepted)="close(frm.value)" (cancelled)="close()" />
   `,
 })
 export class FacturasPrintIvaOptionsComponent extends AbstractComponent {

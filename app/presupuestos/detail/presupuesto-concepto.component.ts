@@ -2,10 +2,11 @@ import { Component, Input } from '@angular/core';
 import type { UntypedFormGroup } from '@angular/forms';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { PageHeader } from '@core/pages/header/page-header.component';
+import { DialogButtons } from '@core/pages/dialog-buttons.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { type EditingPage, UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { deepClone } from '@core/util/deep';
-import { IonButton, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
+import { IonContent } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { DetallePresupuesto } from '../presupuesto.model';
 import { lineTotal } from '../presupuesto-rules';
@@ -14,7 +15,7 @@ import { detallesPresupuestoSchema } from '../presupuestos.schema';
 /** Corrects a line of a quote; answers it changed, or nothing. */
 @Component({
   selector: 'app-presupuesto-concepto',
-  imports: [...RecordParts, IonButton, IonContent, IonFooter, IonToolbar, PageHeader, TranslatePipe],
+  imports: [...RecordParts, DialogButtons, IonContent, PageHeader, TranslatePipe],
   template: `
     <page-header [page]="this" [title]="'presupuestoDetalle.title' | translate" />
     <ion-content>
@@ -45,21 +46,7 @@ import { detallesPresupuestoSchema } from '../presupuestos.schema';
         <app-textarea formControlName="concepto" label="generic.concepto" required />
       </form>
     </ion-content>
-    <ion-footer>
-      <ion-toolbar>
-        <div class="dialog-buttons">
-          <ion-button fill="clear" (click)="leave()">{{ 'buttons.cancel' | translate }}</ion-button>
-          <ion-button
-            id="saveRowButton"
-            [color]="frm.valid ? 'primary' : 'secondary'"
-            [disabled]="!frm.valid || frm.pristine"
-            (click)="saveRow()"
-          >
-            {{ 'buttons.accept' | translate }}
-          </ion-button>
-        </div>
-      </ion-toolbar>
-    </ion-footer>
+    <dialog-buttons [canAccept]="frm.valid && frm.dirty" (accepted)="saveRow()" (cancelled)="leave()" />
   `,
 })
 export class PresupuestoConceptoComponent extends AbstractComponent implements EditingPage {
