@@ -77,8 +77,11 @@ test('what is typed about a vehicle is not lost by a click beside it, nor on the
   await vehicle(page, 1).locator('.amount').click();
   await amount.locator('.numeric-field input').fill('31,5');
   for (const leave of [beside, () => page.keyboard.press('Escape')]) {
-    await leave();
-    await expect(alert).toContainText('descartar');
+    // A window that is still coming up hears of nothing.
+    await expect(async () => {
+      await leave();
+      await expect(alert).toContainText('descartar', { timeout: 1000 });
+    }).toPass();
     await answerNo();
     await expect(alert).toHaveCount(0);
     await expect(amount.locator('.numeric-field input')).toHaveValue(/^31,5/);

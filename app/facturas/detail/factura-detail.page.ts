@@ -226,8 +226,9 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   override setRow(row?: Factura | null): void {
     super.setRow(row);
     this.totales = this.sumUp();
-    // After the record has been taken as it was stored: what it comes to by now is a change.
-    this.later(300, () => this.recalcularFactura());
+    const { estado } = this.row;
+    // After the record has been taken as it was stored: what it comes to by now is a change. A quick hand's own choice stands.
+    this.later(300, () => this.row.estado === estado && this.recalcularFactura());
   }
 
   // What follows from a change
@@ -309,7 +310,6 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     if (!this.lineRights.edit) return;
     const before = deepClone(line);
     const isAdded = line.idreg === NEW && !this.row.detalles?.includes(line);
-    const take = (edited: DetalleFactura) => this.takeDetalle(line, before, edited);
     const edited = await showOverlay<DetalleFactura>(this, 'factura-concepto', () =>
       this.modalCtrl.create({
         component: FacturaConceptoComponent,
@@ -328,7 +328,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
         },
       }),
     );
-    if (edited) take(edited);
+    if (edited) this.takeDetalle(line, before, edited);
     else this.totales = this.sumUp();
   }
 
