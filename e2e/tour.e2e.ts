@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { expect, goTo, signIn, test } from './harness';
-import { chooseTheme, seenTexts, type Theme } from './look';
+import { chooseTheme, type SeenText, seenTexts, type Theme } from './look';
 
 /** Every screen is looked at once by each of these: theme, language and width differ each time. */
 const TOURS: { theme: Theme; locale: string; width: number }[] = [
@@ -89,12 +89,15 @@ async function findings(page: Page, name: string): Promise<string[]> {
   for (let look = 0; look < 10 && !(before && now?.equals(before)); look++) {
     [before, now] = [now, await page.screenshot()];
   }
-  const texts = await seenTexts(page);
+  const faintOnes = (seen: SeenText[]) => seen.filter(({ contrast, needed }) => contrast < needed);
+  let texts = await seenTexts(page);
+  // A row that moved between the picture and the reading stood on something else: faint is what stays faint.
+  for (let look = 0; look < 2 && faintOnes(texts).length; look++) texts = await seenTexts(page);
   expect(texts.length, name).toBeGreaterThan(1);
   return [
-    ...texts
-      .filter(({ contrast, needed }) => contrast < needed)
-      .map(({ text, contrast, needed }) => `faint: ${text}: ${contrast.toFixed(1)} of ${needed}`),
+    ...faintOnes(texts).map(
+      ({ text, contrast, needed }) => `faint: ${text}: ${contrast.toFixed(1)} of ${needed}`,
+    ),
     ...texts.filter(({ cut }) => cut).map(({ text }) => `cut: ${text}`),
     ...texts.filter(({ text }) => isKey(text)).map(({ text }) => `no text: ${text}`),
     ...(await obstacles(page)),
