@@ -1,5 +1,6 @@
-import { fullName, pasajeroOf } from '@app/servicios/reglas/display';
+import { pasajeroOf } from '@app/servicios/reglas/display';
 import type { Servicio } from '@app/servicios/servicio.model';
+import { fullName } from '@core/util/text';
 import dayjs from 'dayjs';
 import type { CalendarTask } from './calendar.model';
 

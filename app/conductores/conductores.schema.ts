@@ -4,6 +4,7 @@ import { fullNameForBackend } from '@app/usuarios/usuarios.schema';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import type { LinkSet } from '@core/pages/detail/links';
 import { serverClock } from '@core/util/server-clock';
+import { fullName } from '@core/util/text';
 import dayjs from 'dayjs';
 import { type Conductor, type ConductorRow, refreshDerived } from './conductor.model';
 
@@ -22,7 +23,7 @@ const LUGARES = ['Recogida', 'Destino'].flatMap((end) => [
 
 function withListFields(row: ConductorRow): ConductorRow {
   row.mesCreacion = row.created ? dayjs(row.created).format('MMMM YYYY') : null;
-  if (row.user) row.user.nombre_apellidos = `${row.user.nombre ?? ''} ${row.user.apellidos ?? ''}`;
+  if (row.user) row.user.nombre_apellidos = fullName(row.user);
   return refreshDerived(row);
 }
 

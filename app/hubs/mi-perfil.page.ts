@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { ENTIDAD_FISICA } from '@core/constants/companies';
 import { NEW } from '@core/entity/entity-schema';
 import { DevicePlugin } from '@core/plugins/device.plugin';
+import { fullName } from '@core/util/text';
 import { MiPerfilService } from '../mi-perfil/mi-perfil.service';
 import { AbstractHubPage } from './abstract-hub.page';
 import { HubFrameComponent } from './hub-frame.component';
@@ -20,10 +21,12 @@ export class MiPerfilPage extends AbstractHubPage {
 
   /** First of all the user's own record. */
   get groups(): readonly HubGroup[] {
-    const { nombre, apellidos, email, telefono, idreg } = this.user.user ?? {};
-    const name = [nombre, apellidos].filter(Boolean).join(' ');
+    const { email, telefono, idreg } = this.user.user ?? {};
     const notes = [email, telefono].filter(Boolean) as string[];
-    const own = hubEntry('detail', name, 'person-circle', { route: `/mi-perfil/detail/${idreg}`, notes });
+    const own = hubEntry('detail', fullName(this.user.user), 'person-circle', {
+      route: `/mi-perfil/detail/${idreg}`,
+      notes,
+    });
     return [{ entries: [own] }, ...perfilGroups];
   }
 

@@ -4,6 +4,7 @@ import { estadosPresupuesto, PRESUPUESTO_PENDIENTE } from '@core/constants/quote
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { optionChoices } from '@core/pages/search/option-choices';
 import { serverClock } from '@core/util/server-clock';
+import { fullName } from '@core/util/text';
 import dayjs from 'dayjs';
 import type { DetallePresupuesto, Presupuesto, PresupuestoRow } from './presupuesto.model';
 
@@ -13,7 +14,7 @@ const monthOf = (date: string | null | undefined) => (date ? dayjs(date).format(
 
 function withListFields(row: PresupuestoRow): PresupuestoRow {
   const { user, empresa } = row.cliente ?? {};
-  if (user) user.nombre_apellidos = [user.nombre, user.apellidos].filter(Boolean).join(' ');
+  if (user) user.nombre_apellidos = fullName(user);
   row.clienteNombre = (empresa ? empresa.razonSocial : user?.nombre_apellidos) ?? undefined;
   row.mesEmision = monthOf(row.emision);
   row.mesVencimiento = monthOf(row.vencimiento);

@@ -7,7 +7,6 @@ import { HumanDurationPipe } from '@app/mapas/shared/human-duration.pipe';
 import { MapComponent } from '@app/mapas/shared/map.component';
 import { PlaceListComponent } from '@app/mapas/shared/place-list.component';
 import { SearchAddressComponent } from '@app/mapas/shared/search-address.component';
-import { fullName } from '@app/servicios/reglas/display';
 import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { TalkButtons } from '@app/voice-ip/shared/talk-buttons.component';
 import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
@@ -20,6 +19,7 @@ import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.componen
 import type { RowPatchOptions } from '@core/pages/detail/detail-form';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { PageHeader } from '@core/pages/header/page-header.component';
+import { fullName } from '@core/util/text';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { ExpandedDirective } from '@core/widgets/expanded.directive';
 import { RowIcon } from '@core/widgets/row-icon.directive';

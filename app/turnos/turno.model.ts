@@ -2,6 +2,7 @@ import type { ShiftTimes } from '@core/auth/shifts';
 import { FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { serverClock } from '@core/util/server-clock';
+import { fullName } from '@core/util/text';
 import dayjs, { type Dayjs } from 'dayjs';
 
 export const DIAS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'] as const;
@@ -18,8 +19,7 @@ export interface Turno extends EntityRow, ShiftTimes {
 
 export const isWeekly = ({ horario }: Pick<Turno, 'horario'>): boolean => horario === FRANJA_HORARIA;
 
-export const conductorName = ({ proveedor }: Pick<Turno, 'proveedor'>): string =>
-  [proveedor?.user?.nombre, proveedor?.user?.apellidos].filter(Boolean).join(' ');
+export const conductorName = ({ proveedor }: Pick<Turno, 'proveedor'>): string => fullName(proveedor?.user);
 
 /** The kind that a shift isn't of has times to offer, should it be changed: this hour and the next. */
 export function withTimes(turno: Turno, now: Dayjs = dayjs(serverClock.now())): Turno {

@@ -2,6 +2,7 @@ import { FormControl, FormGroup } from '@angular/forms';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { memoByText } from '@core/util/memo';
 import { serverClock } from '@core/util/server-clock';
+import { fullName } from '@core/util/text';
 import dayjs from 'dayjs';
 import { cuentaControls } from './shared/cuenta-rules';
 import type { Usuario, UsuarioRow } from './usuario.model';
@@ -91,7 +92,7 @@ const monthText = memoByText((month, _language: string) => dayjs(month).format('
 export function withListFields(row: Usuario): UsuarioRow {
   return Object.assign(row, {
     mesCreacion: row.created ? monthText(row.created.slice(0, 7), dayjs.locale()) : null,
-    nombre_apellidos: `${row.nombre} ${row.apellidos}`,
+    nombre_apellidos: fullName(row),
   });
 }
 

@@ -65,6 +65,10 @@ export function toNormalizedPascalCase(value: unknown): string {
   return toPascalCase(normalizeText(value));
 }
 
+/** "Anna Puig", or the half that is known. */
+export const fullName = (person: { nombre?: string | null; apellidos?: string | null } | null | undefined) =>
+  [person?.nombre, person?.apellidos].filter(Boolean).join(' ');
+
 /** The members of a record or list as one text; anything else comes back as it is. */
 export function joinObjectValues(value: unknown, separator = ' '): unknown {
   if (!value || typeof value !== 'object') return value;

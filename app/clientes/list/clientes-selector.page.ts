@@ -6,6 +6,7 @@ import { ENTIDAD_FISICA, ENTIDAD_JURIDICA } from '@core/constants/companies';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import type { ListRequest } from '@core/pages/list/list-core';
 import { ListParts } from '@core/pages/list/list-parts';
+import { fullName } from '@core/util/text';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { type ClienteLink, clientesSelectorSchema } from '../clientes-selector.schema';
@@ -68,7 +69,7 @@ export class ClientesSelectorPage extends AbstractListComponent<ClienteLink> {
   }
 
   name({ user, empresa }: ClienteLink): string {
-    return user ? `${user.nombre ?? ''} ${user.apellidos ?? ''}`.trim() : (empresa?.razonSocial ?? '');
+    return user ? fullName(user) : (empresa?.razonSocial ?? '');
   }
 
   /** The company that a person acts for, unless it is called like the person. */

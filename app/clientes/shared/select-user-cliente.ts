@@ -2,6 +2,7 @@ import type { TripCliente } from '@app/servicios/servicio.model';
 import { ENTIDAD_FISICA } from '@core/constants/companies';
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import type { PickRowWishes } from '@core/pages/picker/picker-options';
+import { fullName } from '@core/util/text';
 
 export interface SelectUserClienteOptions extends PickRowWishes {
   /** To choose among, in place of the list of all clients. */
@@ -16,7 +17,7 @@ export function clienteIconAndText(
   { clientesFromEmpresa = false } = {},
 ): { id: string; icon: string; text: string } {
   const kind = empresa && empresa.entidad !== ENTIDAD_FISICA ? 'juridica' : 'fisica';
-  const person = user && [user.nombre, user.apellidos].filter(Boolean).join(' ');
+  const person = fullName(user);
   const texts = clientesFromEmpresa ? [person, empresa?.razonSocial] : [empresa?.razonSocial, person];
   const isCompany = clientesFromEmpresa ? !!idEmpresa : !!empresa;
   return {

@@ -1,6 +1,6 @@
 import { Component, ElementRef, inject, ViewChild } from '@angular/core';
 import { AtributosService } from '@app/atributos/atributos.service';
-import { creatorOf, fullName, isForeignVehicle, shiftIcon } from '@app/servicios/reglas/display';
+import { creatorOf, isForeignVehicle, shiftIcon } from '@app/servicios/reglas/display';
 import type { Prestacion } from '@app/servicios/servicio.model';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
@@ -13,6 +13,7 @@ import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.comp
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { ThemeService } from '@core/themes/theme.service';
 import { round } from '@core/util/number';
+import { fullName } from '@core/util/text';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';

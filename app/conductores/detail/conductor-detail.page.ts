@@ -20,6 +20,7 @@ import { RecordRules } from '@core/pages/detail/record-rules';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { serverClock } from '@core/util/server-clock';
+import { fullName } from '@core/util/text';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import { CONDUCTOR_ATRIBUTOS, VEHICULO_ATRIBUTOS } from '../conductor-needs';
@@ -106,7 +107,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
     return this.service.user;
   }
   private get userName(): string {
-    return `${this.row.user?.nombre} ${this.row.user?.apellidos}`;
+    return fullName(this.row.user);
   }
   override get headerTitle(): string {
     const role = this.row.user?.idAbstractRole;
@@ -115,8 +116,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
       : super.headerTitle;
   }
   override get headerName(): string {
-    const { nombre, apellidos } = this.pristine?.user ?? {};
-    return [nombre, apellidos].filter(Boolean).join(' ');
+    return fullName(this.pristine?.user);
   }
 
   override ngOnInit(): void {

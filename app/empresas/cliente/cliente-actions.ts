@@ -3,6 +3,7 @@ import { FlotasService } from '@app/flotas/flotas.service';
 import type { TripCliente } from '@app/servicios/servicio.model';
 import { ENTIDAD_FISICA } from '@core/constants/companies';
 import type { MaybeAsync } from '@core/util/streams';
+import { fullName } from '@core/util/text';
 import type { EmpresaCliente } from '../empresa.model';
 import type { EmpresaClienteDetailPage } from './empresa-cliente-detail.page';
 
@@ -44,7 +45,7 @@ export function clienteActions(page: EmpresaClienteDetailPage): Record<string, (
         // Where the company has no link of its own, its people are told apart by their names.
         if (user)
           Object.assign(empresa, {
-            razonSocial: `${user.nombre} ${user.apellidos}`,
+            razonSocial: fullName(user),
             entidad: ENTIDAD_FISICA,
           });
         return { ...link, empresa } as TripCliente;

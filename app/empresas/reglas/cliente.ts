@@ -8,6 +8,7 @@ import {
 } from '@core/constants/payments';
 import type { FieldRule } from '@core/pages/detail/field-rules';
 import { normalizePhoneNumber } from '@core/util/phone';
+import { fullName } from '@core/util/text';
 import { type Empresa, type EmpresaCliente, flotaReferida } from '../empresa.model';
 
 export type TipoComision = 'sinComision' | 'comisionFija' | 'comisionVariable';
@@ -170,7 +171,7 @@ const FROM_PERSON = ['razonSocial', 'telefono', 'telefono2', 'email'] as const;
 
 /** The fields of a natural person's company that are still empty, from the person. */
 export function filledIn(row: Partial<EmpresaForm>, person: Person): Partial<EmpresaForm> {
-  const own = { ...person, razonSocial: `${person.nombre ?? ''} ${person.apellidos ?? ''}`.trim() };
+  const own = { ...person, razonSocial: fullName(person) };
   return Object.fromEntries(
     FROM_PERSON.filter((name) => !row[name] && own[name]).map((name) => [name, own[name]]),
   );

@@ -1,6 +1,7 @@
 import { inject, Pipe, type PipeTransform } from '@angular/core';
 import { humanDuration } from '@core/localization/human-duration';
 import { escapeHtml } from '@core/util/html';
+import { fullName } from '@core/util/text';
 import { TranslateService } from '@ngx-translate/core';
 import {
   type ChatInteractionMessageData,
@@ -18,7 +19,6 @@ import {
 } from '../interactions.model';
 import { InteractionsService } from '../interactions.service';
 import { callEventOf } from '../reglas/call-story';
-import { nameOf } from './session.pipes';
 
 /** What a conversation shows of each of its messages. */
 
@@ -144,11 +144,11 @@ export class InteractionMessageTitlePipe implements PipeTransform {
     if (origin === IVR) return 'IVR';
     if (origin === Sistema) return 'Sistema';
     if (origin === Proveedor) {
-      if (idProveedor) return nameOf(proveedor?.user ?? {});
+      if (idProveedor) return fullName(proveedor?.user);
       return BUSINESS[interactionSession?.providerType ?? 0] ?? 'Unknown';
     }
     const person = interactionSession?.user ?? interactionSession?.persona;
-    if (person) return nameOf(person);
+    if (person) return fullName(person);
     const { callerNumber } = parseInteractionData<InteractionSessionData>(interactionSession?.data);
     const isCall = interactionSession?.providerType === VoiceIp;
     return (isCall && callerNumber) || (this.translate.instant('common.unknown') as string);

@@ -1,10 +1,10 @@
 import { inject, Pipe, type PipeTransform } from '@angular/core';
 import { humanSpan } from '@core/localization/human-duration';
 import { serverClock } from '@core/util/server-clock';
+import { fullName } from '@core/util/text';
 import { TranslateService } from '@ngx-translate/core';
 import {
   type InteractionMessage,
-  type InteractionPerson,
   InteractionProviderType,
   type InteractionSession,
   type InteractionSessionData,
@@ -13,9 +13,6 @@ import {
 } from '../interactions.model';
 
 /** What a list of conversations shows of each. */
-
-export const nameOf = ({ nombre, apellidos }: Partial<InteractionPerson>): string =>
-  [nombre, apellidos].filter(Boolean).join(' ');
 
 /** One row that can't be read must not take the others with it. */
 function forgive<T>(name: string, read: () => T): T | undefined {
@@ -48,7 +45,7 @@ export class InteractionSessionTitlePipe implements PipeTransform {
   transform(session: InteractionSession): string | undefined {
     return forgive('InteractionSessionTitlePipe', () => {
       const person = session.user ?? session.persona;
-      if (person) return nameOf(person) || person.telefono || '';
+      if (person) return fullName(person) || person.telefono || '';
       if (session.providerType === VoiceIp) {
         const { whoIsCalling, callerNumber } = parseInteractionData<InteractionSessionData>(session.data);
         const known = whoIsCalling?.empresa ? whoIsCalling.empresa.razonSocial : callerNumber;

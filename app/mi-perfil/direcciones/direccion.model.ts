@@ -2,6 +2,7 @@ import type { Ubicacion } from '@app/mapas/direccion.model';
 import type { Flag } from '@core/auth/driver-state';
 import { DIRECCION_DOMICILIO } from '@core/constants/places';
 import type { EntityRow } from '@core/entity/entity-schema';
+import { fullName } from '@core/util/text';
 
 /** A place that a client or a passenger uses again and again, under the name that they gave it. */
 export interface MiDireccion extends EntityRow {
@@ -28,12 +29,9 @@ export interface MiDireccion extends EntityRow {
 
 export const isDomicilio = ({ tipo }: MiDireccion): boolean => !!((tipo ?? 0) & DIRECCION_DOMICILIO);
 
-const nameOf = (person: { nombre?: string; apellidos?: string }) =>
-  [person.nombre, person.apellidos].filter(Boolean).join(' ');
-
 export function ownerOf({ cliente, persona }: MiDireccion): string {
-  if (cliente) return cliente.user ? nameOf(cliente.user) : (cliente.empresa?.razonSocial ?? '');
-  return persona ? nameOf(persona) : '';
+  if (cliente) return cliente.user ? fullName(cliente.user) : (cliente.empresa?.razonSocial ?? '');
+  return fullName(persona);
 }
 
 /** The name and the line of its own, or those of the place. */

@@ -1,7 +1,8 @@
 import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import { TIPO_VALOR_IMPORTE } from '@core/constants/coupons';
 import { TIPO_SERVICIO_RESERVA } from '@core/constants/trips';
-import { creatorOf, fullName } from '../reglas/display';
+import { fullName } from '@core/util/text';
+import { creatorOf } from '../reglas/display';
 import type { VehicleView } from '../reglas/view';
 import type { Colaboracion, Prestacion, Servicio, TripCliente, Ubicacion } from '../servicio.model';
 

@@ -12,11 +12,12 @@ import {
 } from '@core/constants/trips';
 import { JsonFieldsViewerComponent } from '@core/controls/json-fields/json-fields-viewer.component';
 import { LocalizePipe } from '@core/localization/localize.pipe';
+import { fullName } from '@core/util/text';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { VEHICLE_BUTTONS, vehicleButtonColor } from '../acciones/buttons';
-import { fullName, isForeignVehicle, pasajeroOf, shiftIcon } from '../reglas/display';
+import { isForeignVehicle, pasajeroOf, shiftIcon } from '../reglas/display';
 import { paysLater } from '../reglas/payments';
 import type { VehicleActionName } from '../reglas/vehicle-actions';
 import type { VehicleView } from '../reglas/view';

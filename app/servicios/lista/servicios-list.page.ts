@@ -20,11 +20,10 @@ import {
 import { tiposServicio } from '@core/constants/trips';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { serverClock } from '@core/util/server-clock';
-import { capitalize, uncapitalize } from '@core/util/text';
+import { capitalize, fullName, uncapitalize } from '@core/util/text';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { fechaLimiteFacturacion } from '../reglas/billing';
-import { fullName } from '../reglas/display';
 import type { PrestacionRow } from '../servicio.model';
 import { serviciosSchema } from '../servicios.schema';
 import { type Hint, isOfStaff } from './aspecto';

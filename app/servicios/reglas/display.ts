@@ -51,9 +51,6 @@ export const realizandoServicio = isStateBetween(SERVICIO_ESPERANDO, SERVICIO_RE
 export const isAsignada = (user: TripUser, { estado }: Pick<Prestacion, 'estado'>): boolean =>
   (isFlota(user) || isCallCenter(user)) && estado === PRESTACION_ASIGNADA;
 
-export const fullName = (person: TripPerson | null | undefined): string =>
-  [person?.nombre, person?.apellidos].filter(Boolean).join(' ');
-
 /**
  * Who travels in the vehicle: the client, a named person, or somebody unknown ("anonymous"). Nothing when it was
  * never said.

@@ -1,5 +1,6 @@
 import type { EntityRow } from '@core/entity/entity-schema';
 import type { MaybeAsync } from '@core/util/streams';
+import { fullName } from '@core/util/text';
 import type { UsuarioDetailPage } from './usuario-detail.page';
 
 const NATURAL_PERSON = 1;
@@ -13,12 +14,10 @@ export function usuarioActions(page: UsuarioDetailPage): Record<string, () => Ma
     if (cliente) await page.navigate([route], { queryParams: { idCliente: cliente.idreg ?? 'null' } });
   };
   return {
-    goToPermissions: () => {
-      const { idreg, nombre, apellidos } = page.row;
-      return page.navigate(['/permissions'], {
-        queryParams: { idUser: idreg, userName: `${nombre} ${apellidos}` },
-      });
-    },
+    goToPermissions: () =>
+      page.navigate(['/permissions'], {
+        queryParams: { idUser: page.row.idreg, userName: fullName(page.row) },
+      }),
     goToPasajeros: openOfCliente('/mi-perfil/personas'),
     navigateServiciosCliente: openOfCliente('/servicios'),
     navigatePresupuestosCliente: openOfCliente('/presupuestos'),

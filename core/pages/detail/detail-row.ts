@@ -10,6 +10,7 @@ import { type EntityRow, type EntitySchema, NEW, type RowHook } from '@core/enti
 import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
 import { deepAssign, deepClone, isDifferent } from '@core/util/deep';
 import { firstValue, type MaybeAsync, NO_VALUE } from '@core/util/streams';
+import { fullName } from '@core/util/text';
 import type { Observable } from 'rxjs';
 import { DetailForm, type RowPatchOptions } from './detail-form';
 import { type LinkSet, linksToSave } from './links';
@@ -66,8 +67,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   }
   /** Whose record it is, as it was stored; shown beside the title. */
   get headerName(): string {
-    const { nombre, apellidos } = (this.pristine ?? {}) as { nombre?: string; apellidos?: string };
-    return [nombre, apellidos].filter(Boolean).join(' ');
+    return fullName(this.pristine as { nombre?: string; apellidos?: string });
   }
   get ws(): RowActionChannel {
     return this.injector.get(RowActionChannel);
