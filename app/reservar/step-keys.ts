@@ -1,9 +1,9 @@
-import { normalizeText } from '@core/util/text';
+import { fold } from '@core/util/text';
 
 const STOPS = 'button:enabled, input:enabled, textarea:enabled, ion-checkbox, ion-toggle';
 
 const begins = (stop: HTMLElement, letter: string) =>
-  stop.matches('ion-checkbox') && normalizeText(stop.innerText).trim().toLowerCase().startsWith(letter);
+  stop.matches('ion-checkbox') && fold(stop.innerText).trim().startsWith(letter);
 
 /** Where a key leads from one question of a step: up, down, or a letter to the next need that begins with it. */
 export function stopFor(key: string, step: HTMLElement, from: HTMLElement): HTMLElement | undefined {

@@ -1,5 +1,5 @@
 import { booleanAttribute, Directive, HostListener, Input, OnDestroy } from '@angular/core';
-import { normalizeText } from '@core/util/text';
+import { fold } from '@core/util/text';
 import { fromEvent, Subscription, take } from 'rxjs';
 
 export interface SelectKeyboardOptions {
@@ -213,9 +213,7 @@ export class IonSelectDirective implements OnDestroy {
     options: SelectKeyboardOptions,
   ): { element?: HTMLButtonElement; behavior: ScrollBehavior } {
     const start = typed.toLowerCase();
-    const matches = optionsOf(group).filter((option) =>
-      normalizeText(textOf(option)).toLowerCase().startsWith(start),
-    );
+    const matches = optionsOf(group).filter((option) => fold(textOf(option)).startsWith(start));
     const at = opening ? matches.findIndex((option) => textOf(option) === textOf(opening)) : -1;
     return { element: matches[at + 1] ?? matches[0], behavior: at < 0 ? options.behavior : 'smooth' };
   }

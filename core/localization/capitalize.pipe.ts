@@ -1,8 +1,7 @@
 import { Pipe, type PipeTransform } from '@angular/core';
+import { capitalize } from '@core/util/text';
 
 @Pipe({ name: 'capitalize' })
 export class CapitalizePipe implements PipeTransform {
-  transform(value: unknown): string {
-    return typeof value === 'string' ? value.charAt(0).toUpperCase() + value.slice(1).toLowerCase() : '';
-  }
+  readonly transform = capitalize;
 }

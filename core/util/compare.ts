@@ -1,4 +1,4 @@
-import { normalizeText } from './text';
+import { fold } from './text';
 
 export interface CompareOptions {
   /** 1 ascending, -1 descending. */
@@ -17,5 +17,3 @@ export function compare(a: unknown, b: unknown, { direction = 1, sensitive = fal
   if (typeof a === 'number' && typeof b === 'number') return a > b ? direction : a < b ? -direction : 0;
   return !a && b ? -direction : a && !b ? direction : 0;
 }
-
-const fold = (text: string) => normalizeText(text.toLocaleLowerCase());

@@ -22,6 +22,9 @@ export function normalizeText(value: unknown): string {
   return ASCII.test(text) ? text : text.normalize('NFD').replace(/[\u0300-\u036f]/g, '');
 }
 
+/** The text as people compare it: without accents and letter case. */
+export const fold = (text: string): string => normalizeText(text.toLocaleLowerCase());
+
 export function hasPunctuation(text: string): boolean {
   return text.search(patterns.punctuation) >= 0;
 }

@@ -1,5 +1,6 @@
 import { Directive, ElementRef, inject, Input } from '@angular/core';
 import { focusOn } from '@core/base/page-focus';
+import { fold } from '@core/util/text';
 
 /** Milliseconds within which letters count as one word. */
 const ONE_WORD = 800;
@@ -75,11 +76,7 @@ export class EntryKeys {
   }
 }
 
-const plain = (text: string) =>
-  text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f¡¿]/g, '')
-    .toLowerCase();
+const plain = (text: string) => fold(text).replace(/[¡¿]/g, '');
 
 /** The entry that lies next in the direction of an arrow, at about the same height or place. */
 function nearest(entries: HTMLButtonElement[], from: HTMLElement, arrow: string) {

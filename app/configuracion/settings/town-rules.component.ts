@@ -2,12 +2,11 @@ import { booleanAttribute, Component, EventEmitter, Input, Output } from '@angul
 import { type FramedRecord } from '@core/pages/detail/record-frame.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { Colorized } from '@core/pages/list/colorized.directive';
-import { matchWords, normalizeText } from '@core/util/text';
+import { fold, matchWords } from '@core/util/text';
 import { IonButton, IonIcon, IonSearchbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 
 const HIGHLIGHT = { ignoreCase: true, ignoreAccents: true, splitWords: true };
-const folded = (text: string) => normalizeText(text).toLowerCase();
 
 /** A record that is one list of towns, or of pairs of them: searched, added to, and removed from by a click. */
 @Component({
@@ -54,9 +53,9 @@ export class TownRules<Entry> {
   readonly highlight = HIGHLIGHT;
 
   get shown(): Entry[] {
-    const words = matchWords(this.match).map(folded);
+    const words = matchWords(this.match).map(fold);
     const found = this.entries.filter((entry) => {
-      const text = folded(this.names(entry).join(' '));
+      const text = fold(this.names(entry).join(' '));
       return words.every((word) => text.includes(word));
     });
     return this.inOrder

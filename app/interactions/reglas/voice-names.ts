@@ -1,3 +1,4 @@
+import { normalizeText } from '@core/util/text';
 import type { VoiceIpCluster, VoiceIpFlota } from '../voice-ip.model';
 
 /** Telephone numbers, and the names that the exchanges give to extensions and queues. */
@@ -10,9 +11,7 @@ export function normalizePhoneNumber(value?: unknown): string {
 
 /** A name as an exchange can hold it: "Recepció Nord" is "Recepcio-Nord". */
 export const normalizeVoiceIpExtensionName = (name?: unknown): string =>
-  String(name ?? '')
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
+  normalizeText(name)
     .replace(/[^A-Za-z0-9:-]+/g, '-')
     .replace(/-+/g, '-')
     .replace(/^-|-$/g, '');

@@ -1,4 +1,5 @@
 import { deepClone } from '@core/util/deep';
+import { uncapitalize } from '@core/util/text';
 import type { Direccion } from '../direccion.model';
 
 /**
@@ -40,14 +41,13 @@ export function parseDireccion(direccion: Direccion): Direccion {
 }
 
 const upperFirst = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
-const lowerFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
 
 export const prefixedProperty = (name: string, prefix?: string): string =>
   prefix ? prefix + upperFirst(name) : name;
 
 export function sanitizedProperty(name: string, prefix?: string): string {
   if (!prefix) return name;
-  return lowerFirst(name.startsWith(prefix) ? name.slice(prefix.length) : name);
+  return uncapitalize(name.startsWith(prefix) ? name.slice(prefix.length) : name);
 }
 
 const renamed = (record: object, rename: (name: string) => string) =>

@@ -1,5 +1,5 @@
 import { serverClock } from '@core/util/server-clock';
-import { normalizeText } from '@core/util/text';
+import { fold } from '@core/util/text';
 import type { Moment } from './wall-clock';
 
 const YEARS_AHEAD = 20;
@@ -14,8 +14,6 @@ export interface DateWords {
   others: readonly string[];
 }
 
-const plain = (word: string) => normalizeText(word).toLowerCase();
-
 /**
  * The date that a person typed: "20", "20/3", "2003", "20.3.26", "20032026", "20 de marzo", "2026-03-20". What is
  * missing comes from `near`, the date one typed it over; of a date long past without its year, the next one is meant.
@@ -23,13 +21,13 @@ const plain = (word: string) => normalizeText(word).toLowerCase();
  */
 export function readDate(text: string, near: Moment, words: DateWords): Moment | undefined {
   if (text.includes(':')) return undefined;
-  const parts = plain(text).match(/\d+|[a-z]+/g) ?? [];
+  const parts = fold(text).match(/\d+|[a-z]+/g) ?? [];
   const numbers = parts.filter((part) => /\d/.test(part));
   let month: number | undefined;
   for (const word of parts.filter((part) => /[a-z]/.test(part))) {
-    const found = words.months.findIndex((name) => word.length > 2 && plain(name).startsWith(word));
+    const found = words.months.findIndex((name) => word.length > 2 && fold(name).startsWith(word));
     if (found >= 0 && month === undefined) month = found + 1;
-    else if (!words.others.some((other) => plain(other).startsWith(word))) return undefined;
+    else if (!words.others.some((other) => fold(other).startsWith(word))) return undefined;
   }
   const [day, written, year] = inOrder(numbers, words.monthFirst, month);
   if (!day || numbers.length > 3 || (written !== undefined && month !== undefined)) return undefined;
