@@ -1,5 +1,6 @@
 import { inject, Injectable, NgZone } from '@angular/core';
 import type { PreloadingStrategy, Route } from '@angular/router';
+import { pause } from '@core/util/pause';
 import { catchError, EMPTY, from, type Observable, switchMap } from 'rxjs';
 
 /** Milliseconds in which the page that was asked for has the machine to itself. */
@@ -7,7 +8,6 @@ const HEAD_START = 1500;
 /** Milliseconds between two pages: all of them at once are seconds of work for an office machine. */
 const BREATH = 700;
 
-const pause = (duration: number) => new Promise((resolve) => setTimeout(resolve, duration));
 const idle = () =>
   new Promise((resolve) =>
     'requestIdleCallback' in window ? requestIdleCallback(resolve, { timeout: 1000 }) : setTimeout(resolve),

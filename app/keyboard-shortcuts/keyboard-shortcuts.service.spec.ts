@@ -4,6 +4,7 @@ import type { ApiUser } from '@core/api/api-user';
 import { AuthService } from '@core/auth/auth.service';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import { provideCore } from '@core/testing/core-testing';
+import { pause } from '@core/util/pause';
 import type { KeyboardShortcut } from './keyboard-shortcut.model';
 import { KeyboardShortcutsService } from './keyboard-shortcuts.service';
 
@@ -21,7 +22,7 @@ describe('KeyboardShortcutsService', () => {
   const press = async (key: string, more: KeyboardEventInit = {}) => {
     const event = new KeyboardEvent('keydown', { key, ctrlKey: true, cancelable: true, ...more });
     window.dispatchEvent(event);
-    await new Promise((done) => setTimeout(done, 5));
+    await pause(5);
     return event.defaultPrevented;
   };
   const enter = (selector: string) =>

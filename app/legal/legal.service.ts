@@ -6,6 +6,7 @@ import { SessionEndedError } from '@core/auth/session';
 import { UserService } from '@core/auth/user.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { SessionScope } from '@core/base/session-scope';
+import { pause } from '@core/util/pause';
 import { catchError, firstValueFrom, map, merge, type Observable, Subject, throwIfEmpty } from 'rxjs';
 
 const PAGE = '/legal';
@@ -38,7 +39,7 @@ export class LegalService extends AbstractBaseClass {
     const isOver = this.scope.watch();
     void this.showAlert({ header: 'legal.readAllConditions' });
     const answer = firstValueFrom(merge(this.policyAccepted, this.scope.ended.pipe(map(() => false))));
-    await new Promise((resolve) => setTimeout(resolve, READING_TIME));
+    await pause(READING_TIME);
     if (isOver()) return false;
     // Without the text nobody can accept it.
     if (!(await this.navigate([PAGE], { queryParams: { acceptPolicy: true } }))) throw new NoAnswerError();

@@ -10,6 +10,7 @@ import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { type OverlayStage, provideCore, settle } from '@core/testing/core-testing';
+import { pause } from '@core/util/pause';
 import { AlertController, LoadingController } from '@ionic/angular';
 import { BehaviorSubject, Subject } from 'rxjs';
 import { runTripAction, runVehicleAction } from './acciones/run';
@@ -98,7 +99,7 @@ describe('the trips service', () => {
       expect(request.request.body.prestaciones).toHaveLength(1);
       request.flush(sampleTrip({}, {}, { estado: 3, ...drivenBy() }, {}));
       expect((await done).prestaciones).toHaveLength(3);
-      await new Promise((resolve) => setTimeout(resolve, 320));
+      await pause(320);
       const position = await asked('servicios.saveConductorPosition?id=70');
       expect(position.request.body).toEqual({
         coords: '41.5,2',

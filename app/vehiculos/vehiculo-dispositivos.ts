@@ -9,6 +9,7 @@ import { AppConfig } from '@core/config/app-config';
 import { CAB_DEVICE_AUTOCAB, CAB_DEVICE_FAKE, cabDeviceModelLabel } from '@core/constants/vehicles';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { ListenerHandle } from '@core/plugins/native-host';
+import { pause } from '@core/util/pause';
 import { firstValueFrom, Subject } from 'rxjs';
 import { CabStatusBridge } from './cab-status/cab-status.bridge';
 import type {
@@ -291,7 +292,7 @@ export abstract class VehiculoDispositivos extends AppEntityService {
         }
         if (!isWanted()) return;
         await still(this.syncActiveDevices(this.own));
-        if (isWanted()) await still(new Promise((resolve) => setTimeout(resolve, PAUSE)));
+        if (isWanted()) await still(pause(PAUSE));
       }
     } finally {
       running.delete(key);

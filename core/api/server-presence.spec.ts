@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { pause } from '@core/util/pause';
 import { NetworkPlugin } from '../plugins/network.plugin';
 import { ASK_SERVER, ServerPresence } from './server-presence';
 
@@ -10,7 +11,7 @@ describe('ServerPresence', () => {
   const start = (connected = true) => {
     const ask = async () => {
       asked++;
-      if (delay) await new Promise((resolve) => setTimeout(resolve, delay));
+      if (delay) await pause(delay);
       return answers;
     };
     TestBed.configureTestingModule({ providers: [{ provide: ASK_SERVER, useValue: ask }] });

@@ -1,3 +1,4 @@
+import { pause } from '@core/util/pause';
 import { RedirectLoopError, Session, SessionEndedError, SessionPorts } from './session';
 
 interface User {
@@ -30,7 +31,7 @@ function world(stored: User | null = null) {
     changed: (action, of) => void log.push(`${action} ${of?.token ?? '-'}`),
     renewed: () => void log.push('renewed'),
   };
-  const settle = () => new Promise((done) => setTimeout(done, 5));
+  const settle = () => pause(5);
   return { session: new Session(ports), log, renewals, settle };
 }
 

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { pause } from '@core/util/pause';
 import { Observable, Subject } from 'rxjs';
 import { SessionEndedError } from '../auth/session';
 
@@ -36,7 +37,7 @@ export class SessionScope {
     const last: Promise<unknown>[] = [];
     this.ending.next(last);
     if (!last.length) return undefined;
-    const late = new Promise<void>((resolve) => setTimeout(resolve, PATIENCE));
+    const late = pause(PATIENCE);
     return Promise.race([Promise.allSettled(last).then(() => undefined), late]);
   }
 

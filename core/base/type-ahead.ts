@@ -1,3 +1,4 @@
+import { pause } from '@core/util/pause';
 import { FIELDS } from './typing';
 
 /** Milliseconds after which nobody types for what was to open. */
@@ -72,7 +73,7 @@ export async function takeKeys(page: Element): Promise<void> {
     if (active && active !== document.body && page.contains(active))
       press(active as HTMLElement, mine.keys.shift()!);
     else if (Date.now() > mine.until || !page.isConnected) break;
-    await new Promise((resolve) => setTimeout(resolve, LOOK));
+    await pause(LOOK);
   }
   if (awaited === mine) forgetKeys();
 }

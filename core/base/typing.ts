@@ -1,4 +1,5 @@
 import { inject, Injectable, NgZone } from '@angular/core';
+import { pause } from '@core/util/pause';
 
 /** Milliseconds without a key after which whoever has the cursor in a field no longer types: callers take their time. */
 const PAUSE = 10_000;
@@ -63,6 +64,6 @@ export class Typing {
 
   /** Settles when nobody does. */
   async pause(): Promise<void> {
-    while (this.isActive) await new Promise((resolve) => setTimeout(resolve, LOOK));
+    while (this.isActive) await pause(LOOK);
   }
 }

@@ -1,3 +1,4 @@
+import { pause } from '@core/util/pause';
 import { firstValueFrom, throwIfEmpty } from 'rxjs';
 import { NoAnswerError } from '../api/api-error';
 import type { ApiService } from '../api/api.service';
@@ -51,7 +52,7 @@ export async function findCreated<Row extends object>(
 
 /** What `find` brings of a row whose creation got no answer; fails by saying what was found instead. */
 export async function lookForCreated<Row>(find: () => Promise<Row | undefined>): Promise<Row> {
-  const again = () => new Promise((resolve) => setTimeout(resolve, A_MOMENT)).then(find);
+  const again = () => pause(A_MOMENT).then(find);
   let found: Row | undefined;
   try {
     found = (await find()) ?? (await again());

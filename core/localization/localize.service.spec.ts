@@ -3,6 +3,7 @@ import { HttpTestingController, provideHttpClientTesting } from '@angular/common
 import { TestBed } from '@angular/core/testing';
 import { NavigationEnd, Router } from '@angular/router';
 import { AppConfig } from '@core/config/app-config';
+import { pause } from '@core/util/pause';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import { Subject } from 'rxjs';
 import { ApiService } from '../api/api.service';
@@ -122,9 +123,8 @@ describe('LocalizeService with the back-end', () => {
     localize.start();
     expect(asked).toEqual([]);
     pages.next(new NavigationEnd(1, '/login', '/login'));
-    await settled();
+    await pause();
   }
-  const settled = () => new Promise((resolve) => setTimeout(resolve));
 
   it('lays edited texts over its own, whichever come first, and loses none to a blank', async () => {
     const edited = { buttons: { save: 'Archivar', undo: '' }, menu: 'x' };

@@ -4,6 +4,7 @@ import { AuthService } from '@core/auth/auth.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { LEFT_BEHIND } from '@core/base/show-overlay';
 import { FIELDS } from '@core/base/typing';
+import { pause } from '@core/util/pause';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
 import { fromEvent, Subscription } from 'rxjs';
 
@@ -150,10 +151,7 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     // Whoever saves and leaves has said what they want.
     const saves = unsaved().flatMap(({ saveInProgress }) => saveInProgress ?? []);
     if (saves.length) {
-      await Promise.race([
-        Promise.allSettled(saves),
-        new Promise((resolve) => setTimeout(resolve, PATIENCE)),
-      ]);
+      await Promise.race([Promise.allSettled(saves), pause(PATIENCE)]);
     }
     const left = unsaved();
     if (!left.length) return true;

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { pause } from '@core/util/pause';
 import { PlatformWrapper } from './platform-wrapper';
 import { AudioAsset, audioSide } from './web/audio';
 import { Recording, voiceRecorder } from './web/voice-recorder';
@@ -144,7 +145,7 @@ export class NativeAudioPlugin extends PlatformWrapper {
           (answer) => answer.isPlaying === true,
           () => false,
         );
-    do await new Promise((resolve) => setTimeout(resolve, POLL));
+    do await pause(POLL);
     while (await isPlaying());
   }
 }

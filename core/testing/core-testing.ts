@@ -7,6 +7,7 @@ import { AppConfig } from '@core/config/app-config';
 import { ACTION_SHEETS, ALERTS, LOADERS, MODALS, POPOVERS, TOASTS } from '@core/base/overlays';
 import { WINDOWS } from '@core/base/windows';
 import { RowActionChannel } from '@core/realtime/row-actions';
+import { pause } from '@core/util/pause';
 import {
   ActionSheetController,
   AlertController,
@@ -140,4 +141,4 @@ export function provideCore(): (Provider | EnvironmentProviders)[] {
 }
 
 /** Lets everything run that waits for nothing but its turn. */
-export const settle = () => new Promise((resolve) => setTimeout(resolve));
+export const settle = () => pause();

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { StatusBarPlugin } from '@core/plugins/status-bar.plugin';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
+import { pause } from '@core/util/pause';
 import { getRGBComponents, idealTextColor, RGBToHex } from './status-bar-colors';
 import { themes } from './theme-records';
 import { ThemeService } from './theme.service';
@@ -27,7 +28,7 @@ describe('ThemeService', () => {
     const theme = TestBed.inject(ThemeService);
     await theme.initialize(themes);
     await vi.waitFor(() => expect(stored['app_theme']).toBeTruthy());
-    await new Promise((resolve) => setTimeout(resolve));
+    await pause();
     const emitted: string[] = [];
     theme.changed.subscribe(({ mode, name }) => emitted.push(`${mode}/${name}`));
     return { theme, emitted };

@@ -1,8 +1,7 @@
+import { pause } from './pause';
 import { inTurn } from './in-turn';
 
 describe('inTurn, where windows have no locks', () => {
-  const settled = () => new Promise((resolve) => setTimeout(resolve));
-
   it('does one thing after the other, also after one that failed', async () => {
     const done: string[] = [];
     let finish = (_: string) => {};
@@ -12,7 +11,7 @@ describe('inTurn, where windows have no locks', () => {
       throw new Error('failed');
     });
     const third = inTurn('one', async () => done.push('third'));
-    await settled();
+    await pause();
     expect(done).toEqual([]);
     finish('first');
     expect(await first).toBe('first');

@@ -9,6 +9,7 @@ import type { ApiSearchClause } from '@core/entity/clauses';
 import { FileSystemPlugin } from '@core/plugins/file-system.plugin';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import { type DocumentAnswer, receiveFile } from '@core/plugins/received-file';
+import { pause } from '@core/util/pause';
 import { firstValueFrom } from 'rxjs';
 import { prestacionesSchema } from '../prestaciones.schema';
 import type { Prestacion, PrestacionRow, Servicio } from '../servicio.model';
@@ -82,8 +83,7 @@ export abstract class TripRequestsService extends TripLiveService {
 
   /** Where the driver was when he did it. Nobody waits for it, and nobody misses it. */
   saveConductorPosition(action: string, { idreg }: ServicioChange, prestacion?: Prestacion): void {
-    const pause = new Promise((resolve) => setTimeout(resolve, 300));
-    const found = pause.then(() => this.geolocation.getCurrentPosition({}, 'ServiciosService'));
+    const found = pause(300).then(() => this.geolocation.getCurrentPosition({}, 'ServiciosService'));
     const save = async () => {
       // The device takes its time: by then somebody else may sit here.
       const position = await this.scope.hear(found);

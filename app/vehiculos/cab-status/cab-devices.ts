@@ -1,6 +1,7 @@
 import { CAB_DEVICE_AUTOCAB } from '@core/constants/vehicles';
 import type { ListenerHandle } from '@core/plugins/native-host';
 import { deepClone } from '@core/util/deep';
+import { pause } from '@core/util/pause';
 import type {
   AutocabService,
   AutocabSignal,
@@ -159,7 +160,7 @@ export class CabDevicesFacade {
     }
     await this.startTarget(plugin, target.address);
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-      await new Promise((resolve) => setTimeout(resolve, PATIENCE));
+      await pause(PATIENCE);
       if (ended !== this.ended) return;
       const state = await plugin.autocabGetState().catch(() => undefined);
       if (ended !== this.ended) return;

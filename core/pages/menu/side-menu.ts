@@ -1,4 +1,5 @@
 import type { Injector } from '@angular/core';
+import { pause } from '@core/util/pause';
 import { MenuController } from '@ionic/angular';
 import { SideMenu } from './side-menu.component';
 
@@ -10,7 +11,7 @@ export async function closeMainMenu(injector: Injector): Promise<void> {
   for (let attempt = 0; attempt < PATIENCE; attempt++) {
     const isClosed = await menus.close('main').catch(() => false);
     if (isClosed || !document.querySelector('ion-menu.show-menu')) return;
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    await pause(50);
   }
 }
 

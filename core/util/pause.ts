@@ -1,0 +1,3 @@
+/** Settles after so many milliseconds; without a number, once everything under way has had its turn. */
+export const pause = (duration?: number): Promise<void> =>
+  new Promise((resolve) => setTimeout(resolve, duration));
