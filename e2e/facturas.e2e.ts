@@ -397,6 +397,40 @@ test('two people write on one invoice, and both keep their lines', async ({
   await expect.poll(async () => (await invoice(backend, draft.idreg)).importeTotal).toBe(due);
 });
 
+test('what goes out while somebody writes on it stays as it went out', async ({
+  page,
+  backend,
+  browser,
+  baseURL,
+}) => {
+  const draft = await first(backend, 2, DRAFT);
+  const other = await (
+    await browser.newContext({ baseURL, viewport: { width: 1920, height: 1080 } })
+  ).newPage();
+  for (const desk of [page, other]) {
+    await signIn(desk);
+    await open(desk, draft.idreg);
+  }
+  await record(page).getByRole('button', { name: 'Añadir' }).click();
+  await inLine(page, 'importeUnitario').fill('100');
+  await inLine(page, 'concepto').fill('Tarde');
+  await editor(page).locator('#saveRowButton').click();
+  await record(other).locator('#emitirFacturaButton').click();
+  await press(other, 'Emitir original');
+  await press(other, 'Aceptar');
+
+  await record(page).locator('[formcontrolname=observaciones] textarea').fill('Gracias');
+  await record(page).locator('#saveRowButton').click();
+  await expect(page.getByRole('alertdialog')).toContainText('se ha emitido entretanto');
+  await press(page, 'Aceptar');
+  await expect(lines(page)).toHaveCount(2);
+  await expect(total(page)).toHaveText(/^170,50/);
+  await record(page).locator('#saveRowButton').click();
+  await expect(record(page)).toHaveCount(0);
+  const stored = { estado: ISSUED, importeTotal: 170.5, observaciones: 'Gracias' };
+  expect(await invoice(backend, draft.idreg)).toMatchObject(stored);
+});
+
 test('two offices begin an invoice with the same number, and each stores its own', async ({
   page,
   backend,

@@ -1,6 +1,6 @@
 import type { DetalleFactura, Factura } from '../factura.model';
 import { createDetallesFactura, recalcularLinea } from './lineas';
-import { ivasMostrados, recalcularFactura, sum } from './totales';
+import { recalcularFactura, sum, totalesMostrados } from './totales';
 import { calculateVencimiento } from './vencimiento';
 
 const line = (values: Partial<DetalleFactura>) => ({ tipoIva: 0.21, tasas: 0, ...values }) as DetalleFactura;
@@ -101,20 +101,27 @@ it.each([
   expect(made.concepto).toBe(`servicioTaximetro. Hotel Montseny - Aeropuerto. licencia: 12${discount}`);
 });
 
-it.each([0, 0.15])(
-  'what stands between base and total of billed trips leads there, with %d withheld',
-  (tipoIrpf) => {
+it.each([
+  [0, 0, 46.55],
+  [0.15, 0, 46.55],
+  // By hand: 100 and 21 of VAT, of which 15 go to the tax office.
+  [0.15, 100, 152.55],
+])(
+  'what stands between base and total leads there, with %d withheld and %d by hand',
+  (tipoIrpf, base, due) => {
     const vehicles = [11, 27.35, 8.2].map((importe, index) => ({
       idreg: index + 1,
       importe,
       tasas: index * 1.35,
     }));
-    const lines = createDetallesFactura(vehicles as never, { tipoIrpf, now: new Date(), text: (key) => key });
-    const totals = recalcularFactura(lines, true, tipoIrpf, 0);
-    const [{ importeIva }] = ivasMostrados(totals, lines, true, tipoIrpf);
-    const { baseImponible, importeIrpf, importeTotal, tasas } = totals;
-    expect(sum([baseImponible, tasas, importeIva, -importeIrpf])).toBe(importeTotal);
-    expect(importeIva).toBeCloseTo(baseImponible * 0.1, 1);
+    const trips = createDetallesFactura(vehicles as never, { tipoIrpf, now: new Date(), text: (key) => key });
+    const byHand = line({ baseImponible: base, importeIva: base * 0.21, total: base * 1.21 });
+    const lines = base ? [...trips, byHand] : trips;
+    const shown = totalesMostrados(recalcularFactura(lines, true, tipoIrpf, 0), lines, true, tipoIrpf);
+    const vat = shown.ivas.map(({ importeIva }) => importeIva);
+    expect(sum([shown.baseImponible, shown.tasas, ...vat, -shown.importeIrpf])).toBe(shown.importeTotal);
+    expect(shown.importeTotal).toBe(due);
+    expect(vat[0]).toBeCloseTo(sum(trips.map(({ baseImponible }) => baseImponible)) * 0.1, 1);
   },
 );
 

@@ -83,20 +83,24 @@ const excluded: Group = (of, tipoIva, tipoIrpf, descuento) => {
 };
 
 /**
- * The VAT of each rate as it stands between base and total. A line of a trip carries its fees and the withholding in its
- * VAT; where they have steps of their own, they aren't counted there a second time.
+ * The totals as their steps lead from base to total. A line of a trip carries its fees and the withholding in its VAT;
+ * where they have steps of their own, they aren't counted there a second time. From what was written by hand the
+ * withholding is still to be taken off.
  */
-export function ivasMostrados(
-  { ivas }: Pick<TotalesFactura, 'ivas'>,
+export function totalesMostrados(
+  totals: TotalesFactura,
   lines: readonly DetalleFactura[],
   incluyenIva: boolean,
   tipoIrpf: number,
-): TotalesFactura['ivas'] {
-  if (!incluyenIva) return ivas;
+): TotalesFactura {
+  if (!incluyenIva) return totals;
   const trips = lines.filter(({ idPrestacion }) => !!idPrestacion);
-  return ivas.map(({ tipoIva, importeIva }) => {
+  let carried = 0;
+  const ivas = totals.ivas.map(({ tipoIva, importeIva }) => {
     const ofRate = trips.filter((line) => amount(line.tipoIva) === tipoIva);
     const withheld = round(sum(ofRate.map(({ baseImponible }) => baseImponible)) * tipoIrpf);
+    carried += withheld;
     return { tipoIva, importeIva: round(importeIva - sum(ofRate.map(({ tasas }) => tasas)) + withheld) };
   });
+  return { ...totals, ivas, importeTotal: round(totals.importeTotal - totals.importeIrpf + carried) };
 }

@@ -33,17 +33,19 @@ import { serverClock } from '@core/util/server-clock';
 import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { newDetalle } from '../calculo/lineas';
-import { amount, finite, ivasMostrados, recalcularFactura, type TotalesFactura } from '../calculo/totales';
+import { amount, finite, recalcularFactura, totalesMostrados, type TotalesFactura } from '../calculo/totales';
 import { calculateVencimiento } from '../calculo/vencimiento';
 import type { DetalleFactura, Factura } from '../factura.model';
 import { FacturasService, wasIssued } from '../facturas.service';
 import { FacturaConceptoComponent } from './factura-concepto.component';
 import {
+  asIssued,
   associateClauses,
   billedOnce,
   consequences,
   FACTURA,
   type FacturaSituation,
+  hasOtherLines,
   isEmitida,
   isForeign,
   isLocked,
@@ -116,8 +118,10 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       })),
     };
   }
+  /** Of what was issued no line changes, nor before it is stored as open again. */
   get lineRights() {
-    return lineRights(this.situation());
+    const { pristine, row } = this;
+    return lineRights(this.situation(pristine && isEmitida(pristine) ? pristine : row));
   }
   get nextStep() {
     return this.loaded || this.isNew ? nextStep(this.situation(), this.frm.dirty) : undefined;
@@ -241,8 +245,8 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   private sumUp(lines = this.detallesFactura, tipoIrpf = this.tipoIrpf): TotalesFactura {
     const { frm, row } = this;
     const incluyenIva = receptorCliente(row);
-    const totals = recalcularFactura(lines, incluyenIva, tipoIrpf, amount(frm.value.descuento));
-    totals.ivas = ivasMostrados(totals, lines, incluyenIva, tipoIrpf);
+    const sums = recalcularFactura(lines, incluyenIva, tipoIrpf, amount(frm.value.descuento));
+    const totals = totalesMostrados(sums, lines, incluyenIva, tipoIrpf);
     if (!isEmitida(this.pristine ?? row)) return totals;
     // What was issued has come to what it says, however one would add it up today.
     const { importeBase, importeDescuento, baseImponible, tasas, importeIrpf, importeTotal } = row;
@@ -402,8 +406,22 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     this.row.detalles = billedOnce(this.row.detalles ?? []);
   }
 
+  /** Somebody else has issued it since its lines were changed here: they stand as they went out. */
+  private keepIssued(issued: Factura): void {
+    this.frm.patchValue(asIssued(deepClone(issued)));
+    this.row.detalles = deepClone(issued.detalles);
+    this.totales = this.sumUp();
+    this.rules.apply();
+    this.checkForChanges();
+  }
+
   /** Lines that others have added meanwhile count, too. */
   override saving(form: Factura): Factura {
+    const { pristine, row: shown } = this;
+    if (pristine && isEmitida(pristine) && hasOtherLines(pristine, shown)) {
+      this.keepIssued(pristine);
+      throw { api_code: 409, message: 'facturas.emitidaEntretanto' };
+    }
     const isOpen = !isEmitida(this.pristine ?? form);
     const tipoIrpf = isOpen && !withholds(this.row) ? 0 : this.tipoIrpf;
     const totals = isOpen ? { tipoIrpf, ...this.amounts(this.sumUp(undefined, tipoIrpf)) } : {};

@@ -11,6 +11,7 @@ import type { ApiSearchClause } from '@core/entity/clauses';
 import { NEW } from '@core/entity/entity-schema';
 import type { FieldRule } from '@core/pages/detail/field-rules';
 import { shownRows } from '@core/pages/detail/own-rows';
+import { differsFromPristine } from '@core/pages/detail/pristine';
 import { amount } from '../calculo/totales';
 import {
   calculateVencimiento,
@@ -175,6 +176,15 @@ export function billedOnce(lines: readonly DetalleFactura[]): DetalleFactura[] {
     ({ idreg, idPrestacion }) => idreg !== NEW || !idPrestacion || !stored.has(idPrestacion),
   );
 }
+
+/** What an issued invoice goes on saying; its payment and remarks may change. */
+export function asIssued(invoice: Factura): Partial<Factura> {
+  const { estado, vencimiento, vencimientoCheque, pagado, observaciones, ...said } = invoice;
+  return said;
+}
+
+export const hasOtherLines = (stored: Factura, { detalles }: Factura): boolean =>
+  differsFromPristine({ of: stored.detalles }, { of: detalles });
 
 /** What is sent of an invoice; its lines go without what was joined to be shown. */
 export function toSave(form: Factura, detalles: readonly DetalleFactura[]): Factura {
