@@ -180,13 +180,14 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   /** Fixed, so that nothing moves where a value is missing. */
   get columns(): string {
     const zone = this.isGroupedBy('zona') ? ['', ''] : ['zone ', '130px '];
+    // Where room is short, the fleet gives way before the driver's name.
     const fleet = this.showFlotaColumn ? [' fleet', ' minmax(96px, 136px)'] : ['', ''];
-    const stand = zone[0] || fleet[0] ? '140px 64px' : '176px 68px';
-    return `'state name alias lights ${zone[0]}inZone stand atStand${fleet[0]}' / 20px minmax(11rem, 1fr) 116px 44px ${zone[1]}72px ${stand}${fleet[1]}`;
+    return `'state name alias lights ${zone[0]}inZone stand atStand${fleet[0]}' / 20px minmax(200px, 1fr) 122px 36px ${zone[1]}58px minmax(132px, 0.6fr) 60px${fleet[1]}`;
   }
   /** Width of the list from which names have room in two columns. */
   get pairedFrom(): number {
-    return this.showFlotaColumn && !this.isGroupedBy('zona') ? 2000 : 1540;
+    if (!this.showFlotaColumn) return 1540;
+    return this.isGroupedBy('zona') ? 1700 : 2000;
   }
   get firstColumnLabel(): string {
     const group = this.settings?.group?.current;
