@@ -22,15 +22,12 @@ const SCREENS = [
   ...['/clientes', '/cliente/36', '/flotas', '/flota/1', '/areas', '/area/1', '/zona-regla/1?idFlota=1'],
   ...['/conductores', '/conductor/10', '/turnos', '/vehiculos', '/vehiculo/1', '/situacion-flota/list'],
   ...['/servicios', '/reservar/new/4', '/presupuestos', '/facturas-cobro', '/factura/1'],
-  ...['/tarifas', '/cupones', '/paradas', '/mi-perfil'],
+  ...['/zonas?idFlota=1', '/tarifas', '/cupones', '/paradas', '/mi-perfil'],
   ...['/comisiones?idFlota=1', '/colaboraciones?idFlota=1', '/colaboracion/1?idFlota=1', '/comision/1'],
   ...['/referidos', '/referido/1', '/referido-qr?codigoReferido=COSTABRAVA'],
   ...['/derivados?idFlota=1', '/derivado/1?idFlota=1', '/derivado/new?idFlota=1'],
   ...['/interactions', '/interaction-messages/2', '/telegram/1', '/whatsApp/1', '/call-center'],
 ];
-
-/** Nobody draws a town on a telephone. */
-const AT_A_DESK = ['/zonas?idFlota=1'];
 
 const PICTURES = [
   'home/header.jpg',
@@ -60,10 +57,6 @@ const blankIcons = (page: Page) =>
 async function obstacles(page: Page): Promise<string[]> {
   if (!(await page.evaluate(() => 'axe' in globalThis))) await page.evaluate(checker);
   return page.evaluate(async () => {
-    // The switch in the title of a group is for the mouse; keys order its rows by themselves.
-    document
-      .querySelectorAll('.list-divider button[tabindex="-1"]')
-      .forEach((one) => ((one as HTMLElement).style.display = 'none'));
     const { violations } = await (globalThis as unknown as { axe: typeof Axe }).axe.run();
     return violations.map(({ id, nodes }) => `${id}: ${nodes[0].html.slice(0, 200)}`);
   });
@@ -125,7 +118,7 @@ for (const { theme, locale, width } of TOURS) {
       // A badge that comes between the picture and the reading would stand on nothing.
       await page.route(/\/api\/.*notifiedUsers/, (route) => route.fulfill({ json: [] }));
       await signIn(page);
-      for (const path of width < 700 ? SCREENS : [...SCREENS, ...AT_A_DESK]) {
+      for (const path of SCREENS) {
         if (!page.url().endsWith(path)) {
           await page.locator(IN_FRONT).evaluate((left) => left.setAttribute('data-left', ''));
           await goTo(page, path);
