@@ -1,9 +1,10 @@
 import { chromium } from '@playwright/test';
 import { join } from 'node:path';
 import { findBrowser } from '../desktop/browser';
-import { goTo, signIn } from '../e2e/harness';
+import { signIn } from '../e2e/harness';
 import { startSandbox } from '../sandbox/server';
 import { buildClient } from '../scripts/prepare.mjs';
+import { openAllAccounts } from './all-accounts';
 import { report } from './measure';
 import { longestWait } from './longest-wait';
 
@@ -25,20 +26,10 @@ const browser = await chromium.launch({
 const page = await browser.newPage({ baseURL: url, viewport: { width: 1280, height: 800 } });
 page.on('pageerror', (error) => console.error(error));
 await signIn(page);
-// All of them on the first page.
-await page.route('**/api/users?*', (route) =>
-  route.continue({
-    url: route
-      .request()
-      .url()
-      .replace(/limit=\d+/, `limit=${ROWS}`),
-  }),
-);
-await goTo(page, '/usuarios');
-await page.locator('results-line', { hasText: String(ROWS) }).waitFor({ timeout: 120_000 });
+const accounts = await openAllAccounts(page, sandbox);
 await page.evaluate(() => new Promise((rested) => requestIdleCallback(rested)));
 
-const expected = new Map(users.all().map(({ idreg, apellidos }) => [idreg, String(apellidos)]));
+const expected = new Map(accounts.map(({ idreg, apellidos }) => [idreg, String(apellidos)]));
 await page.locator('app-usuarios-list ion-searchbar input').focus();
 await browser.startTracing(page, { categories: ['toplevel'] });
 await Promise.all([changeRows(), type()]);

@@ -1,9 +1,10 @@
 import { chromium, type Page } from '@playwright/test';
 import { join } from 'node:path';
 import { findBrowser } from '../desktop/browser';
-import { Backend, goTo, signIn } from '../e2e/harness';
+import { Backend, signIn } from '../e2e/harness';
 import { startSandbox } from '../sandbox/server';
 import { buildClient } from '../scripts/prepare.mjs';
+import { openAllAccounts } from './all-accounts';
 import { median, report } from './measure';
 
 /** The console itself on 10,000 accounts: the first screen of the day that is long. */
@@ -101,18 +102,7 @@ report({
 });
 
 const full = await openConsole();
-// All of them on the first page.
-await full.route('**/api/users?*', (route) =>
-  route.continue({
-    url: route
-      .request()
-      .url()
-      .replace(/limit=\d+/, `limit=${ACCOUNTS}`),
-  }),
-);
-await goTo(full, '/usuarios');
-const shown = full.locator('results-line', { hasText: String(ACCOUNTS) });
-await shown.waitFor({ timeout: 120_000 });
+await openAllAccounts(full, sandbox.sandbox);
 const session = await full.context().newCDPSession(full);
 // The time that the page itself computes, however busy the machine is.
 await session.send('Performance.enable', { timeDomain: 'threadTicks' });
