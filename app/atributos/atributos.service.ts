@@ -1,12 +1,12 @@
 import { inject, Injectable } from '@angular/core';
-import { NoAnswerError } from '@core/api/api-error';
+import { answered } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import { type ATTR_ENTIDAD, attrEntidadName } from '@core/constants/attributes';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { ClauseTerm, ClauseValue } from '@core/entity/clauses';
 import { SharedRequest } from '@core/util/shared-request';
-import { firstValueFrom, merge, type Observable, Subject, throwIfEmpty } from 'rxjs';
+import { merge, Subject } from 'rxjs';
 import type {
   Atributo,
   AtributosMode,
@@ -47,14 +47,14 @@ export class AtributosService extends AppEntityService {
   readonly atributosJsonFields = new AtributosJsonFieldsCache();
 
   private readonly catalogue = new SharedRequest(
-    () => this.answer(this.api.get<Atributo[]>('atributos')),
+    () => answered(this.api.get<Atributo[]>('atributos')),
     (atributos) => {
       this.definidos = [...atributos];
       this.catalogue.clear();
     },
   );
   private readonly activations = new SharedRequest(
-    (_catalogue: readonly Atributo[]) => this.answer(this.api.get<FlotaAtributo[]>('flotasAtributos')),
+    (_catalogue: readonly Atributo[]) => answered(this.api.get<FlotaAtributo[]>('flotasAtributos')),
     (activations, catalogue) => this.atributosFlota.replace(activations, catalogue),
   );
   /** Counts the clears: what was begun before one is not kept after it. */
@@ -134,7 +134,7 @@ export class AtributosService extends AppEntityService {
   }
 
   requestAtributosByFlotaOrReferido(body: unknown): Promise<unknown> {
-    return this.answer(this.api.post('atributos.getByFlotaOrReferido', body));
+    return answered(this.api.post('atributos.getByFlotaOrReferido', body));
   }
 
   async requestFlotasAtributos(catalogue: readonly Atributo[]): Promise<void> {
@@ -256,10 +256,6 @@ export class AtributosService extends AppEntityService {
     const ids = activations.map(({ idAtributo }) => idAtributo);
     this.atributosFlota.set(entidad, idFlota, ids);
     this.atributosJsonFields.delete(entidad, idFlota);
-  }
-
-  private answer<T>(request: Observable<T>): Promise<T> {
-    return firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
   }
 }
 

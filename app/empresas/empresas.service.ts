@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { selectUserCliente, type SelectUserClienteOptions } from '@app/clientes/shared/select-user-cliente';
 import type { TripCliente } from '@app/servicios/servicio.model';
-import { failureText, NoAnswerError } from '@core/api/api-error';
+import { answered, failureText } from '@core/api/api-error';
 import { AppConfig } from '@core/config/app-config';
 import {
   ENTIDAD_FISICA,
@@ -15,7 +15,7 @@ import { type ApiSearchClause, combineClauses } from '@core/entity/clauses';
 import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { WebsocketService } from '@core/realtime/websocket.service';
-import { firstValueFrom, throwIfEmpty } from 'rxjs';
+import { firstValueFrom } from 'rxjs';
 import type { Empresa, EmpresaCliente } from './empresa.model';
 import { empresasClienteSchema, empresasProveedorSchema } from './empresas.schema';
 
@@ -134,9 +134,8 @@ export class EmpresasService extends AppEntityService {
 
   /** The answer says no more than that it is done. */
   private async put(url: string, body: object): Promise<unknown> {
-    const answer = this.api.put(url, body, { showLoader: true });
     try {
-      return await firstValueFrom(answer.pipe(throwIfEmpty(() => new NoAnswerError())));
+      return await answered(this.api.put(url, body, { showLoader: true }));
     } catch (error) {
       await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
       throw error;

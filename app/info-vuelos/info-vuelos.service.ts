@@ -1,12 +1,11 @@
 import { inject, Injectable } from '@angular/core';
 import { flightPath, parseFlight } from '@app/servicios/reglas/display';
-import { NoAnswerError } from '@core/api/api-error';
+import { answered } from '@core/api/api-error';
 import { ApiService } from '@core/api/api.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { openPage } from '@core/base/open-page';
 import { AppConfig } from '@core/config/app-config';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
-import { firstValueFrom, throwIfEmpty } from 'rxjs';
 import type { FlightStats } from './vuelo.model';
 
 /** The screen that asks: its `preloading` says so meanwhile. */
@@ -73,8 +72,7 @@ export class InfoVuelosService extends AbstractBaseClass {
   async request(direccion: string, vuelo: string, fecha: string): Promise<FlightStats | undefined> {
     const params = { direccion, vuelo, fecha };
     try {
-      const question = this.api.get<FlightStats>('flightStats', { params });
-      const answer = await firstValueFrom(question.pipe(throwIfEmpty(() => new NoAnswerError())));
+      const answer = await answered(this.api.get<FlightStats>('flightStats', { params }));
       if (answer?.flightStatuses?.length) return answer;
     } catch (error) {
       console.warn('InfoVuelosService.request() =>', error);

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { isUncertain, NoAnswerError } from '@core/api/api-error';
+import { answered, isUncertain, NoAnswerError } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import type { RequestOptions } from '@core/entity/abstract-model.service';
 import { AppEntityService } from '@core/entity/app-entity.service';
@@ -9,7 +9,7 @@ import { EntityQuery } from '@core/entity/entity-query';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { lookForCreated } from '@core/entity/lost-creation';
 import { firstValue, NO_VALUE } from '@core/util/streams';
-import { firstValueFrom, type Observable, Subject, throwIfEmpty } from 'rxjs';
+import { firstValueFrom, type Observable, Subject } from 'rxjs';
 import {
   type SummarizedRegla,
   summarizeZonaRegla,
@@ -74,9 +74,8 @@ export class ZonasService extends AppEntityService {
    * looks for them: nobody draws a zone twice.
    */
   async storeZones(zonas: readonly Zona[], idFlota: number | null): Promise<Zona[]> {
-    const answer = this.saveZones(zonas.map(bodyOf), idFlota);
     try {
-      const saved = await firstValueFrom(answer.pipe(throwIfEmpty(() => new NoAnswerError())));
+      const saved = await answered(this.saveZones(zonas.map(bodyOf), idFlota));
       return Array.isArray(saved) ? saved : [];
     } catch (error) {
       if (!isUncertain(error)) throw error;

@@ -1,4 +1,5 @@
 import { HttpErrorResponse } from '@angular/common/http';
+import { firstValueFrom, type Observable, throwIfEmpty } from 'rxjs';
 
 /** The record that the back-end sends with a failure. */
 export interface ApiErrorBody {
@@ -29,6 +30,10 @@ export class NoAnswerError extends Error {
     super(message);
   }
 }
+
+/** The answer of a request or hook; ending without one is a failure, as for questions when there is no network. */
+export const answered = <T>(stream: Observable<T>): Promise<T> =>
+  firstValueFrom(stream.pipe(throwIfEmpty(() => new NoAnswerError())));
 
 /** The row that was to be changed has been deleted, or is no longer to be changed. */
 export class RowGoneError extends Error {

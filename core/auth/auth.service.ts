@@ -11,9 +11,8 @@ import {
   of,
   Subject,
   throwError,
-  throwIfEmpty,
 } from 'rxjs';
-import { apiErrorMessage, NoAnswerError } from '../api/api-error';
+import { answered, apiErrorMessage, NoAnswerError } from '../api/api-error';
 import { ApiService, type ApiRequestOptions } from '../api/api.service';
 import { ApiUserStore } from '../api/api-user-store';
 import type { ApiUser } from '../api/api-user';
@@ -250,7 +249,7 @@ export class AuthService extends AbstractBaseClass {
     try {
       return {
         status: true,
-        row: await this.answer(this.api.post<ApiUser>(`${EntityName.plural(entity)}`, body)),
+        row: await answered(this.api.post<ApiUser>(`${EntityName.plural(entity)}`, body)),
       };
     } catch (error) {
       return { status: false, error };
@@ -289,7 +288,7 @@ export class AuthService extends AbstractBaseClass {
   }
 
   requestGoogleAuthCode({ generate = false } = {}): Promise<GoogleAuthCode> {
-    return this.answer(this.api.get(generate ? 'googleAuth?generate=true' : 'googleAuth'));
+    return answered(this.api.get(generate ? 'googleAuth?generate=true' : 'googleAuth'));
   }
 
   /** Follows an order to work against another environment; true when requests now go there. */
@@ -359,7 +358,7 @@ export class AuthService extends AbstractBaseClass {
 
   /** The answer that signs a user in, once everybody is there who must hear of it. */
   private async admit(request: Observable<ApiUser>): Promise<ApiUser> {
-    const [user] = await Promise.all([this.answer(request), this.listen()]);
+    const [user] = await Promise.all([answered(request), this.listen()]);
     return user;
   }
 
@@ -370,13 +369,9 @@ export class AuthService extends AbstractBaseClass {
     return user;
   }
 
-  private answer<T>(request: Observable<T>): Promise<T> {
-    return firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
-  }
-
   private async orShowFailure<T>(request: Observable<T>): Promise<T | undefined> {
     try {
-      return await this.answer(request);
+      return await answered(request);
     } catch (error) {
       await this.showAlert({
         header: (error as { header?: string }).header ?? 'common.error',

@@ -1,5 +1,5 @@
 import { catchError, defer, firstValueFrom, map, of, switchMap, throwIfEmpty, type Observable } from 'rxjs';
-import { apiErrorCode, ApiErrorCode, NoAnswerError } from '../api/api-error';
+import { answered, apiErrorCode, ApiErrorCode, NoAnswerError } from '../api/api-error';
 import type { ApiService } from '../api/api.service';
 import type { RowId } from '../util/rows';
 import { firstValue, NO_VALUE } from '../util/streams';
@@ -154,9 +154,7 @@ export async function recheckRows<R extends object>(
   const wanted = [model.primaryKey, 'in', keys] as unknown as ApiSearchClause;
   const own = clauses && (model.list.searchOR ? { OR: clauses as unknown as ApiSearchClause[] } : clauses);
   const path = `search/${url.replace(/^search(\(OR\))?\//, '')}`;
-  const answer = await firstValueFrom(
-    api.post<R[] | null>(path, combineClauses(own, wanted)).pipe(throwIfEmpty(() => new NoAnswerError())),
-  );
+  const answer = await answered(api.post<R[] | null>(path, combineClauses(own, wanted)));
   const rows = await firstValueFrom(openRows(query, answer ?? [], host));
   query.take(rows, at);
   const found = new Set(rows.map((row) => String(query.keyOf(row))));
@@ -186,7 +184,7 @@ export async function renewRows<R extends object>(
       ...{ host, search, orderBy, extraParams, itemsPerPage, offset },
     });
     const request = api.request<R[] | null>(search ? 'POST' : 'GET', url, { body });
-    const answer = await firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
+    const answer = await answered(request);
     const rows = await firstValueFrom(openRows(query, answer ?? [], host));
     // The list has begun anew meanwhile, maybe with another search.
     if (query.rows !== loaded) return;

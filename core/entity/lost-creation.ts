@@ -1,6 +1,5 @@
 import { pause } from '@core/util/pause';
-import { firstValueFrom, throwIfEmpty } from 'rxjs';
-import { NoAnswerError } from '../api/api-error';
+import { answered, NoAnswerError } from '../api/api-error';
 import type { ApiService } from '../api/api.service';
 import { ServerPresence } from '../api/server-presence';
 import { SessionScope } from '../base/session-scope';
@@ -43,8 +42,7 @@ export async function findCreated<Row extends object>(
     search,
     host,
   });
-  const answer = api.post<Row[]>(`${url}&limit=${MOST}`, search);
-  const found = await firstValueFrom(answer.pipe(throwIfEmpty(() => new NoAnswerError())));
+  const found = await answered(api.post<Row[]>(`${url}&limit=${MOST}`, search));
   const same = found.find((row) => isSameContent(sent, row));
   if (!same && found.length) throw new Error(`There are ${found.length} like the lost one`);
   return same;

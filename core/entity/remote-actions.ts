@@ -1,5 +1,4 @@
-import { firstValueFrom, throwIfEmpty } from 'rxjs';
-import { failureText, isUncertain, NoAnswerError, NOT_SENT } from '../api/api-error';
+import { answered, failureText, isUncertain, NoAnswerError, NOT_SENT } from '../api/api-error';
 import { SessionScope } from '../base/session-scope';
 import type { RowId } from '../util/rows';
 import type { AppEntityService } from './app-entity.service';
@@ -91,7 +90,7 @@ export async function act<Row extends object>(
     const request = service.api.request<Row>(method, url, { body, showLoader, loaderText });
     const announce = (answer: unknown) => key !== undefined && model && tell(service, model, row!, answer);
     try {
-      const answer = await firstValueFrom(request.pipe(throwIfEmpty(() => new NoAnswerError())));
+      const answer = await answered(request);
       announce(options.isPlain ? null : answer);
       return answer;
     } catch (error) {

@@ -1,8 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { deepAssign } from '@core/util/deep';
 import { firstValue, NO_VALUE } from '@core/util/streams';
-import { firstValueFrom, type Observable, Subject, throwIfEmpty } from 'rxjs';
-import { NoAnswerError } from '../api/api-error';
+import { type Observable, Subject } from 'rxjs';
+import { answered } from '../api/api-error';
 import { AppEntityService } from '../entity/app-entity.service';
 import { EntityModel } from '../entity/entity-model';
 import { EntityQuery } from '../entity/entity-query';
@@ -156,7 +156,7 @@ export abstract class NotificationCache extends AppEntityService {
 
   protected async send(request: () => Observable<unknown>): Promise<boolean> {
     try {
-      await firstValueFrom(request().pipe(throwIfEmpty(() => new NoAnswerError())));
+      await answered(request());
       return true;
     } catch (error) {
       const message = 'notifications.errorGeneric';

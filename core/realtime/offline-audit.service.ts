@@ -1,6 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { firstValueFrom, throwIfEmpty } from 'rxjs';
-import { NoAnswerError } from '../api/api-error';
+import { answered } from '../api/api-error';
 import { ApiService } from '../api/api.service';
 import { UserService } from '../auth/user.service';
 import { AuthService } from '../auth/auth.service';
@@ -123,8 +122,7 @@ export class AuditoriaService {
   }
 
   private ask(question: AuditRequest): Promise<AuditAnswer> {
-    const answer = this.api.post<AuditAnswer>('auditoria', question);
-    return firstValueFrom(answer.pipe(throwIfEmpty(() => new NoAnswerError())));
+    return answered(this.api.post<AuditAnswer>('auditoria', question));
   }
 
   /** Which trips the open screens show: all, some or none. */

@@ -1,8 +1,7 @@
 import { Directive, inject } from '@angular/core';
-import { failureText } from '@core/api/api-error';
+import { answered, failureText } from '@core/api/api-error';
 import { NEW } from '@core/entity/entity-schema';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
-import { answered } from '@core/pages/detail/detail-row';
 import type { Subject } from 'rxjs';
 import type { DeviceSettings, DeviceSettingsChange, SettingsGroup } from '../device.model';
 import { DevicesService } from '../devices.service';

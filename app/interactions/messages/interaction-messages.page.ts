@@ -13,7 +13,7 @@ import { FlotasService } from '@app/flotas/flotas.service';
 import type { Persona } from '@app/personas/persona.model';
 import { VoiceIpCallComponent } from '@app/voice-ip/shared/voice-ip-call.component';
 import type { WhoIsCallingResult } from '@app/voice-ip/voice-ip.model';
-import { NoAnswerError } from '@core/api/api-error';
+import { answered } from '@core/api/api-error';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
@@ -27,7 +27,6 @@ import type { ChatProviderEventMessage } from '@core/realtime/websocket.service'
 import { focusOn } from '@core/base/page-focus';
 import { hasMouse } from '@core/util/breakpoint';
 import { safeJsonStringify } from '@core/util/json';
-import { firstValue, NO_VALUE } from '@core/util/streams';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { SearchText } from '@core/widgets/search-text.directive';
 import { IonContent, IonFooter, IonProgressBar, IonSearchbar, IonSpinner } from '@ionic/angular';
@@ -464,8 +463,7 @@ export class InteractionMessagesPage
         host: this,
       });
       const body = { closed: serverClock.at().slice(0, 16), data: closingData(session, proveedor.idreg) };
-      const answer = await firstValue(service.api.put(url, body));
-      if (answer === NO_VALUE) throw new NoAnswerError('api.internetConnectionRequired');
+      await answered(service.api.put(url, body));
       this.closeWindow.emit();
     } catch (error) {
       // Its answer got lost, or a colleague was quicker.

@@ -1,10 +1,10 @@
 import { inject, Injectable } from '@angular/core';
-import { NoAnswerError } from '@core/api/api-error';
+import { answered } from '@core/api/api-error';
 import { PRESTACION_LLEGANDO } from '@core/constants/trips';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { serverClock } from '@core/util/server-clock';
-import { filter, firstValueFrom, throwIfEmpty } from 'rxjs';
+import { filter } from 'rxjs';
 import { type Arrival, arrivalOf } from '../reglas/display';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { ArrivalCountdowns, type LlegandoInterval } from './llegando';
@@ -86,8 +86,7 @@ export abstract class TripLiveService extends TripRulesService {
   }
 
   protected call<Answer>(method: 'GET' | 'POST' | 'PUT', url: string, body?: unknown): Promise<Answer> {
-    const answer = this.api.request<Answer>(method, url, { body });
-    return firstValueFrom(answer.pipe(throwIfEmpty(() => new NoAnswerError())));
+    return answered(this.api.request<Answer>(method, url, { body }));
   }
 
   protected async copyToCalendars(idServicio: number): Promise<void> {

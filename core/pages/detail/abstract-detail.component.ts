@@ -1,5 +1,5 @@
 import { Directive } from '@angular/core';
-import { failureText, isUncertain, NoAnswerError } from '@core/api/api-error';
+import { answered, failureText, isUncertain, NoAnswerError } from '@core/api/api-error';
 import { AppConfig } from '@core/config/app-config';
 import { focusOn } from '@core/base/page-focus';
 import type {
@@ -17,7 +17,7 @@ import { type MaybeAsync, toAsync } from '@core/util/streams';
 import { ownerIn } from '../page-owner';
 import { UnsavedChangesGuard } from '../unsaved-changes.guard';
 import { distinctUntilChanged, map, skip } from 'rxjs';
-import { answered, DetailRow } from './detail-row';
+import { DetailRow } from './detail-row';
 
 export interface SaveRowOptions extends Omit<ServiceSaveOptions, 'host'> {
   /** Go back afterwards, unless the schema says otherwise. */

@@ -1,6 +1,6 @@
 import { Directive } from '@angular/core';
 import { FormGroup } from '@angular/forms';
-import { apiErrorMessage, isNotFound, NoAnswerError, RowGoneError } from '@core/api/api-error';
+import { answered, apiErrorMessage, isNotFound, RowGoneError } from '@core/api/api-error';
 import type { EntityRowEvent } from '@core/entity/abstract-model.service';
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
@@ -9,7 +9,7 @@ import type { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, type EntitySchema, NEW, type RowHook } from '@core/entity/entity-schema';
 import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
 import { deepAssign, deepClone, isDifferent } from '@core/util/deep';
-import { firstValue, type MaybeAsync, NO_VALUE } from '@core/util/streams';
+import { type MaybeAsync } from '@core/util/streams';
 import { fullName } from '@core/util/text';
 import type { Observable } from 'rxjs';
 import { DetailForm, type RowPatchOptions } from './detail-form';
@@ -361,10 +361,3 @@ function takeOut(row: object, pristine: object, newest: object, form: FormGroup)
 }
 
 const isDeleted = (row: object) => !!(row as { deleted?: unknown }).deleted;
-
-/** The answer of a request or hook; ending without one is a failure, as when there is no network. */
-export async function answered<T>(stream: Observable<T>): Promise<T> {
-  const answer = await firstValue(stream);
-  if (answer === NO_VALUE) throw new NoAnswerError();
-  return answer;
-}
