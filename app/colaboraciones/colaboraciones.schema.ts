@@ -1,9 +1,9 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { PRESTACION_REALIZADA } from '@core/constants/trips';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
+import { monthText } from '@core/localization/month-text';
 import { createdControls } from '@core/pages/search/created-search';
 import { round } from '@core/util/number';
-import dayjs from 'dayjs';
 import type { Colaboracion, ColaboracionRow } from './colaboracion.model';
 
 const { required } = Validators;
@@ -24,9 +24,6 @@ export function withTotal(row: Colaboracion): Colaboracion {
   const due = Number(prestacion.importe ?? 0) - Number(prestacion.descuento ?? 0);
   return { ...row, prestacion: { ...prestacion, total: round(due * (1 + Number(prestacion.propina ?? 0))) } };
 }
-
-export const mesCreacion = ({ created }: { created?: string | null }): string | null =>
-  created ? dayjs(created).format('MMMM YYYY') : null;
 
 /** The schema's texts need a translator, which the list page brings. */
 interface Translating {
@@ -84,7 +81,7 @@ export const colaboracionesSchema: EntitySchema<ColaboracionRow> = {
       const { translate } = page as Translating;
       const nobody = () => `(${String(translate.instant('flota.prestadoraServicio'))})`;
       return Object.assign(row, {
-        mesCreacion: mesCreacion(row),
+        mesCreacion: monthText(row.created),
         flota: row.flotaReceptora?.nombre ?? nobody(),
       });
     },

@@ -1,7 +1,7 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import type { EntitySchema } from '@core/entity/entity-schema';
+import { monthText } from '@core/localization/month-text';
 import { createdControls } from '@core/pages/search/created-search';
-import dayjs from 'dayjs';
 import type { ComisionRow } from './comision.model';
 
 const GATEWAY =
@@ -43,7 +43,7 @@ export const comisionesSchema: EntitySchema<ComisionRow> = {
     requestOnInit: false,
     params: ({ idFlota, idEmpresa }: Host) => [`idFlota=${idFlota || ''}`, `idEmpresa=${idEmpresa || ''}`],
     map: (row: ComisionRow) =>
-      Object.assign(row, { mesCreacion: row.created ? dayjs(row.created).format('MMMM YYYY') : null }),
+      Object.assign(row, { mesCreacion: monthText(row.created) }),
     relations: [
       'empresas->empresaEmisora{idEmpresaEmisora}(razonSocial)',
       'empresas->empresaReceptora{idEmpresaReceptora}(razonSocial)',

@@ -2,10 +2,10 @@ import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { cuentaControls } from '@app/usuarios/shared/cuenta-rules';
 import { fullNameForBackend } from '@app/usuarios/usuarios.schema';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
+import { monthText } from '@core/localization/month-text';
 import type { LinkSet } from '@core/pages/detail/links';
 import { serverClock } from '@core/util/server-clock';
 import { fullName } from '@core/util/text';
-import dayjs from 'dayjs';
 import { type Conductor, type ConductorRow, refreshDerived } from './conductor.model';
 
 const REQUISITOS = [
@@ -22,7 +22,7 @@ const LUGARES = ['Recogida', 'Destino'].flatMap((end) => [
 ]);
 
 function withListFields(row: ConductorRow): ConductorRow {
-  row.mesCreacion = row.created ? dayjs(row.created).format('MMMM YYYY') : null;
+  row.mesCreacion = monthText(row.created);
   if (row.user) row.user.nombre_apellidos = fullName(row.user);
   return refreshDerived(row);
 }

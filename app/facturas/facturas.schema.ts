@@ -2,9 +2,9 @@ import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { estadosFactura, FACTURA_PENDIENTE } from '@core/constants/invoices';
 import { PAGO_EFECTIVO } from '@core/constants/payments';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
+import { monthText } from '@core/localization/month-text';
 import { optionChoices } from '@core/pages/search/option-choices';
 import { serverClock } from '@core/util/server-clock';
-import dayjs from 'dayjs';
 import type { DetalleFactura, Factura, FacturaRow } from './factura.model';
 
 const { required } = Validators;
@@ -82,7 +82,7 @@ export const facturasSchema: EntitySchema<FacturaRow> = {
     loadingText: 'facturas.loading',
     map: (row: FacturaRow, page: object) =>
       Object.assign(row, {
-        mesVencimiento: row.vencimiento ? dayjs(row.vencimiento).format('MMMM YYYY') : null,
+        mesVencimiento: monthText(row.vencimiento),
         entidad: (page as { entidad?(row: Factura): Factura['empresaEmisora'] }).entidad?.(row),
       }),
     filter: {

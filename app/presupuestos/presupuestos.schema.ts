@@ -2,22 +2,20 @@ import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { fullNameForBackend } from '@app/usuarios/usuarios.schema';
 import { estadosPresupuesto, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
+import { monthText } from '@core/localization/month-text';
 import { optionChoices } from '@core/pages/search/option-choices';
 import { serverClock } from '@core/util/server-clock';
 import { fullName } from '@core/util/text';
-import dayjs from 'dayjs';
 import type { DetallePresupuesto, Presupuesto, PresupuestoRow } from './presupuesto.model';
 
 const { required } = Validators;
-
-const monthOf = (date: string | null | undefined) => (date ? dayjs(date).format('MMMM YYYY') : null);
 
 function withListFields(row: PresupuestoRow): PresupuestoRow {
   const { user, empresa } = row.cliente ?? {};
   if (user) user.nombre_apellidos = fullName(user);
   row.clienteNombre = (empresa ? empresa.razonSocial : user?.nombre_apellidos) ?? undefined;
-  row.mesEmision = monthOf(row.emision);
-  row.mesVencimiento = monthOf(row.vencimiento);
+  row.mesEmision = monthText(row.emision);
+  row.mesVencimiento = monthText(row.vencimiento);
   return row;
 }
 

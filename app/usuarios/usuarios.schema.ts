@@ -1,9 +1,8 @@
 import { FormControl, FormGroup } from '@angular/forms';
 import type { EntitySchema } from '@core/entity/entity-schema';
-import { memoByText } from '@core/util/memo';
+import { monthText } from '@core/localization/month-text';
 import { serverClock } from '@core/util/server-clock';
 import { fullName } from '@core/util/text';
-import dayjs from 'dayjs';
 import { cuentaControls } from './shared/cuenta-rules';
 import type { Usuario, UsuarioRow } from './usuario.model';
 
@@ -86,12 +85,9 @@ export const usuariosSchema: EntitySchema<Usuario> = {
   },
 };
 
-/** "marzo 2024" of "2024-03". */
-const monthText = memoByText((month, _language: string) => dayjs(month).format('MMMM YYYY'));
-
 export function withListFields(row: Usuario): UsuarioRow {
   return Object.assign(row, {
-    mesCreacion: row.created ? monthText(row.created.slice(0, 7), dayjs.locale()) : null,
+    mesCreacion: monthText(row.created),
     nombre_apellidos: fullName(row),
   });
 }
