@@ -42,8 +42,7 @@ export const comisionesSchema: EntitySchema<ComisionRow> = {
     ofFleet: true,
     requestOnInit: false,
     params: ({ idFlota, idEmpresa }: Host) => [`idFlota=${idFlota || ''}`, `idEmpresa=${idEmpresa || ''}`],
-    map: (row: ComisionRow) =>
-      Object.assign(row, { mesCreacion: monthText(row.created) }),
+    map: (row: ComisionRow) => Object.assign(row, { mesCreacion: monthText(row.created) }),
     relations: [
       'empresas->empresaEmisora{idEmpresaEmisora}(razonSocial)',
       'empresas->empresaReceptora{idEmpresaReceptora}(razonSocial)',

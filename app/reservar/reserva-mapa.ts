@@ -6,8 +6,9 @@ import { isRead, type LatLngLiteral, toGoogleBounds, toLatLngLiteral } from '@ap
 import { MapComponent } from '@app/mapas/shared/map.component';
 import { MapMarkerHandle } from '@app/mapas/shared/marker-handle';
 import { type AnyRoute, decodeRoutePath, summarizeRoute } from '@app/mapas/shared/route-converters';
-import { arrivalAfter, timeOf } from '@app/servicios/reglas/times';
+import { arrivalAfter } from '@app/servicios/reglas/times';
 import { NEW } from '@core/entity/entity-schema';
+import { timeOf } from '@core/util/timestamp';
 import { type End, ENDS, routeEnd } from './reglas/direcciones';
 import { Latest } from '@core/util/latest';
 import { ReservaVehiculos } from './reserva-vehiculos';

@@ -9,7 +9,7 @@ import {
   type PriceTerms,
   priceTerms,
 } from '@app/servicios/reglas/prices';
-import { maxDate, minDate, timeOf } from '@app/servicios/reglas/times';
+import { maxDate, minDate } from '@app/servicios/reglas/times';
 import type { Prestacion } from '@app/servicios/servicio.model';
 import {
   IMPORTE_PRECIO_CERRADO,
@@ -19,6 +19,7 @@ import {
 } from '@core/constants/trips';
 import { openPage } from '@core/base/open-page';
 import { serverClock } from '@core/util/server-clock';
+import { timeOf } from '@core/util/timestamp';
 import dayjs from 'dayjs';
 import { ENDS, missingEnd } from './reglas/direcciones';
 import { applyCupones, type DateAnswer, isApplied, offeredCupones, priced } from './reglas/precios';

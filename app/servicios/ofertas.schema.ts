@@ -3,7 +3,7 @@ import { EntityModel } from '@core/entity/entity-model';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { routeOf } from '@core/entity/schema-values';
 import { serverClock } from '@core/util/server-clock';
-import { minuteText } from './reglas/times';
+import { minuteText } from '@core/util/timestamp';
 import type { Oferta } from './servicio.model';
 
 /** Other pickup times that the staff offers for a booking. */

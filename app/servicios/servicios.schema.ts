@@ -2,8 +2,8 @@ import { FormArray, FormControl, FormGroup, Validators } from '@angular/forms';
 import { IMPORTE_TAXIMETRO, PRESTACION_PENDIENTE, TIPO_SERVICIO_RESERVA } from '@core/constants/trips';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { serverClock } from '@core/util/server-clock';
+import { minuteText } from '@core/util/timestamp';
 import { totalPrestacion } from './reglas/prices';
-import { minuteText } from './reglas/times';
 import { servicioDetailRelations } from './relaciones';
 import type { Prestacion, Servicio } from './servicio.model';
 

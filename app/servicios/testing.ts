@@ -7,8 +7,8 @@ import {
   ROLE_SUPER,
   ROLE_SUPERVISOR,
 } from '@core/constants/roles';
+import { minuteText } from '@core/util/timestamp';
 import type { TripContext, TripSettings, TripUser } from './reglas/context';
-import { minuteText } from './reglas/times';
 import type { Prestacion, Servicio } from './servicio.model';
 
 export const ROLES = {

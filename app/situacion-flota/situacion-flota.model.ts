@@ -5,6 +5,7 @@ import { estadoDisponibilidadColor, estadoIcon } from '@core/auth/driver-state';
 import { ZONA_CUSTOM, ZONA_PARADA } from '@core/constants/places';
 import type { RedButtonPressedAlert } from '@core/realtime/channel-contract';
 import { readJson } from '@core/util/json';
+import { timeOf, twoDigits } from '@core/util/timestamp';
 
 /** A zone in which a driver is now. */
 export interface EntradaZona {
@@ -86,10 +87,6 @@ export const resolveZonas = (
     return { idZona, horaEntrada, horaActualizacion, ...(zona && { zona }) };
   });
 
-/** Of a text by the wall clock; not a number without one. */
-export const timeOf = (text?: string | null): number =>
-  text ? new Date(text.replace(' ', 'T')).getTime() : NaN;
-
 const isOf = (tipo: number) => (entry: EntradaZona) => Number(entry.zona?.tipo) === tipo;
 
 /** What follows from the rest of a row, after every change. */
@@ -120,7 +117,7 @@ export function standMinutes({ horaEntrada }: EntradaZona, now: number): number 
 export function minutesLabel(minutes: number): string {
   if (Number.isNaN(minutes)) return '';
   const [hours, rest] = [Math.trunc(minutes / 60), minutes % 60];
-  return hours ? `${hours}:${String(rest).padStart(2, '0')} h` : `${rest} min`;
+  return hours ? `${hours}:${twoDigits(rest)} h` : `${rest} min`;
 }
 
 export function positionOf({ trackingCurrent }: SituacionFlotaRow): google.maps.LatLngLiteral | undefined {

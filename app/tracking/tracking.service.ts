@@ -19,8 +19,8 @@ import type {
 } from '@core/realtime/channel-contract';
 import { TrackingBuffer, type TrackingBufferSample } from '@core/realtime/tracking-buffer';
 import { WebsocketService } from '@core/realtime/websocket.service';
+import { secondText } from '@core/util/timestamp';
 import { uuid } from '@core/util/uuid';
-import dayjs from 'dayjs';
 import { filter, merge } from 'rxjs';
 
 /** As the taxi's own device tells it. */
@@ -290,6 +290,6 @@ function flat({
   background: _,
   ...sample
 }: TrackingSample): TrackingBufferSample {
-  const time = dayjs(sample.occurredAt).format('YYYY-MM-DD HH:mm:ss');
+  const time = secondText(new Date(sample.occurredAt));
   return { ...sample, ...location, time, ...estado, ...dispositivo };
 }

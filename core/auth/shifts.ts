@@ -1,3 +1,4 @@
+import { timeOf } from '../util/timestamp';
 import { FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
 import { serverClock } from '../util/server-clock';
 import type { Flag } from './driver-state';
@@ -20,9 +21,6 @@ const time = (text: string | null | undefined): [number, number] | null => {
   return match && [Number(match[1]), Number(match[2])];
 };
 
-const moment = (text: string | null | undefined): number =>
-  text ? new Date(text.replace(' ', 'T')).getTime() : NaN;
-
 function at(now: Date, dayOffset: number, [hours, minutes]: [number, number]): Date {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + dayOffset, hours, minutes);
 }
@@ -42,6 +40,6 @@ export function inShift(shifts: readonly ShiftTimes[] | null | undefined, now = 
   return (shifts ?? []).some((shift) => {
     if (shift.horario === FRANJA_HORARIA) return inBand(shift, now);
     if (shift.horario !== TODO_EL_DIA) return false;
-    return moment(shift.inicio) <= now.getTime() && now.getTime() < moment(shift.final);
+    return timeOf(shift.inicio) <= now.getTime() && now.getTime() < timeOf(shift.final);
   });
 }

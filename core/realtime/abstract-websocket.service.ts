@@ -1,6 +1,6 @@
+import { secondText } from '../util/timestamp';
 import { DestroyRef, Injectable } from '@angular/core';
 import { AppConfig } from '@core/config/app-config';
-import dayjs from 'dayjs';
 import { filter, merge, skipWhile, Subject } from 'rxjs';
 import { ApiUserStore } from '../api/api-user-store';
 import { ApiService } from '../api/api.service';
@@ -23,7 +23,7 @@ import { mergeRowActions } from './merge-row-actions';
 import { PerFrame } from './per-frame';
 import { Rooms, type Topic } from './rooms';
 import type { RowActionChannel } from './row-actions';
-import { serverClock, TIMESTAMP } from '../util/server-clock';
+import { serverClock } from '../util/server-clock';
 import { SleepWatch } from './sleep-watch';
 
 export type ChannelStatus = 'idle' | 'connecting' | 'connected' | 'reconnecting' | 'closing';
@@ -264,12 +264,12 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
     if (!this.socket) return;
     this.status = 'reconnecting';
     void this.reconnect();
-    this.disconnectedAt = dayjs(since).format(TIMESTAMP);
+    this.disconnectedAt = secondText(new Date(since));
   }
 
   private onLost() {
     this.isListening = false;
-    this.disconnectedAt = dayjs().format(TIMESTAMP);
+    this.disconnectedAt = secondText(new Date());
     this.status = 'reconnecting';
     this.retryLater();
   }
@@ -302,7 +302,7 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
     this.failures = 0;
     this.socket = undefined;
     if (!socket) return;
-    if (socket.connected) this.disconnectedAt = dayjs().format(TIMESTAMP);
+    if (socket.connected) this.disconnectedAt = secondText(new Date());
     socket.off();
     socket.disconnect();
   }

@@ -275,8 +275,7 @@ describe('NotificationsService', () => {
     await arrive(notice(1), notice(2), notice(3, { mandatory: true }, 33));
     expect([alerts().length, open.mock.calls.length]).toEqual([0, 0]);
     field.blur();
-    await pass(500);
-    expect([alerts().length, open.mock.calls.length]).toEqual([0, 1]);
+    await vi.waitFor(() => expect([alerts().length, open.mock.calls.length]).toEqual([0, 1]));
     field.remove();
   });
 

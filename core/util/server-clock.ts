@@ -1,8 +1,6 @@
 import dayjs from 'dayjs';
 import { Subject } from 'rxjs';
-
-/** Date and time as the back-end writes them. */
-export const TIMESTAMP = 'YYYY-MM-DD HH:mm:ss';
+import { dayText, secondText } from './timestamp';
 
 /** Milliseconds. What the server tells has whole seconds, and takes a moment to arrive. */
 const UNNOTICED = 2_000;
@@ -31,12 +29,12 @@ class ServerClock {
 
   /** "YYYY-MM-DD" */
   today(): string {
-    return dayjs(this.now()).format('YYYY-MM-DD');
+    return dayText(this.now());
   }
 
   /** What the server's clock showed at a moment of this device's clock. */
   at(moment = Date.now()): string {
-    return dayjs(moment + this.ahead).format(TIMESTAMP);
+    return secondText(new Date(moment + this.ahead));
   }
 }
 

@@ -1,4 +1,5 @@
 import { patterns } from './patterns';
+import { twoDigits } from './timestamp';
 
 export function capitalize(value: unknown): string {
   if (typeof value !== 'string') return '';
@@ -84,7 +85,6 @@ export function joinObjectValues(value: unknown, separator = ' '): unknown {
 export function getLocalISOString(date = new Date()): string {
   const ahead = -date.getTimezoneOffset();
   const local = new Date(date.getTime() + ahead * 60_000).toISOString().slice(0, -1);
-  const two = (value: number) => String(Math.floor(value)).padStart(2, '0');
   const size = Math.abs(ahead);
-  return `${local}${ahead < 0 ? '-' : '+'}${two(size / 60)}:${two(size % 60)}`;
+  return `${local}${ahead < 0 ? '-' : '+'}${twoDigits(Math.floor(size / 60))}:${twoDigits(size % 60)}`;
 }

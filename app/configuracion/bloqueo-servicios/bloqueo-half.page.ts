@@ -11,7 +11,6 @@ import { RecordParts } from '@core/pages/detail/record-parts';
 import { serverClock } from '@core/util/server-clock';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import dayjs from 'dayjs';
 import type { BloqueoDiario, PeriodoBloqueo } from './bloqueo.model';
 import { bloqueosDiariosSchema, type Half } from './bloqueos.schema';
 import { BloqueosService } from './bloqueos.service';
@@ -50,7 +49,7 @@ abstract class BloqueoHalf extends AbstractDetailComponent<BloqueoDiario> {
   }
 
   async newPeriodo(): Promise<void> {
-    const midnight = dayjs(serverClock.now()).startOf('day').format('YYYY-MM-DD HH:mm:ss');
+    const midnight = `${serverClock.today()} 00:00:00`;
     await this.editPeriodo({ idreg: NEW, idFlota: null, tipo: this.tipo, inicio: midnight, final: midnight });
   }
 

@@ -1,5 +1,6 @@
 import type { Flag } from '@core/auth/driver-state';
 import type { EntityRow, NEW } from '@core/entity/entity-schema';
+import { timeOf } from '@core/util/timestamp';
 
 /** From one moment to another a fleet takes no trips of a kind. */
 export interface PeriodoBloqueo {
@@ -21,7 +22,5 @@ export interface BloqueoDiario extends EntityRow {
   periodos?: PeriodoBloqueo[];
 }
 
-export const isValidPeriod = ({ inicio, final }: Pick<PeriodoBloqueo, 'inicio' | 'final'>): boolean => {
-  const [start, end] = [inicio, final].map((text) => Date.parse(String(text ?? '').replace(' ', 'T')));
-  return start < end;
-};
+export const isValidPeriod = ({ inicio, final }: Pick<PeriodoBloqueo, 'inicio' | 'final'>): boolean =>
+  timeOf(inicio) < timeOf(final);

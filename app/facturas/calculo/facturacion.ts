@@ -1,5 +1,4 @@
 import type { Empresa } from '@app/empresas/empresa.model';
-import { dayText } from '@app/servicios/reglas/times';
 import { isPaid, paysLater } from '@app/servicios/reglas/payments';
 import { totalPrestacion } from '@app/servicios/reglas/prices';
 import type { Servicio, TripEmpresa } from '@app/servicios/servicio.model';
@@ -20,6 +19,7 @@ import {
   PAGO_TRANSFERENCIA,
 } from '@core/constants/payments';
 import { NEW } from '@core/entity/entity-schema';
+import { dayText } from '@core/util/timestamp';
 import type { Factura, PrestacionFacturada } from '../factura.model';
 import { createDetallesFactura } from './lineas';
 import { amount, recalcularFactura, sum } from './totales';

@@ -1,9 +1,9 @@
-import { secondText, minuteText, timeOf } from '@app/servicios/reglas/times';
 import { totalPrestacion } from '@app/servicios/reglas/prices';
 import type { Servicio } from '@app/servicios/servicio.model';
 import { IMPORTE_PRECIO_CERRADO } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
 import { round } from '@core/util/number';
+import { minuteText, secondText, timeOf } from '@core/util/timestamp';
 import type { DetalleFactura, Factura, PrestacionFacturada } from '../factura.model';
 import { amount, finite } from './totales';
 

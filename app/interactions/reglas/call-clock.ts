@@ -1,5 +1,5 @@
 import { humanDuration } from '@core/localization/human-duration';
-import dayjs from 'dayjs';
+import { timeOf, twoDigits } from '@core/util/timestamp';
 
 const [SECOND, HOUR] = [1_000, 3_600_000];
 
@@ -9,14 +9,14 @@ const [SECOND, HOUR] = [1_000, 3_600_000];
  */
 export function elapsedSince(created: string, now: number): number {
   const [moment, delay = 0] = created.split('.');
-  return Math.max(0, now - dayjs(moment).valueOf() - Number(delay));
+  return Math.max(0, now - timeOf(moment) - Number(delay));
 }
 
 /** "04:12", and from an hour on in words. */
 export function clockText(elapsed: number): string {
   if (elapsed >= HOUR) return humanDuration(elapsed / SECOND);
   const seconds = Math.floor(elapsed / SECOND);
-  return [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':');
+  return [Math.floor(seconds / 60), seconds % 60].map(twoDigits).join(':');
 }
 
 /** Milliseconds until the clock shows something else, a little later for each session. */

@@ -1,3 +1,4 @@
+import { secondText } from '@core/util/timestamp';
 import dayjs from 'dayjs';
 import {
   type AnyBounds,
@@ -265,7 +266,7 @@ export function toPlainLeg(leg: AnyLeg): PlainLeg {
   const { distance, duration, duration_in_traffic, start_address, end_address } = leg;
   const time = ({ text, time_zone, value }: AnyTime): PlainTime => ({
     ...{ text, time_zone },
-    value: value ? dayjs(value).format('YYYY-MM-DD HH:mm:ss') : '',
+    value: value ? secondText(dayjs(value).toDate()) : '',
   });
   return {
     ...{ distance, start_address, end_address, steps },

@@ -1,12 +1,13 @@
 import type { Direccion } from '@app/mapas/direccion.model';
 import { extractDireccion, prefixDireccion, sanitizeDireccion } from '@app/mapas/shared/address-fields';
-import { roundMinutes, secondText } from '@app/servicios/reglas/times';
+import { roundMinutes } from '@app/servicios/reglas/times';
 import type { AtributosValues, Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { isKept } from '@app/servicios/reglas/prices';
 import { NO_PAGADA } from '@core/constants/payments';
 import { IMPORTE_TAXIMETRO, PRESTACION_PENDIENTE, SERVICIO_PENDIENTE } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
 import { deepClone } from '@core/util/deep';
+import { secondText } from '@core/util/timestamp';
 
 export interface CopyTerms {
   now: Date;

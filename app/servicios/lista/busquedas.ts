@@ -12,7 +12,7 @@ import {
   type ClauseValue,
   combineClauses,
 } from '@core/entity/clauses';
-import { dayText } from '../reglas/times';
+import { dayText } from '@core/util/timestamp';
 import { type Tipos, tipoValue, validTipos } from './tipos';
 
 interface Choice {

@@ -1,6 +1,6 @@
 import { SERVICIO_REALIZADO } from '@core/constants/trips';
 import { serverClock } from '@core/util/server-clock';
-import { dayText } from '../reglas/times';
+import { dayText } from '@core/util/timestamp';
 import type { PrestacionRow } from '../servicio.model';
 
 export interface MergeOptions {

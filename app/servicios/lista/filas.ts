@@ -1,9 +1,9 @@
 import type { UserService } from '@core/auth/user.service';
 import { serverClock } from '@core/util/server-clock';
+import { secondText } from '@core/util/timestamp';
 import type { TripUser } from '../reglas/context';
 import { isUserInvolved } from '../reglas/involvement';
 import { totalPrestacion } from '../reglas/prices';
-import { secondText } from '../reglas/times';
 import type {
   Prestacion,
   PrestacionRow,

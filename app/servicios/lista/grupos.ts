@@ -1,4 +1,4 @@
-import { dayText, timeOf } from '../reglas/times';
+import { dayText, timeOf } from '@core/util/timestamp';
 import type { PrestacionRow } from '../servicio.model';
 
 /** What stands over a group of trips. */

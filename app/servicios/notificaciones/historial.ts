@@ -1,5 +1,6 @@
 import * as audit from '@core/constants/dispatch-audit';
 import * as tipo from '@core/constants/notifications';
+import { twoDigits } from '@core/util/timestamp';
 import type { HistoryNotification } from '../historial.schema';
 
 /** What goes on between drivers, fleets and the office is not told to clients. */
@@ -15,12 +16,10 @@ export function isForClient({ idNotificationType, data = {} }: HistoryNotificati
   return !INTERNAL.includes(idNotificationType) && !hidesAmount;
 }
 
-const two = (value: number) => String(value).padStart(2, '0');
-
 /** "mm:ss", from an hour on "hh:mm:ss". */
 export function durationText(duration: number): string {
   const [hours, minutes, seconds] = [duration / 3600, (duration / 60) % 60, duration % 60].map(Math.floor);
-  return [...(hours ? [hours % 12 || 12] : []), minutes, seconds].map(two).join(':');
+  return [...(hours ? [hours % 12 || 12] : []), minutes, seconds].map(twoDigits).join(':');
 }
 
 const AUDITED = new Map<number, string>([

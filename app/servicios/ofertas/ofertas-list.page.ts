@@ -11,6 +11,7 @@ import { NotificationsService } from '@core/realtime/notifications.service';
 import { isAbout } from '@core/realtime/notification-data';
 import type { CachedNotification } from '@core/realtime/row-notifications';
 import { serverClock } from '@core/util/server-clock';
+import { minuteText } from '@core/util/timestamp';
 import {
   IonButton,
   IonContent,
@@ -22,7 +23,6 @@ import {
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { OfertasService } from '../ofertas.service';
-import { minuteText } from '../reglas/times';
 import type { Oferta, Servicio } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
 

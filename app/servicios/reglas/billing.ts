@@ -10,10 +10,10 @@ import {
   TIPO_SERVICIO_RESERVA,
   TIPO_SERVICIO_SOLICITUD,
 } from '@core/constants/trips';
+import { dayText } from '@core/util/timestamp';
 import type { Servicio, TripFactura } from '../servicio.model';
 import type { FacturacionSettings, TripContext, TripUser } from './context';
 import { hasAmount, paysLater } from './payments';
-import { dayText } from './times';
 
 /** The first day whose trips can still be billed, "YYYY-MM-DD". */
 export function fechaLimiteFacturacion(settings: FacturacionSettings | undefined, now: Date): string {

@@ -1,7 +1,8 @@
+import { minuteText, timeOf } from '@core/util/timestamp';
 import { drivenBy, inMinutes, NOW, type RoleName, sampleContext, sampleTrip, sampleUser } from '../testing';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { aliasLocality, arrivalOf, canVerDestino, flightPath, pasajeroOf, trazabilidadOf } from './display';
-import { arrivalAfter, isLate, minDate, minuteText, roundMinutes, timeOf } from './times';
+import { arrivalAfter, isLate, minDate, roundMinutes } from './times';
 
 it.each([
   ['10:00', '10:05'],

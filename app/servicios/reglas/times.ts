@@ -3,33 +3,12 @@ import {
   SERVICIO_CANCELADO_USUARIO,
   SERVICIO_EN_CURSO,
 } from '@core/constants/trips';
+import { minuteText, timeOf } from '@core/util/timestamp';
 import type { Prestacion, Servicio } from '../servicio.model';
 import type { TripContext, TripSettings } from './context';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
-const TEXT = /^(\d{4})-(\d\d)-(\d\d)(?:[ T](\d\d):(\d\d)(?::(\d\d))?)?/;
-
-/** The moment that a local date-time text names, in milliseconds; NaN when it names none. */
-export function timeOf(text: string | null | undefined): number {
-  const parts = TEXT.exec(text ?? '');
-  if (!parts) return NaN;
-  const [year, month, day, hour = 0, minute = 0, second = 0] = parts
-    .slice(1)
-    .map((part) => Number(part ?? 0));
-  return new Date(year, month - 1, day, hour, minute, second).getTime();
-}
-
-const two = (value: number) => String(value).padStart(2, '0');
-
-/** "YYYY-MM-DD", local. */
-export const dayText = (date: Date): string =>
-  `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
-/** "YYYY-MM-DD HH:mm", local. */
-export const minuteText = (date: Date): string =>
-  `${dayText(date)} ${two(date.getHours())}:${two(date.getMinutes())}`;
-/** "YYYY-MM-DD HH:mm:ss", local. */
-export const secondText = (date: Date): string => `${minuteText(date)}:${two(date.getSeconds())}`;
 
 /** Moves on to the next multiple of five minutes; a time on a multiple moves on, too. */
 export function roundMinutes(time: Date | number): Date {

@@ -1,6 +1,6 @@
 import { UBICACION_AEROPUERTO } from '@core/constants/places';
 import { IMPORTE_PRECIO_CERRADO, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
-import { secondText, timeOf } from '../reglas/times';
+import { secondText, timeOf } from '@core/util/timestamp';
 import type { Pasajero, Prestacion, Servicio } from '../servicio.model';
 
 /** What only exists while a trip is shown or edited. */

@@ -1,6 +1,6 @@
 import { type Signal, signal } from '@angular/core';
+import { timeOf, twoDigits } from '@core/util/timestamp';
 import type { Arrival } from '../reglas/display';
-import { timeOf } from '../reglas/times';
 
 /** The time left until a taxi is there. */
 export interface LlegandoInterval {
@@ -29,9 +29,9 @@ class Countdown implements LlegandoInterval {
 
 const secondsLeft = (end: number, now: number) => Math.trunc((end - now) / 1000);
 
-const two = (value: number) => String(value).padStart(2, '0');
 /** Minutes of the hour and seconds. */
-const clockText = (seconds: number) => `${two(Math.floor(seconds / 60) % 60)}:${two(seconds % 60)}`;
+const clockText = (seconds: number) =>
+  `${twoDigits(Math.floor(seconds / 60) % 60)}:${twoDigits(seconds % 60)}`;
 
 /** Below this many seconds a countdown is not worth beginning. */
 const TOO_SHORT = 5;

@@ -6,7 +6,7 @@ import {
   TIPO_SERVICIO_SOLICITUD,
 } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
-import { secondText } from '../reglas/times';
+import { secondText } from '@core/util/timestamp';
 import type { AtributosValues, Prestacion, Servicio, TripCliente, Ubicacion } from '../servicio.model';
 
 /** An address of the client, or one that was picked. */
