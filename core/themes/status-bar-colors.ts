@@ -1,3 +1,5 @@
+import { hexOf, rgbOf } from '../util/color';
+
 /** Pure colour rules behind the phone's status bar. */
 
 export interface RgbComponents {
@@ -8,8 +10,8 @@ export interface RgbComponents {
 
 /** Components of a colour written "#rrggbb"; any other form gives no numbers. */
 export function getRGBComponents(colour: string): RgbComponents {
-  const part = (at: number) => parseInt(colour.substring(at, at + 2), 16);
-  return { R: part(1), G: part(3), B: part(5) };
+  const [R, G, B] = rgbOf(colour);
+  return { R, G, B };
 }
 
 /** Black text on light colours, white on the others and on colours in an unknown form. */
@@ -22,7 +24,7 @@ export function idealTextColor(colour: string): '#000000' | '#ffffff' {
 export function RGBToHex(text: string): string {
   const inside = text.slice(text.indexOf('(') + 1, text.indexOf(')'));
   const parts = inside.split(inside.includes(',') ? ',' : /\s+/).slice(0, 3);
-  return '#' + parts.map((part) => Number(part).toString(16).padStart(2, '0')).join('');
+  return hexOf(parts.map(Number));
 }
 
 /** Background of a screen's header, else of its content area; nothing when it has neither. */

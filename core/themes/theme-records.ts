@@ -1,3 +1,5 @@
+import { contrast, hexOf, rgbOf } from '../util/color';
+
 export type ThemeMode = 'light' | 'dark';
 export type StyleMap = Record<string, string>;
 
@@ -9,55 +11,41 @@ export interface ThemeScheme {
   style: { root: StyleMap; ios: StyleMap; md: StyleMap };
 }
 
-type Channels = [number, number, number];
-
-const channels = (hex: string): Channels =>
-  [1, 3, 5].map((at) => parseInt(hex.slice(at, at + 2), 16)) as Channels;
-const toHex = (rgb: number[]) =>
-  '#' + rgb.map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('');
-const toText = (rgb: number[]) => rgb.join(',');
-
-function relativeLuminance(rgb: Channels): number {
-  const [r, g, b] = rgb.map((channel) => {
-    const share = channel / 255;
-    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
-  });
-  return 0.2126 * r + 0.7152 * g + 0.0722 * b;
-}
+const [BLACK, WHITE] = ['#000000', '#ffffff'];
 
 /** Black or white, whichever reads better on the colour. */
 function contrastOf(base: string): string {
-  const light = relativeLuminance(channels(base));
-  return (light + 0.05) / 0.05 >= 1.05 / (light + 0.05) ? '#000000' : '#ffffff';
+  const on = (text: string) => contrast(rgbOf(text), rgbOf(base));
+  return on(BLACK) >= on(WHITE) ? BLACK : WHITE;
 }
 
-function colorSet(name: string, base: string, rgb = toText(channels(base))): StyleMap {
-  const contrast = contrastOf(base);
+function colorSet(name: string, base: string, rgb = rgbOf(base).join()): StyleMap {
+  const text = contrastOf(base);
   const prefix = `--color-${name}`;
   return {
     [prefix]: base,
     [`${prefix}-rgb`]: rgb,
-    [`${prefix}-contrast`]: contrast,
-    [`${prefix}-contrast-rgb`]: toText(channels(contrast)),
-    [`${prefix}-shade`]: toHex(channels(base).map((channel) => channel * 0.88)),
-    [`${prefix}-tint`]: toHex(channels(base).map((channel) => channel + (255 - channel) * 0.1)),
+    [`${prefix}-contrast`]: text,
+    [`${prefix}-contrast-rgb`]: rgbOf(text).join(),
+    [`${prefix}-shade`]: hexOf(rgbOf(base).map((channel) => channel * 0.88)),
+    [`${prefix}-tint`]: hexOf(rgbOf(base).map((channel) => channel + (255 - channel) * 0.1)),
   };
 }
 
 function steps(from: string, to: string, overrides: Record<number, string | null> = {}): StyleMap {
-  const [start, end] = [channels(from), channels(to)];
+  const [start, end] = [rgbOf(from), rgbOf(to)];
   const ramp: StyleMap = {};
   for (let step = 50; step <= 950; step += 50) {
     if (overrides[step] === null) continue;
     const mixed = start.map((channel, at) => channel + ((end[at] - channel) * step) / 1000);
-    ramp[`--color-step-${step}`] = overrides[step] ?? toHex(mixed);
+    ramp[`--color-step-${step}`] = overrides[step] ?? hexOf(mixed);
   }
   return ramp;
 }
 
 const withRgb = (name: string, hex: string): StyleMap => ({
   [`--${name}`]: hex,
-  [`--${name}-rgb`]: toText(channels(hex)),
+  [`--${name}-rgb`]: rgbOf(hex).join(),
 });
 
 type SetName =

@@ -1,7 +1,6 @@
 import type { ThemeMode } from '@core/themes/theme-records';
+import { contrast, hexOf, type Rgb } from '@core/util/color';
 import { DEFAULT_ZONE_COLOR } from './zone-colors';
-
-type Rgb = readonly number[];
 
 /** Between a name and its halo. */
 const READABLE = 4.5;
@@ -16,21 +15,7 @@ function readColor(text?: string | null): Rgb | undefined {
   return pairs?.map((pair) => parseInt(pair, 16));
 }
 
-const writeColor = (rgb: Rgb) =>
-  `#${rgb.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`.toUpperCase();
-
-const luminance = (rgb: Rgb) => {
-  const [r, g, b] = rgb.map((channel) => {
-    const share = channel / 255;
-    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
-  });
-  return 0.2126 * r + 0.7152 * g + 0.0722 * b;
-};
-
-const isReadable = (one: Rgb, other: Rgb) => {
-  const [light, dark] = [luminance(one), luminance(other)].sort((a, b) => b - a);
-  return (light + 0.05) / (dark + 0.05) >= READABLE;
-};
+const isReadable = (one: Rgb, other: Rgb) => contrast(one, other) >= READABLE;
 
 const mix = (from: Rgb, to: Rgb, share: number): Rgb =>
   from.map((channel, index) => channel + (to[index] - channel) * share);
@@ -40,7 +25,7 @@ export function zoneLabelColor(color: string | null | undefined, theme: ThemeMod
   const own = readColor(color) ?? readColor(DEFAULT_ZONE_COLOR)!;
   const [ground, target] = theme === 'dark' ? [BLACK, WHITE] : [WHITE, BLACK];
   const start = theme === 'dark' ? mix(own, WHITE, 0.45) : own;
-  if (isReadable(start, ground)) return writeColor(start.map(Math.round));
+  if (isReadable(start, ground)) return hexOf(start).toUpperCase();
   let [least, most] = [0, 1];
   for (let step = 0; step < 24; step++) {
     const middle = (least + most) / 2;
@@ -51,7 +36,7 @@ export function zoneLabelColor(color: string | null | undefined, theme: ThemeMod
   while (!isReadable(label, ground)) {
     label = label.map((channel, index) => channel + Math.sign(target[index] - channel));
   }
-  return writeColor(label);
+  return hexOf(label).toUpperCase();
 }
 
 const LINE = 15;

@@ -1,3 +1,5 @@
+import { hexOf, rgbOf } from '@core/util/color';
+
 export const PALETTES = {
   soft: palette(
     'F2A7A7 F6BE98 F4D58D D9E8A9 A8D5BA 91CEC4 92C9E8 A7B8E8 B7A7DC D1A7D8 E7B1C8 D8B8A8 B7C4CC CAD5DF DED9D2 F1EEE9',
@@ -37,16 +39,11 @@ export function hslToHex(hue: number, saturation: number, lightness: number): st
     [second, 0, chroma],
     [chroma, 0, second],
   ][Math.floor(turn)];
-  const digits = channels.map((channel) =>
-    Math.round((channel + light - chroma / 2) * 255)
-      .toString(16)
-      .padStart(2, '0'),
-  );
-  return `#${digits.join('').toUpperCase()}`;
+  return hexOf(channels.map((channel) => (channel + light - chroma / 2) * 255)).toUpperCase();
 }
 
 export function hexToHsl(color: string): { hue: number; lightness: number } {
-  const [red, green, blue] = [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16) / 255);
+  const [red, green, blue] = rgbOf(color).map((channel) => channel / 255);
   const most = Math.max(red, green, blue);
   const least = Math.min(red, green, blue);
   const range = most - least;
