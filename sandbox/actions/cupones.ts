@@ -2,6 +2,7 @@ import { action, apiError, type Call } from '../engine/action.ts';
 import type { Row } from '../engine/entity.ts';
 import { mayWrite, refused, seenRow } from '../engine/rights.ts';
 import { notify } from '../notify.ts';
+import { dayText } from '../../core/util/timestamp.ts';
 
 const TEXTS =
   'cupon,[localize->title{cupon.idLocalizeTitle},[localize_lang->title_lang{title.idreg=localize_lang.idLocalize}],localize->description{cupon.idLocalizeDescription},[localize_lang->description_lang{description.idreg=localize_lang.idLocalize}]]';
@@ -21,11 +22,9 @@ export const cuponesUsers = action('GET cuponesUsers', (call) =>
     .map((row) => call.answer('cuponesUsers', row)),
 );
 
-const day = (date: Date) => date.toISOString().slice(0, 10);
-
 function give({ store }: Call<unknown>, cupon: Row, idUser: unknown): Row {
   const days = Number(cupon['validoDias']);
-  const last = cupon['validoHasta'] ?? (days ? day(new Date(Date.now() + days * 86_400_000)) : null);
+  const last = cupon['validoHasta'] ?? (days ? dayText(new Date(Date.now() + days * 86_400_000)) : null);
   const expira = last ? `${String(last)} 23:59:59` : null;
   return store.table('cuponesUsers').add({ idCupon: cupon.idreg, idUser, expira });
 }
@@ -41,7 +40,7 @@ export const addCupon = action<{ codigo?: string }>('POST cuponesUsers', (call) 
   if (!cupon) throw apiError(400, 470, 'cuponesUsers.noExisteCupon');
   const idUser = holderOf({ ...call, query: { idServicio: String((body as Row)['idServicio'] ?? '') } });
   const held = store.table('cuponesUsers').by('idCupon', cupon.idreg);
-  const today = day(new Date());
+  const today = dayText(new Date());
   const isOver =
     !cupon['disponible'] ||
     (cupon['validoDesde'] && String(cupon['validoDesde']) > today) ||

@@ -1,4 +1,5 @@
 import { group, SEARCH_BAR, set, thisMonth } from '../trips/settings.ts';
+import { dayText } from '../../core/util/timestamp.ts';
 
 const VIEW = {
   current: 'list-table',
@@ -9,7 +10,7 @@ const VIEW = {
   },
 };
 
-const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toLocaleDateString('sv-SE');
+const daysAgo = (days: number) => dayText(new Date(Date.now() - days * 86_400_000));
 
 const since = (name: string, label: string, info: string, day: string) => ({
   ...{ name, label },

@@ -1,5 +1,6 @@
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
+import { NumberRound } from '../../core/util/number.ts';
 
 /** Each issuer counts by itself, and anew each year: "2027-F1-00012". */
 export const prefixOf = (issuer: Row | undefined, emision: unknown): string =>
@@ -22,7 +23,8 @@ export function nextNumber(store: Store, prefix: string, field: 'numero' | 'inte
   return numberOf(prefix, count);
 }
 
-export const cents = (amount: number): number => Math.round(amount * 100) / 100;
+/** Halves go up, as on paper. */
+export const cents = (amount: number): number => NumberRound(amount, 2);
 const sum = (lines: readonly Values[], name: string) =>
   cents(lines.reduce((total, line) => total + Number(line[name]), 0));
 

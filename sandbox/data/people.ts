@@ -1,4 +1,5 @@
 import type { Random } from '../engine/random.ts';
+import { normalizeText } from '../../core/util/text.ts';
 
 const words = (text: string) => text.trim().split(/\s+/);
 
@@ -28,8 +29,7 @@ export interface Person {
 const PLAIN = new Map(
   [...FIRST_NAMES, ...SURNAMES].map((name) => [
     name,
-    name
-      .normalize('NFD')
+    normalizeText(name)
       .replace(/[^a-z]/gi, '')
       .toLowerCase(),
   ]),

@@ -43,28 +43,34 @@ export interface Printed {
   /** Across every page. */
   watermark?: string;
   isWide?: boolean;
+  /** One strip of paper, as long as it needs. */
+  isReceipt?: boolean;
 }
 
 /** Pages of A4 with Inter, numbered. */
 export async function printed(
   name: string,
-  { title, content, watermark, isWide }: Printed,
+  { title, content, watermark, isWide, isReceipt }: Printed,
 ): Promise<FileAnswer> {
   const document = printer().createPdf({
     info: { title },
     content,
     defaultStyle: { font: 'Inter', fontSize: 9, lineHeight: 1.25 },
-    pageSize: 'A4',
-    pageOrientation: isWide ? 'landscape' : 'portrait',
-    pageMargins: [40, 40, 40, 48],
+    ...(isReceipt
+      ? { pageSize: { width: 260, height: 'auto' }, pageMargins: 24 }
+      : {
+          pageSize: 'A4',
+          pageOrientation: isWide ? 'landscape' : 'portrait',
+          pageMargins: [40, 40, 40, 48],
+          footer: (page: number, pages: number) => ({
+            text: `${title} · ${page} / ${pages}`,
+            alignment: 'center',
+            color: '#666',
+            fontSize: 8,
+            margin: [0, 16, 0, 0],
+          }),
+        }),
     ...(watermark && { watermark: { text: watermark.toUpperCase(), opacity: 0.12 } }),
-    footer: (page: number, pages: number) => ({
-      text: `${title} · ${page} / ${pages}`,
-      alignment: 'center',
-      color: '#666',
-      fontSize: 8,
-      margin: [0, 16, 0, 0],
-    }),
   });
   return {
     fileName: `${name}.pdf`,

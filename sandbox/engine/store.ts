@@ -1,17 +1,11 @@
+import { secondText } from '../../core/util/timestamp.ts';
 import type { Entity, EntityDeclaration, Row, Seed, Values } from './entity.ts';
 import { Random } from './random.ts';
 
 export type Change = { table: Table; before?: Row; after?: Row };
 
-const two = (value: number) => String(value).padStart(2, '0');
-
 /** Date and time as the back-end writes it, in local time. */
-export function timestamp(date = new Date()): string {
-  return (
-    `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())} ` +
-    `${two(date.getHours())}:${two(date.getMinutes())}:${two(date.getSeconds())}`
-  );
-}
+export const timestamp = (date = new Date()): string => secondText(date);
 
 export class Table {
   /** Grows with every change; whoever keeps something derived from the rows compares it. */

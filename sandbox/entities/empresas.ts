@@ -8,6 +8,7 @@ import { placeOf, theTown } from '../town/town.ts';
 import { ALONE, FLEETS } from './flotas.ts';
 import { notify } from '../notify.ts';
 import { fleetOf, managersOf, usersOfFleet } from './own-fleet.ts';
+import { normalizeText } from '../../core/util/text.ts';
 
 /** An account number of this country, with the check digits that fit. */
 function account(digits: string): string {
@@ -133,8 +134,7 @@ function clientCompany(seed: Seed, index: number): Values {
   const isSubscriber = random.chance(subscribes);
   const idPagoDemorado = isSubscriber ? random.pick([TRANSFER, DIRECT_DEBIT, DIRECT_DEBIT, BILL]) : null;
   const paysByAccount = idPagoDemorado === DIRECT_DEBIT || idPagoDemorado === BILL;
-  const domain = title
-    .normalize('NFD')
+  const domain = normalizeText(title)
     .replace(/[^a-z\d]/gi, '')
     .toLowerCase();
   return {

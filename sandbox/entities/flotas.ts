@@ -2,6 +2,7 @@ import { TOWNS } from '../data/towns.ts';
 import { entity, isOutside, isStaff, isSuper } from '../engine/entity.ts';
 import { apiError } from '../engine/action.ts';
 import { CLIENT, fleetOf, ownsFleet } from './own-fleet.ts';
+import { normalizeText } from '../../core/util/text.ts';
 
 /** Fleets and the towns that they serve; the company that owns a fleet has the fleet's own number. */
 export const FLEETS: readonly { name: string; towns: readonly string[] }[] = [
@@ -183,9 +184,7 @@ export const referidos = entity({
     const fleets = rows('flotas');
     const own = fleets.map((flota, index) => {
       add('referidosFlotas', { idReferido: index + 1, idFlota: flota.idreg });
-      const code = String(flota['nombre'])
-        .replace(/^Taxis? (Sant )?/, '')
-        .normalize('NFD');
+      const code = normalizeText(flota['nombre']).replace(/^Taxis? (Sant )?/, '');
       return {
         codigoReferido: `${code.replace(/[^A-Za-z]/g, '').toUpperCase()}${random.int(10, 99)}`,
         comisionDerivacion: 0.05,

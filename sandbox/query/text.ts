@@ -1,5 +1,6 @@
+import { normalizeText } from '../../core/util/text.ts';
+
 const folded = new Map<string, string>();
-const MARKS = /[\u0300-\u036f]/g;
 const PLAIN = /^[\x20-\x7e]*$/;
 
 /** Text as the back-end compares it: without accents and letter case. */
@@ -7,7 +8,7 @@ export function fold(value: string): string {
   if (PLAIN.test(value)) return value.toLowerCase();
   let result = folded.get(value);
   if (result === undefined) {
-    result = value.normalize('NFD').replace(MARKS, '').toLowerCase();
+    result = normalizeText(value).toLowerCase();
     if (folded.size > 200_000) folded.clear();
     folded.set(value, result);
   }

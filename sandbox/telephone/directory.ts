@@ -1,3 +1,4 @@
+import { normalizeText } from '../../core/util/text.ts';
 import { createHash } from 'node:crypto';
 import type {
   VoiceIpGatewaySnapshot,
@@ -47,10 +48,9 @@ export const telephonePassword = ({ idreg, email }: Row) =>
 
 /** The name of a person's extension: role, key and name. */
 export const extensionName = (user: Row) =>
-  `${ROLES[Number(user['idAbstractRole'])]}:${user.idreg}-${`${user['nombre']} ${String(user['apellidos']).split(' ')[0]}`
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .replace(/[^A-Za-z0-9]+/g, '-')}`;
+  `${ROLES[Number(user['idAbstractRole'])]}:${user.idreg}-${normalizeText(
+    `${user['nombre']} ${String(user['apellidos']).split(' ')[0]}`,
+  ).replace(/[^A-Za-z0-9]+/g, '-')}`;
 
 /** Who answers for a fleet: the people of the call center, then its administrators. */
 export const answersFor = (store: Store, idFlota: number): Row[] =>

@@ -4,6 +4,7 @@ import { pointAlong, toPoint, type Point } from './geometry.ts';
 import type { Land, Street, StreetKind } from './land.ts';
 import { SITES, type TownPlan } from './region.ts';
 import type { Roads } from './roads.ts';
+import { fold } from '../query/text.ts';
 
 export interface Address {
   /** What the place is called, when it has a name of its own. */
@@ -55,10 +56,7 @@ const OTHER_WORDS: Readonly<Record<string, string>> = {
 const SMALL_WORDS = new Set('de del la les el els los las l d i y a al en s n num numero'.split(' '));
 
 const wordsOf = (text: string) =>
-  text
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .toLowerCase()
+  fold(text)
     .split(/[^a-z0-9]+/)
     .map((word) => OTHER_WORDS[word] ?? word)
     .filter((word) => word && !SMALL_WORDS.has(word));

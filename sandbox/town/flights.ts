@@ -1,3 +1,5 @@
+import { minuteText, twoDigits } from '../../core/util/timestamp.ts';
+
 /** A flight as the provider of flight data tells of it. */
 export interface Flight {
   carrierFsCode: string;
@@ -39,9 +41,7 @@ const WAY_OUT = 25;
 const hash = (text: string) =>
   [...text].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 1_000_003, 7);
 
-const two = (value: number) => String(value).padStart(2, '0');
-const localText = (time: Date) =>
-  `${time.getFullYear()}-${two(time.getMonth() + 1)}-${two(time.getDate())}T${two(time.getHours())}:${two(time.getMinutes())}:00.000`;
+const localText = (time: Date) => `${minuteText(time).replace(' ', 'T')}:00.000`;
 const later = (time: Date, minutes: number) => new Date(time.getTime() + minutes * 60_000);
 
 /**
@@ -54,7 +54,7 @@ export function flightOn(text: string, date: string, now = new Date()): FlightAn
   const [day, hour] = date.split(/[T ]/);
   const landing = hour
     ? later(new Date(`${day}T${hour}`), -WAY_OUT)
-    : new Date(`${day}T${two(7 + (seed % 15))}:20`);
+    : new Date(`${day}T${twoDigits(7 + (seed % 15))}:20`);
   if (!carrier || number.endsWith('00') || Number.isNaN(landing.getTime())) {
     return { flightStatuses: [], appendix: { airlines: [], airports: [], equipments: [] } };
   }

@@ -2,6 +2,7 @@ import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { driveBetween, positionOf } from './route.ts';
 import { hasClosedPrice, tariffPrice } from './terms.ts';
+import { cents } from '../billing/numbers.ts';
 
 /** Euros. Night, weekends and holidays cost a fifth more. */
 export interface Tariff {
@@ -13,8 +14,6 @@ export interface Tariff {
 }
 
 export const TARIFF: Tariff = { start: 3.2, kilometre: 1.24, minimum: 6.5, airport: 4.5, busy: 1.2 };
-
-const cents = (amount: number) => Math.round(amount * 100) / 100;
 
 function isBusyHour(recogida: string): boolean {
   const date = new Date(recogida.replace(' ', 'T'));

@@ -3,11 +3,11 @@ import type { Row, Values } from '../engine/entity.ts';
 import { timestamp, type Store } from '../engine/store.ts';
 import { clientOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
 import { settleTrip } from './saving.ts';
+import { cents } from '../billing/numbers.ts';
 
 const QUOTE = 4;
 const [PENDING, ISSUED, ACCEPTED, REJECTED, CANCELLED] = [0, 1, 2, 3, 4];
 const [WAITING, CONFIRMED] = [0, 1];
-const cents = (amount: number) => Math.round(amount * 100) / 100;
 
 export const linesOf = (store: Store, quote: Row): readonly Row[] =>
   store.table('detallesPresupuesto').by('idPresupuesto', quote.idreg);

@@ -4,7 +4,8 @@ import { needValues } from '../entities/atributos.ts';
 import { FLEETS } from '../entities/flotas.ts';
 import { fare } from './prices.ts';
 import { driveBetween, positionOf } from './route.ts';
-import { cents, owedFor, shareOf } from './shares.ts';
+import { owedFor, shareOf } from './shares.ts';
+import { cents } from '../billing/numbers.ts';
 
 const [BOOKING, REQUEST, STAND, STREET] = [1, 2, 3, 4];
 const [PENDING, CONFIRMED, ASSIGNED, ACCEPTED, ON_THE_WAY, ARRIVING, WAITING, RUNNING, DONE, ANNULLED] = [

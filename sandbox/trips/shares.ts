@@ -1,5 +1,6 @@
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
+import { cents } from '../billing/numbers.ts';
 
 /** What each fleet gets of a ride that went through several hands. */
 
@@ -10,7 +11,6 @@ const PENALTY_RATE = 0.1;
 /** Without an agreement two fleets share alike. */
 const ALIKE = 0.5;
 
-export const cents = (value: number) => Math.round(value * 100 + 1e-6) / 100;
 const rate = (value: number) => Math.round(value * 10_000) / 10_000;
 
 interface Table {

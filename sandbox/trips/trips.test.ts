@@ -212,7 +212,7 @@ test('files have real contents', async () => {
   const body = { email: null, servicio: { idreg: vehicle.idServicio }, prestacion: vehicle };
   const ticket = await send('super', 'POST', 'servicios.imprimirTicket', body);
   const paper = Buffer.from(ticket.base64, 'base64').toString('latin1');
-  assert.ok(paper.startsWith('%PDF-') && paper.includes(`Servicio nº ${vehicle.idServicio}`));
+  assert.ok(paper.startsWith('%PDF-') && paper.includes(`(Servicio ${vehicle.idServicio})`));
 });
 
 test('another car or a ban is true for whoever waits for the taxi, and an address moves no trip', async () => {
