@@ -19,7 +19,7 @@ import {
   type OfferedDates,
   weeksOf,
 } from './offered-dates';
-import { type DateWords, readDate, readDateOrTime, readTime, type Time } from './typed-moment';
+import { comingHour, type DateWords, readDate, readDateOrTime, readTime, type Time } from './typed-moment';
 import { isFarOff, joined, type Moment, now } from './wall-clock';
 
 type TimeUnit = 'hour' | 'minute';
@@ -32,6 +32,8 @@ export interface PickerSettings extends OfferedDates {
   locale: string;
   /** Times outside `min` and `max` are refused too, not only days. */
   limitsTime?: boolean;
+  /** What is asked for lies ahead: a day or an hour that has long gone by is the next one. */
+  isAhead?: boolean;
 }
 
 interface Day {
@@ -55,6 +57,8 @@ const STEPS = [
 ] as const;
 /** Words in a date that say nothing more. */
 const FILLERS = ['de', 'del', 'el', 'of', 'the', 'st', 'nd', 'rd', 'th'];
+/** What begins a date that is typed: a figure, or a word such as "mañana". */
+export const BEGINS_DATE = /^[\p{L}\d]$/u;
 let pickers = 0;
 
 /**
@@ -76,7 +80,7 @@ export class DatetimePickerComponent {
   @Input({ required: true }) set start(moment: Moment) {
     this.chosen = this.shown = moment;
     this.isTyped = false;
-    this.typedDate = this.typedTime = this.refused = undefined;
+    this.typedDate = this.typedTime = this.refused = this.dotted = undefined;
     this.days = undefined;
   }
   get moment(): Moment {
@@ -108,6 +112,8 @@ export class DatetimePickerComponent {
   private days?: Day[][];
   /** The month and the moment that one began to type over: a half typed date must not move them. */
   private typedOver?: { month: Moment; moment: Moment };
+  /** "12.01" was taken for an hour: behind it comes another one, so that it was a date. */
+  private dotted?: Moment;
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly localize = inject(LocalizeService);
   private readonly redraw = inject(ChangeDetectorRef);
@@ -230,7 +236,7 @@ export class DatetimePickerComponent {
     const cells = Array.from(this.host.querySelectorAll('.picker-days button'));
     const from = this.weeks.flat()[cells.indexOf(event.target as Element)]?.date;
     if (!from) return;
-    if (/^\d$/.test(event.key)) return this.type();
+    if (BEGINS_DATE.test(event.key) && !event.ctrlKey && !event.altKey && !event.metaKey) return this.type();
     if (event.key === 'Enter') {
       if (!event.repeat) this.choose(from);
       return this.onEnter(event);
@@ -312,13 +318,6 @@ export class DatetimePickerComponent {
     (this.dateField ?? this.timeField)?.nativeElement.focus();
   }
 
-  /** "14/6 18:30": behind a date in figures comes the time. */
-  protected onSpace(event: Event): void {
-    if (!this.timeField || !/^[\d./-]+$/.test(this.typedDate ?? '')) return;
-    event.preventDefault();
-    this.timeField.nativeElement.focus();
-  }
-
   protected typeDate(text: string): void {
     this.isTyped = true;
     this.typedDate = text;
@@ -330,19 +329,23 @@ export class DatetimePickerComponent {
   }
 
   /** Where a time is asked for as well, an hour can stand in place of the date or behind it. */
-  private readTypedDate(text: string): Moment | undefined {
+  private readTypedDate(text: string, showsTime = this.showsTime): Moment | undefined {
     const { month, moment } = this.typedOver ?? { month: this.shown, moment: this.chosen };
-    const typed = this.showsTime
-      ? readDateOrTime(text, month, this.words)
-      : { date: readDate(text, month, this.words) };
+    const from = this.of.isAhead ? now() : undefined;
+    const typed = showsTime
+      ? readDateOrTime(text, month, this.words, from)
+      : { date: readDate(text, month, this.words, from) };
     if (!typed?.date && !typed?.time) return undefined;
     if (typed.date && !isDayOffered(typed.date, this.of)) return undefined;
     const day = joined(typed.date ?? moment, moment);
-    return typed.time ? this.atTime(day, typed.time) : day;
+    const at = typed.time ? this.atTime(day, typed.time) : day;
+    return at && from && !typed.date ? comingHour(at, moment, from) : at;
   }
 
   protected typeTime(text: string): void {
     this.isTyped = true;
+    if (this.dotted) this.chosen = this.shown = joined(this.dotted, this.chosen);
+    this.dotted = undefined;
     this.typedTime = text;
     this.refused = undefined;
     const time = this.readTyped(text);
@@ -362,10 +365,16 @@ export class DatetimePickerComponent {
 
   private get words(): DateWords {
     const sample = this.write(this.shown.year(2000).month(10).date(22), 'L');
+    const { locale } = this.of;
+    const soon = new Intl.RelativeTimeFormat(locale === 'default' ? this.localize.language.isoCode : locale, {
+      numeric: 'auto',
+    });
     return {
       monthFirst: sample.indexOf('11') < sample.indexOf('22'),
       months: this.months.map((month) => this.write(month, 'MMMM')),
-      others: [...FILLERS, ...this.weekdays.map(({ long }) => long)],
+      weekdays: weeksOf(this.shown, 0)[0].map((day) => this.write(day, 'dddd')),
+      soon: [0, 1, 2].map((days) => soon.format(days, 'day')),
+      others: FILLERS,
     };
   }
 
@@ -376,6 +385,7 @@ export class DatetimePickerComponent {
     if (typedDate !== undefined && !this.readTypedDate(typedDate)) this.refused = 'date';
     else if (typedTime !== undefined && !this.readTyped(typedTime)) this.refused = 'time';
     else {
+      if (/^\d+[.,]\d+$/.test(typedDate ?? '')) this.dotted = this.readTypedDate(typedDate!, false);
       this.refused = this.typedDate = this.typedTime = this.typedOver = undefined;
       this.momentChange.emit(this.chosen);
     }

@@ -19,7 +19,7 @@ import type { Subscription } from 'rxjs';
 import { AbstractControl, HIDE_BINDING, refusesUnreadable, valueAccessor } from '../abstract-control';
 import { controlEvent } from '../control-event';
 import { ControlRowComponent } from '../control-row.component';
-import { DatetimePickerComponent, type PickerSettings } from './datetime-picker.component';
+import { BEGINS_DATE, DatetimePickerComponent, type PickerSettings } from './datetime-picker.component';
 import { makeWay } from './make-way';
 import type { Columns } from './offered-dates';
 import { datesOf, hasDatePart, hasTimePart, type Presentation } from './presentation';
@@ -66,6 +66,8 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     this.validityChanged();
   }
   @Input() max?: string;
+  /** What is asked for lies ahead: "0030" typed before midnight is tomorrow's. */
+  @Input({ transform: booleanAttribute }) isAhead = false;
   @Input() presentation: Presentation = 'date';
   /** Of the in-line picker alone; with its own buttons nothing reaches the form before "done". */
   @Input({ transform: booleanAttribute }) readonly = false;
@@ -233,11 +235,12 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     );
   }
 
-  /** A figure typed on the field begins a new date or time. */
+  /** A figure typed on the field begins a new date or time, a letter a day such as "mañana". */
   protected onKey(event: KeyboardEvent): void {
     // Enter, held down since "done", would open the panel again.
     if (event.repeat && event.key === 'Enter') return event.preventDefault();
-    if (!/^\d$/.test(event.key) || event.ctrlKey || event.altKey || event.metaKey) return;
+    const begins = this.dates === 'days' ? BEGINS_DATE : /^\d$/;
+    if (!begins.test(event.key) || event.ctrlKey || event.altKey || event.metaKey) return;
     this.onClick();
     this.picker?.type();
   }

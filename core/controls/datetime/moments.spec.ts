@@ -1,6 +1,6 @@
 import dayjs from 'dayjs';
 import { isDayOffered, isInRange, isTimeOffered, minuteStep, weeksOf } from './offered-dates';
-import { type DateWords, readDate, readDateOrTime, readTime } from './typed-moment';
+import { comingHour, type DateWords, readDate, readDateOrTime, readTime } from './typed-moment';
 import { asWritten, isoOf, joined, momentOf, readMoment } from './wall-clock';
 
 const day = (text: string) => readMoment(text, 'YYYY-MM-DD');
@@ -11,13 +11,17 @@ const spanish: DateWords = {
   months: 'enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre'.split(
     ' ',
   ),
-  others: ['de', 'del', 'lunes', 'martes', 'miércoles', 'jueves', 'viernes', 'sábado', 'domingo'],
+  weekdays: ['domingo', 'lunes', 'martes', 'miércoles', 'jueves', 'viernes', 'sábado'],
+  soon: ['hoy', 'mañana', 'pasado mañana'],
+  others: ['de', 'del'],
 };
 const catalan = { ...spanish, months: ['gener', 'febrer', 'març', 'abril'] };
 const english = {
   monthFirst: true,
   months: ['January', 'February', 'March', 'April'],
-  others: ['th', 'Friday'],
+  weekdays: ['Sunday', 'Monday'],
+  soon: ['today', 'tomorrow'],
+  others: ['th'],
 };
 
 describe('a typed date', () => {
@@ -32,6 +36,9 @@ describe('a typed date', () => {
     ['2027-04-20', '2027-04-20'],
     ['20 de abril de 2027', '2027-04-20'],
     ['viernes, 20 mar', '2026-03-20'],
+    ['mar. 20 ene', '2026-01-20'],
+    ['mar. 06/04/2027', '2027-04-06'],
+    ['lunes 20', undefined],
     ['1 d’abril de 2026', '2026-04-01', catalan],
     ['4/20/2027', '2027-04-20', english],
     ['0420', '2026-04-20', english],
@@ -60,32 +67,63 @@ describe('a typed date', () => {
   });
 });
 
-it.each([
-  ['18:10', '2026-03-14 18:10'],
-  ['1810', '2026-03-14 18:10'],
-  ['0905', '2026-03-14 09:05'],
-  ['905', '2026-03-14 09:05'],
-  ['9h', '2026-03-14 09:00'],
-  ['18h10', '2026-03-14 18:10'],
-  ['6 pm', '2026-03-14 18:00'],
-  ['18', '2026-03-18 00:35'],
-  ['18/10', '2026-10-18 00:35'],
-  ['18102027', '2027-10-18 00:35'],
-  ['dom. 18/10/2026', '2026-10-18 00:35'],
-  ['2 1830', '2026-03-02 18:30'],
-  ['2/4 18:30', '2026-04-02 18:30'],
-  ['2 de abril 18:30', '2026-04-02 18:30'],
-  ['2 abril 2027', '2027-04-02 00:35'],
-  ['181027', '2027-10-18 00:35'],
-  ['18:', undefined],
-  ['25:10', undefined],
-  ['2 25:10', undefined],
-])('where a time is asked for as well, "%s" is %s', (text, expected) => {
+describe('where a time is asked for as well', () => {
   const near = readMoment('2026-03-14 00:35', 'YYYY-MM-DD HH:mm');
-  const typed = readDateOrTime(text, near, spanish);
-  const { date = near, time } = typed ?? {};
-  const moment = typed && (time ? date.hour(time.hour).minute(time.minute) : date);
-  expect(moment?.format('YYYY-MM-DD HH:mm')).toBe(expected);
+  // A Saturday.
+  beforeEach(() => void vi.useFakeTimers({ now: new Date('2026-03-14T00:30'), toFake: ['Date'] }));
+  afterEach(() => void vi.useRealTimers());
+
+  it.each([
+    ['18:10', '2026-03-14 18:10'],
+    ['1810', '2026-03-14 18:10'],
+    ['18.10', '2026-03-14 18:10'],
+    ['8.30', '2026-03-14 08:30'],
+    ['0905', '2026-03-14 09:05'],
+    ['905', '2026-03-14 09:05'],
+    ['9h', '2026-03-14 09:00'],
+    ['6 h', '2026-03-14 06:00'],
+    ['18h10', '2026-03-14 18:10'],
+    ['6 pm', '2026-03-14 18:00'],
+    ['18', '2026-03-18 00:35'],
+    ['18/10', '2026-10-18 00:35'],
+    ['31.10', '2026-10-31 00:35'],
+    ['18102027', '2027-10-18 00:35'],
+    ['dom. 18/10/2026', '2026-10-18 00:35'],
+    ['2 1830', '2026-03-02 18:30'],
+    ['2 8', '2026-03-02 08:00'],
+    ['2.4 1830', '2026-04-02 18:30'],
+    ['2/4 18:30', '2026-04-02 18:30'],
+    ['2 de abril 18:30', '2026-04-02 18:30'],
+    ['2 abr 1830', '2026-04-02 18:30'],
+    ['2 abril 2027', '2027-04-02 00:35'],
+    ['181027', '2027-10-18 00:35'],
+    ['mañana', '2026-03-15 00:35'],
+    ['mañana 8', '2026-03-15 08:00'],
+    ['pasado mañana 1830', '2026-03-16 18:30'],
+    ['lun 8', '2026-03-16 08:00'],
+    ['viernes 20:15', '2026-03-20 20:15'],
+    ['18:', undefined],
+    ['25:10', undefined],
+    ['2 25:10', undefined],
+    ['1830 2/1', undefined],
+    ['8 mañana', undefined],
+  ])('"%s" is %s', (text, expected) => {
+    const typed = readDateOrTime(text, near, spanish);
+    const { date = near, time } = typed ?? {};
+    const moment = typed && joined(date, time ? near.hour(time.hour).minute(time.minute) : near);
+    expect(moment?.format('YYYY-MM-DD HH:mm')).toBe(expected);
+  });
+});
+
+it('where all lies ahead, what has long gone by is the next one', () => {
+  const at = (text: string) => readMoment(text, 'YYYY-MM-DD HH:mm');
+  const late = at('2026-03-31 23:50');
+  expect(['2', '30'].map((text) => write(readDate(text, late, spanish, late)))).toEqual([
+    '2026-04-02',
+    '2026-03-30',
+  ]);
+  const hours = ['2026-03-31 00:30', '2026-03-31 22:00'].map((hour) => comingHour(at(hour), late, late));
+  expect(hours.map((hour) => hour.format('DD HH:mm'))).toEqual(['01 00:30', '31 22:00']);
 });
 
 it.each([

@@ -1,37 +1,74 @@
 import { serverClock } from '@core/util/server-clock';
 import { fold } from '@core/util/text';
-import type { Moment } from './wall-clock';
+import { type Moment, now } from './wall-clock';
 
 const YEARS_AHEAD = 20;
+/** Years from now that are written out where four figures may be an hour. */
+const YEARS_NEAR = 2;
+/** Days. */
 const HALF_A_YEAR = 183;
+const HALF_A_MONTH = 15;
+/** Hours. */
+const HALF_A_DAY = 12;
 
 /** How the console's language writes a date. */
 export interface DateWords {
   monthFirst: boolean;
   /** January first. */
   months: readonly string[];
-  /** Words that say nothing more: "de", the days of the week. */
+  /** Sunday first. */
+  weekdays: readonly string[];
+  /** Today, tomorrow and the day after. */
+  soon: readonly string[];
+  /** Words that say nothing more: "de". */
   others: readonly string[];
 }
 
+/** Which of the names a word begins, with three letters at least. */
+function indexIn(names: readonly string[], word: string): number {
+  const isMeant = (name: string) => fold(name).startsWith(word);
+  const isClear = word.length > 2 && names.filter(isMeant).length === 1;
+  return isClear ? names.findIndex(isMeant) : -1;
+}
+
 /**
- * The date that a person typed: "20", "20/3", "2003", "20.3.26", "20032026", "20 de marzo", "2026-03-20". What is
- * missing comes from `near`, the date one typed it over; of a date long past without its year, the next one is meant.
- * Nothing when it can't be read.
+ * The date that a person typed: "20", "20/3", "2003", "20.3.26", "20032026", "20 de marzo", "2026-03-20", "mañana",
+ * "viernes". What is missing comes from `near`, the date one typed it over; of a date long past without its year, the
+ * next one is meant, and where all lies ahead of a moment (`from`) that holds for a day without its month, too. Nothing
+ * when it can't be read.
  */
-export function readDate(text: string, near: Moment, words: DateWords): Moment | undefined {
+export function readDate(text: string, near: Moment, words: DateWords, from?: Moment): Moment | undefined {
   if (text.includes(':')) return undefined;
   const parts = fold(text).match(/\d+|[a-z]+/g) ?? [];
   const numbers = parts.filter((part) => /\d/.test(part));
+  if (!numbers.length) return namedDay(parts.join(' '), words);
+  const isInFigures = /\d[./-]\d/.test(text);
   let month: number | undefined;
-  for (const word of parts.filter((part) => /[a-z]/.test(part))) {
-    const found = words.months.findIndex((name) => word.length > 2 && fold(name).startsWith(word));
-    if (found >= 0 && month === undefined) month = found + 1;
+  let weekday: number | undefined;
+  // "mar. 5 ene" is a Tuesday: the month stands last.
+  for (const word of parts.filter((part) => /[a-z]/.test(part)).reverse()) {
+    const found = isInFigures || month !== undefined ? -1 : indexIn(words.months, word);
+    const named = indexIn(words.weekdays, word);
+    if (found >= 0) month = found + 1;
+    else if (named >= 0) weekday = named;
     else if (!words.others.some((other) => fold(other).startsWith(word))) return undefined;
   }
   const [day, written, year] = inOrder(numbers, words.monthFirst, month);
   if (!day || numbers.length > 3 || (written !== undefined && month !== undefined)) return undefined;
-  return dateOf(Number(day), month ?? (written === undefined ? undefined : Number(written)), year, near);
+  const inMonth = month ?? (written === undefined ? undefined : Number(written));
+  const date = dateOf(Number(day), inMonth, year, near, from);
+  // "lunes 8" is none where the 8th is a Friday; a whole date may have been written over an old one.
+  const isOther = inMonth === undefined && weekday !== undefined && date?.day() !== weekday;
+  return isOther ? undefined : date;
+}
+
+/** "mañana", or the next "viernes". */
+function namedDay(word: string, { soon, weekdays }: DateWords): Moment | undefined {
+  const today = now();
+  const ahead = indexIn(soon, word);
+  if (ahead >= 0) return today.add(ahead, 'day');
+  const weekday = indexIn(weekdays, word);
+  return weekday < 0 ? undefined : today.add((weekday - today.day() + 7) % 7, 'day');
 }
 
 type Parts = [day?: string, month?: string, year?: string];
@@ -54,15 +91,20 @@ function dateOf(
   month: number | undefined,
   year: string | undefined,
   near: Moment,
+  from?: Moment,
 ): Moment | undefined {
-  if (year !== undefined && !/^(\d\d|\d{4})$/.test(year)) return undefined;
+  if (year !== undefined && !/^(19|20)?\d\d$/.test(year)) return undefined;
   const date = near
     .date(1)
     .year(year === undefined ? near.year() : fullYear(Number(year)))
     .month((month ?? near.month() + 1) - 1)
     .date(day);
   if (date.date() !== day || (month !== undefined && date.month() !== month - 1)) return undefined;
-  const isLongPast = year === undefined && month !== undefined && near.diff(date, 'day') > HALF_A_YEAR;
+  if (month === undefined) {
+    const isLongPast = from && from.diff(date, 'day') > HALF_A_MONTH;
+    return isLongPast ? dateOf(day, month, year, near.date(1).add(1, 'month')) : date;
+  }
+  const isLongPast = year === undefined && near.diff(date, 'day') > HALF_A_YEAR;
   return isLongPast ? dateOf(day, month, String(near.year() + 1), near) : date;
 }
 
@@ -79,37 +121,42 @@ export interface Time {
   minute: number;
 }
 
-/** "18:10", "18h", "6 pm", and figures that are no date where a time is asked for as well. */
-const HOUR = /^(\d{3,4}|\d{1,2}(:\d*| ?h ?\d*)( ?[ap]\.?m?\.?)?|\d{1,2} ?[ap]\.?m\.?)$/i;
-const FIGURES = /^[\d./-]+$/;
+/** The last of what was typed is an hour, whatever day stands before it. */
+const DAY_AND_HOUR = /^(.*?[^\s,])[\s,]+(\d{1,4}(?:[:.,h]\d\d)?(?: ?h| ?[ap]\.?m\.?)?)$/i;
 
 /**
- * What a person typed where a date and a time are asked for: "18:10" and "1810" are an hour, "20", "20/3" and "20032026"
- * a date, "2 1830" both.
+ * What a person typed where a date and a time are asked for: "18:10", "1810", "18.10" and "18h" are an hour, "20", "20/3"
+ * and "20032026" a date, "2 1830" and "mañana 8" both.
  */
 export function readDateOrTime(
   text: string,
   near: Moment,
   words: DateWords,
+  from?: Moment,
 ): { date?: Moment; time?: Time } | undefined {
   const typed = text.trim();
-  if (HOUR.test(typed)) {
-    const time = readTime(typed);
-    return time && { time };
-  }
-  const [, first = typed, last = ''] = /^(.*\S)\s+(\S+)$/.exec(typed) ?? [];
-  // Behind a month in words four figures are a year.
-  const hasHour = HOUR.test(last) && (!/^\d+$/.test(last) || FIGURES.test(first));
-  const day = hasHour ? first : typed;
-  const date = /^\d{3,4}$/.test(day) ? undefined : readDate(day, near, words);
-  const time = hasHour ? readTime(last) : undefined;
-  return date && (time || !hasHour) ? { date, time } : undefined;
+  const alone = /^\d{1,2}$|\d\s+\d/.test(typed) ? undefined : readTime(typed);
+  if (alone) return { time: alone };
+  const [, day = typed, hour] = DAY_AND_HOUR.exec(typed) ?? [];
+  const read = (date: string) => (/^\d{3,4}$/.test(date) ? undefined : readDate(date, near, words, from));
+  // Behind a month in words the last figures may belong to the date: "2 de abril de 2027", "April 20".
+  const isSpelled = /\p{L}/u.test(day) && !(/^\D+$/.test(day) && read(day));
+  const whole = !hour || isSpelled ? read(typed) : undefined;
+  if (whole && (!hour || Math.abs(whole.year() - near.year()) <= YEARS_NEAR)) return { date: whole };
+  const [date, time] = [read(day), hour && readTime(hour)];
+  return date && time ? { date, time } : undefined;
+}
+
+/** An hour typed without its day, where all lies ahead: "0030" shortly before midnight is tomorrow's. */
+export function comingHour(moment: Moment, near: Moment, from: Moment): Moment {
+  const isLongGone = (one: Moment) => from.diff(one, 'hour') >= HALF_A_DAY;
+  return isLongGone(moment) && !isLongGone(near) ? moment.add(1, 'day') : moment;
 }
 
 /** The time that a person typed: "9", "930", "1030", "10:30", "10.30", "10h30", "3 pm". */
 export function readTime(text: string): Time | undefined {
   const [, hours, minutes = '0', half] =
-    /^(\d{1,2}?)(?:[:.,h ]?(\d\d))?h?\s*([ap])?\.?(?:m\.?)?$/i.exec(text.trim()) ?? [];
+    /^(\d{1,2}?)(?:[:.,h ]?(\d\d))?\s*h?\s*([ap])?\.?(?:m\.?)?$/i.exec(text.trim()) ?? [];
   if (hours === undefined) return undefined;
   const [hour, minute] = [Number(hours), Number(minutes)];
   if (minute > 59 || hour > 23 || (half && (hour < 1 || hour > 12))) return undefined;
