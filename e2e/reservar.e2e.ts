@@ -119,9 +119,7 @@ test('whoever types ahead of a slow server books what was meant, and hears after
   expect([mended['trazabilidad'], mended['recogida']]).toEqual(['412#7', booked['recogida']]);
 });
 
-test('whoever types while the list of clients or the booking is still opening loses no key', async ({
-  page,
-}) => {
+test('whoever types on while a client is looked for and the booking opens loses no key', async ({ page }) => {
   await signIn(page);
   await page.route('**/api/**', async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 700));
@@ -130,11 +128,6 @@ test('whoever types while the list of clients or the booking is still opening lo
   await page.locator('#reservar').focus();
   await page.keyboard.press('Enter');
   await page.keyboard.type('oscar gomez');
-  const clients = page.locator('app-clientes-selector');
-  await expect(clients.locator('input')).toHaveValue('oscar gomez');
-  await page.keyboard.press('Enter');
-  await expect(clients.locator('.list-row')).toHaveCount(1);
-  await page.keyboard.press('ArrowDown');
   for (const key of ['Enter', 's', 'Space', 'Enter']) await page.keyboard.press(key);
   await page.keyboard.type('farmacia');
   await expect(booking(page).locator('app-search-address input')).toHaveValue('farmacia');

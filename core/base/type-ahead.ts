@@ -9,7 +9,8 @@ const A_MOMENT = 1_000;
 const LOOK = 20;
 
 const QUESTIONS = 'ion-alert, ion-action-sheet';
-const KEYS = /^(.|Backspace|Enter|Arrow(Up|Down))$/u;
+const KEYS = /^(.|Backspace|Enter|Tab|Arrow(Up|Down))$/u;
+const STOPS = ':is(button, input, textarea, a[href], [tabindex="0"]):not(:disabled, [tabindex="-1"])';
 
 /** What is on its way, and what was typed for it by now. */
 interface Awaited {
@@ -19,6 +20,10 @@ interface Awaited {
   until: number;
   /** What confirms before anything was typed is meant for the page, too. */
   hasEnter: boolean;
+  /** It comes where the hands are. */
+  isHere?: boolean;
+  /** It is there, and the keys are being pressed. */
+  isThere?: boolean;
 }
 
 let awaited: Awaited | undefined;
@@ -33,6 +38,21 @@ export function expectKeys({ hasEnter = false } = {}): void {
   awaited = { keys: awaited?.keys ?? [], from: document.activeElement, until, hasEnter };
 }
 
+/**
+ * What is looked for comes where the hands are, and what is typed meanwhile waits with it: `takeKeys` gives it back. False
+ * when somebody has given it up.
+ */
+export async function keepKeysUntil(isThere: () => boolean): Promise<boolean> {
+  expectKeys({ hasEnter: true });
+  const mine: Awaited = Object.assign(awaited!, { from: null, isHere: true });
+  do await new Promise((resolve) => setTimeout(resolve, LOOK));
+  while (awaited === mine && !isThere() && Date.now() < mine.until);
+  return awaited === mine;
+}
+
+/** What the next key is that was typed ahead. */
+export const nextKey = (): string | undefined => awaited?.keys[0];
+
 /** It won't come. */
 export function forgetKeys(): void {
   awaited = undefined;
@@ -41,14 +61,14 @@ export function forgetKeys(): void {
 }
 
 function keep(event: KeyboardEvent): void {
-  const { key, isTrusted, repeat, altKey, ctrlKey, metaKey } = event;
+  const { key, isTrusted, repeat, altKey, ctrlKey, metaKey, shiftKey } = event;
   if (!awaited || !isTrusted || altKey || ctrlKey || metaKey || (repeat && key === 'Enter')) return;
   if (key === 'Escape' || Date.now() > awaited.until || document.querySelector(QUESTIONS))
     return forgetKeys();
-  const isFirst = !awaited.keys.length;
+  const isFirst = !awaited.keys.length && !awaited.isHere;
   // Somebody types elsewhere, or has pressed the button twice.
   const isElsewhere = document.activeElement?.matches(FIELDS) || (key === 'Enter' && !awaited.hasEnter);
-  if ((isFirst && isElsewhere) || !KEYS.test(key)) return;
+  if ((isFirst && isElsewhere) || !KEYS.test(key) || (key === 'Tab' && (isFirst || shiftKey))) return;
   awaited.keys.push(key);
   event.preventDefault();
   event.stopImmediatePropagation();
@@ -67,7 +87,8 @@ export function goOnTyping(): void {
 /** The hands are on a page: it gets what was typed for it, in its order and before what is typed now. */
 export async function takeKeys(page: Element): Promise<void> {
   const mine = awaited;
-  if (!mine || page.contains(mine.from)) return;
+  if (!mine || mine.isThere || page.contains(mine.from)) return;
+  mine.isThere = true;
   while (awaited === mine && mine.keys.length) {
     const { activeElement: active } = document;
     if (active && active !== document.body && page.contains(active))
@@ -87,10 +108,19 @@ function press(element: HTMLElement, key: string): void {
   if (tell('keydown')) {
     const target = document.activeElement as HTMLInputElement;
     const isField = target.matches(FIELDS);
-    if (isField && key === 'Enter') target.form?.requestSubmit();
+    if (key === 'Tab') stopAfter(target)?.focus();
+    else if (isField && key === 'Enter') target.form?.requestSubmit();
     else if (isField && key === 'Backspace') document.execCommand('delete');
     else if (isField && key.length === 1) document.execCommand('insertText', false, key);
     else if (!isField && (key === 'Enter' || key === ' ')) target.click();
   }
   tell('keyup');
+}
+
+function stopAfter(element: HTMLElement): HTMLElement | undefined {
+  const stops = [...document.querySelectorAll<HTMLElement>(STOPS)].filter(
+    (stop) =>
+      stop === element || (stop.getClientRects().length && !stop.closest('[inert], [aria-hidden=true]')),
+  );
+  return stops[stops.indexOf(element) + 1];
 }

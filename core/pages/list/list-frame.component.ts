@@ -17,6 +17,7 @@ import {
   ViewChild,
   ViewEncapsulation,
 } from '@angular/core';
+import { keepKeysUntil, nextKey, takeKeys } from '@core/base/type-ahead';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { RowIcon } from '@core/widgets/row-icon.directive';
@@ -46,6 +47,8 @@ import { ResultsLine } from './results-line.component';
 
 /** Pixels below which a table would break its names. */
 const NARROW = 704;
+/** Milliseconds within which whoever types without looking presses the next key. */
+const A_BREATH = 300;
 
 /**
  * What every list page has around its rows: header, search bar, results line, groups, paging and buttons.
@@ -232,22 +235,36 @@ export class ListFrame implements AfterViewInit, OnDestroy {
     else this.searchInput?.focus();
   }
 
-  /** In a picker, Enter takes the only row that is left. */
-  searched(event: KeyboardEvent): void {
+  /** Enter searches; in a picker it takes the only row that is found, also before that is there. */
+  protected async onEnter(event: Event): Promise<void> {
     const { list } = this;
-    const isApplied = this.searchInput?.value === (list.match ?? '');
-    if (event.key === 'Enter' && list.isPickRowMode && list.shown.count === 1 && isApplied && !list.loading) {
-      list.selectRow(list.shown.groups[0].rows[0]);
-    } else {
-      list.searchbarKeyUp(event);
-    }
+    const isOnly = () => list.isPickRowMode && list.shown.count === 1;
+    const isFound = this.isApplied && !list.loading && isOnly();
+    if (!isFound) list.searchbarKeyUp(event as KeyboardEvent);
+    if (!list.isPickRowMode) return;
+    const until = Date.now() + A_BREATH;
+    const isThere = () => !list.loading && (!!nextKey() || Date.now() > until);
+    if (!isFound && !(await keepKeysUntil(isThere))) return;
+    // Whoever goes on in the list, unseen, chooses there.
+    const isChoosing = /^(ArrowDown|Enter)$/.test(nextKey() ?? '');
+    if (isOnly() && !isChoosing) list.selectRow(list.shown.groups[0].rows[0]);
+    void takeKeys(this.host);
   }
 
   /** From the search to the first row found, also before the search has waited for the end of the word. */
-  goToRows(): void {
-    const typed = this.searchInput?.value ?? '';
-    if (typed !== (this.list.match ?? '')) this.list.match = typed;
-    setTimeout(() => this.rows.focusFirst());
+  protected async goToRows(): Promise<void> {
+    const { list, isApplied } = this;
+    list.match = this.searchInput?.value ?? '';
+    // A list that follows what happens may be read again meanwhile.
+    const isThere = () => !list.loading || (isApplied && !list.isPickRowMode && !!list.shown.count);
+    if (!(isApplied && isThere()) && !(await keepKeysUntil(isThere))) return;
+    this.rows.focusFirst();
+    void takeKeys(this.host);
+  }
+
+  /** The list has heard of what stands in the search. */
+  private get isApplied(): boolean {
+    return (this.searchInput?.value ?? '') === (this.list.match ?? '');
   }
 
   loadMore(event: Event): void {
