@@ -4,7 +4,7 @@ import { fullNameForBackend } from '@app/usuarios/usuarios.schema';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { monthText } from '@core/localization/month-text';
 import type { LinkSet } from '@core/pages/detail/links';
-import { serverClock } from '@core/util/server-clock';
+import { createdControls } from '@core/pages/search/created-search';
 import { fullName } from '@core/util/text';
 import { type Conductor, type ConductorRow, refreshDerived } from './conductor.model';
 
@@ -105,14 +105,11 @@ export const conductoresSchema: EntitySchema<ConductorRow> = {
         (page as { isCandidate?(row: ConductorRow): boolean }).isCandidate?.(row) ?? true,
       get frm() {
         return new FormGroup({
-          creacion: new FormControl(false),
-          creacionDesde: new FormControl(serverClock.today()),
-          creacionHasta: new FormControl(serverClock.today()),
+          ...createdControls(),
           atributosConductor: new FormControl({}),
           atributosVehiculo: new FormControl({}),
           requisitosCliente: new FormControl({}),
           requisitosPersona: new FormControl({}),
-          words: new FormControl<string | null>(null),
         });
       },
     },

@@ -3,7 +3,7 @@ import { estadosFactura, FACTURA_PENDIENTE } from '@core/constants/invoices';
 import { PAGO_EFECTIVO } from '@core/constants/payments';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { monthText } from '@core/localization/month-text';
-import { optionChoices } from '@core/pages/search/option-choices';
+import { datedControls } from '@core/pages/search/dated-search';
 import { serverClock } from '@core/util/server-clock';
 import type { DetalleFactura, Factura, FacturaRow } from './factura.model';
 
@@ -89,16 +89,7 @@ export const facturasSchema: EntitySchema<FacturaRow> = {
       pipe: ['interno?', 'numero', 'emision', 'vencimiento', 'entidad?.razonSocial', 'entidad?.codigo'],
       mapFilterBackend: bothCompanies,
       get frm() {
-        return new FormGroup({
-          emision: new FormControl(false),
-          emisionDesde: new FormControl(serverClock.today()),
-          emisionHasta: new FormControl(serverClock.today()),
-          vencimiento: new FormControl(false),
-          vencimientoDesde: new FormControl(serverClock.today()),
-          vencimientoHasta: new FormControl(serverClock.today()),
-          estado: new FormControl(false),
-          estados: optionChoices(estadosFactura),
-        });
+        return new FormGroup(datedControls(estadosFactura));
       },
     },
   },

@@ -3,7 +3,7 @@ import { fullNameForBackend } from '@app/usuarios/usuarios.schema';
 import { estadosPresupuesto, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { monthText } from '@core/localization/month-text';
-import { optionChoices } from '@core/pages/search/option-choices';
+import { datedControls } from '@core/pages/search/dated-search';
 import { serverClock } from '@core/util/server-clock';
 import { fullName } from '@core/util/text';
 import type { DetallePresupuesto, Presupuesto, PresupuestoRow } from './presupuesto.model';
@@ -73,14 +73,7 @@ export const presupuestosSchema: EntitySchema<Presupuesto> = {
       mapFilterBackend: fullNameForBackend,
       get frm() {
         return new FormGroup({
-          emision: new FormControl(false),
-          emisionDesde: new FormControl(serverClock.today()),
-          emisionHasta: new FormControl(serverClock.today()),
-          vencimiento: new FormControl(false),
-          vencimientoDesde: new FormControl(serverClock.today()),
-          vencimientoHasta: new FormControl(serverClock.today()),
-          estado: new FormControl(false),
-          estados: optionChoices(estadosPresupuesto),
+          ...datedControls(estadosPresupuesto),
           words: new FormControl<string | null>(null),
         });
       },

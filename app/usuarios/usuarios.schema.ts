@@ -1,7 +1,7 @@
 import { FormControl, FormGroup } from '@angular/forms';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { monthText } from '@core/localization/month-text';
-import { serverClock } from '@core/util/server-clock';
+import { createdControls } from '@core/pages/search/created-search';
 import { fullName } from '@core/util/text';
 import { cuentaControls } from './shared/cuenta-rules';
 import type { Usuario, UsuarioRow } from './usuario.model';
@@ -72,13 +72,10 @@ export const usuariosSchema: EntitySchema<Usuario> = {
       mapFilterBackend: fullNameForBackend,
       get frm() {
         return new FormGroup({
-          creacion: new FormControl(false),
-          creacionDesde: new FormControl(serverClock.today()),
-          creacionHasta: new FormControl(serverClock.today()),
+          ...createdControls(),
           atributosPersona: new FormControl({}),
           requisitosVehiculo: new FormControl({}),
           requisitosConductor: new FormControl({}),
-          words: new FormControl(),
         });
       },
     },

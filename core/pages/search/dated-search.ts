@@ -1,5 +1,9 @@
+import { FormControl } from '@angular/forms';
+import type { CodeOption } from '@core/constants/option';
 import type { ApiSearchClause } from '@core/entity/clauses';
+import { serverClock } from '@core/util/server-clock';
 import { dayClauses, isDate } from './date-range';
+import { optionChoices } from './option-choices';
 
 type Switch = boolean | number | null;
 
@@ -15,6 +19,18 @@ export interface DatedSearch {
   estados?: { value: number; selected?: Switch }[];
   words?: string | null;
 }
+
+/** Its controls, for the form of a search; the days begin with today. */
+export const datedControls = (estados: readonly CodeOption[]) => ({
+  emision: new FormControl(false),
+  emisionDesde: new FormControl(serverClock.today()),
+  emisionHasta: new FormControl(serverClock.today()),
+  vencimiento: new FormControl(false),
+  vencimientoDesde: new FormControl(serverClock.today()),
+  vencimientoHasta: new FormControl(serverClock.today()),
+  estado: new FormControl(false),
+  estados: optionChoices(estados),
+});
 
 const DATES = ['emision', 'vencimiento'] as const;
 
