@@ -6,10 +6,7 @@ export class ZonasCache {
 
   replace(rows: readonly Zona[]): void {
     this.clear();
-    for (const row of rows) {
-      const id = Number(row.idreg);
-      if (Number.isFinite(id) && id > 0) this.zonas.set(id, row);
-    }
+    for (const row of rows) this.zonas.set(Number(row.idreg), row);
   }
 
   get(id: unknown): Zona | undefined {

@@ -8,6 +8,7 @@ import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { lookForCreated } from '@core/entity/lost-creation';
+import { SharedRequest } from '@core/util/shared-request';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import { firstValueFrom, type Observable, Subject } from 'rxjs';
 import {
@@ -31,9 +32,14 @@ export class ZonasService extends AppEntityService {
   readonly zonasInitializedSubject = new Subject<void>();
 
   private readonly cache = new ZonasCache();
-  /** An answer to a question of an earlier version is not for the catalogue. */
-  private version = 0;
-  private catalogue?: Promise<Zona[]>;
+  private readonly catalogue = new SharedRequest(
+    () => firstValue(this.api.get<Zona[]>('zonas')),
+    (answer) => {
+      this.cache.replace(zonesOf(answer));
+      // Without network there was no answer at all: the next one asks again.
+      if (answer === NO_VALUE) this.catalogue.clear();
+    },
+  );
 
   constructor() {
     super();
@@ -110,24 +116,8 @@ export class ZonasService extends AppEntityService {
 
   // The catalogue
 
-  requestZonas(): Promise<Zona[]> {
-    return (this.catalogue ??= this.readCatalogue());
-  }
-
-  private async readCatalogue(): Promise<Zona[]> {
-    const { version } = this;
-    try {
-      const answer = await firstValue(this.api.get<Zona[]>('zonas'));
-      const rows = Array.isArray(answer) ? answer : [];
-      if (version !== this.version) return rows;
-      this.cache.replace(rows);
-      // Without network there was no answer at all: the next one asks again.
-      if (answer === NO_VALUE) this.catalogue = undefined;
-      return this.cache.getAll();
-    } catch (error) {
-      if (version === this.version) this.catalogue = undefined;
-      throw error;
-    }
+  async requestZonas(): Promise<Zona[]> {
+    return zonesOf(await this.catalogue.get());
   }
 
   getZona(id: unknown): Zona | undefined {
@@ -148,8 +138,7 @@ export class ZonasService extends AppEntityService {
   }
 
   private forget() {
-    this.version++;
-    this.catalogue = undefined;
+    this.catalogue.clear();
     this.cache.clear();
   }
 
@@ -193,3 +182,7 @@ const ofFleet = (id: number | null): ApiSearchClause => ({
     ['idFlota', '=', id],
   ],
 });
+
+/** Those that are stored; none where there is no network. */
+const zonesOf = (answer: Zona[] | typeof NO_VALUE): Zona[] =>
+  Array.isArray(answer) ? answer.filter(({ idreg }) => Number(idreg) > 0) : [];
