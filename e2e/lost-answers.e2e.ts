@@ -65,6 +65,17 @@ for (const [back, prepare] of [
   });
 }
 
+test('a save of which nobody knows is not said to have failed', async ({ page, backend }) => {
+  await signIn(page);
+  await goTo(page, '/security-settings');
+  // A password is never read: nobody can look whether it is the new one.
+  for (const place of [0, 1]) await page.locator('new-password input').nth(place).fill('Nueva4567');
+  await backend.answer({ method: 'PUT', path: 'deviceSecurity', lose: true, times: 9 });
+  await page.locator('#saveRowButton').click();
+  await answer(page, 'Aceptar');
+  await expect(page.locator('record-frame .failure')).toHaveText(/^\s*El servidor no responde y no se sabe/);
+});
+
 test('the same change made again, after somebody had changed it back, is made again', async ({
   page,
   backend,

@@ -22,6 +22,9 @@ export const ApiErrorCode = {
 /** Without network a change isn't even sent. */
 export const NOT_SENT = 'api.notSent';
 
+/** The change may have been made, and may not. */
+export const UNKNOWN_OUTCOME = 'api.unknownOutcome';
+
 /** The request ended without an answer: no network, or a server that cannot be reached. */
 export class NoAnswerError extends Error {
   override readonly name = 'NoAnswerError';

@@ -23,7 +23,7 @@ import {
 } from 'rxjs';
 import { AbstractBaseClass } from '../base/abstract-base-class';
 import { ConsoleService } from '../base/console.service';
-import { apiErrorCode, isUncertain, NoAnswerError, NOT_SENT } from './api-error';
+import { apiErrorCode, isUncertain, NoAnswerError, NOT_SENT, UNKNOWN_OUTCOME } from './api-error';
 import { ApiUserStore } from './api-user-store';
 import { BlobService, type BlobDeletion, type BlobRecord } from './blob.service';
 import { Operations } from './operations';
@@ -356,7 +356,7 @@ const isQuestion = ({ method, url }: PendingRequest) => method === 'GET' || /^\/
 
 /** Nobody is invited to repeat what may have been done. */
 const noAnswerTo = (request: PendingRequest) =>
-  new NoAnswerError(isQuestion(request) || request.idUser === 'new' ? undefined : 'api.unknownOutcome');
+  new NoAnswerError(isQuestion(request) || request.idUser === 'new' ? undefined : UNKNOWN_OUTCOME);
 
 const isNoAnswer = (failure: unknown) =>
   failure instanceof TimeoutError ||

@@ -1,5 +1,5 @@
 import { pause } from '@core/util/pause';
-import { answered, NoAnswerError } from '../api/api-error';
+import { answered, NoAnswerError, UNKNOWN_OUTCOME } from '../api/api-error';
 import type { ApiService } from '../api/api.service';
 import { ServerPresence } from '../api/server-presence';
 import { SessionScope } from '../base/session-scope';
@@ -55,7 +55,7 @@ export async function lookForCreated<Row>(find: () => Promise<Row | undefined>):
   try {
     found = (await find()) ?? (await again());
   } catch {
-    throw new NoAnswerError('api.unknownOutcome');
+    throw new NoAnswerError(UNKNOWN_OUTCOME);
   }
   if (!found) throw new NoAnswerError('api.notThere');
   return found;

@@ -1,5 +1,5 @@
 import { Directive } from '@angular/core';
-import { answered, failureText, isUncertain, NoAnswerError } from '@core/api/api-error';
+import { answered, failureText, isUncertain, NoAnswerError, UNKNOWN_OUTCOME } from '@core/api/api-error';
 import { AppConfig } from '@core/config/app-config';
 import { focusOn } from '@core/base/page-focus';
 import type {
@@ -244,7 +244,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
       return answer && takeKey(typeof answer === 'number' ? answer : this.keyOf(answer));
     }
     const found = await mayCreateAgain(this.service, this.model, uncertain);
-    if (!found) throw new NoAnswerError('api.unknownOutcome');
+    if (!found) throw new NoAnswerError(UNKNOWN_OUTCOME);
     return found === true ? undefined : takeKey(this.keyOf(found));
   }
 

@@ -1,4 +1,5 @@
 import { booleanAttribute, Component, inject, Input, ViewEncapsulation } from '@angular/core';
+import { UNKNOWN_OUTCOME } from '@core/api/api-error';
 import { IonButton, IonContent, IonFooter, IonIcon, IonSpinner, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -70,6 +71,7 @@ export type FramedRecord = Pick<
   encapsulation: ViewEncapsulation.None,
 })
 export class RecordFrame {
+  protected readonly unknownOutcome = UNKNOWN_OUTCOME;
   @Input({ required: true }) record!: FramedRecord;
   /** Already translated; the schema's title without it. */
   @Input() title?: string;
