@@ -3,6 +3,7 @@ import { Component, inject, ViewEncapsulation } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { ColorPickerComponent } from '@app/zonas/shared/color-picker/color-picker.component';
 import { DEFAULT_ZONE_COLOR } from '@app/zonas/shared/zone-colors';
+import { showOverlay } from '@core/base/show-overlay';
 import { AppConfig } from '@core/config/app-config';
 import type { Choice } from '@core/controls/choice';
 import { DatetimeEditComponent, FormControlsBarrel } from '@core/controls/form-controls';
@@ -115,12 +116,9 @@ export class TestFormPage extends AbstractDetailComponent<TestRow> {
       presentation: 'date-time',
       value: this.more.value.llegada,
     };
-    const sheet = await this.modalCtrl.create({
-      component: DatetimeEditComponent,
-      componentProps: { initEdition },
-    });
-    await sheet.present();
-    this.sheetAnswer = (await sheet.onDidDismiss<string>()).data;
+    this.sheetAnswer = await showOverlay<string>(this, 'datetime-edit', () =>
+      this.modalCtrl.create({ component: DatetimeEditComponent, componentProps: { initEdition } }),
+    );
   }
 
   setIdLangNull(): void {

@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { AbstractMenuComponent, type MenuActionItem } from '@core/pages/menu/abstract-menu.component';
 import { MenuFrame } from '@core/pages/menu/menu-frame.component';
 import { NotificationsService } from '@core/realtime/notifications.service';
-import type { CachedNotification } from '@core/realtime/row-notifications';
+import type { CachedNotification } from '@core/realtime/notification-data';
 
 /** The side menu of the notifications list. */
 @Component({

@@ -6,7 +6,7 @@ import { AbstractListComponent } from '@core/pages/list/abstract-list.component'
 import { ListParts } from '@core/pages/list/list-parts';
 import type { ListRequest } from '@core/pages/list/list-core';
 import { NotificationsService } from '@core/realtime/notifications.service';
-import type { CachedNotification } from '@core/realtime/row-notifications';
+import type { CachedNotification } from '@core/realtime/notification-data';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ShowDirective } from './show.directive';
 

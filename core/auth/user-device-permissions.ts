@@ -1,4 +1,5 @@
 import { windowOf } from '../base/windows';
+import { showOverlay } from '../base/show-overlay';
 import { inject } from '@angular/core';
 import { Subject } from 'rxjs';
 import { DevicePlugin } from '../plugins/device.plugin';
@@ -87,13 +88,13 @@ export abstract class UserDevicePermissions extends UserDriver {
 
   /** Explains what the location is for, and asks for it. */
   async selectBackgroundPermisions(): Promise<LocationPermissions> {
-    const modal = await this.modalCtrl.create({
-      component: await windowOf(this, 'background-permissions'),
-      cssClass: 'estados-conductor-popover',
-    });
-    await modal.present();
-    const { data } = await modal.onDidDismiss<LocationPermissions>();
-    return this.parseLocationPermissions(data ?? { state: 'denied' });
+    const answer = await showOverlay<LocationPermissions>(this, 'background-permissions', async () =>
+      this.modalCtrl.create({
+        component: await windowOf(this, 'background-permissions'),
+        cssClass: 'estados-conductor-popover',
+      }),
+    );
+    return this.parseLocationPermissions(answer ?? { state: 'denied' });
   }
 
   private async keepLocation(permissions: LocationPermissions): Promise<boolean> {

@@ -1,7 +1,6 @@
-import { Injectable } from '@angular/core';
-import { NavigationEnd } from '@angular/router';
+import { inject, Injectable } from '@angular/core';
+import { NavigationEnd, Router } from '@angular/router';
 import { filter, Subject } from 'rxjs';
-import { AbstractBaseClass } from './abstract-base-class';
 
 /** What the registry reads of a screen. */
 export interface ActiveComponent {
@@ -23,7 +22,7 @@ export interface MenuVisibilityChange {
 
 /** Which screens and widgets are alive, and which page the user entered last. */
 @Injectable({ providedIn: 'root' })
-export class ActiveComponentsService extends AbstractBaseClass {
+export class ActiveComponentsService {
   /** Live components by selector, in order of registration; a selector without any is absent. */
   readonly stack: Record<string, ActiveComponent[]> = {};
   previousRouteUrl?: string;
@@ -37,9 +36,8 @@ export class ActiveComponentsService extends AbstractBaseClass {
   private routed?: ActiveComponent;
 
   constructor() {
-    super();
-    this.router.events
-      .pipe(filter((event) => event instanceof NavigationEnd))
+    inject(Router)
+      .events.pipe(filter((event) => event instanceof NavigationEnd))
       .subscribe((event) => this.onRouterNavigate(event));
   }
 

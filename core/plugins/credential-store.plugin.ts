@@ -1,14 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { nativePlugin } from './native-host';
 import { StoragePlugin } from './storage.plugin';
-import { browserVault } from './web/browser-vault';
-
-/** Keeps texts that nobody but this user on this device may read. */
-export interface Vault {
-  read(key: string): Promise<string | undefined>;
-  write(key: string, text: string): Promise<void>;
-  erase(key: string): Promise<void>;
-}
+import { browserVault, type Vault } from './web/browser-vault';
 
 /**
  * Secrets such as the remembered sign-in. The desktop and the phone keep them in the system's protected

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
 import { NotificationPresenter } from './notification-presenter';
-import type { CachedNotification } from './row-notifications';
+import type { CachedNotification } from './notification-data';
 
 const QUEUE_DELAY = 1_500;
 

@@ -9,7 +9,7 @@ import { EntityQuery } from '../entity/entity-query';
 import { BadgePlugin } from '../plugins/badge.plugin';
 import type { Notified, NotifiedUser } from './channel-contract';
 import { notifiedUsersSchema, readNotification } from './notified-users.schema';
-import type { CachedNotification } from './row-notifications';
+import type { CachedNotification } from './notification-data';
 import { serverClock } from '../util/server-clock';
 
 /** The settings record `notificationsSettings` of the server. */

@@ -1,8 +1,12 @@
 import { toAsync, type MaybeAsync } from '@core/util/streams';
 import type { ActiveComponentsService } from '../base/active-components.service';
-import type { NotificationsService } from './notifications.service';
-import { dataOf, type NotificationData } from './notification-data';
-import type { CachedNotification, ToastNotificationOptions } from './row-notifications';
+import type { MandatoryQueue } from './mandatory-queue';
+import {
+  type CachedNotification,
+  dataOf,
+  type NotificationData,
+  type ToastNotificationOptions,
+} from './notification-data';
 
 /**
  * What a feature does with its notifications, as data. The service of the feature hands it to
@@ -39,7 +43,7 @@ export interface NotificationRule {
 /** The notifications of one feature: announced when they arrive, opened when the user wants to, or has to. */
 export class NotificationOwner {
   constructor(
-    private readonly push: NotificationsService,
+    private readonly push: MandatoryQueue,
     private readonly activeComponents: ActiveComponentsService,
     readonly rule: NotificationRule,
   ) {

@@ -10,7 +10,7 @@ import { OrvalenDesktopShell } from '../plugins/desktop-shell';
 import { DevicePlugin } from '../plugins/device.plugin';
 import { NativeAudioPlugin } from '../plugins/native-audio.plugin';
 import { NotificationCache } from './notification-cache';
-import type { CachedNotification, ToastNotificationOptions } from './row-notifications';
+import type { CachedNotification, ToastNotificationOptions } from './notification-data';
 
 interface DeviceNotificationSettings {
   allowPushNotifications?: boolean | number;

@@ -10,7 +10,8 @@ import { MandatoryQueue } from './mandatory-queue';
 import type { NotificationsSettings } from './notification-cache';
 import { NotificationOwner, type NotificationRule } from './notification-owner';
 import { type AndroidChannel, appleToken, phonePush, type PushMessage } from './phone-push';
-import type { CachedNotification, RowNotifications } from './row-notifications';
+import type { CachedNotification } from './notification-data';
+import type { RowNotifications } from './row-notifications';
 import { serverClock } from '../util/server-clock';
 import { WebsocketService } from './websocket.service';
 

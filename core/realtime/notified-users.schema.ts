@@ -1,7 +1,7 @@
 import type { TranslateService } from '@ngx-translate/core';
 import type { EntitySchema } from '../entity/entity-schema';
 import { textKeyOf } from './notification-words';
-import type { CachedNotification } from './row-notifications';
+import type { CachedNotification } from './notification-data';
 
 /** What the schema asks of whoever reads notifications. */
 interface Reader {

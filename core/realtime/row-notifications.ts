@@ -1,28 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import type { Observable } from 'rxjs';
-import type { Notified, NotifiedUser } from './channel-contract';
+import type { CachedNotification, ToastNotificationOptions } from './notification-data';
 import { NotificationsService } from './notifications.service';
-
-/** A notification as the console keeps it: `processed` once it has been executed, attended or avoided. */
-export interface CachedNotification extends NotifiedUser {
-  notified: Notified & {
-    header?: { key: string; interpolateParams: Record<string, unknown> };
-    /** `header` in words. */
-    alert?: string;
-  };
-  processed?: boolean;
-}
-
-export interface ToastNotificationOptions {
-  showLoader?: boolean;
-  /** Ask in the toast whether the user wants to attend to it. */
-  showYesNo?: boolean;
-  message?: string;
-  /** In seconds. */
-  toastDuration?: number;
-  /** Somebody is in danger: it is said at once and by itself, whatever else waits. */
-  isAlarm?: boolean;
-}
 
 /** What a record page asks of the notifications service about the row it shows. */
 @Injectable({ providedIn: 'root', useFactory: () => inject(NotificationsService) })

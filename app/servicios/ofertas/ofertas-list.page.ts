@@ -8,8 +8,7 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
 import { NotificationsService } from '@core/realtime/notifications.service';
-import { isAbout } from '@core/realtime/notification-data';
-import type { CachedNotification } from '@core/realtime/row-notifications';
+import { type CachedNotification, isAbout } from '@core/realtime/notification-data';
 import { serverClock } from '@core/util/server-clock';
 import { minuteText } from '@core/util/timestamp';
 import {

@@ -1,12 +1,12 @@
 import { Directive } from '@angular/core';
 import { NEED_TO_SOLVE_OPTIONAL } from '@core/constants/notifications';
 import type { EntityRow } from '@core/entity/entity-schema';
-import { isAbout } from '@core/realtime/notification-data';
 import {
   type CachedNotification,
-  RowNotifications,
+  isAbout,
   type ToastNotificationOptions,
-} from '@core/realtime/row-notifications';
+} from '@core/realtime/notification-data';
+import { RowNotifications } from '@core/realtime/row-notifications';
 import { capitalize } from '@core/util/text';
 import { AbstractDetailComponent } from './abstract-detail.component';
 

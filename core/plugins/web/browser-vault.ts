@@ -1,5 +1,11 @@
-import type { Vault } from '../credential-store.plugin';
 import { openDatabase } from './database';
+
+/** Keeps texts that nobody but this user on this device may read. */
+export interface Vault {
+  read(key: string): Promise<string | undefined>;
+  write(key: string, text: string): Promise<void>;
+  erase(key: string): Promise<void>;
+}
 
 interface Sealed {
   iv: Uint8Array<ArrayBuffer>;
