@@ -1,16 +1,20 @@
-import { Component, inject, Input, NgZone } from '@angular/core';
+import { Component, inject, Injectable, Input, NgZone } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { EventManager } from '@angular/platform-browser';
 import { provideRouter, Router } from '@angular/router';
 import { AuthService } from '@core/auth/auth.service';
+import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { AbstractComponent } from '@core/base/abstract-component';
-import { ActiveComponentsService } from '@core/base/active-components.service';
 import { openPage } from '@core/base/open-page';
 import { PanelEvents, panelOf } from '@core/base/panel-window';
 import { type OverlayStage, provideCore, settle } from '@core/testing/core-testing';
 import { AlertController } from '@ionic/angular';
 import { UnsavedChangesGuard } from '../unsaved-changes.guard';
 import { PagePanel } from './page-panel.component';
+
+/** Knows of no panels. */
+@Injectable({ providedIn: 'root' })
+class WindowService extends AbstractBaseClass {}
 
 const heard: string[] = [];
 
@@ -44,7 +48,7 @@ class Thing extends AbstractComponent {
 })
 class Desk extends AbstractComponent {
   idFlota = 1;
-  readonly windowService = inject(ActiveComponentsService);
+  readonly windowService = inject(WindowService);
 }
 
 describe('a panel', () => {
