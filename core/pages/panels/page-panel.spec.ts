@@ -5,6 +5,7 @@ import { provideRouter, Router } from '@angular/router';
 import { AuthService } from '@core/auth/auth.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { ActiveComponentsService } from '@core/base/active-components.service';
 import { openPage } from '@core/base/open-page';
 import { PanelEvents, panelOf } from '@core/base/panel-window';
 import { type OverlayStage, provideCore, settle } from '@core/testing/core-testing';
