@@ -183,6 +183,30 @@ test('a booking brings back the trips that were put away, and another call leave
   await expect(desk.trips.locator('app-search-address input')).toHaveValue('farm');
 });
 
+test('of two taxis that are asked for while somebody chooses for whom, the second one is booked', async ({
+  page,
+  backend,
+}) => {
+  const sessions = await backend.rows<Row>('interactionSessions');
+  const chat = sessions.find((row) => !row['closed'] && row['idUser'])!;
+  // Another fleet's client: for whom this one books has to be said.
+  const links = (await backend.rows<Row>('clientes')).filter((row) => row['idUser'] === chat['idUser']);
+  await backend.putRows(
+    'clientes',
+    links.map(({ idreg }) => ({ idreg, idReferido: null })),
+  );
+  const desk = await open(page);
+  await desk.calls.locator(`#interactionSession_${chat.idreg}`).click();
+  const choice = desk.trips.locator('ion-modal app-clientes-selector');
+  await desk.calls.locator('#reservarButton').click();
+  await expect(choice).toBeVisible();
+  await desk.calls.locator('#taxiYaButton').click();
+  await expect(choice).toHaveCount(1);
+  await choice.getByText('Cliente anónimo').click();
+  await expect(desk.trips.locator('app-reservar')).toBeVisible();
+  await expect(choice).toHaveCount(0);
+});
+
 test('the console comes back as it was arranged, also on another screen, and an alarm opens there', async ({
   page,
   backend,

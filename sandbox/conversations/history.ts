@@ -12,12 +12,20 @@ const CLOSED = 16;
 /** One of them goes on for longer than a screen. */
 const LONG = 90;
 
-/** Who writes: clients with an account, passengers whom a fleet knows, and people whom nobody knows yet. */
+/** Who writes: clients of the fleet, passengers whom a fleet knows, and people whom nobody knows yet. */
 export function writerOf({ random, rows }: Pick<Seed, 'random' | 'rows'>, idFlota: number): Values {
   const kind = random.next();
   const alive = (row: Row) => !row['deleted'] && !row['banned'];
   if (kind < 0.45) {
-    const clients = rows('users').filter((row) => row['idRole'] === 17 && row.idreg > 8 && alive(row));
+    const codes = new Set(
+      rows('referidosFlotas').flatMap((link) => (link['idFlota'] === idFlota ? [link['idReferido']] : [])),
+    );
+    const own = new Set(
+      rows('clientes').flatMap((link) => (codes.has(link['idReferido']) ? [link['idUser']] : [])),
+    );
+    const clients = rows('users').filter(
+      (row) => row['idRole'] === 17 && row.idreg > 8 && own.has(row.idreg) && alive(row),
+    );
     const { idreg, telefono } = random.pick(clients);
     return { idUser: idreg, telefono };
   }

@@ -30,6 +30,8 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
   /** Only the newest request opens a booking. */
   private readonly latest = new Latest();
   private booking?: AbstractComponent;
+  /** Open questions for whom a taxi is wanted. */
+  private questions = 0;
 
   constructor() {
     super();
@@ -55,6 +57,8 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
     const { servicios } = this;
     if (servicios.isCalendarioRequired) return void servicios.calendars?.alertCalendarioObligatorio();
     const isNewest = this.latest.begin();
+    // Nobody waits for the answer to the one before.
+    if (this.questions) this.panel.moved.next();
     const initialization = await resolveReservarInitialization(request, this.lookUps);
     if (!initialization || !isNewest() || this.destroyed) return;
     if (!(await this.makeWay()) || !isNewest()) return;
@@ -80,8 +84,11 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
           paginate: false,
         }),
       ),
-    choose: (filter, initialize) =>
-      selectUserCliente(this.servicios, { filter, initialize, requestOnInit: true }),
+    choose: (filter, initialize) => {
+      this.questions++;
+      const chosen = selectUserCliente(this.servicios, { filter, initialize, requestOnInit: true });
+      return chosen.finally(() => this.questions--);
+    },
     failed: (error) => this.alertError({ error, emitError: false }).subscribe(),
   };
 }
