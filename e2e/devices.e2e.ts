@@ -21,7 +21,6 @@ test('finds the lost computer among the devices and signs it out', async ({ page
   await expect(page.locator('ion-alert')).toContainText('ha sido cerrada');
   await page.keyboard.press('Escape');
 
-  await lost.reload();
   await expect(lost.locator('app-login')).toContainText('La sesión ha terminado');
   await page.reload();
   await expect(page.locator('#closeSession')).toHaveCount(0);

@@ -157,10 +157,17 @@ export class Channel {
 
   /** Changes made in one go leave together, one row action for each table. */
   rowChanged(change: Change): void {
+    if (change.table.name === 'sessions' && !change.after) this.hangUp(change.before?.['token']);
     const { internal, tell } = change.table.declaration;
     if (!this.io || (internal && !tell)) return;
     if (!this.pending.length) queueMicrotask(() => this.tellChanges());
     this.pending.push(change);
+  }
+
+  /** Whoever has been signed out hears nothing more, and is refused when calling again. */
+  private hangUp(token: unknown): void {
+    for (const socket of this.io?.sockets.sockets.values() ?? [])
+      if (socket.handshake.auth['apiToken'] === token) socket.disconnect(true);
   }
 
   private tellChanges(): void {

@@ -121,6 +121,11 @@ function referralOf(store: Store, typed: unknown): Row | undefined {
 export const isBanned = (user: Row | undefined): boolean =>
   !!user?.['banned'] && String(user['banned']) > timestamp().slice(0, 10);
 
+function signOut(store: Store, { idreg: idUser }: Row): void {
+  for (const { idreg } of [...store.table('sessions').by('idUser', idUser)])
+    store.table('sessions').remove(idreg);
+}
+
 export const OFF_DUTY = { fueraServicio: 1, fueraTurno: 1, disponible: 0 };
 
 export const users = entity({
@@ -218,13 +223,13 @@ export const users = entity({
     delete saved['lastLogin'];
     return saved;
   },
+  removing: (row, { store }) => signOut(store, row),
   saved: (row, before, { store, body }) => {
     // Nobody is sent to a driver who may not work, and who may not sign in is out.
     if (isBanned(row) && !isBanned(before)) {
       for (const { idreg } of store.table('proveedores').by('idUser', row.idreg))
         store.table('proveedores').change(idreg, OFF_DUTY);
-      for (const { idreg } of [...store.table('sessions').by('idUser', row.idreg)])
-        store.table('sessions').remove(idreg);
+      signOut(store, row);
     }
     if (row['idAbstractRole'] !== CLIENT) return;
     const clientes = store.table('clientes');

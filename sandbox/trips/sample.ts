@@ -226,7 +226,7 @@ export function* sampleTrips(seed: Seed): Iterable<Values> {
         told(9, minutes - (type === BOOKING ? 20 : 1), vehicle, ACCEPTED);
       if (estado === ARRIVING) told(15, -1, vehicle, ARRIVING, { duration: 60 * random.int(3, 14) });
       if (isDone) told(20, end, vehicle, DONE);
-      if (isPaid) told(24, end, vehicle, DONE, { pendiente: false });
+      if (isPaid) told(24, end, vehicle, DONE, { pendiente: true });
       return estado;
     });
     if (state === PENDING && type === BOOKING && random.chance(0.1)) {

@@ -81,10 +81,10 @@ const paid =
     return { pagada: 1, idPayment, idGatewayCredentials: null };
   };
 
-/** The client pays by app no more; `pendiente` tells whether other vehicles are still to be paid. */
+/** The client pays by app no more; `pendiente` tells that with it all that was pending is settled. */
 function tellPaid(taking: Taking): void {
   const { store, trip, vehicle, by } = taking;
-  const pendiente = vehiclesOf(store, trip).some((one) => !one['pagada'] && Number(one['importe']) > 0);
+  const pendiente = !vehiclesOf(store, trip).some((one) => !one['pagada'] && Number(one['importe']) > 0);
   tellAbout(store, trip, 24, clientOf(store, trip), { by, vehicle, data: { pendiente } });
 }
 
