@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, test } from './harness';
 import { newestTrip, officeOf, People } from './people';
-import { press, type Row, trip, type Vehicle, vehicle, vehiclesOf } from './trips';
+import { press, type Row, trip, twoVehicles, type Vehicle, vehicle, vehiclesOf } from './trips';
 
 /** A whole day's chains: with what one person does, the next one has to be able to go on. */
 
@@ -105,7 +105,10 @@ test('a taxi asked for by a client is driven, and paid by app', async ({ browser
   await expect(client.locator('app-servicio-tracking')).toBeVisible();
   await people.after('Esperando', () => press(driver, 1, 'Esperando'));
 
-  // Who asks for a taxi in a hurry says in it where to.
+  // Who asks for a taxi in a hurry says in it where to. That moves no hour.
+  const hour = async () =>
+    (await backend.rows<Row>('servicios')).find(({ idreg }) => idreg === id)!['recogida'];
+  const asked = await hour();
   await press(driver, 1, 'Iniciar');
   await driver.locator('ion-alert').getByRole('button', { name: 'Aceptar' }).click();
   await expect(driver.locator('app-reservar input:focus')).toBeVisible();
@@ -114,6 +117,7 @@ test('a taxi asked for by a client is driven, and paid by app', async ({ browser
   await people.after('Esperando', () => driver.locator('app-reservar #saveRowButton').click(), {
     to: 'Carrer del Montseny, 20, Palamós',
   });
+  expect(await hour()).toBe(asked);
   await people.after('En curso', () => begin(driver, 1));
   const done = async () => {
     await press(driver, 1, 'Finalizar');
@@ -286,10 +290,14 @@ test('a quote is asked for, made, accepted, and the trip is booked at its price'
 });
 
 test('who cancels in time pays nothing, and later a part', async ({ browser, backend }) => {
-  const people = await People.signIn(browser, backend, { office: 'flota', client: 'cliente' });
+  const people = await People.signIn(browser, backend, {
+    office: 'flota',
+    client: 'cliente',
+    driver: 'conductor',
+  });
   const [office, client] = (['office', 'client'] as const).map((name) => people.of(name));
   const closed = { to: 'farmacia palamos', price: 'Precio cerrado' };
-  await people.open(await book(office, backend, 1, { ...closed, days: 30 }));
+  await people.open(await book(office, backend, 1, { ...closed, days: 30 }), 'office', 'client');
   const cancel = async () => {
     await action(client, 'servicios_cancelar');
     await yes(client);
@@ -301,13 +309,21 @@ test('who cancels in time pays nothing, and later a part', async ({ browser, bac
   await backend.putRows('servicios', { idreg: late, recogida: soon.slice(0, 16) });
   const [{ idreg }] = await vehiclesOf(backend, late);
   await backend.putRows('prestaciones', { idreg, importe: 20 });
-  await people.open(late);
+  await people.open(late, 'office', 'client');
   const cancelLate = async () => {
     await action(office, 'servicios_cancelar');
     await office.locator('app-cancelar-servicio').getByRole('button', { name: 'Cancelar' }).click();
   };
   await people.after('Cancelado admin', cancelLate, { prices: ['10,00 €'] });
   people.inTime();
+
+  // Whoever thinks of driving a trip reads why it is gone.
+  const known = await backend.rows<Row>('servicios');
+  await goTo(client, '/home');
+  await client.locator('#solicitar').click();
+  await people.open(await newestTrip(backend, known), 'client', 'driver');
+  await cancel();
+  await expect(people.of('driver').locator('ion-alert')).toContainText('Servicio cancelado');
 });
 
 test('a driver drops out on the way, and the client sees who comes instead', async ({ browser, backend }) => {
@@ -345,5 +361,31 @@ test('a driver drops out on the way, and the client sees who comes instead', asy
   await people.after('Llegando', () => press(office, 1, 'Llegando'));
   await backend.driver(Number(after['idProveedor']), { location: place });
   await expect(map.locator('#followConductorButton')).toBeEnabled();
+
+  // Nobody looks out for a taxi that was called off.
+  const cancel = async () => {
+    await action(office, 'servicios_cancelar');
+    await yes(office);
+  };
+  await people.after('Cancelado admin', cancel);
+  await expect(map).toHaveCount(0);
+  await expect(client.locator('ion-toast', { hasText: 'Servicio cancelado' })).toBeVisible();
   people.inTime();
+});
+
+test('a client who is paying by app hears that the driver has been paid', async ({ browser, backend }) => {
+  const id = await twoVehicles(backend, 8);
+  const people = await People.signIn(browser, backend, { office: 'flota', client: 'cliente' });
+  const [office, client] = (['office', 'client'] as const).map((name) => people.of(name));
+  await people.open(id);
+  await action(client, 'servicios_pagar');
+  const payment = client.locator('app-pagar-servicio');
+  await expect(payment).toContainText('40,00');
+  await press(office, 1, 'Efectivo');
+  await yes(office);
+  await client.locator('ion-alert', { hasText: 'interrumpido' }).getByRole('button').click();
+  await expect(payment).toHaveCount(0);
+  // What is left can still be paid.
+  await action(client, 'servicios_pagar');
+  await expect(payment).toContainText('20,00');
 });

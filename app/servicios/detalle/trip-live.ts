@@ -7,6 +7,7 @@ import { type CachedNotification, dataOf } from '@core/realtime/notification-dat
 import type { RowAction } from '@core/realtime/row-actions';
 import { deepClone } from '@core/util/deep';
 import { isUserInvolved } from '../reglas/involvement';
+import { isCancelled } from '../reglas/times';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { TripRecord } from './trip-record';
 
@@ -78,7 +79,9 @@ export abstract class TripLive extends TripRecord {
     // It has become somebody else's trip. Under another page this one goes when it is in front again.
     if (this.wasInvolved && !isInvolved && this.isInFront) {
       this.wasInvolved = false;
-      void this.showAlert({ header: 'common.Atencion', message: 'servicio.enOtrasManos' });
+      const why = isCancelled(row) ? 'notification.ALERTA_SERVICIO_CANCELADO' : 'servicio.enOtrasManos';
+      const interpolateMessage = { idServicio: row.idreg };
+      void this.showAlert({ header: 'common.Atencion', message: why, interpolateMessage });
       void this.goBack();
     } else this.wasInvolved ||= isInvolved;
   }

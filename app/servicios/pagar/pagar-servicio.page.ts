@@ -219,7 +219,7 @@ export class PagarServicioPage extends AbstractComponent {
       case tipo.ALERTA_TIPO_23:
         return this.push.executeMandatory(notification, false);
       case tipo.ALERTA_TIPO_24:
-        return this.interrupt(notification, () => this.push.alertNotification(notification));
+        return this.interrupt(notification, () => this.showAlert({ header: notification.notified.alert }));
       case tipo.ALERTA_TIPO_25:
         this.closeGateway();
         void this.showAlert({

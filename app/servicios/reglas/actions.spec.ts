@@ -91,6 +91,7 @@ describe('what may be done with a trip', () => {
     [true, 'cliente', 'servicios.tracking', { estado: 5 }],
     [false, 'cliente', 'servicios.tracking', { estado: 4 }],
     [false, 'cliente', 'servicios.tracking', { estado: 8 }],
+    [false, 'cliente', 'servicios.tracking', { estado: 3 }, [{ estado: 3 }, { estado: 9 }]],
     [true, 'cliente', 'servicios.pagar', { estado: 8 }, [paidByApp]],
     [false, 'cliente', 'servicios.pagar', { estado: 8, ...later }, [paidByApp]],
     [true, 'conductor', 'servicios.pagarPorApp', { estado: 8 }, [{ ...paidByApp, ...drivenBy() }]],

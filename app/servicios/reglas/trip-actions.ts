@@ -1,6 +1,7 @@
 import { PRESUPUESTO_EMITIDO, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import {
   IMPORTE_PRESUPUESTO,
+  PRESTACION_ANULADA,
   PRESTACION_LLEGANDO,
   SERVICIO_ASIGNADO,
   SERVICIO_EN_CAMINO,
@@ -72,7 +73,10 @@ export class TripFacts {
   }
   /** There is a taxi to be followed on the map. */
   get isTrackable(): boolean {
-    return !this.isDone && this.prestaciones.some(({ estado }) => estado >= PRESTACION_LLEGANDO);
+    return (
+      !this.isDone &&
+      this.prestaciones.some(({ estado }) => estado >= PRESTACION_LLEGANDO && estado !== PRESTACION_ANULADA)
+    );
   }
   get isInCancelTime(): boolean {
     return validUmbralCancelacion(this.context, this.servicio);

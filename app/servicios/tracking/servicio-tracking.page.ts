@@ -7,6 +7,7 @@ import {
   ALERTA_TIPO_17,
   ALERTA_TIPO_21,
 } from '@core/constants/notifications';
+import { SERVICIO_REALIZADO } from '@core/constants/trips';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import type { TrackingNotified } from '@core/realtime/channel-contract';
@@ -121,6 +122,8 @@ export class ServicioTrackingPage extends AbstractComponent {
   private onTripChanged(changed: Servicio): void {
     this.servicios.checkLlegandoRemainingTime(changed);
     this.servicio = changed;
+    // Called off, or over: the page below says what has become of it.
+    if (changed.estado >= SERVICIO_REALIZADO) return void this.close();
     const now = this.drivers;
     for (const id of [...this.followed.keys()]) if (!now.has(id)) this.forget(id);
     this.followDrivers();

@@ -94,6 +94,15 @@ describe('AppDetailComponent', () => {
     expect(push.toastNotification.mock.calls[0][1]).toEqual({ showYesNo: false });
   });
 
+  it('tells news once, and what asks for something on each return', async () => {
+    const page = await open([notice(1, { needToSolve: 1 }), notice(2, { needToSolve: 3 })]);
+    page.ionViewWillEnter();
+    await settle();
+    page.ionViewWillEnter();
+    await settle();
+    expect(toasted()).toEqual([1, 2, 2]);
+  });
+
   it('reads its row again when something is said about it', async () => {
     const page = await open();
     const preload = vi.spyOn(page.service, 'preloadRow').mockRejectedValue(new Error('offline'));

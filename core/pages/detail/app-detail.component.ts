@@ -1,5 +1,5 @@
 import { Directive } from '@angular/core';
-import { NEED_TO_SOLVE_OPTIONAL } from '@core/constants/notifications';
+import { NEED_TO_SOLVE_NO, NEED_TO_SOLVE_OPTIONAL } from '@core/constants/notifications';
 import type { EntityRow } from '@core/entity/entity-schema';
 import {
   type CachedNotification,
@@ -71,8 +71,9 @@ export abstract class AppDetailComponent<
     options: ToastNotificationOptions = {},
   ): Promise<void> {
     const tapped = await this.push.toastNotification(notification, { ...options, showYesNo: false });
-    if (!tapped && notification.notified.needToSolve === NEED_TO_SOLVE_OPTIONAL) {
-      await this.push.markAsAttended(notification);
-    }
+    const { needToSolve } = notification.notified;
+    // News that ask for nothing are told once: whoever comes back to the page has read them.
+    if (needToSolve === NEED_TO_SOLVE_NO) notification.processed = true;
+    if (!tapped && needToSolve === NEED_TO_SOLVE_OPTIONAL) await this.push.markAsAttended(notification);
   }
 }
