@@ -26,6 +26,7 @@ import { openBeside } from '@core/base/beside';
 import { uncoverPage } from '@core/base/covered-page';
 import { tellCutTexts } from '@core/base/cut-texts';
 import { guardDoubleClicks } from '@core/base/double-clicks';
+import { arrangeToasts } from '@core/base/toasts';
 import { PanelEvents } from '@core/base/panel-window';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
 import { provideDictionaries } from '@core/localization/dictionary.loader';
@@ -102,6 +103,7 @@ export const appConfig: ApplicationConfig = {
     provideAppInitializer(dress),
     provideAppInitializer(() => guardDoubleClicks(document)),
     provideAppInitializer(() => openBeside(document)),
+    provideAppInitializer(() => arrangeToasts(document)),
     provideAppInitializer(() => tellCutTexts(document)),
     provideAppInitializer(() => {
       const components = inject(ActiveComponentsService);

@@ -144,16 +144,18 @@ test('notifications wait in the corner for whoever types; a driver in danger is 
   await notify(backend, 'Dos');
   const card = page.locator('notifications-card section');
   await expect(card).toContainText('Notificaciones recibidas 5');
-  const [{ idreg }] = await backend.rows<{ idreg: number }>('trackings');
-  await backend.driver(idreg, { redButton: true });
-  const alarm = page.locator('ion-toast.toast-red-button');
-  await expect(alarm).toContainText('botón rojo');
+  const inDanger = (await backend.rows<{ idreg: number }>('trackings')).slice(0, 2);
+  for (const { idreg } of inDanger) await backend.driver(idreg, { redButton: true });
+  const alarm = page.locator('ion-toast.toast-red-button [part=wrapper]');
+  await expect(alarm).toHaveText([/botón rojo/, /botón rojo/]);
+  const [one, other] = await Promise.all([alarm.first().boundingBox(), alarm.last().boundingBox()]);
+  expect(Math.abs(one!.y - other!.y), 'neither hides the other').toBeGreaterThanOrEqual(one!.height);
   await page.keyboard.type('acia');
   const search = page.locator('app-search-address input');
   await expect(search).toBeFocused();
   await expect(search).toHaveValue('farmacia');
 
-  await alarm.locator('.toast-header').click();
+  await alarm.first().locator('.toast-header').click();
   await expect(page).toHaveURL(/situacion-flota.map/);
   await expect(page.locator('driver-window')).toContainText(/\w/);
   await card.locator('#NotificationAttendButtonYes').click();

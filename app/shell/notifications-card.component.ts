@@ -22,7 +22,7 @@ import { filter } from 'rxjs';
         <section [class.in-bar]="isInBar">
           <h2>
             <i rowIcon="notifications"></i>
-            {{ 'notifications.deseaAtenderlas' | translate }}
+            <span>{{ 'notifications.deseaAtenderlas' | translate }}</span>&ngsp;
             <b>{{ push.unattendedCount }}</b>
           </h2>
           <p>{{ 'notifications.deseaAtenderlasMessage' | translate: { count: push.unattendedCount } }}</p>

@@ -65,14 +65,18 @@ export abstract class NotificationPresenter extends NotificationCache {
     if (!this.settings.allowPushNotifications || attended) return;
     if (count === 1 || needToSolve === NEED_TO_SOLVE_REQUIRED || options?.isAlarm) {
       const tapped = await this.toastNotification(notification, options);
-      // An alarm is attended to by whoever has really seen where it comes from.
-      if (options?.isAlarm) return tapped ? this.executeNotification(notification) : undefined;
+      // An alarm is attended to by whoever has really seen where it comes from. Whoever was away finds the card.
+      if (options?.isAlarm) return tapped ? this.executeNotification(notification) : this.showCard();
       return this.resolveToastResponse(notification, tapped);
     }
     if (count < 1) return;
     if (needToSolve) void this.playSound();
-    // The card in the corner counts them: it takes neither the focus nor anybody's time.
-    if (!this.isListed) this.alertActive = true;
+    this.showCard();
+  }
+
+  /** It counts what waits, and takes neither the focus nor anybody's time. */
+  private showCard(): void {
+    if (this.unattendedCount && !this.isListed) this.alertActive = true;
   }
 
   /** Those who look at the list need not be asked. */
@@ -115,6 +119,7 @@ export abstract class NotificationPresenter extends NotificationCache {
     const toast = await this.toastCtrl.create({
       cssClass: 'toast-custom-class',
       position: 'top',
+      swipeGesture: 'vertical',
       duration: seconds * 1_000,
       header: alert,
       message: [formatOnly(message), question].filter(Boolean).join('<br />'),

@@ -292,6 +292,12 @@ describe('NotificationsService', () => {
     await push.executeNotification(alarm());
     await pass();
     expect(alarm().notified.attended).toBeTruthy();
+
+    await arrive(notice(4));
+    expect([toasts().length, push.alertActive]).toEqual([1, false]);
+    await toasts()[0].dismiss(undefined, 'timeout');
+    await pass();
+    expect(push.alertActive).toBe(true);
   });
 
   it('lists silent ones only, and leaves some to the page that announces them', async () => {
