@@ -186,6 +186,22 @@ test('all shown invoices are issued in one request', async ({ page, backend }) =
   await expect(page.getByRole('alertdialog')).toContainText('Ejecicio inválido');
 });
 
+test('a month of more invoices than one page is printed whole', async ({ page, backend }) => {
+  const month = (await invoices(backend)).filter((one) => one.estado === DRAFT && one.tipo < 4);
+  const more = Array.from({ length: 250 }, (_, at) => ({ ...month[0], idreg: 9000 + at, importeTotal: 1 }));
+  await backend.putRows('facturas', more);
+  await signIn(page);
+  await goTo(page, '/facturas-cobro');
+  const sum = list(page).locator('.list-sum');
+  await expect(sum).toContainText('(pág. 1)');
+  const printed = page.waitForEvent('download');
+  await page.getByText('Listado de facturas', { exact: true }).click();
+  await printed;
+  const [{ body }] = await backend.requests('facturas.print.list');
+  expect((body as { facturas: Factura[] }).facturas).toHaveLength(month.length + more.length);
+  await expect(sum).not.toContainText('pág.');
+});
+
 /** Forty finished rides of a hotel's guests, paid in cash. */
 async function fortyRides(backend: Backend) {
   const companies = await backend.rows<{ idreg: number; razonSocial: string }>('empresas');

@@ -161,7 +161,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
     const name = String(service.evalOrExpr(label));
     const work = {
       'facturas.emitirFacturas': () => this.emitirFacturas(),
-      'facturas.printList': () => service.printList(tipo, this.filtered),
+      'facturas.printList': async () => service.printList(tipo, await this.readAll()),
       'facturas.printIva': () => this.printIva(tipo),
       'facturas.printModelo347': () => service.printModelo347(tipo),
     }[name];
@@ -170,15 +170,23 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
     work().catch((error: unknown) => console.warn(`${name}:`, error));
   }
 
-  private get filtered(): FacturaRow[] {
+  /** All that the search finds, also where nobody has scrolled to. */
+  private async readAll(): Promise<FacturaRow[]> {
+    for (let known = -1; !this.query?.completed && this.rows.length > known && !this.destroyed;) {
+      known = this.rows.length;
+      await this.request({ event: {}, now: true });
+      if (this.failure) throw this.failure;
+    }
+    // What has just come is arranged with the next look at the page.
+    this.ngDoCheck();
     return this.shown.groups.flatMap(({ rows }) => rows);
   }
 
   private async emitirFacturas(): Promise<void> {
     if (this.isIssuing) return;
-    const open = this.filtered.filter(({ estado }) => estado < FACTURA_PAGADA);
     this.isIssuing = true;
     try {
+      const open = (await this.readAll()).filter(({ estado }) => estado < FACTURA_PAGADA);
       const results = await this.service.emitirFacturas(open);
       if (!results) return;
       for (const row of this.rows) if (wasIssued(results, row)) row.estado = FACTURA_EMITIDA;

@@ -212,6 +212,12 @@ export class ListFrame implements AfterViewInit, OnDestroy {
     return this.pages && !!query?.page && (query.page > 1 || !query.completed);
   }
 
+  /** There are more than have been read. */
+  get hasMore(): boolean {
+    const { query, list } = this.list;
+    return !!query?.page && !!list.paginate && !query.completed;
+  }
+
   /** Some lists are too long to be shown before one says what to look for. */
   get waitsForSearch(): boolean {
     const { list } = this;
