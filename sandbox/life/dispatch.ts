@@ -7,7 +7,7 @@ import { fleetOfDriver } from '../entities/own-fleet.ts';
 import { parseRelations } from '../query/relations.ts';
 import { distance, type Point } from '../town/geometry.ts';
 import { driveBetween, positionOf } from '../trips/route.ts';
-import { clientsByFleet, Places } from '../trips/sample.ts';
+import { clientsByFleet, Places } from '../trips/demand.ts';
 import { takeStep } from '../trips/steps.ts';
 import { rest } from './drivers.ts';
 import { minutes, mover, type Life } from './life.ts';
