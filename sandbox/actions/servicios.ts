@@ -15,6 +15,7 @@ import { arrivals, cancelTrip, STEPS, takeStep } from '../trips/steps.ts';
 import { priceRules, refusalOf } from '../trips/terms.ts';
 import { ticket } from '../trips/ticket.ts';
 import { tripsOf } from '../trips/visible.ts';
+import { CLOSED, METER, QUOTE, TARIFF } from '../trips/codes.ts';
 
 type Body = Values & { prestaciones?: Values[] };
 
@@ -195,8 +196,6 @@ export const validateDireccion = action<AddressCheck>(
     };
   },
 );
-
-const [METER, CLOSED, TARIFF, QUOTE] = [1, 2, 3, 4];
 
 const COUPON = stringifyRelations([
   'cupon',

@@ -1,8 +1,7 @@
 import { entity, isStaff, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { ownClients } from './personas.ts';
-
-const GATEWAY = 9;
+import { GATEWAY } from '../trips/codes.ts';
 
 /** What a gateway says of a card: never its number. */
 export const cardMeta = (brand: number | null) => JSON.stringify({ Ds_Card_Brand: String(brand ?? '') });

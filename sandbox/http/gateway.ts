@@ -6,10 +6,10 @@ import type { Sandbox } from '../sandbox.ts';
 import { tellAbout } from '../trips/people.ts';
 import { settleTrip } from '../trips/saving.ts';
 import { pathOf, readQuery } from './messages.ts';
+import { GATEWAY } from '../trips/codes.ts';
 
 const PAGE = '/api/servicios.payment.';
 const [OPEN, PAID, HELD] = [0, 1, 2];
-const GATEWAY = 9;
 /** Seconds after which a slow gateway answers. */
 const LATE = 20;
 

@@ -12,11 +12,21 @@ import { takeStep } from '../trips/steps.ts';
 import { rest } from './drivers.ts';
 import { minutes, mover, type Life } from './life.ts';
 import { pointOf, type Taxi } from './taxi.ts';
+import {
+  ACCEPTED,
+  ARRIVING,
+  ASSIGNED,
+  BOOKING,
+  CONFIRMED,
+  DONE,
+  ON_THE_WAY,
+  PENDING,
+  REQUEST,
+  RUNNING,
+  STAND,
+  WAITING,
+} from '../trips/codes.ts';
 
-const [BOOKING, REQUEST, STAND] = [1, 2, 3];
-const [PENDING, CONFIRMED, ASSIGNED, ACCEPTED, ON_THE_WAY, ARRIVING, WAITING, RUNNING, DONE] = [
-  0, 1, 2, 3, 4, 5, 6, 7, 8,
-];
 /** Seconds between two looks at the open trips. */
 const LOOK = 15;
 /** Seconds that a request waits for an operator before the sandbox gives it to somebody itself. */

@@ -4,11 +4,11 @@ import type { Store } from '../engine/store.ts';
 import { fleetOf, fleetOfDriver } from '../entities/own-fleet.ts';
 import { staffOfFleets, tellAbout } from './people.ts';
 import { settleCommissions, shareOf } from './shares.ts';
+import { PENDING } from './codes.ts';
 
 /** In whose hands a vehicle of a trip is: one fleet's, or those of several of which the first to take it has it. */
 
 export const [DERIVED, RELEASED] = [1, 2];
-const PENDING = 0;
 
 /** The fleets whose trips somebody of the staff looks after; null for all. */
 export function fleetsLookedAfter(store: Store, user: Row): readonly unknown[] | null {

@@ -1,7 +1,6 @@
 import type { Row } from '../engine/entity.ts';
 import { timestamp, type Store } from '../engine/store.ts';
-
-const PENDING = 0;
+import { PENDING } from './codes.ts';
 
 /** The client may choose it: it was sent, its time is still to come, and the booking waits for an answer. */
 export function isOffered(store: Store, { idreg }: Pick<Row, 'idreg'>): boolean {

@@ -4,8 +4,8 @@ import { timestamp, type Store } from '../engine/store.ts';
 import { clientOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
 import { settleTrip } from './saving.ts';
 import { cents } from '../billing/numbers.ts';
+import { QUOTE } from './codes.ts';
 
-const QUOTE = 4;
 const [PENDING, ISSUED, ACCEPTED, REJECTED, CANCELLED] = [0, 1, 2, 3, 4];
 const [WAITING, CONFIRMED] = [0, 1];
 

@@ -7,13 +7,32 @@ import { clientsByFleet, Drivers, Places } from './demand.ts';
 import { driveBetween, positionOf } from './route.ts';
 import { owedFor, shareOf } from './shares.ts';
 import { cents } from '../billing/numbers.ts';
+import {
+  ACCEPTED,
+  ANNULLED,
+  ARRIVING,
+  ASSIGNED,
+  BOOKING,
+  CANCELLED_BY_CLIENT,
+  CANCELLED_BY_STAFF,
+  CASH,
+  CLOSED,
+  CONFIRMED,
+  DONE,
+  GATEWAY,
+  METER,
+  ON_THE_WAY,
+  PENDING,
+  QUOTE,
+  REQUEST,
+  RUNNING,
+  STAND,
+  STREET,
+  TARIFF,
+  TERMINAL,
+  WAITING,
+} from './codes.ts';
 
-const [BOOKING, REQUEST, STAND, STREET] = [1, 2, 3, 4];
-const [PENDING, CONFIRMED, ASSIGNED, ACCEPTED, ON_THE_WAY, ARRIVING, WAITING, RUNNING, DONE, ANNULLED] = [
-  0, 1, 2, 3, 4, 5, 6, 7, 8, 9,
-];
-const [METER, CLOSED, TARIFF, QUOTE] = [1, 2, 3, 4];
-const [CASH, TERMINAL, GATEWAY] = [1, 7, 9];
 const [AIRPORT, SAVED] = [3, 2];
 const DAY = 1440;
 /** A platform that has been at work for a while. */
@@ -160,7 +179,7 @@ class SampleTrips {
       idCliente: client?.idreg,
       idCreador: client && random.chance(0.5) ? null : random.pick(this.staff).idreg,
       tipo: type,
-      estado: states[0] === ANNULLED ? random.pick([9, 10]) : reached,
+      estado: states[0] === ANNULLED ? random.pick([CANCELLED_BY_CLIENT, CANCELLED_BY_STAFF]) : reached,
       recogida,
       llegada: this.at(Math.ceil((end + 1) / 5) * 5).slice(0, 16),
       recogidaIdUbicacion: from.idreg,

@@ -7,9 +7,7 @@ import { clientOf, driverOf, fleetsFor, staffOf, tellAbout, vehiclesOf } from '.
 import { priceOf } from './prices.ts';
 import { refusalOf } from './terms.ts';
 import { tripsOf } from './visible.ts';
-
-const [REQUEST, STAND, STREET] = [2, 3, 4];
-const [DONE, ANNULLED, CANCELLED_BY_STAFF] = [8, 9, 10];
+import { ANNULLED, CANCELLED_BY_STAFF, DONE, REQUEST, STAND, STREET } from './codes.ts';
 
 /** What only the actions change: whoever saves a booking may have read it before somebody else acted. */
 const OF_ACTIONS = {

@@ -1,6 +1,7 @@
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { cents } from '../billing/numbers.ts';
+import { DONE } from './codes.ts';
 
 /** What each fleet gets of a ride that went through several hands. */
 
@@ -68,7 +69,7 @@ export function settleCommissions(store: Store, vehicle: Row): void {
   const commissions = store.table('comisiones');
   const stored = commissions.by('idPrestacion', vehicle.idreg);
   const chain = store.table('colaboraciones').by('idPrestacion', vehicle.idreg);
-  const isDone = Number(vehicle['estado']) === 8;
+  const isDone = Number(vehicle['estado']) === DONE;
   const owed = isDone ? owedFor(tables, vehicle, chain) : [];
   const isOf = (one: Values) => (other: Values) =>
     other['tipo'] === one['tipo'] && other['idColaboracion'] === one['idColaboracion'];

@@ -10,16 +10,26 @@ import { driveBetween, positionOf } from './route.ts';
 import { settleTrip } from './saving.ts';
 import { settleCommissions } from './shares.ts';
 import { cancelsInTime } from './terms.ts';
+import {
+  ACCEPTED,
+  ANNULLED,
+  ARRIVING,
+  ASSIGNED,
+  CASH,
+  CONFIRMED,
+  DONE,
+  METER,
+  ON_THE_WAY,
+  PENDING,
+  RUNNING,
+  TERMINAL,
+  WAITING,
+} from './codes.ts';
 
-const [PENDING, CONFIRMED, ASSIGNED, ACCEPTED, ON_THE_WAY, ARRIVING, WAITING, RUNNING, DONE, ANNULLED] = [
-  0, 1, 2, 3, 4, 5, 6, 7, 8, 9,
-];
 const STATES = [
   ...['pendiente', 'confirmada', 'asignada', 'aceptada', 'en camino', 'llegando', 'esperando', 'en curso'],
   ...['realizada', 'anulada'],
 ];
-const [CASH, TERMINAL] = [1, 7];
-const [METER] = [1];
 const [FREE, BUSY] = [1, 3];
 /** With these a fleet takes on what several could have. */
 const TAKES_ON = ['servicios.confirmar', 'servicios.asignar', 'servicios.asignarDisponible'];

@@ -6,10 +6,10 @@ import { toPoint } from '../town/geometry.ts';
 import { theTown } from '../town/town.ts';
 import { positionOf } from './route.ts';
 import { fleetsFor } from './people.ts';
+import { BOOKING, REQUEST } from './codes.ts';
 
 /** What a fleet has set in its configuration, as bookings have to obey it. */
 
-const [BOOKING, REQUEST] = [1, 2];
 const HOURS = 0;
 /** A daily block by when a trip is asked for, not by its pickup alone. */
 const RELATIVE = 2;
