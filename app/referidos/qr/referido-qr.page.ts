@@ -19,13 +19,14 @@ import { ReferidosService } from '../referidos.service';
         } @else if (failed) {
           <p role="status">{{ 'referido.sinQr' | translate }}</p>
         }
-        <strong>{{ codigoReferido }}</strong>
+        <strong [style.--letters]="codigoReferido.length">{{ codigoReferido }}</strong>
       </div>
     </ion-content>
   `,
   styles: `
     .code {
       align-content: center;
+      container-type: inline-size;
       display: grid;
       gap: var(--space-4);
       justify-items: center;
@@ -40,8 +41,9 @@ import { ReferidosService } from '../referidos.service';
       max-width: 100%;
       width: min(60vh, 26rem);
     }
+    /* One line, however long it is: somebody types it as it is read. */
     strong {
-      font-size: var(--text-display);
+      font-size: min(var(--text-display), 130cqw / var(--letters));
       overflow-wrap: anywhere;
     }
   `,
