@@ -181,9 +181,16 @@ test('all shown invoices are issued in one request', async ({ page, backend }) =
   await vat.locator('#saveRowButton').click();
   expect((await downloaded).suggestedFilename()).toBe('listado-iva.pdf');
   await page.getByText('Listado modelo 347', { exact: true }).click();
-  await page.locator('ion-alert input').fill('26');
+  await expect(page.locator('ion-alert input')).toBeFocused();
+  await page.keyboard.type('26');
   await press(page, 'Imprimir');
   await expect(page.getByRole('alertdialog')).toContainText('Ejecicio inválido');
+  await press(page, 'Aceptar');
+  await page.getByText('Listado modelo 347', { exact: true }).click();
+  await expect(page.locator('ion-alert input')).toBeFocused();
+  await page.keyboard.type('2025');
+  const [declaration] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Enter')]);
+  expect(declaration.suggestedFilename()).toContain('347');
 });
 
 test('a month of more invoices than one page is printed whole', async ({ page, backend }) => {

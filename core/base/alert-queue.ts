@@ -93,6 +93,8 @@ export class AlertQueue {
 function typeInto(alert: HTMLIonAlertElement) {
   const input = alert.querySelector('input');
   input?.focus();
+  // What one types takes the place of what was suggested.
+  input?.select();
   input?.addEventListener('input', () => (alert.backdropDismiss = false));
   input?.addEventListener('keydown', ({ key }) => {
     if (key === 'Enter') alert.querySelector<HTMLElement>('.alert-button:last-child')?.click();
