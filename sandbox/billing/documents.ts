@@ -65,24 +65,23 @@ const party = (title: string, company: Row | undefined): Content => ({
   ],
 });
 
+const large = { bold: true, fontSize: 12 };
+
+/** What an invoice comes to, without its total. */
+function sumsOf(store: Store, invoice: Row): [label: string, amount: string][] {
+  const tasas = Number(invoice['tasas']);
+  const importeIrpf = Number(invoice['importeIrpf']);
+  const sums: [string, string][] = [['Base imponible', euros(invoice['baseImponible'])]];
+  for (const [rate, { iva }] of ratesOf(store, [invoice])) sums.push([`I.V.A. ${percent(rate)}`, euros(iva)]);
+  if (tasas) sums.push(['Tasas', euros(tasas)]);
+  if (importeIrpf) sums.push([`I.R.P.F. ${percent(invoice['tipoIrpf'])}`, euros(-importeIrpf)]);
+  return sums;
+}
+
 /** An invoice as it goes to whoever pays it. */
 export function invoiceDocument(store: Store, invoice: Row, watermark?: string): Promise<FileAnswer> {
   const company = (name: string) => store.table('empresas').get(invoice[name]);
   const numero = text(invoice['numero']);
-  const sums: [string, string][] = [
-    ['Base imponible', euros(invoice['baseImponible'])],
-    ...ratesOf(store, [invoice]).map(([rate, { iva }]): [string, string] => [
-      `I.V.A. ${percent(rate)}`,
-      euros(iva),
-    ]),
-    ...(Number(invoice['tasas']) ? ([['Tasas', euros(invoice['tasas'])]] as [string, string][]) : []),
-    ...(Number(invoice['importeIrpf'])
-      ? ([[`I.R.P.F. ${percent(invoice['tipoIrpf'])}`, euros(-Number(invoice['importeIrpf']))]] as [
-          string,
-          string,
-        ][])
-      : []),
-  ];
   const account = invoice['cuentaBancariaEmisora'] ?? invoice['cuentaBancariaReceptora'];
   return printed(`factura-${numero}`, {
     title: `Factura ${numero}`,
@@ -94,7 +93,7 @@ export function invoiceDocument(store: Store, invoice: Row, watermark?: string):
           {
             alignment: 'right',
             stack: [
-              { text: numero, bold: true, fontSize: 12 },
+              { text: numero, ...large },
               `Emisión: ${day(invoice['emision'])}`,
               `Vencimiento: ${day(invoice['vencimiento'])}`,
             ],
@@ -132,15 +131,13 @@ export function invoiceDocument(store: Store, invoice: Row, watermark?: string):
             table: {
               widths: ['*', 'auto'],
               body: [
-                ...sums.map(([label, value]) => [label, { text: value, alignment: 'right' as const }]),
+                ...sumsOf(store, invoice).map(([label, value]) => [
+                  label,
+                  { text: value, alignment: 'right' as const },
+                ]),
                 [
-                  { text: 'TOTAL', bold: true, fontSize: 12 },
-                  {
-                    text: euros(invoice['importeTotal']),
-                    bold: true,
-                    fontSize: 12,
-                    alignment: 'right' as const,
-                  },
+                  { text: 'TOTAL', ...large },
+                  { text: euros(invoice['importeTotal']), ...large, alignment: 'right' as const },
                 ],
               ],
             },
