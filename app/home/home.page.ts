@@ -9,7 +9,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { EntryKeys } from '@core/widgets/entry-keys.directive';
 import { LogoFlotaComponent } from '../flotas/shared/logo-flota.component';
 import { NotificationsButton } from '../notificaciones/shared/notifications-button.component';
-import { hasPage, isOffered } from '../shell/entry.model';
+import { isOffered } from '../shell/entry.model';
 import { ToggleIncomingCallsButtonComponent } from '../voice-ip/shared/toggle-incoming-calls-button.component';
 import { VoiceIpService } from '../voice-ip/voice-ip.service';
 import { WalkieTalkieService } from '../walkie-talkie/walkie-talkie.service';
@@ -77,9 +77,7 @@ export class HomePage extends AbstractComponent {
     return tileLines(this.user)
       .map((tiles, at) => {
         const offered = tiles.filter(
-          (tile) =>
-            isOffered(tile, this.router.config, this.user) &&
-            (tile.route !== WALKIE || this.walkie.readyToTransmit),
+          (tile) => isOffered(tile, this.user) && (tile.route !== WALKIE || this.walkie.readyToTransmit),
         );
         return { isWork: !at, tiles: offered };
       })
@@ -105,7 +103,7 @@ export class HomePage extends AbstractComponent {
   private goToQuickRequests() {
     const wanted = this.user.hasPermission('servicios.solicitudesRapidas');
     const isLeaving = !!this.router.currentNavigation();
-    if (wanted && this.isInFront && !isLeaving && hasPage(this.router.config, QUICK_REQUESTS)) {
+    if (wanted && this.isInFront && !isLeaving) {
       void this.navigate([QUICK_REQUESTS]);
     }
   }

@@ -26,12 +26,12 @@ export abstract class AbstractHubPage extends AbstractComponent {
     return !!this.frame?.keys?.focus();
   }
 
-  /** The entries that the user may open and the console has a page for, without empty groups. */
+  /** The entries that the user may open, without empty groups. */
   get offered(): HubEntry[][] {
-    const { user, router } = this;
+    const { user } = this;
     return this.groups
       .filter(({ when }) => !when || when(user))
-      .map(({ entries }) => entries.filter((entry) => isOffered(entry, router.config, user)))
+      .map(({ entries }) => entries.filter((entry) => isOffered(entry, user)))
       .filter((entries) => entries.length);
   }
 

@@ -25,7 +25,7 @@ import {
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { VoiceIpService } from '../voice-ip/voice-ip.service';
-import { type Entry, hasPage, isOffered } from './entry.model';
+import { type Entry, isOffered } from './entry.model';
 import { mainMenuEntries } from './main-menu.entries';
 
 const HOME = '/home';
@@ -66,12 +66,12 @@ export class MainMenuComponent extends AbstractBaseClass {
   readonly entries = mainMenuEntries;
   readonly appVersion = AppConfig.app.version ? `v. ${AppConfig.app.version}` : '';
   readonly environmentMenu = environment.production ? '' : AppConfig.env;
-  readonly showsOwnRecord = AppConfig.env === 'dev' && hasPage(this.router.config, '/mi-perfil/detail/0');
+  readonly showsOwnRecord = AppConfig.env === 'dev';
   /** The help text is on its way. */
   loading: string | false = false;
 
   isOffered(entry: Entry): boolean {
-    return isOffered(entry, this.router.config, this.user);
+    return isOffered(entry, this.user);
   }
 
   /** Asked once for all entries: the router writes its address anew each time. */

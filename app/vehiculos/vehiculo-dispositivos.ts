@@ -133,21 +133,21 @@ export abstract class VehiculoDispositivos extends AppEntityService {
 
   /** Once the device has allowed it, and after the driver has taken another taxi. */
   emparejarDispositivos(): Promise<void> {
-    return this.run(this.emparejar());
+    return this.run(this.pairAll());
   }
 
-  private async emparejar(): Promise<void> {
+  private async pairAll(): Promise<void> {
     const still = this.steps();
     const devices = this.own;
     this.user.estadoDispositivo = resolveEstadoDispositivo(this.buildCabStatusInfo(devices));
-    for (const device of devices) if (!isPaired(device)) await still(this.enllaçarDispositiu(device));
+    for (const device of devices) if (!isPaired(device)) await still(this.linkDevice(device));
     await still(this.syncActiveDevices(devices));
     for (const device of devices) {
       await still(this.avisarIReintentarDispositivoNoConnectados(device.model, device));
     }
   }
 
-  private async enllaçarDispositiu(device: VehiculoDispositivo): Promise<void> {
+  private async linkDevice(device: VehiculoDispositivo): Promise<void> {
     const still = this.steps();
     const question = {
       header: 'common.Atencion',

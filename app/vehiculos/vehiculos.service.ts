@@ -1,5 +1,4 @@
 import { inject, Injectable } from '@angular/core';
-import { hasPage } from '@app/shell/entry.model';
 import { AppConfig } from '@core/config/app-config';
 import { AuthService } from '@core/auth/auth.service';
 import { ALERTA_TIPO_57 } from '@core/constants/notifications';
@@ -29,7 +28,7 @@ export class VehiculosService extends VehiculoDispositivos {
       const { isAdminOrSuper, isCallCenter } = this.user;
       if (!isAdminOrSuper && !isCallCenter) return false;
       const { SituacionFlotaService } = await import('@app/situacion-flota/situacion-flota.service');
-      const path = isCallCenter && hasPage(this.router.config, CALL_CENTER) ? CALL_CENTER : undefined;
+      const path = isCallCenter ? CALL_CENTER : undefined;
       return this.injector.get(SituacionFlotaService).showOnMap(Number(idProveedor), path);
     },
     attend: true,

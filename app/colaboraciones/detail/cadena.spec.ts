@@ -33,7 +33,7 @@ it('draws who gave it to whom, and what each keeps', () => {
 
 it('leads back to a fleet that had it before, with all that it keeps', () => {
   const chart = draw([hand(3, 2, 0.05, 0.2), hand(2, 3, 0.05, 0.15)]);
-  expect(chart).toContain('flota1--&nbsp;deriva&nbsp;-->flota0\n'.trimEnd());
+  expect(chart).toContain('flota1--&nbsp;deriva&nbsp;-->flota0');
   expect(chart).toContain('Costa\n15% + 80%');
   expect(chart).not.toContain('flota2');
 });

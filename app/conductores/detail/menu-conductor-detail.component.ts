@@ -1,5 +1,4 @@
 import { Component, inject } from '@angular/core';
-import { hasPage } from '@app/shell/entry.model';
 import { ROLE_SUPER } from '@core/constants/roles';
 import { AbstractMenuComponent, type MenuActionItem } from '@core/pages/menu/abstract-menu.component';
 import { MenuFrame } from '@core/pages/menu/menu-frame.component';
@@ -19,13 +18,13 @@ export class MenuConductorDetailComponent extends AbstractMenuComponent<Conducto
       label: 'menu.permisos',
       icon: 'assets/icon/revisiones.svg',
       do: () => this.executeAction('goToPermissions'),
-      setVisible: () => this.offers('permissions') && (!this.isOfSuper || this.user.isDeveloper),
+      setVisible: () => this.isOpen && (!this.isOfSuper || this.user.isDeveloper),
     },
     {
       label: 'turnos.listTitle',
       icon: 'assets/icon/turnos.svg',
       do: () => this.executeAction('goToTurnos'),
-      setVisible: () => this.offers('turnos') && !!this.row?.esConductor,
+      setVisible: () => this.isOpen && !!this.row?.esConductor,
     },
   ];
 
@@ -33,8 +32,8 @@ export class MenuConductorDetailComponent extends AbstractMenuComponent<Conducto
     return this.row?.user?.idAbstractRole === ROLE_SUPER;
   }
 
-  /** Of a stored record that isn't deleted. */
-  private offers(route: string): boolean {
-    return !!this.row && !this.isNew && !this.isLocked && hasPage(this.router.config, route);
+  /** A stored record that isn't deleted. */
+  private get isOpen(): boolean {
+    return !!this.row && !this.isNew && !this.isLocked;
   }
 }

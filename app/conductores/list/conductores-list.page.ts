@@ -2,7 +2,6 @@ import { Component, inject } from '@angular/core';
 import type { RequisitosAtributos } from '@app/atributos/atributo.model';
 import { AtributosService } from '@app/atributos/atributos.service';
 import { AtributosChipsComponent } from '@app/atributos/shared/atributos-chips.component';
-import { hasPage } from '@app/shell/entry.model';
 import { roleOrder, type Usuario } from '@app/usuarios/usuario.model';
 import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
 import { estadoDisponibilidadColor, estadoIcon, estadoLabel } from '@core/auth/driver-state';
@@ -65,9 +64,6 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   override readonly service = inject(ConductoresService);
   readonly voiceIp = inject(VoiceIpService);
   private readonly atributos = inject(AtributosService);
-  /** Until drivers have a record of their own, the list neither opens nor makes one. */
-  override canDetail = hasPage(this.router.config, 'conductor/1');
-  override canCreate = this.canDetail;
   readonly bloques = CONDUCTOR_ATRIBUTOS;
   readonly bloquesVehiculo = VEHICULO_ATRIBUTOS;
 

@@ -1,7 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { AtributosService } from '@app/atributos/atributos.service';
 import { AtributosForm } from '@app/atributos/shared/atributos-form';
-import { hasPage } from '@app/shell/entry.model';
 import type { Referido } from '@app/usuarios/usuario.model';
 import { UsuariosService } from '@app/usuarios/usuarios.service';
 import { tipoEntidad } from '@core/constants/companies';
@@ -194,7 +193,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
   /** Where the fleet has a single code there is nothing to choose, once the company has it. */
   get canSelectReferido(): boolean {
     const isGiven = this.referidosFlotas.length === 1 && !!this.row.idReferido;
-    return this.isStaff && !isGiven && hasPage(this.router.config, 'referidos');
+    return this.isStaff && !isGiven;
   }
 
   async selectReferido({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {

@@ -1,6 +1,5 @@
 import { Component } from '@angular/core';
 import { FlotasService } from '@app/flotas/flotas.service';
-import { hasPage } from '@app/shell/entry.model';
 import { AppConfig } from '@core/config/app-config';
 import { TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR, tipoEntidad, tiposEmpresa } from '@core/constants/companies';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
@@ -111,14 +110,10 @@ export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<Proveedor
     return saved;
   }
 
-  readonly canOpen = (link: EmpresaProveedor): boolean => hasPage(this.router.config, this.recordOf(link));
-  private recordOf({ idreg, idUser, esConductor }: EmpresaProveedor): string {
-    return esConductor ? `/conductor/${idreg}` : `/usuario/${idUser}`;
-  }
-  async openUser(link: EmpresaProveedor): Promise<void> {
-    this.openingUser = link.idreg;
+  async openUser({ idreg, idUser, esConductor }: EmpresaProveedor): Promise<void> {
+    this.openingUser = idreg;
     try {
-      await this.navigate([this.recordOf(link)]);
+      await this.navigate(esConductor ? ['/conductor', idreg] : ['/usuario', idUser]);
     } finally {
       this.openingUser = undefined;
     }

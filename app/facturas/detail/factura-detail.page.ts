@@ -4,7 +4,6 @@ import { FlotasService } from '@app/flotas/flotas.service';
 import { isPaid } from '@app/servicios/reglas/payments';
 import { totalPrestacion } from '@app/servicios/reglas/prices';
 import { ServiciosService } from '@app/servicios/servicios.service';
-import { hasPage } from '@app/shell/entry.model';
 import { isUncertain } from '@core/api/api-error';
 import { showOverlay } from '@core/base/show-overlay';
 import {
@@ -494,7 +493,6 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   }
 
   async goToComisiones(): Promise<void> {
-    if (!hasPage(this.router.config, 'comisiones')) return;
     const { user } = this;
     const fleet = user.isSuper
       ? await this.injector.get(FlotasService).selectFlota({ host: this })

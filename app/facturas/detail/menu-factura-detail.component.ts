@@ -1,5 +1,4 @@
 import { Component, inject } from '@angular/core';
-import { hasPage } from '@app/shell/entry.model';
 import { AbstractMenuComponent, type MenuActionItem } from '@core/pages/menu/abstract-menu.component';
 import { MenuFrame } from '@core/pages/menu/menu-frame.component';
 import type { Factura } from '../factura.model';
@@ -22,12 +21,7 @@ export class MenuFacturaDetailComponent extends AbstractMenuComponent<Factura> {
       'enviarFacturaPorEmail',
       () => this.user.isAdminOrSuper,
     ),
-    this.entry(
-      'verComisiones',
-      'assets/icon/commission.svg',
-      'goToComisiones',
-      () => this.user.isFlota && hasPage(this.router.config, 'comisiones'),
-    ),
+    this.entry('verComisiones', 'assets/icon/commission.svg', 'goToComisiones', () => this.user.isFlota),
   ];
 
   private entry(text: string, icon: string, action: string, isOffered: () => boolean): MenuActionItem {

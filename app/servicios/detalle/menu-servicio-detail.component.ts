@@ -7,7 +7,6 @@ import { PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import { TIPO_SERVICIO_RESERVA } from '@core/constants/trips';
 import { AbstractMenuComponent, type MenuActionItem } from '@core/pages/menu/abstract-menu.component';
 import { MenuFrame } from '@core/pages/menu/menu-frame.component';
-import { hasPage } from '../../shell/entry.model';
 import { isStaff } from '../reglas/context';
 import { isReferredClient } from '../reglas/involvement';
 import { isCancelled } from '../reglas/times';
@@ -54,13 +53,13 @@ export class MenuServicioDetailComponent extends AbstractMenuComponent<Servicio>
     this.item(
       'servicios.duplicar_servicio',
       'copy-outline',
-      ({ tipo }) => tipo === TIPO_SERVICIO_RESERVA && !this.user.isColaborador && this.canBook,
+      ({ tipo }) => tipo === TIPO_SERVICIO_RESERVA && !this.user.isColaborador,
       (trip) => this.leaveFor(() => this.service.duplicar(trip)),
     ),
     this.item(
       'servicios.programarVuelta',
       'repeat-sharp',
-      (trip) => this.service.canProgramarVuelta(trip) && this.canBook,
+      (trip) => this.service.canProgramarVuelta(trip),
       (trip) => this.leaveFor(() => this.service.programarVuelta(trip)),
     ),
     this.request('reservar.cancelarReserva', 'trash-outline', 'cancelarServicio', (trip) =>
@@ -79,16 +78,14 @@ export class MenuServicioDetailComponent extends AbstractMenuComponent<Servicio>
     this.item(
       'usuario.detailTitle',
       'assets/icon/avatar.svg',
-      (trip) =>
-        !this.isInConsole && trip.cliente?.idUser && this.knowsClient(trip) && this.leads('usuario/1'),
+      (trip) => !this.isInConsole && trip.cliente?.idUser && this.knowsClient(trip),
       ({ cliente }) => this.navigate(['/usuario', cliente!.idUser]),
     ),
     {
       ...this.item(
         'empresaCliente.detailTitle',
         'assets/icon/entidad-juridica.svg',
-        (trip) =>
-          !this.isInConsole && trip.cliente?.idEmpresa && this.knowsClient(trip) && this.leads('cliente/1'),
+        (trip) => !this.isInConsole && trip.cliente?.idEmpresa && this.knowsClient(trip),
         ({ cliente }) => this.navigate(['/cliente', cliente!.idEmpresa]),
       ),
       setIcon: () => {
@@ -100,7 +97,7 @@ export class MenuServicioDetailComponent extends AbstractMenuComponent<Servicio>
       'menuServicio.historialCliente',
       'assets/icon/reserva.svg',
       'navigateServiciosCliente',
-      ({ idCliente }) => idCliente && isStaff(this.user) && this.leads('servicios'),
+      ({ idCliente }) => idCliente && isStaff(this.user),
     ),
     this.request(
       'common.cambiarCliente',
@@ -111,7 +108,7 @@ export class MenuServicioDetailComponent extends AbstractMenuComponent<Servicio>
     this.item(
       'presupuestos.verPresupuesto',
       'document-text-outline',
-      (trip) => this.quoteOf(trip) && this.leads('presupuesto/1'),
+      (trip) => this.quoteOf(trip),
       (trip) => this.injector.get(PresupuestosService).navegarPresupuesto(this.quoteOf(trip)!),
     ),
     this.item(
@@ -143,12 +140,6 @@ export class MenuServicioDetailComponent extends AbstractMenuComponent<Servicio>
 
   private get isInConsole(): boolean {
     return !!(this.page as Partial<AbstractComponent> | undefined)?.callCenter;
-  }
-  private get canBook(): boolean {
-    return this.leads('reservar/1');
-  }
-  private leads(route: string): boolean {
-    return hasPage(this.router.config, route);
   }
 
   /** The new booking takes the trip's place. */

@@ -3,7 +3,6 @@ import { AtributosService } from '@app/atributos/atributos.service';
 import { bloqueAtributos } from '@app/atributos/bloque-atributos.model';
 import { AtributosChipsComponent } from '@app/atributos/shared/atributos-chips.component';
 import { FlotasService } from '@app/flotas/flotas.service';
-import { hasPage } from '@app/shell/entry.model';
 import { roleOrder, type Usuario } from '@app/usuarios/usuario.model';
 import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
@@ -246,10 +245,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
 
   get canEditConductor(): boolean {
     const { user } = this.service;
-    const mayLook = user.isAdminOrSuper || user.isCallCenter;
-    return (
-      mayLook && user.hasPermission('app.gestion.conductor') && hasPage(this.router.config, 'conductor/1')
-    );
+    return (user.isAdminOrSuper || user.isCallCenter) && user.hasPermission('app.gestion.conductor');
   }
   makeCall({ user }: SituacionFlotaRow): void {
     void this.voiceIp.makeCall(user);

@@ -19,7 +19,6 @@ import { firstValueFrom } from 'rxjs';
 import { AtributosService } from '../../atributos/atributos.service';
 import type { BloqueAtributos } from '../../atributos/bloque-atributos.model';
 import { AtributosForm } from '../../atributos/shared/atributos-form';
-import { hasPage } from '../../shell/entry.model';
 import { Cuenta } from '../shared/cuenta';
 import { CuentaFields } from '../shared/cuenta-fields.component';
 import { CUENTA, viewerOf } from '../shared/cuenta-rules';
@@ -174,7 +173,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     return this.row.direccion?.ubicacion?.direccion ?? '';
   }
   get canPickMap(): boolean {
-    return !this.rules.isLocked && hasPage(this.router.config, 'pick-map');
+    return !this.rules.isLocked;
   }
 
   async pickMap(): Promise<void> {
@@ -203,7 +202,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
   }
   get canPickReferido(): boolean {
     const { isCallCenter, isSuper } = this.user;
-    return (isSuper || (isCallCenter && !this.codigoReferido)) && hasPage(this.router.config, 'referidos');
+    return isSuper || (isCallCenter && !this.codigoReferido);
   }
 
   async selectReferido(): Promise<void> {

@@ -4,7 +4,6 @@ import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { RecordRow, RecordRows } from '@core/pages/detail/record-rows.component';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { hasPage } from '../../shell/entry.model';
 import { clienteIcon, type Usuario, type UsuarioCliente } from '../usuario.model';
 import { companyLinks } from './usuario-rules';
 
@@ -42,11 +41,10 @@ export class UsuarioEmpresasComponent extends AbstractBaseClass {
   readonly companyLinks = companyLinks;
   readonly icon = clienteIcon;
   private readonly user = inject(UserService);
-  private readonly hasPage = hasPage(this.router.config, 'cliente/1');
 
   /** Fleets look into the companies that one of their codes brought. */
   readonly canOpen = ({ idReferido }: UsuarioCliente): boolean =>
-    this.hasPage && this.enabled && (!this.user.isAdmin || this.user.isReferido(idReferido));
+    this.enabled && (!this.user.isAdmin || this.user.isReferido(idReferido));
 
   open({ idEmpresa }: UsuarioCliente): void {
     void this.navigate(['/cliente', idEmpresa]);

@@ -9,7 +9,6 @@ import { firstValueFrom, startWith } from 'rxjs';
 import type { RequisitosAtributos } from '../../atributos/atributo.model';
 import { AtributosService } from '../../atributos/atributos.service';
 import { AtributosChipsComponent } from '../../atributos/shared/atributos-chips.component';
-import { hasPage } from '../../shell/entry.model';
 import {
   ATRIBUTOS_CLIENTE,
   isCliente,
@@ -67,8 +66,7 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
 
   override selectRow(row?: UsuarioRow | typeof NEW | null, options?: SelectRowOptions): void {
     const isAccount = !row || row === NEW || isCliente(row) || !!this.multiSelect;
-    const hasOther = this.isPickRowMode || hasPage(this.router.config, 'conductor/1');
-    if (isAccount || !hasOther) super.selectRow(row, options);
+    if (isAccount) super.selectRow(row, options);
     else if (!this.preloading) void this.selectProveedor(row);
   }
 

@@ -2,11 +2,10 @@ import { Component, inject } from '@angular/core';
 import { ROLE_SUPER } from '@core/constants/roles';
 import { AbstractMenuComponent, type MenuActionItem } from '@core/pages/menu/abstract-menu.component';
 import { MenuFrame } from '@core/pages/menu/menu-frame.component';
-import { hasPage } from '../../shell/entry.model';
 import type { Usuario } from '../usuario.model';
 import { UsuariosService } from '../usuarios.service';
 
-/** The side menu of an account's record. Entries that lead to another feature are there when it is. */
+/** The side menu of an account's record. */
 @Component({
   selector: 'app-menu-usuario-detail',
   imports: [MenuFrame],
@@ -16,49 +15,38 @@ export class MenuUsuarioDetailComponent extends AbstractMenuComponent<Usuario> {
   override readonly service = inject(UsuariosService);
 
   override actions: MenuActionItem[] = [
-    this.entry('goToPermissions', 'menu.permisos', 'assets/icon/revisiones.svg', 'permissions', () => {
+    this.entry('goToPermissions', 'menu.permisos', 'assets/icon/revisiones.svg', () => {
       return this.isOpen && (this.row?.idAbstractRole !== ROLE_SUPER || this.user.isDeveloper);
     }),
-    this.entry('goToPasajeros', 'generic.pasajeros', 'people', 'mi-perfil/personas', () => this.isOpen),
+    this.entry('goToPasajeros', 'generic.pasajeros', 'people', () => this.isOpen),
     this.entry(
       'crearDatosFacturacion',
       'usuario.crearDatosFacturacion',
       'business',
-      'mi-perfil/mis-datos-facturacion/new',
       () => this.isOpen && this.user.canFacturar,
     ),
     this.entry(
       'desvincularCodigoReferido',
       'generic.desvincularCodigoReferido',
       'qr-code-outline',
-      null,
       () => this.isOpen && !!this.row?.clientes?.some((link) => !link.idEmpresa && link.idReferido),
     ),
     this.entry(
       'navigateServiciosCliente',
       'menuServicio.historialCliente',
       'assets/icon/reserva.svg',
-      'servicios',
       () => this.isServed,
     ),
     this.entry(
       'navigatePresupuestosCliente',
       'presupuestos.presupuestosCliente',
       'document-text-outline',
-      'presupuestos',
       () => this.isServed && this.user.hasPermission('servicios.allowPresupuestos'),
     ),
-    this.entry('addCuponUser', 'cuponesUsers.addNew', 'ticket-outline', 'cupones', () => this.isServed),
+    this.entry('addCuponUser', 'cuponesUsers.addNew', 'ticket-outline', () => this.isServed),
   ];
 
-  private entry(
-    name: string,
-    label: string,
-    icon: string,
-    route: string | null,
-    isOffered: () => boolean,
-  ): MenuActionItem {
-    const setVisible = () => (!route || hasPage(this.router.config, route)) && isOffered();
+  private entry(name: string, label: string, icon: string, setVisible: () => boolean): MenuActionItem {
     return { label, icon, setVisible, do: () => this.executeAction(name) };
   }
 
