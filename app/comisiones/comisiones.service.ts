@@ -37,7 +37,7 @@ export class ComisionesService extends AppEntityService {
   }
 
   private async tell(error: unknown): Promise<void> {
-    await firstValueFrom(this.alertError({ error, emitError: false }), { defaultValue: undefined });
+    await this.showError({ error });
   }
 
   comisionIcon(row: Row): string | undefined {

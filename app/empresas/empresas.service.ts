@@ -103,7 +103,7 @@ export class EmpresasService extends AppEntityService {
     try {
       return await this.pickRow<Empresa>({ route: 'empresas-selector', canCreate: false, ...options });
     } catch (error) {
-      this.alertError({ error, emitError: false }).subscribe();
+      void this.showError({ error });
       return undefined;
     }
   }

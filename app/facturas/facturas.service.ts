@@ -301,8 +301,8 @@ export class FacturasService extends AppEntityService {
       () => this.ask<DocumentAnswer>(action, body),
       (error) => apiErrorMessage(error) ?? 'facturas.print.generic.errorImprimiendoFactura',
     );
-    receiveFile(this.injector.get(FileSystemPlugin), document, place).catch((error: unknown) =>
-      this.alertError({ error, emitError: false }).subscribe(),
+    receiveFile(this.injector.get(FileSystemPlugin), document, place).catch(
+      (error: unknown) => void this.showError({ error }),
     );
   }
 

@@ -93,7 +93,7 @@ export class FlotasService extends AppEntityService {
     try {
       return await this.pickRow<Flota>({ route: 'flotas', ...picker, canCreate: false });
     } catch (error) {
-      this.alertError({ error, emitError: false }).subscribe();
+      void this.showError({ error });
       return undefined;
     } finally {
       if (host) host.preloading = false;

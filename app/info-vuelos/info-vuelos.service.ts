@@ -76,7 +76,7 @@ export class InfoVuelosService extends AbstractBaseClass {
       if (answer?.flightStatuses?.length) return answer;
     } catch (error) {
       console.warn('InfoVuelosService.request() =>', error);
-      this.alertError({ message: 'infoVuelo.genericError' }).subscribe();
+      void this.showError({ message: 'infoVuelo.genericError' });
       return undefined;
     }
     void this.showAlert({ message: 'info_vuelo.no_hay_info_vuelo' });

@@ -114,7 +114,7 @@ export class PaymentsService extends AppEntityService {
       return await firstValueFrom(this.getRows(query, options), { defaultValue: [] });
     } catch (error) {
       const message = 'payments.errorRecuperandoTarjetas';
-      await firstValueFrom(this.alertError({ error, message, emitError: false }));
+      await this.showError({ error, message });
       return undefined;
     }
   }

@@ -198,7 +198,7 @@ export class SolicitudesRapidasPage extends AbstractComponent {
       this.show(await firstValueFrom(rows));
     } catch (error) {
       // That the server is away says the banner.
-      if (!(error instanceof NoAnswerError)) this.alertError({ error, emitError: false }).subscribe();
+      if (!(error instanceof NoAnswerError)) void this.showError({ error });
     } finally {
       this.loading = false;
     }

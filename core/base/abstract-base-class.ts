@@ -253,10 +253,29 @@ export abstract class AbstractBaseClass {
     throw 'cancel';
   }
 
+  /** The one way to show a failure; settles when the user has read it. */
+  async showError({ error, header, message, interpolateParams }: AlertErrorOptions): Promise<void> {
+    const own = (error ?? {}) as { header?: string; message?: string };
+    const general = message ?? 'common.unexpectedError';
+    // What the server says is for developers; that it said nothing is for everybody.
+    const readable = error instanceof NoAnswerError || !environment.production;
+    try {
+      await this.queueAlert({
+        header: this.text(header ?? own.header ?? 'common.error'),
+        message:
+          overlayText(this.translate, (readable && own.message) || general, interpolateParams) ||
+          formatOnly(safeJsonStringify(error)),
+        buttons: [this.translate.instant('buttons.accept')],
+      });
+    } catch (failure) {
+      console.error(`${this.constructor.name}.showError() =>`, failure);
+    }
+  }
+
   /**
-   * The one way to show a failure. Given only the `error`, it shows it and passes it on once the user has read
-   * it: `catchError((error) => this.alertError({ error }))`. With `emitError` false the caller's stream ends
-   * normally with an empty value.
+   * The same within a stream. Given only the `error`, it passes it on once the user has read it:
+   * `catchError((error) => this.alertError({ error }))`. With `emitError` false the caller's stream ends normally
+   * with an empty value.
    */
   alertError(options: AlertErrorOptions & { error: unknown; emitError?: true }): Observable<never>;
   alertError(options?: AlertErrorOptions): Observable<undefined>;
@@ -297,24 +316,6 @@ export abstract class AbstractBaseClass {
       return this.translate.instant(value.key as string, value.interpolateParams as Record<string, unknown>);
     }
     return Object.values(value).join(separator);
-  }
-
-  private async showError({ error, header, message, interpolateParams }: AlertErrorOptions): Promise<void> {
-    const own = (error ?? {}) as { header?: string; message?: string };
-    const general = message ?? 'common.unexpectedError';
-    // What the server says is for developers; that it said nothing is for everybody.
-    const readable = error instanceof NoAnswerError || !environment.production;
-    try {
-      await this.queueAlert({
-        header: this.text(header ?? own.header ?? 'common.error'),
-        message:
-          overlayText(this.translate, (readable && own.message) || general, interpolateParams) ||
-          formatOnly(safeJsonStringify(error)),
-        buttons: [this.translate.instant('buttons.accept')],
-      });
-    } catch (failure) {
-      console.error(`${this.constructor.name}.alertError() =>`, failure);
-    }
   }
 
   private async queueAlert(alert: QueuedAlert): Promise<AlertAnswer> {

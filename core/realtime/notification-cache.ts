@@ -160,7 +160,7 @@ export abstract class NotificationCache extends AppEntityService {
       return true;
     } catch (error) {
       const message = 'notifications.errorGeneric';
-      this.alertError({ error, header: 'common.error', message, emitError: false }).subscribe();
+      void this.showError({ error, header: 'common.error', message });
       return false;
     }
   }

@@ -89,6 +89,6 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
       const chosen = selectUserCliente(this.servicios, { filter, initialize, requestOnInit: true });
       return chosen.finally(() => this.questions--);
     },
-    failed: (error) => this.alertError({ error, emitError: false }).subscribe(),
+    failed: (error) => void this.showError({ error }),
   };
 }

@@ -468,7 +468,7 @@ export class InteractionMessagesPage
     } catch (error) {
       // Its answer got lost, or a colleague was quicker.
       if (this.session?.closed) this.closeWindow.emit();
-      else this.alertError({ error, emitError: false }).subscribe();
+      else void this.showError({ error });
     } finally {
       this.closing = false;
     }

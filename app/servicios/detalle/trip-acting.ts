@@ -53,7 +53,7 @@ export abstract class TripActing extends TripLive {
       return (await work()) ?? false;
     } catch (error) {
       // A sheet that closes without a choice has nothing to tell.
-      if (error !== 'cancel') this.alertError({ error, emitError: false }).subscribe();
+      if (error !== 'cancel') void this.showError({ error });
       return false;
     } finally {
       this.loading = false;

@@ -148,7 +148,7 @@ export abstract class TripRequestsService extends TripLiveService {
     try {
       await receiveFile(this.files, answer);
     } catch (error) {
-      this.alertError({ error, emitError: false }).subscribe();
+      void this.showError({ error });
     }
     return answer;
   }

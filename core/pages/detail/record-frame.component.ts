@@ -14,7 +14,7 @@ addIcons({ checkmark, trash });
 /** What the frame reads and calls of its page, whatever the page's row. */
 export type FramedRecord = Pick<
   AbstractDetailComponent,
-  | 'alertError'
+  | 'showError'
   | 'close'
   | 'contrastarTitulos'
   | 'deleteRow'
@@ -120,8 +120,6 @@ export class RecordFrame {
   }
 
   delete(): void {
-    this.record
-      .deleteRow()
-      .catch((error: unknown) => this.record.alertError({ error }).subscribe({ error: () => {} }));
+    this.record.deleteRow().catch((error: unknown) => this.record.showError({ error }));
   }
 }
