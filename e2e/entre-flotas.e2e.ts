@@ -33,11 +33,13 @@ test('a fleet reads the way of a trip through three hands, whatever they are cal
   await expect(chart.locator('.node')).toHaveCount(5);
   await expect(chart.locator('.node b')).toHaveCount(0);
   // It turns with the window.
-  const box = async () => (await chart.locator('svg').boundingBox())!;
-  const before = await box();
-  expect(before.width).toBeGreaterThan(before.height);
+  const isUpright = async () => {
+    const box = await chart.locator('svg').boundingBox();
+    return box && box.height > box.width;
+  };
+  expect(await isUpright()).toBe(false);
   await page.setViewportSize({ width: 700, height: 1000 });
-  await expect.poll(async () => (await box()).height > (await box()).width).toBe(true);
+  await expect.poll(isUpright).toBe(true);
 });
 
 test('commissions are added up for whoever owes them, searched and exported', async ({ page, backend }) => {

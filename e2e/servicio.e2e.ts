@@ -89,13 +89,13 @@ test('a client pays by app with another card, refused first, and keeps it', asyn
   await pay('Pagar');
   await page.locator('#AlertButtonYes').click();
   await expect(page.locator('ion-alert input')).toBeFocused();
-  await page.keyboard.type(' nueva');
+  await page.keyboard.type('Tarjeta nueva');
   await page.keyboard.press('Enter');
   await expect
     .poll(async () =>
       (await backend.rows<{ store: unknown; descripcion: string }>('paymentsClientes')).at(-1),
     )
-    .toMatchObject({ store: 1, descripcion: 'Tarjeta Visa nueva' });
+    .toMatchObject({ store: 1, descripcion: 'Tarjeta nueva' });
   await expect.poll(async () => (await vehiclesOf(backend, id)).map(({ pagada }) => pagada)).toEqual([1, 1]);
   await expect(payment).toHaveCount(0);
 });
