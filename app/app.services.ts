@@ -109,14 +109,15 @@ export function startServices(injector: Injector): void {
 
   if (injector.get(ThemeService).mode === 'dark')
     void injector.get(KeyboardPlugin).setStyle({ style: 'DARK' });
-  void followCurrency(injector);
+  followCurrency(injector);
   // Should it fail, the first one shown tries again.
   prepareOverlays().catch(() => undefined);
 }
 
 /** Amounts are written in the currency of the platform's payment settings. */
-async function followCurrency(injector: Injector): Promise<void> {
+function followCurrency(injector: Injector): void {
   const localize = injector.get(LocalizeService);
-  const settings = await injector.get(BlobService).get<{ currency?: CurrencyRecord }>('paymentsSettings');
-  settings.subscribe((value) => (localize.currencySettings = value?.currency ?? AppConfig.currency));
+  void injector.get(BlobService).follow<{ currency?: CurrencyRecord }>('paymentsSettings', (value) => {
+    localize.currencySettings = value?.currency ?? AppConfig.currency;
+  });
 }

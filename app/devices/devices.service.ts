@@ -31,9 +31,7 @@ export class DevicesService extends AppEntityService {
 
   constructor() {
     super();
-    void this.blob
-      .get<CallsSettings>('callsSettings')
-      .then((live) => live.subscribe((settings) => (this.callsSettings = settings)));
+    void this.blob.follow<CallsSettings>('callsSettings', (settings) => (this.callsSettings = settings));
   }
 
   /** The installation in front of the user. */

@@ -24,9 +24,7 @@ export class LaunchNavigatorService extends AppEntityService {
     super();
     this.ready = Promise.all([
       this.storage.get<string>(STORAGE_KEY).then((id) => (this.currentApp = id)),
-      this.blob
-        .get<MapsSettings>('mapsSettings')
-        .then((settings) => settings.subscribe((value) => (this.settings = value))),
+      this.blob.follow<MapsSettings>('mapsSettings', (value) => (this.settings = value)),
     ]).catch((error: unknown) => console.warn('LaunchNavigatorService =>', error));
   }
 

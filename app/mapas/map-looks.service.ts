@@ -36,9 +36,7 @@ export abstract class MapLooksService extends AbstractBaseClass {
 
   constructor() {
     super();
-    void inject(BlobService)
-      .get<MapsSettings>('mapsSettings')
-      .then((settings) => settings.subscribe((value) => (this.mapsSettings = value)));
+    void inject(BlobService).follow<MapsSettings>('mapsSettings', (value) => (this.mapsSettings = value));
   }
 
   /** Whether the maps library is there; it is asked for when it isn't. */

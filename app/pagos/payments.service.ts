@@ -29,12 +29,7 @@ export class PaymentsService extends AppEntityService {
 
   constructor() {
     super();
-    void this.followSettings();
-  }
-
-  private async followSettings(): Promise<void> {
-    const live = await this.blob.get<PaymentsSettings>('paymentsSettings');
-    this.subscriptions.push(live.subscribe((settings) => (this.paymentsSettings = settings)));
+    void this.blob.follow<PaymentsSettings>('paymentsSettings', (value) => (this.paymentsSettings = value));
   }
 
   get cardBrands(): readonly CardBrand[] {

@@ -53,7 +53,10 @@ describe('the trips service', () => {
           provide: GeolocationPlugin,
           useValue: { getCurrentPosition: async () => ({ coords: { latitude: 41.5, longitude: 2 } }) },
         },
-        { provide: BlobService, useValue: { get: async (key: string) => blobs.get(key) ?? new Subject() } },
+        {
+          provide: BlobService,
+          useValue: { follow: async (key: string, tell: () => void) => blobs.get(key)?.subscribe(tell) },
+        },
       ],
     });
     servicios = TestBed.inject(ServiciosService);

@@ -18,9 +18,10 @@ export class SpeechRecognitionService extends AppEntityService {
 
   constructor() {
     super();
-    void this.blob
-      .get<SpeechRecognitionSettings>('speechRecognitionSettings')
-      .then((live) => live.subscribe((settings) => (this.speechRecognitionSettings = settings)));
+    void this.blob.follow<SpeechRecognitionSettings>(
+      'speechRecognitionSettings',
+      (settings) => (this.speechRecognitionSettings = settings),
+    );
   }
 
   /** What the user may say. */

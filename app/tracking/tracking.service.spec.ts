@@ -8,7 +8,7 @@ import { DevicePlugin } from '@core/plugins/device.plugin';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import { TrackingBuffer } from '@core/realtime/tracking-buffer';
 import { WebsocketService } from '@core/realtime/websocket.service';
-import { BehaviorSubject, Subject } from 'rxjs';
+import { Subject } from 'rxjs';
 import { TrackingService } from './tracking.service';
 
 const NORMAL = 60;
@@ -74,7 +74,7 @@ describe('TrackingService', () => {
         { provide: WebsocketService, useValue: ws },
         {
           provide: BlobService,
-          useValue: { get: () => Promise.resolve(new BehaviorSubject({ intervalo })) },
+          useValue: { follow: async (_key: string, tell: (value: object) => void) => tell({ intervalo }) },
         },
         { provide: AuthService, useValue: { authenticationChanged } },
         {

@@ -56,14 +56,10 @@ export class TrackingService {
 
   constructor() {
     const { user, ws, vehiculos } = this;
-    void inject(BlobService)
-      .get<TrackingSettings>('trackingSettings')
-      .then((live) =>
-        live.subscribe((settings) => {
-          this.trackingSettings = settings;
-          this.startHeartbeat();
-        }),
-      );
+    void inject(BlobService).follow<TrackingSettings>('trackingSettings', (settings) => {
+      this.trackingSettings = settings;
+      this.startHeartbeat();
+    });
     user.devicePermissionsChecking
       .pipe(filter(({ name }) => name === 'geolocation'))
       .subscribe(({ callback }) => void this.checkPermissions(callback));

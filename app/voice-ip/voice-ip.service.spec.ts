@@ -62,7 +62,7 @@ describe('the telephone of the console', () => {
         { provide: UserService, useValue: user },
         { provide: AuthService, useValue: auth },
         { provide: ApiService, useValue: { get } },
-        { provide: BlobService, useValue: { get: async () => new Subject() } },
+        { provide: BlobService, useValue: { follow: async () => undefined } },
         { provide: DevicesService, useValue: { deviceCallsChanged } },
         { provide: OPEN_USER_AGENT, useValue: telephones.open },
       ],

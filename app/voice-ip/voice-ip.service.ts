@@ -70,9 +70,7 @@ export class VoiceIpService extends AbstractModelService {
 
   constructor() {
     super();
-    void this.blob
-      .get<CallsSettings>('callsSettings')
-      .then((live) => live.subscribe((settings) => (this.callsSettings = settings)));
+    void this.blob.follow<CallsSettings>('callsSettings', (settings) => (this.callsSettings = settings));
     inject(DevicesService).deviceCallsChanged.subscribe((change) => this.onDeviceCallsChanged(change));
     this.ws.voiceIpGatewaySnapshot.subscribe((snapshot) => this.onGatewaySnapshot(snapshot));
     merge(this.ws.voiceIpProviderEventSubject, this.ws.voiceIpCallEventSubject).subscribe((event) =>

@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import type { BehaviorSubject } from 'rxjs';
+import type { BehaviorSubject, Subscription } from 'rxjs';
 import { VersionedCache, type CachedRecord, type CachedVersion, type CacheQuestion } from './versioned-cache';
 
 /** A named record of the server, mostly the settings of a feature. */
@@ -30,6 +30,11 @@ export class BlobService extends VersionedCache<BlobVersion, BlobRecord, unknown
   /** One live value for each key; it keeps its last value when the blob is deleted. */
   get<T = unknown>(key: string): Promise<BehaviorSubject<T | undefined>> {
     return this.live(key) as Promise<BehaviorSubject<T | undefined>>;
+  }
+
+  /** Tells what a key holds, now and whenever it changes. */
+  async follow<T>(key: string, listener: (value: T | undefined) => void): Promise<Subscription> {
+    return (await this.get<T>(key)).subscribe(listener);
   }
 
   resume(question: CacheQuestion = 'check'): Promise<BlobVersion[]> {

@@ -39,7 +39,10 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
   constructor() {
     super();
     const { user } = this;
-    void this.followSettings();
+    void this.blob.follow<NotificationsSettings>(
+      'notificationsSettings',
+      (settings) => (this.notificationsSettings = settings),
+    );
     user.devicePermissionsChecking.subscribe(({ name, callback }) => {
       if (name === 'notifications') void this.checkPermissions(callback);
     });
@@ -69,11 +72,6 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
   override clearCache(): Promise<true> {
     this.missed = [];
     return super.clearCache();
-  }
-
-  private async followSettings() {
-    const live = await this.blob.get<NotificationsSettings>('notificationsSettings');
-    live.subscribe((settings) => (this.notificationsSettings = settings));
   }
 
   /** The user may work now: everything is read afresh, into the rows that already show. */

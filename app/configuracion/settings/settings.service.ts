@@ -1,5 +1,4 @@
-import { inject, Injectable } from '@angular/core';
-import { BlobService } from '@core/api/blob.service';
+import { Injectable } from '@angular/core';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { BookingSettings, TrackingSettings } from './settings.model';
 
@@ -14,22 +13,17 @@ export class TrackingSettingsService extends AppEntityService {
 
   constructor() {
     super();
-    void this.blob.get<TrackingSettings>('trackingSettings').then((live) => {
-      this.subscriptions.push(live.subscribe((value) => (this.trackingSettings = value)));
-    });
+    void this.blob.follow<TrackingSettings>('trackingSettings', (value) => (this.trackingSettings = value));
   }
 }
 
 /** The settings of bookings as every console holds them. */
 @Injectable({ providedIn: 'root' })
 export class BookingSettingsService extends AppEntityService {
-  override readonly blob = inject(BlobService);
   bookingSettings?: BookingSettings;
 
   constructor() {
     super();
-    void this.blob.get<BookingSettings>('bookingSettings').then((live) => {
-      this.subscriptions.push(live.subscribe((value) => (this.bookingSettings = value)));
-    });
+    void this.blob.follow<BookingSettings>('bookingSettings', (value) => (this.bookingSettings = value));
   }
 }

@@ -68,7 +68,7 @@ export abstract class TripRulesService extends AppEntityService {
 
   constructor() {
     super();
-    for (const [name, key] of Object.entries(SETTINGS)) void this.follow(name as keyof TripSettings, key);
+    for (const [name, key] of Object.entries(SETTINGS)) this.follow(name as keyof TripSettings, key);
   }
 
   private get store() {
@@ -76,12 +76,10 @@ export abstract class TripRulesService extends AppEntityService {
   }
 
   /** An announced value may hold only what one settings screen knows: the rest stays. */
-  private async follow(name: keyof TripSettings, key: string): Promise<void> {
-    const announced = await this.blob.get<object>(key);
-    const subscription = announced.subscribe((value) => {
+  private follow(name: keyof TripSettings, key: string): void {
+    void this.blob.follow<object>(key, (value) => {
       if (value) this.settings.update((held) => ({ ...held, [name]: { ...held[name], ...value } }));
     });
-    this.subscriptions.push(subscription);
   }
 
   get bookingSettings() {
