@@ -34,10 +34,6 @@ export interface CloseEventData {
 export interface NoticeEvent {
   lines: string[];
 }
-export interface StatusChangedData {
-  status: ChatProviderStatus;
-  provider?: ChatProviderSnapshot;
-}
 
 const has = (value: unknown, ...members: string[]) =>
   !!value && typeof value === 'object' && members.every((member) => Object.hasOwn(value, member));

@@ -4,7 +4,6 @@ import { ListenerHandle, nativePlugin } from './native-host';
 
 export interface NetworkStatus {
   connected: boolean;
-  connectionType?: string;
 }
 
 interface NetworkSide {

@@ -56,5 +56,3 @@ export interface Shell {
   /** A small window with a message; settles when the user has closed it. */
   showMessage(title: string, message: string, detail: string): Promise<void>;
 }
-
-export type OpenShell = (client: Client) => Promise<Shell>;

@@ -173,12 +173,6 @@ export class Exchange implements Desks {
     }
   }
 
-  /** Says of a server at the gateway that it is ready, or isn't. */
-  tellStatus(serverId: string, status: string): void {
-    const event = { gatewayKey: GATEWAY, serverId, observedAt: Date.now(), status };
-    this.sandbox.channel.emit('voiceIpProviderStatusChanged', [event]);
-  }
-
   reset(): void {
     for (const call of this.calls.values()) call.hangUp();
     this.calls.clear();

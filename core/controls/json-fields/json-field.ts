@@ -1,7 +1,6 @@
 import { iconFile } from '@core/util/icon-file';
 
 export type JsonFieldType = 'boolean' | 'number' | 'datetime' | 'string';
-export type JsonFieldValue = string | number | boolean | null;
 export type JsonValues = Record<string, unknown>;
 
 /** One typed attribute, as the attribute catalogue defines it. */
