@@ -43,7 +43,7 @@ const ALARMS = [21, 11];
 
 /** What stands between a proven user and the console. */
 @Injectable({ providedIn: 'root' })
-export class SessionStart {
+class SessionStart {
   private readonly versions = inject(VersionControlService);
   private readonly legal = inject(LegalService);
 

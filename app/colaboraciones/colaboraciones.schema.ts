@@ -18,7 +18,7 @@ const place = (end: 'recogida' | 'destino') => [
 ];
 
 /** What the ride has come to, tip included. */
-export function withTotal(row: Colaboracion): Colaboracion {
+function withTotal(row: Colaboracion): Colaboracion {
   const { prestacion } = row;
   if (!prestacion) return row;
   const due = Number(prestacion.importe ?? 0) - Number(prestacion.descuento ?? 0);

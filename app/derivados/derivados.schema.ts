@@ -5,7 +5,7 @@ import type { DerivadoRow } from './derivado.model';
 const { required } = Validators;
 
 /** The agreement from the side of one of its fleets: the other one's part, and name. */
-export function seenFrom(idFlota: number | null | undefined, row: DerivadoRow): DerivadoRow {
+function seenFrom(idFlota: number | null | undefined, row: DerivadoRow): DerivadoRow {
   const gives = !!idFlota && row.idFlotaEmisora === idFlota;
   const other = gives ? row.flotaReceptora : row.flotaEmisora;
   return Object.assign(row, { tipo: gives ? 'receptora' : 'emisora', flota: other?.nombre } as const);

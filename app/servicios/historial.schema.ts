@@ -75,7 +75,7 @@ function tripOf(host: object): number {
 
 const NUMBERED = [' nº: ', ' núm.: ', ' no.: ', ' nº ', ' núm. ', ' no. ', ' '];
 
-export function readHistory(row: HistoryNotification, translate: TranslateService): HistoryNotification {
+function readHistory(row: HistoryNotification, translate: TranslateService): HistoryNotification {
   const data = (readJson(row.data) ?? {}) as Record<string, unknown>;
   const { localize, description } = row.notificationType ?? {};
   const told = (key: string | undefined) => textKeyOf(row.idNotificationType, key, data);

@@ -87,7 +87,7 @@ export function createPrestacionForm(initial?: Partial<Prestacion>): FormGroup {
 }
 
 /** Works out what each vehicle costs as a trip is read. */
-export function withTotals(servicio: Servicio): Servicio {
+function withTotals(servicio: Servicio): Servicio {
   for (const prestacion of servicio.prestaciones ?? []) prestacion.total = totalPrestacion(prestacion);
   return servicio;
 }

@@ -33,7 +33,7 @@ export interface SituacionFlotaRow extends Conductor {
   zonaAgrupacio: string;
 }
 
-export const NO_ZONE = '—';
+const NO_ZONE = '—';
 
 const MINUTE = 60_000;
 

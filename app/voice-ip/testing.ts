@@ -53,7 +53,7 @@ export class FakeCall {
 }
 
 /** A telephone without an exchange. */
-export class FakeAgent {
+class FakeAgent {
   isOn = false;
   readonly calls: FakeCall[] = [];
   readonly called: [target: string, options: unknown][] = [];

@@ -3,7 +3,7 @@ export const VALIDATION_PHONE = 1;
 export const VALIDATION_EMAIL = 2;
 export const VALIDATION_GOOGLE_AUTH = 4;
 /** Know-your-customer check: granted by the back-end, never asked for here. */
-export const VALIDATION_KYC = 8;
+const VALIDATION_KYC = 8;
 
 const BITS = [VALIDATION_PHONE, VALIDATION_EMAIL, VALIDATION_GOOGLE_AUTH, VALIDATION_KYC];
 const ALL = 15;

@@ -8,7 +8,7 @@ interface Span {
 }
 
 /** The first place from above that is high enough. */
-export function freePlace(height: number, taken: readonly Span[]): number {
+function freePlace(height: number, taken: readonly Span[]): number {
   let top = 0;
   for (const one of [...taken].sort((a, b) => a.top - b.top)) {
     if (top + height + GAP <= one.top) break;

@@ -40,7 +40,7 @@ export interface ControlRule {
 }
 
 /** An attribute without a value counts as set; only a bound false does not. */
-export function presentUnlessFalse(value: unknown): boolean {
+function presentUnlessFalse(value: unknown): boolean {
   return value !== false;
 }
 

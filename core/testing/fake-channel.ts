@@ -7,7 +7,7 @@ import { BehaviorSubject, Subject } from 'rxjs';
 type Handler = (...args: never[]) => void;
 
 /** A socket whose other end is the test. */
-export class FakeSocket {
+class FakeSocket {
   connected = false;
   readonly sent: [event: string, ...args: unknown[]][] = [];
   /** What the server answers to an event that waits for it. */
@@ -82,7 +82,7 @@ export class FakeSocket {
 }
 
 /** Who is signed in, as far as the channel cares. */
-export class FakeSession {
+class FakeSession {
   isAuthenticated = false;
   readonly authenticationChanged = new Subject<{ isAuthenticated: boolean }>();
   readonly silentlyRefreshedToken = new Subject<void>();

@@ -5,7 +5,7 @@ import { deleteRow } from '../engine/save.ts';
 import type { Store } from '../engine/store.ts';
 
 /** A blob's value with other members in it; every console hears of it with one of its next answers. */
-export function changeSettings(store: Store, key: string, values: Values): Values {
+function changeSettings(store: Store, key: string, values: Values): Values {
   const blobs = store.table('blobs');
   const blob = blobs.all().find((one) => one['key'] === key) ?? blobs.add({ key, value: {} });
   const value = merge(blob['value'] as Values, values);

@@ -22,7 +22,7 @@ export const settingsOf = (store: Store, providerType: number, idFlota: unknown)
   return JSON.parse(String(text || '{}')) as Values;
 };
 
-export function accountOf({ store }: Sandbox, providerType: number, idFlota: number): Row {
+function accountOf({ store }: Sandbox, providerType: number, idFlota: number): Row {
   const accounts = store.table('chatAccounts');
   const own = accounts.by('idFlota', idFlota).find((row) => row['providerType'] === providerType);
   return own ?? accounts.add({ idFlota, providerType });

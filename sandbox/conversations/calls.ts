@@ -28,7 +28,7 @@ export interface CallPlace {
 /** Who follows calls: the platform's people those of all fleets, others their own. */
 export const callRoom = (store: Store, user: Row) =>
   `calls:${isOutside(user) ? fleetOf(store, user) : 'all'}`;
-export const callRooms = (idFlota: unknown) => ['calls:all', `calls:${String(idFlota)}`];
+const callRooms = (idFlota: unknown) => ['calls:all', `calls:${String(idFlota)}`];
 
 /**
  * Tells one step of a call: it stands in the call's conversation, which begins with the first step and closes with the

@@ -23,7 +23,7 @@ const [SENT, DELIVERED, READ] = [1, 2, 3];
 /** Who follows conversations: the platform's people those of all fleets, others their own. */
 export const chatRoom = (store: Store, user: Row) =>
   `chats:${isOutside(user) ? fleetOf(store, user) : 'all'}`;
-export const chatRooms = (idFlota: unknown) => ['chats:all', `chats:${String(idFlota)}`];
+const chatRooms = (idFlota: unknown) => ['chats:all', `chats:${String(idFlota)}`];
 
 /** A message as lists and the channel have it, with its session and who wrote it. */
 export function messageOf(store: Store, row: Row): ChannelInteractionMessage {
@@ -32,7 +32,7 @@ export function messageOf(store: Store, row: Row): ChannelInteractionMessage {
   return compileShape(store, table, interactionMessagesFields, relations)(row) as ChannelInteractionMessage;
 }
 
-export function tellMessage({ store, channel }: Sandbox, row: Row): void {
+function tellMessage({ store, channel }: Sandbox, row: Row): void {
   const message = messageOf(store, row);
   const { idFlota } = store.table('interactionSessions').get(row['idInteractionSession'])!;
   channel.emitTo(chatRooms(idFlota), 'chatMessageReceived', message);

@@ -13,7 +13,7 @@ const CLOSED = 16;
 const LONG = 90;
 
 /** Who writes: clients of the fleet, passengers whom a fleet knows, and people whom nobody knows yet. */
-export function writerOf({ random, rows }: Pick<Seed, 'random' | 'rows'>, idFlota: number): Values {
+function writerOf({ random, rows }: Pick<Seed, 'random' | 'rows'>, idFlota: number): Values {
   const kind = random.next();
   const alive = (row: Row) => !row['deleted'] && !row['banned'];
   if (kind < 0.45) {

@@ -6,7 +6,7 @@ import type { Store } from '../engine/store.ts';
 import { ofOwnFleet } from './own-fleet.ts';
 
 /** The newest messages of a session come with it, the newest first. */
-export const newestOf = (store: Store, { idreg }: Row, count = 1): Row[] =>
+const newestOf = (store: Store, { idreg }: Row, count = 1): Row[] =>
   store.table('interactionMessages').by('idInteractionSession', idreg).slice(-count).reverse();
 
 /** A conversation by chat, or a call. */

@@ -49,7 +49,7 @@ export const poblaciones = entity({
 });
 
 /** An address as a row of `ubicaciones`. */
-export const placeRow = (address: Address): Values => ({
+const placeRow = (address: Address): Values => ({
   ...placeOf(address),
   idPoblacion: keyOfTown(address.town.name),
 });

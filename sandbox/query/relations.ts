@@ -12,7 +12,7 @@ export interface Relation {
   children: Relation[];
 }
 
-export const NO_RELATIONS: readonly Relation[] = [];
+const NO_RELATIONS: readonly Relation[] = [];
 
 const parsed = new Map<string, readonly Relation[]>();
 

@@ -39,7 +39,7 @@ export const staffOf = (store: Store, trip: Row): number[] =>
       .map((link) => link['idFlota']),
   );
 
-export const plateOf = (store: Store, vehicle: Row) =>
+const plateOf = (store: Store, vehicle: Row) =>
   (store.table('vehiculos').get(vehicle['idVehiculo'])?.['matricula'] as string | undefined) ?? '';
 
 /** A notification about a trip. Nobody is told what they did themselves. */

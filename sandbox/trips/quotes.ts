@@ -41,7 +41,7 @@ export function quoteTrip(store: Store, trip: Row, by: Row | null): void {
   tellAbout(store, trip, 32, staffOf(store, trip), { by, data: { idPresupuesto: quote.idreg } });
 }
 
-export function lineFor(store: Store, quote: Row, trip: Row | Values, vehicle: Row | Values): Values {
+function lineFor(store: Store, quote: Row, trip: Row | Values, vehicle: Row | Values): Values {
   const place = (end: string) => store.table('ubicaciones').get(trip[`${end}IdUbicacion`])?.['direccion'];
   const importe = Number(vehicle['importe']) || 0;
   return {

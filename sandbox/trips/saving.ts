@@ -74,7 +74,7 @@ export function removingTrip(trip: Row, { user }: Call): void {
 }
 
 /** Where a trip stands, from where its vehicles do. */
-export function stateOfTrip(vehicles: readonly Row[]): number {
+function stateOfTrip(vehicles: readonly Row[]): number {
   const states = vehicles.map((vehicle) => Number(vehicle['estado'])).filter((state) => state < ANNULLED);
   if (!states.length) return vehicles.length ? CANCELLED_BY_STAFF : 0;
   if (states.every((state) => state === DONE)) return DONE;

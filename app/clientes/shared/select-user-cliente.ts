@@ -28,7 +28,7 @@ export function clienteIconAndText(
 }
 
 /** People who are billed in their own name stand there twice: the line with their billing data says so. */
-export function toldApart(candidates: readonly TripCliente[], translate: (key: string) => string) {
+function toldApart(candidates: readonly TripCliente[], translate: (key: string) => string) {
   const lines = candidates.map((cliente) => ({ cliente, ...clienteIconAndText(cliente) }));
   return lines.map((line) => {
     const { empresa } = line.cliente;

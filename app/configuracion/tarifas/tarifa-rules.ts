@@ -23,7 +23,7 @@ export const PLACES = Object.keys(KINDS) as Place[];
 /** The control that holds the key of a place at one end of the trip. */
 export const placeKey = (end: End, place: Place) => `${end}Id${place}` as const;
 
-export const isPlaceOf = (place: Place, tipo: unknown): boolean => KINDS[place] === tipo;
+const isPlaceOf = (place: Place, tipo: unknown): boolean => KINDS[place] === tipo;
 
 export interface PrecioSituation {
   row: PrecioTarifa;

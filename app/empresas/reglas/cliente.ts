@@ -71,7 +71,7 @@ export function tipoComision(row: Pick<Empresa, 'comisionFija' | 'comisionVariab
 }
 
 /** Money goes to or comes from the company's account. */
-export const needsAccount = ({
+const needsAccount = ({
   idCobroComisiones,
   idPagoDemorado,
 }: Pick<Empresa, 'idCobroComisiones' | 'idPagoDemorado'>): boolean =>

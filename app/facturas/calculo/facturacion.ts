@@ -40,7 +40,7 @@ export interface Billed {
 }
 
 /** A vehicle is billed once, not to its passenger, and when the money is there or promised. */
-export const isBillable = (one: PrestacionFacturada, cliente: Servicio['cliente']): boolean =>
+const isBillable = (one: PrestacionFacturada, cliente: Servicio['cliente']): boolean =>
   !one.cargoPasajero && !one.idDetalleFactura && (isPaid(one) || paysLater(cliente));
 
 /** Whoever collects for a vehicle bills for it: the platform, a fleet's owner, or the vehicle's own company. */

@@ -8,8 +8,8 @@ import type { DetalleFactura, Factura, PrestacionFacturada } from '../factura.mo
 import { amount, finite } from './totales';
 
 /** The VAT of trips, and of everything else. */
-export const IVA_SERVICIOS = 0.1;
-export const IVA_GENERAL = 0.21;
+const IVA_SERVICIOS = 0.1;
+const IVA_GENERAL = 0.21;
 
 type Trip = Pick<Servicio, 'recogida' | 'recogidaUbicacion' | 'destinoUbicacion'>;
 

@@ -50,7 +50,7 @@ export const receptorCliente = ({ tipo }: Pick<Factura, 'tipo'>): boolean =>
 export const withholds = ({ empresaEmisora }: Pick<Factura, 'empresaEmisora'>): boolean =>
   amount(empresaEmisora?.tipoIrpf) > 0;
 /** Lines that bill a vehicle of a trip. */
-export const linkedLines = ({ detalles }: Pick<Factura, 'detalles'>): DetalleFactura[] =>
+const linkedLines = ({ detalles }: Pick<Factura, 'detalles'>): DetalleFactura[] =>
   shownRows(detalles).filter(({ idPrestacion }) => !!idPrestacion);
 
 const issued: Rule = ({ row }) => isEmitida(row);

@@ -31,7 +31,7 @@ function setting(value: number | string | null | undefined, fallback: number, ze
 export const umbralCancelacion = ({ booking }: TripSettings): number =>
   setting(booking?.minutosUmbralCancelacion, 60);
 /** The same where cancelling costs: there a threshold of 0 is none. */
-export const umbralPenalizacion = ({ booking }: TripSettings): number =>
+const umbralPenalizacion = ({ booking }: TripSettings): number =>
   setting(booking?.minutosUmbralCancelacion, 60, false);
 /** Hours during which a driver payment can be annulled. */
 export const horasUmbralAnularPago = ({ booking }: TripSettings): number =>

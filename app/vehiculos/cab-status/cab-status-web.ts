@@ -2,7 +2,7 @@ import type { ListenerHandle } from '@core/plugins/native-host';
 import type { AutocabState, BluetoothUnit, CabWebsocketOptions, CabWebsocketState } from './cab-status.model';
 
 /** What no device outside a telephone can do. */
-export class UnavailableError extends Error {
+class UnavailableError extends Error {
   readonly code = 'UNAVAILABLE';
 }
 

@@ -137,7 +137,7 @@ const ringsMeet = (one: Ring, other: Ring) => {
 };
 
 /** The boundary counts as inside. */
-export function isInsideRing(point: Point, ring: Ring): boolean {
+function isInsideRing(point: Point, ring: Ring): boolean {
   let inside = false;
   for (const [index, to] of ring.entries()) {
     const from = ring[(index || ring.length) - 1];

@@ -57,7 +57,7 @@ const SYSTEMS: [name: string, version: RegExp][] = [
   ['linux', /(?:Linux|X11)()/],
 ];
 
-export function readUserAgent(text: string) {
+function readUserAgent(text: string) {
   const webViewVersion = /(?:Chrome|Firefox|Version)\/([\d.]+)/.exec(text)?.[1] ?? '';
   for (const [operatingSystem, version] of SYSTEMS) {
     const found = version.exec(text);
