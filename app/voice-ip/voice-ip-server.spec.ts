@@ -153,6 +153,18 @@ describe('a telephone server', () => {
     expect(server.settings.status === 'ready' ? isRegistered : isClosed).toBe(true);
   });
 
+  it('lets nobody wait at the other end who was hung up on while the line was away', async () => {
+    const server = await connected();
+    const call = last().ring({ 'X-Asterisk-Linkedid': '77.1' });
+    call.answer();
+    last().reports.lost('gone');
+    server.sessions[0].endCall();
+    await pass(10);
+    expect([call.state, call.muted.audio, server.sessions.length]).toEqual(['talking', true, 0]);
+    last().reports.registered();
+    expect([call.state, server.ready, telephones.agents.length]).toEqual(['over', true, 1]);
+  });
+
   it('hangs up when its user signs out, and never comes back once it was removed', async () => {
     const server = await connected();
     const call = last().ring({ 'X-Asterisk-Linkedid': '77.1' });

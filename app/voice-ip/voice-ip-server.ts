@@ -16,6 +16,9 @@ export interface ServerKeeper {
   readonly debug: boolean;
 }
 
+/** Milliseconds after which nobody at the other end waits for a word any more. */
+const GIVEN_UP = 60_000;
+
 /**
  * One telephone exchange, on which the signed-in user's extension is kept registered. Nothing that restarts or closes
  * the telephone ends a call: it waits until the last one is over. Only who signs out, or switches calls off, hangs up.
@@ -39,6 +42,8 @@ export class VoiceIpServer {
   /** Something waits for the end of the calls. */
   private isPostponed = false;
   private isStopped = false;
+  /** What the exchange has still to hear. */
+  private unsaid: (() => void)[] = [];
 
   constructor(
     readonly id: string,
@@ -67,7 +72,7 @@ export class VoiceIpServer {
     return this.status === 'connected' && !!this.settings?.userExtension;
   }
   get hasCall(): boolean {
-    return this.sessions.some(({ isEnded }) => !isEnded);
+    return this.unsaid.length > 0 || this.sessions.some(({ isEnded }) => !isEnded);
   }
 
   start(): void {
@@ -216,6 +221,13 @@ export class VoiceIpServer {
   private onConnect(): void {
     if (this.status === 'reconnecting') this.reconnectPeriod = this.initialReconnectPeriod;
     this.status = 'connected';
+    this.sayAll();
+  }
+
+  private sayAll(): void {
+    if (!this.unsaid.length) return;
+    for (const say of this.unsaid.splice(0)) say();
+    void this.catchUp();
   }
 
   private onClose(reason: string): void {
@@ -242,6 +254,10 @@ export class VoiceIpServer {
         linkedId: header('X-Asterisk-Linkedid'),
         uniqueId: header('X-Asterisk-Uniqueid'),
         isReachable: () => this.status === 'connected',
+        whenReachable: (act) => {
+          this.unsaid.push(act);
+          setTimeout(() => this.sayAll(), GIVEN_UP);
+        },
       },
       this.voiceIp.debug ? console.log : undefined,
     );

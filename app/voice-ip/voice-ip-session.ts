@@ -21,6 +21,8 @@ export interface CallReference {
   uniqueId?: string;
   /** The exchange hears what is asked of it. */
   isReachable?: () => boolean;
+  /** Does something as soon as it does. */
+  whenReachable?: (act: () => void) => void;
 }
 
 const CONNECTION_EVENTS = [
@@ -155,7 +157,16 @@ export class VoiceIpSession {
   }
 
   endCall(options?: object): void {
-    if (this.session && !this.session.isEnded()) this.session.terminate(options);
+    const { session } = this;
+    const { whenReachable } = this.reference;
+    const end = () => {
+      if (session && !session.isEnded()) session.terminate(options);
+    };
+    if (this.canHold || !whenReachable) return end();
+    // Over for whoever hangs up. The other side would go on waiting: it's told when there is a line again.
+    whenReachable(end);
+    session?.mute(ALL_MEDIA);
+    this.statusChanged.next({ type: 'ended', event: {} });
   }
 
   toggleHold(options?: object): void {
