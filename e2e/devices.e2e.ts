@@ -13,6 +13,11 @@ test('finds the lost computer among the devices and signs it out', async ({ page
   const rows = page.locator('app-devices-list .list-row');
   await expect(rows).toHaveCount(2);
   await expect(rows.filter({ hasText: 'Este dispositivo' })).toHaveCount(1);
+  // A browser has no model, and is searched all the same.
+  const search = page.locator('app-devices-list ion-searchbar input');
+  await search.fill('zzz');
+  await expect(rows).toHaveCount(0);
+  await search.fill('');
   await rows.filter({ hasText: 'Sesión abierta' }).click();
   await page.getByLabel('Personalizar nombre').fill('Portátil de la oficina');
   await save(page);

@@ -31,7 +31,7 @@ export const devicesSchema: EntitySchema<UserDevice> = {
     orderBy: '-lastLogin',
     search: ({ service }: { service: { user: UserService } }) => ['idUser', '=', Number(service.user.idreg)],
     filter: {
-      pipe: ['description', 'info.model', 'info.manufacturer', 'lastLoginShortDate', 'lastLoginLong'],
+      pipe: ['description', 'info?.model?', 'info?.manufacturer?', 'lastLoginShortDate', 'lastLoginLong'],
       filterBehavior: 'local',
     },
     map: (row, { localize }: { localize: LocalizeService }) => ({
