@@ -1,38 +1,11 @@
 import assert from 'node:assert/strict';
-import { after, before, beforeEach, test } from 'node:test';
+import { test } from 'node:test';
 import { timestamp } from './engine/store.ts';
-import { startSandbox, type RunningSandbox } from './server.ts';
+import { type Loose, sandboxWith } from './testing.ts';
 
-// Answers are read loosely here: the assertions tell what they hold.
-// eslint-disable-next-line @typescript-eslint/no-explicit-any
-type Loose = any;
+const { store, send } = await sandboxWith(['super', 'flota', 'cliente']);
 
-let sandbox: RunningSandbox;
-let tokens: Record<string, string>;
-
-async function send(who: string, method: string, path: string, body?: unknown): Promise<Loose> {
-  const response = await fetch(`${sandbox.url}/api/${path}`, {
-    method,
-    headers: { 'content-type': 'application/json', authorization: tokens[who] ?? '' },
-    body: body === undefined ? undefined : JSON.stringify(body),
-  });
-  return response.json();
-}
-
-before(async () => {
-  sandbox = await startSandbox({ port: 0 });
-});
-after(() => sandbox.close());
-beforeEach(async () => {
-  sandbox.sandbox.reset();
-  tokens = {};
-  for (const name of ['super', 'flota', 'cliente']) {
-    const account = { email: `${name}@quendra.test`, password: 'Clave123' };
-    tokens[name] = (await send('', 'POST', 'login', account)).apiToken;
-  }
-});
-
-const all = (plural: string): Loose[] => [...sandbox.sandbox.store.table(plural).all()];
+const all = (plural: string): Loose[] => [...store.table(plural).all()];
 
 /** Two places in different towns, and a client whose company pays by tariff. */
 function plan() {

@@ -1,27 +1,9 @@
 import assert from 'node:assert/strict';
-import { after, before, test } from 'node:test';
-import { startSandbox, type RunningSandbox } from './server.ts';
+import { test } from 'node:test';
+import { type Loose, sandboxWith } from './testing.ts';
 
-// eslint-disable-next-line @typescript-eslint/no-explicit-any
-type Loose = any;
-
-let sandbox: RunningSandbox;
-let token = '';
-
-async function post(path: string, body: unknown): Promise<Loose> {
-  const response = await fetch(`${sandbox.url}/api/${path}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', authorization: token },
-    body: JSON.stringify(body),
-  });
-  return response.json();
-}
-
-before(async () => {
-  sandbox = await startSandbox({ port: 0, rows: 60 });
-  token = (await post('login', { email: 'dev@quendra.test', password: 'Clave123' })).apiToken;
-});
-after(() => sandbox.close());
+const { store, url, send } = await sandboxWith(['dev', 'flota'], { rows: 60 });
+const post = (path: string, body: unknown) => send('dev', 'POST', path, body);
 
 test('a prediction leads to its address, an airport to its points', async () => {
   const [prediction] = await post('maps.autocomplete', { input: 'passeig mar 9, palamos' });
@@ -38,15 +20,15 @@ test('a prediction leads to its address, an airport to its points', async () => 
   assert.deepEqual((await post('maps.geocodeCoordinates', { location: { lat, lng } })).zona, zona);
   assert.deepEqual(await post('maps.geocodeAddress', { query: 'nowhere at all' }), {});
 
-  const ground = await (await fetch(`${sandbox.url}/maps/ground.json`)).json();
+  const ground = await (await fetch(`${url}/maps/ground.json`)).json();
   const { placeId, name } = ground.labels.find((label: Loose) => label.name === 'Hospital');
   const [place] = (await post('maps.geocodePlace', { placeId })).google;
   assert.equal(place.ubicacion.descripcion, name);
 });
 
 test('a saved address near the click is offered first', async () => {
-  const saved = sandbox.sandbox.store.table('direcciones').by('idCliente', 1)[0];
-  const place = sandbox.sandbox.store.table('ubicaciones').get(saved['idUbicacion']);
+  const saved = store.table('direcciones').by('idCliente', 1)[0];
+  const place = store.table('ubicaciones').get(saved['idUbicacion']);
   const answer = await post('maps.geocodeCoordinates', {
     location: { lat: place?.['lat'], lng: place?.['lng'] },
     idCliente: 1,
@@ -80,7 +62,7 @@ test('directions have a leg for each stop and come as the web service sends them
 
 test('zones are saved together in their order, and only the fleets that drew them see them', async () => {
   const polygon = 'POLYGON((3.1 41.8,3.2 41.8,3.2 41.9,3.1 41.8))';
-  const [own] = sandbox.sandbox.store.table('zonas').by('idFlota', 2);
+  const [own] = store.table('zonas').by('idFlota', 2);
   const saved = await post('zonas?idFlota=2', [
     { descripcion: 'Nueva', polygon, labelPoint: 'POINT(3.15 41.85)' },
     { ...own, descripcion: 'Otra' },
@@ -94,7 +76,6 @@ test('zones are saved together in their order, and only the fleets that drew the
   );
   const order = await post('zonas.reorder?idFlota=2', { zoneIds: [own.idreg, saved[0].idreg] });
   assert.ok(order[0].zIndex > order[1].zIndex);
-  token = (await post('login', { email: 'flota@quendra.test', password: 'Clave123' })).apiToken;
-  const seen = await post('search/zonas', null);
+  const seen = await send('flota', 'POST', 'search/zonas', null);
   assert.ok(seen.length && seen.every((zona: Loose) => zona.idFlota === null || zona.idFlota === 1));
 });

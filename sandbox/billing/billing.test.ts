@@ -1,37 +1,11 @@
 import assert from 'node:assert/strict';
-import { after, before, beforeEach, test } from 'node:test';
-import { startSandbox, type RunningSandbox } from '../server.ts';
+import { test } from 'node:test';
+import { type Loose, sandboxWith } from '../testing.ts';
 import { ratesOf } from './documents.ts';
 
-// Answers are read loosely here: the assertions tell what they hold.
-// eslint-disable-next-line @typescript-eslint/no-explicit-any
-type Loose = any;
-
-let sandbox: RunningSandbox;
-const tokens: Record<string, string> = {};
-const rows = (plural: string): Loose[] => [...sandbox.sandbox.store.table(plural).all()];
-const row = (plural: string, id: number): Loose => sandbox.sandbox.store.table(plural).get(id);
-
-async function send(who: string, method: string, path: string, body?: unknown): Promise<Loose> {
-  const response = await fetch(`${sandbox.url}/api/${path}`, {
-    method,
-    headers: { 'content-type': 'application/json', authorization: tokens[who] ?? '' },
-    body: body === undefined ? undefined : JSON.stringify(body),
-  });
-  return response.json();
-}
-
-before(async () => {
-  sandbox = await startSandbox({ port: 0, rows: 200 });
-});
-after(() => sandbox.close());
-beforeEach(async () => {
-  sandbox.sandbox.reset();
-  for (const name of ['super', 'secretaria']) {
-    const account = { email: `${name}@quendra.test`, password: 'Clave123' };
-    tokens[name] = (await send('', 'POST', 'login', account)).apiToken;
-  }
-});
+const { store, send } = await sandboxWith(['super', 'secretaria'], { rows: 200 });
+const rows = (plural: string): Loose[] => [...store.table(plural).all()];
+const row = (plural: string, id: number): Loose => store.table(plural).get(id);
 
 test('sample invoices add up, and each series has all its numbers', () => {
   const lines = rows('detallesFactura');
@@ -59,7 +33,6 @@ test('sample invoices add up, and each series has all its numbers', () => {
 });
 
 test('the VAT list adds up to its invoices, with fees, a discount and rates that round', () => {
-  const { store } = sandbox.sandbox;
   const add = (invoice: object, lines: object[]) => {
     const { idreg: idFactura } = store.table('facturas').add({ tipoIrpf: 0, descuento: 0, ...invoice });
     for (const line of lines) store.table('detallesFactura').add({ ...line, idFactura });

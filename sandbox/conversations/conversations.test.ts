@@ -1,30 +1,16 @@
 import assert from 'node:assert/strict';
-import { after, beforeEach, test } from 'node:test';
-import { io, type Socket } from 'socket.io-client';
+import { test } from 'node:test';
+import type { Socket } from 'socket.io-client';
 import type { ChannelInteractionMessage, SocketAckAnswer } from '../../core/realtime/channel-contract.ts';
 import type { Row } from '../engine/entity.ts';
-import { startSandbox } from '../server.ts';
+import { sandboxWith } from '../testing.ts';
 import { meaningOf } from './lines.ts';
 
-const running = await startSandbox({ port: 0, rows: 60, drivers: 20 });
-const { sandbox, url } = running;
-const { store, clock } = sandbox;
-const sockets: Socket[] = [];
-after(() => {
-  for (const socket of sockets) socket.close();
-  return running.close();
-});
-beforeEach(() => sandbox.reset());
+const { sandbox, store, connect } = await sandboxWith([], { rows: 60, drivers: 20 });
+const { clock } = sandbox;
 
 async function signIn(name: string): Promise<Socket> {
-  const init = {
-    method: 'POST',
-    body: JSON.stringify({ email: `${name}@quendra.test`, password: 'Clave123' }),
-  };
-  const user = (await (await fetch(`${url}/api/login`, init)).json()) as object;
-  const socket = io(url, { path: '/ws/socket.io', auth: user, transports: ['websocket'] });
-  sockets.push(socket);
-  await new Promise((resolve) => socket.once('userLogged', resolve));
+  const socket = await connect(name);
   socket.emit('subscribeChatMessages');
   return socket;
 }

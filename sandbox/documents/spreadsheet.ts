@@ -22,7 +22,6 @@ const [PLAIN, BOLD, MOMENT, MONEY, WORDS] = [0, 1, 2, 3, 4];
 const FORMULA = /^[=+\-@]/;
 
 // Control characters can't stand in XML, not even escaped.
-// eslint-disable-next-line no-control-regex
 const CONTROL = /[\x00-\x08\x0b\x0c\x0e-\x1f]/g;
 const escape = (text: string) =>
   text.replace(CONTROL, '').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('"', '&quot;');

@@ -1,44 +1,24 @@
 import assert from 'node:assert/strict';
-import { after, beforeEach, test } from 'node:test';
-import { io, type Socket } from 'socket.io-client';
+import { test } from 'node:test';
 import type { RowAction, TrackingNotified } from '../../core/realtime/channel-contract.ts';
 import type { Row } from '../engine/entity.ts';
-import { startSandbox } from '../server.ts';
+import { sandboxWith } from '../testing.ts';
 import { theTown } from '../town/town.ts';
 import { toPoint } from '../town/geometry.ts';
 import { Clock } from './clock.ts';
 import type { Stay } from './zones.ts';
 
-const running = await startSandbox({ port: 0, rows: 60, drivers: 40 });
-const { sandbox, url } = running;
-const { store, clock } = sandbox;
-const sockets: Socket[] = [];
-after(() => {
-  for (const socket of sockets) socket.close();
-  return running.close();
+const { sandbox, store, url, sockets, send, signIn, connect } = await sandboxWith([], {
+  rows: 60,
+  drivers: 40,
 });
-beforeEach(() => sandbox.reset());
+const { clock } = sandbox;
 
-const rows = (plural: string, of = store) => of.table(plural).all();
+const rows = (plural: string) => store.table(plural).all();
 
-async function post<Answer>(path: string, body: unknown, authorization = ''): Promise<Answer> {
-  const init = { method: 'POST', body: JSON.stringify(body), headers: { authorization } };
-  return (await fetch(`${url}/${path}`, init)).json() as Promise<Answer>;
-}
-
-const steer = (body: object) => post('sandbox/time', body);
-
-const logIn = (name: string) =>
-  post<{ idreg: number; apiToken: string }>('api/login', {
-    ...{ email: `${name}@quendra.test`, password: 'Clave123' },
-  });
-
-async function signIn(name: string): Promise<{ socket: Socket; idreg: number }> {
-  const user = await logIn(name);
-  const socket = io(url, { path: '/ws/socket.io', auth: user, transports: ['websocket'] });
-  sockets.push(socket);
-  await new Promise((resolve) => socket.once('userLogged', resolve));
-  return { socket, idreg: user.idreg };
+async function steer(path: string, body: unknown): Promise<unknown> {
+  const response = await fetch(`${url}/sandbox/${path}`, { method: 'POST', body: JSON.stringify(body) });
+  return response.json();
 }
 
 test('a clock does what is due in its order, however the time is cut', () => {
@@ -67,15 +47,15 @@ test('time stands still until a test lets it go on, and a reset brings the same 
   const before = day();
   await new Promise((resolve) => setTimeout(resolve, 300));
   assert.deepEqual(day(), before);
-  assert.deepEqual(await steer({ step: 1800 }), { seconds: 1800, pace: 0 });
+  assert.deepEqual(await steer('time', { step: 1800 }), { seconds: 1800, pace: 0 });
   const half = day();
   assert.notDeepEqual(half, before);
   sandbox.reset();
   for (let minute = 0; minute < 30; minute++) clock.step(60);
   assert.deepEqual(day(), half);
-  await steer({ pace: 60 });
+  await steer('time', { pace: 60 });
   await new Promise((resolve) => setTimeout(resolve, 700));
-  const { seconds } = (await steer({ hold: true })) as { seconds: number };
+  const { seconds } = (await steer('time', { hold: true })) as { seconds: number };
   assert.ok(seconds > 1810);
 });
 
@@ -99,7 +79,7 @@ test('who follows the fleet hears of the drivers that are theirs to see', async 
   const heard = new Map<string, Set<number>>();
   const refused: boolean[] = [];
   for (const name of ['super', 'flota', 'cliente']) {
-    const { socket } = await signIn(name);
+    const socket = await connect(name);
     const { success } = (await socket.emitWithAck('subscribeTracking', null)) as {
       success: TrackingNotified[];
     };
@@ -125,11 +105,11 @@ test('who follows the fleet hears of the drivers that are theirs to see', async 
 });
 
 test('whoever looks at the fleet sees who stands where and whose red button is pressed', async () => {
-  const { apiToken } = await logIn('operador');
+  await signIn('operador');
   const [{ idreg }] = rows('trackings');
   const stand = rows('zonas').find(({ descripcion }) => descripcion === 'Parada Port');
   const look = async () => {
-    const all = await post<Row[]>('api/search/situacionFlota', ['deleted', 'is', null], apiToken);
+    const all = (await send('operador', 'POST', 'search/situacionFlota', ['deleted', 'is', null])) as Row[];
     assert.ok(all.every((row) => row['idVehiculo']));
     const row = all.find((one) => one.idreg === idreg);
     return [
@@ -140,23 +120,24 @@ test('whoever looks at the fleet sees who stands where and whose red button is p
   const [lng, lat] = String(stand?.['labelPoint'])
     .match(/[\d.]+/g)!
     .map(Number);
-  await post(`sandbox/driver/${idreg}`, { location: { lat, lng }, redButton: true });
+  await steer(`driver/${idreg}`, { location: { lat, lng }, redButton: true });
   assert.deepEqual(await look(), [true, true]);
-  await post(`sandbox/driver/${idreg}`, { location: { lat: lat + 0.01, lng } });
+  await steer(`driver/${idreg}`, { location: { lat: lat + 0.01, lng } });
   clock.step(200);
   assert.deepEqual(await look(), [false, false]);
 });
 
 test('a trip is told to those who may see it, and to the driver who is taken off it', async () => {
-  const [client, driver] = [await signIn('cliente'), await signIn('conductor')];
+  const { idreg: idUser } = await signIn('conductor');
+  const [client, driver] = [await connect('cliente'), await connect('conductor')];
   const heard = { client: [] as number[], driver: [] as number[] };
-  for (const [name, { socket }] of Object.entries({ client, driver })) {
+  for (const [name, socket] of Object.entries({ client, driver })) {
     socket.on('rowAction', ({ data }: RowAction) =>
       heard[name as 'client'].push(...[data].flat().map(({ idreg }) => idreg)),
     );
     await socket.emitWithAck('subscribeRowAction', 'servicios');
   }
-  const { idreg: own } = rows('proveedores').find(({ idUser }) => idUser === driver.idreg)!;
+  const { idreg: own } = rows('proveedores').find((one) => one['idUser'] === idUser)!;
   const foreign = rows('prestaciones').find(({ idServicio, idProveedor }) => {
     const trip = store.table('servicios').get(idServicio);
     return trip?.['idCliente'] !== 1 && idProveedor !== own;

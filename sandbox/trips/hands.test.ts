@@ -1,30 +1,16 @@
 import assert from 'node:assert/strict';
-import { after, beforeEach, test } from 'node:test';
+import { beforeEach, test } from 'node:test';
 import { stringifyRelations } from '../../core/entity/relations.ts';
 import { servicioDetailRelations } from '../../app/servicios/relaciones.ts';
-import { startSandbox } from '../server.ts';
-
-// Answers are read loosely here: the assertions tell what they hold.
-// eslint-disable-next-line @typescript-eslint/no-explicit-any
-type Loose = any;
+import { type Loose, sandboxWith } from '../testing.ts';
 
 const WHOLE = `rel=${stringifyRelations(servicioDetailRelations)}`;
-const { sandbox, url, close } = await startSandbox({ port: 0, rows: 200 });
-after(() => close());
+const { store, send, signIn } = await sandboxWith(['cliente'], { rows: 200 });
 
-const rows = (plural: string) => sandbox.store.table(plural).all();
-const tokens: Record<string, string> = {};
-
-async function send(who: string, method: string, path: string, body?: unknown): Promise<Loose> {
-  const headers = { 'content-type': 'application/json', authorization: tokens[who] ?? '' };
-  const response = await fetch(`${url}/api/${path}`, { method, headers, body: JSON.stringify(body) });
-  return response.json();
-}
+const rows = (plural: string) => store.table(plural).all();
 
 /** Each fleet's office, named by the fleet's number. */
 beforeEach(async () => {
-  sandbox.reset();
-  const { store } = sandbox;
   for (const idFlota of [1, 2, 3]) {
     const office = store
       .table('users')
@@ -36,15 +22,13 @@ beforeEach(async () => {
     const email = idFlota === 1 ? 'flota@quendra.test' : `oficina-${idFlota}@quendra.test`;
     const ready = { email, validated: 3, permanentTrusted: 1, banned: null };
     if (idFlota > 1) store.table('users').change(office.idreg, ready);
-    tokens[idFlota] = (await send('', 'POST', 'login', { email, password: 'Clave123' })).apiToken;
+    await signIn(String(idFlota), email);
   }
-  const client = { email: 'cliente@quendra.test', password: 'Clave123' };
-  tokens['client'] = (await send('', 'POST', 'login', client)).apiToken;
 });
 
 function book(vehicles = 1): Promise<Loose> {
   const [from, to] = rows('ubicaciones');
-  return send('client', 'POST', `servicio?${WHOLE}`, {
+  return send('cliente', 'POST', `servicio?${WHOLE}`, {
     ...{ tipo: 1, estado: 0, idCliente: 1, recogida: '2031-05-06 10:00', numVehiculos: vehicles },
     ...{ recogidaIdUbicacion: from.idreg, destinoIdUbicacion: to.idreg },
     prestaciones: Array.from({ length: vehicles }, (_, index) => ({

@@ -1,48 +1,22 @@
 import assert from 'node:assert/strict';
-import { after, before, beforeEach, test } from 'node:test';
+import { test } from 'node:test';
 import { inflateRawSync } from 'node:zlib';
-import { io } from 'socket.io-client';
 import { stringifyRelations } from '../../core/entity/relations.ts';
 import { prestacionesListRelations, servicioDetailRelations } from '../../app/servicios/relaciones.ts';
-import { startSandbox, type RunningSandbox } from '../server.ts';
-
-// Answers are read loosely here: the assertions tell what they hold.
-// eslint-disable-next-line @typescript-eslint/no-explicit-any
-type Loose = any;
+import { type Loose, sandboxWith } from '../testing.ts';
 
 const WHOLE = `rel=${stringifyRelations(servicioDetailRelations)}`;
 const LIST = `rel=${stringifyRelations(prestacionesListRelations)}&groupBy=prestaciones`;
 
-let sandbox: RunningSandbox;
-const tokens: Record<string, string> = {};
-
-async function send(who: string, method: string, path: string, body?: unknown): Promise<Loose> {
-  const response = await fetch(`${sandbox.url}/api/${path}`, {
-    method,
-    headers: { 'content-type': 'application/json', authorization: tokens[who] ?? '' },
-    body: body === undefined ? undefined : JSON.stringify(body),
-  });
-  return response.json();
-}
-
-before(async () => {
-  sandbox = await startSandbox({ port: 0, rows: 200 });
-});
-after(() => sandbox.close());
-beforeEach(async () => {
-  sandbox.sandbox.reset();
-  for (const name of ['operador', 'flota', 'cliente', 'conductor', 'super']) {
-    const account = { email: `${name}@quendra.test`, password: 'Clave123' };
-    tokens[name] = (await send('', 'POST', 'login', account)).apiToken;
-  }
+const { store, send, connect } = await sandboxWith(['operador', 'flota', 'cliente', 'conductor', 'super'], {
+  rows: 200,
 });
 
-const row = (plural: string, fits: (one: Loose) => boolean): Loose =>
-  sandbox.sandbox.store.table(plural).all().find(fits);
+const row = (plural: string, fits: (one: Loose) => boolean): Loose => store.table(plural).all().find(fits);
 
 /** A booking of the sample client, as the booking screen sends it. */
 function book(more: object = {}) {
-  const [from, to] = sandbox.sandbox.store.table('ubicaciones').all();
+  const [from, to] = store.table('ubicaciones').all();
   const recogida = '2031-05-06 10:00';
   return send('cliente', 'POST', `servicio?${WHOLE}`, {
     ...{ tipo: 1, estado: 8, idCliente: 1, recogida, numVehiculos: 1 },
@@ -69,8 +43,7 @@ test('a trip goes from the request to the payment, and everybody in the room hea
     [1],
   );
 
-  const session = { apiToken: tokens['flota'], idreg: 4, idAbstractRole: 5 };
-  const socket = io(sandbox.url, { path: '/ws/socket.io', auth: session, transports: ['websocket'] });
+  const socket = await connect('flota');
   const heard: Loose[] = [];
   socket.on('rowAction', ({ entity, data }) => entity === 'servicios' && heard.push(...data));
   await new Promise((resolve) => socket.emit('subscribeRowAction', 'servicios', resolve));
@@ -99,12 +72,11 @@ test('a trip goes from the request to the payment, and everybody in the room hea
     [1, 2, 3, 4, 5, 6, 7, 8, 8],
   );
   assert.ok(heard.every((one) => one.cliente.user && one.notifications.length));
-  socket.close();
 });
 
 test('nobody undoes what somebody else did in the meantime', async () => {
   const trip = await act('flota', 'servicios.confirmar', await book());
-  const [first, second] = sandbox.sandbox.store
+  const [first, second] = store
     .table('proveedores')
     .all()
     .filter((one) => one['esConductor'] && one['idVehiculo']);
@@ -126,7 +98,7 @@ test('nobody undoes what somebody else did in the meantime', async () => {
 test('each role sees its own trips, vehicles without known passengers included', async () => {
   const seen = async (who: string): Promise<Loose[]> => send(who, 'GET', `pasajeros?${LIST}`);
   const [all, own, fleet] = await Promise.all(['super', 'cliente', 'flota'].map(seen));
-  assert.equal(all.length, sandbox.sandbox.store.table('prestaciones').all().length);
+  assert.equal(all.length, store.table('prestaciones').all().length);
   assert.ok(all.some((one) => one.pasajeros.length === 1 && one.pasajeros[0].persona.nombre));
   assert.ok(own.length && own.every((one) => one.servicio.idCliente === 1));
   assert.ok(fleet.length > own.length && fleet.length < all.length);
@@ -171,7 +143,7 @@ test('a quote is made, issued and accepted', async () => {
 });
 
 test('a booking takes the coupons that it names, and leaves the others', async () => {
-  const places = sandbox.sandbox.store.table('ubicaciones').all().slice(0, 2);
+  const places = store.table('ubicaciones').all().slice(0, 2);
   const [recogidaIdUbicacion, destinoIdUbicacion] = places.map(({ idreg }) => idreg);
   const asked = { tipo: 1, idreg: 'new', idCliente: 1, recogida: '2031-05-06 10:00', prestaciones: [] };
   const offer = (who = 'cliente') =>
@@ -203,7 +175,7 @@ test('files have real contents', async () => {
   const size = bytes.readUInt32LE(name - 12);
   const start = name + 'xl/worksheets/sheet1.xml'.length;
   const text = inflateRawSync(bytes.subarray(start, start + size)).toString();
-  const done = sandbox.sandbox.store.table('servicios').by('estado', 8).length;
+  const done = store.table('servicios').by('estado', 8).length;
   assert.ok(
     text.split('<row ').length - 2 >= done && text.includes('Realizado') && !text.includes('Pendiente'),
   );
@@ -249,7 +221,7 @@ test('an office finds only the clients whom its fleet may serve', async () => {
     return company && company.idFlota !== 1;
   });
   const shared = new Set(
-    sandbox.sandbox.store
+    store
       .table('referidosFlotas')
       .by('idFlota', 1)
       .map((link) => link['idReferido']),
@@ -260,7 +232,6 @@ test('an office finds only the clients whom its fleet may serve', async () => {
 });
 
 test('what a fleet rules out is refused at the address, and to whoever wants a taxi at once', async () => {
-  const { store } = sandbox.sandbox;
   const places = store.table('ubicaciones').all();
   const inTown = (name: string) => {
     const town = row('poblaciones', (one) => one.locality === name);
@@ -282,7 +253,6 @@ test('what a fleet rules out is refused at the address, and to whoever wants a t
 });
 
 test('a client chooses among the offers that were sent, until the booking has its answer', async () => {
-  const { store } = sandbox.sandbox;
   const trip = await book();
   const offer = store.table('ofertas').add({ idServicio: trip.idreg, fecha: '2031-05-06 11:00' });
   const seen = async () =>
