@@ -27,7 +27,7 @@ import { uncoverPage } from '@core/base/covered-page';
 import { tellCutTexts } from '@core/base/cut-texts';
 import { guardDoubleClicks } from '@core/base/double-clicks';
 import { arrangeToasts } from '@core/base/toasts';
-import { PanelEvents } from '@core/base/panel-window';
+import { PanelEvents, type PanelWindow } from '@core/base/panel-window';
 import { APP_CONFIG, AppConfig } from '@core/config/app-config';
 import { provideDictionaries } from '@core/localization/dictionary.loader';
 import { LocalizeService } from '@core/localization/localize.service';
@@ -107,7 +107,7 @@ export const appConfig: ApplicationConfig = {
     provideAppInitializer(() => tellCutTexts(document)),
     provideAppInitializer(() => {
       const components = inject(ActiveComponentsService);
-      const goOn = () => components.activeRoutedComponent?.takeHands?.();
+      const goOn = (around?: PanelWindow) => (around ?? components).activeRoutedComponent?.takeHands?.();
       inject(NgZone).runOutsideAngular(() => uncoverPage(document, goOn));
     }),
     { provide: SESSION_LISTENERS, useFactory: sessionListeners },

@@ -3,6 +3,7 @@ import { findHeadlessBrowser } from '../desktop/browser';
 import type { Row } from '../sandbox/engine/entity';
 import { type Backend, expect, goTo, signIn, test } from './harness';
 import { Keyboard } from './keyboard';
+import { twoVehicles } from './trips';
 
 const OPERATOR = 3;
 const [WIDE, DESK] = [
@@ -205,6 +206,30 @@ test('of two taxis that are asked for while somebody chooses for whom, the secon
   await choice.getByText('Cliente anónimo').click();
   await expect(desk.trips.locator('app-reservar')).toBeVisible();
   await expect(choice).toHaveCount(0);
+});
+
+test('a trip gets its driver and the list its hands again, all in one panel and without a mouse', async ({
+  page,
+  backend,
+}) => {
+  const id = await twoVehicles(backend, 1, { idProveedor: null, idVehiculo: null });
+  const { trips } = await open(page);
+  const keyboard = new Keyboard(page);
+  await keyboard.at(page.locator('app-call-center'), 'ArrowDown');
+  await expect(trips.locator('.list-row:focus')).toBeVisible();
+  const row = trips.locator('.list-row', { hasText: String(id) }).first();
+  await row.focus();
+  await keyboard.at(row, 'Enter');
+  await keyboard.at(trips.locator('.to-do').first(), 'Enter');
+  const drivers = trips.locator('app-conductores-list');
+  await expect(drivers.locator('.list-row').first()).toBeVisible();
+  await keyboard.at(drivers.locator('input'), 'ArrowDown');
+  await keyboard.at(drivers.locator('.list-row').first(), 'Enter');
+  // The second vehicle waits for its own.
+  await expect(trips.locator('trip-vehicle').last().locator('.to-do')).toBeFocused();
+  await page.keyboard.press('Alt+ArrowLeft');
+  await expect(row).toBeFocused();
+  await expect(page).toHaveURL(/call-center/);
 });
 
 test('the console comes back as it was arranged, also on another screen, and an alarm opens there', async ({

@@ -150,6 +150,20 @@ test('a vehicle gets another driver, and one of two is annulled late for a part 
   ]);
 });
 
+test('whose button somebody else has made needless still has the hands on the vehicle', async ({
+  page,
+  backend,
+}) => {
+  const id = await twoVehicles(backend, 2);
+  await open(page, id, 'flota');
+  const accept = vehicle(page, 1).getByRole('button', { name: 'Aceptar', exact: true });
+  await accept.focus();
+  await backend.putRows('prestaciones', { idreg: (await first(backend, id)).idreg, estado: 3 });
+  await backend.putRows('servicios', { idreg: id, estado: 3 });
+  await expect(accept).toHaveCount(0);
+  await expect(vehicle(page, 1)).toBeFocused();
+});
+
 test('kind, time, client and passenger of a trip are corrected, and a cancelled one comes back', async ({
   page,
   backend,

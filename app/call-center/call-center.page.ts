@@ -2,6 +2,7 @@ import { ChangeDetectorRef, Component, inject, ViewChild } from '@angular/core';
 import { SituacionFlotaService } from '@app/situacion-flota/situacion-flota.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { focusOn } from '@core/base/page-focus';
+import { handOver } from '@core/base/panel-window';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
@@ -46,7 +47,11 @@ const FLAT = '(max-height: 899.98px) and (min-width: 1200px)';
     PanelGrid,
     SideMenu,
   ],
-  host: { style: '--side-menu: var(--panel-menu); outline: none' },
+  host: {
+    style: '--side-menu: var(--panel-menu); outline: none',
+    '(keydown.arrowdown)': 'goToTrips($event)',
+    '(keydown.arrowup)': 'goToTrips($event)',
+  },
   template: `
     <page-header title="Centre d'operacions" [page]="this" />
     <div class="page-child">
@@ -158,6 +163,15 @@ export class CallCenterPage extends AbstractComponent {
     const host = this.elementRef.nativeElement;
     host.tabIndex = -1;
     return focusOn(host);
+  }
+
+  /** Whoever begins without a call begins among the trips. */
+  goToTrips(event: Event): void {
+    const panel = this.servicios?.panel;
+    if (event.target !== this.elementRef.nativeElement || !panel?.element.checkVisibility()) return;
+    event.preventDefault();
+    handOver(panel);
+    panel.activeRoutedComponent?.takeHands?.();
   }
 
   // The window

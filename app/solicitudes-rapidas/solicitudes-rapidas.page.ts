@@ -73,6 +73,11 @@ export class SolicitudesRapidasPage extends AbstractComponent {
     void this.theme.checkStatusBar(this);
   }
 
+  /** Its buttons wait for what was asked for before. */
+  override focusToDo(): boolean {
+    return !this.loading && super.focusToDo();
+  }
+
   // Asking for a taxi
 
   async solicitarSinDestino(): Promise<void> {

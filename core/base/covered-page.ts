@@ -1,3 +1,5 @@
+import { panelAround, type PanelWindow } from './panel-window';
+
 const OVERLAYS = 'ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover';
 const KINDS = ['ActionSheet', 'Alert', 'Loading', 'Modal', 'Popover'];
 
@@ -10,16 +12,19 @@ const covers = ({ classList, focusTrap, showBackdrop }: Overlay) =>
 /**
  * Under a window the kit hides the page from screen readers, and from whoever looks for a place for the focus. Of two
  * windows that close together each takes the other for open, and neither shows the page again: it is done here. Where
- * the focus can't go back to, because its button works or has gone, `goOn` finds it another place.
+ * the focus can't go back to, because its button works or has gone, `goOn` finds it another place, in the panel where the
+ * window was.
  */
-export function uncoverPage(page: Document, goOn: () => void): void {
-  const look = () => {
+export function uncoverPage(page: Document, goOn: (panel?: PanelWindow) => void): void {
+  const look = (panel?: PanelWindow) => {
     if (![...page.querySelectorAll<Overlay>(OVERLAYS)].some(covers)) {
       page.querySelector('ion-app ion-router-outlet')?.removeAttribute('aria-hidden');
       page.body.classList.remove('backdrop-no-scroll');
     }
-    if (page.activeElement === page.body) goOn();
+    if (page.activeElement === page.body) goOn(panel);
   };
   // An overlay says that it has gone just before it goes and gives the focus back.
-  for (const kind of KINDS) page.addEventListener(`ion${kind}DidDismiss`, () => setTimeout(look));
+  for (const kind of KINDS) {
+    page.addEventListener(`ion${kind}DidDismiss`, ({ target }) => setTimeout(look, 0, panelAround(target)));
+  }
 }

@@ -1,4 +1,4 @@
-import { mayTakeFocus } from './panel-window';
+import { liesUnder, mayTakeFocus } from './panel-window';
 import { takeKeys } from './type-ahead';
 import { FIELDS } from './typing';
 
@@ -88,7 +88,7 @@ export class PageFocus {
   private offer(isReturn: boolean): boolean {
     const { page } = this;
     const host = page.elementRef.nativeElement;
-    const isCovered = !!host.closest('[aria-hidden=true]') || !!document.querySelector(QUESTIONS);
+    const isCovered = !!host.closest('[aria-hidden=true]') || liesUnder(host, QUESTIONS);
     if (isCovered || !page.isInFront || !mayTakeFocus(host)) return false;
     const { activeElement: active } = document;
     if (active && active !== host && host.contains(active)) return true;

@@ -65,6 +65,15 @@ export function panelAround(place: EventTarget | null | undefined): PanelWindow 
   return element ? panels.get(element) : undefined;
 }
 
+/** Whether such a window lies over a place: one of its own panel, or of the whole screen. */
+export function liesUnder(place: Element, windows: string): boolean {
+  const panel = panelAround(place);
+  return [...document.querySelectorAll(windows)].some((one) => {
+    const around = panelAround(one);
+    return !around || around === panel;
+  });
+}
+
 type Listen = EventManager['addEventListener'];
 type Listening = Parameters<Listen>;
 

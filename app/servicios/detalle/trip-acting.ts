@@ -2,6 +2,7 @@ import { Directive } from '@angular/core';
 import { FacturasService } from '@app/facturas/facturas.service';
 import { InfoVuelosService } from '@app/info-vuelos/info-vuelos.service';
 import { focusOn } from '@core/base/page-focus';
+import { liesUnder } from '@core/base/panel-window';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
 import type { ActionHost } from '../acciones/run';
 import { runTripAction, runVehicleAction } from '../acciones/run';
@@ -11,14 +12,24 @@ import { tripDialogs } from '../shared/trip-dialogs';
 import { TripLive } from './trip-live';
 
 const PAYMENTS = ['servicios.payment.efectivo', 'servicios.payment.tpv'];
+const WINDOWS = 'ion-modal, ion-alert, ion-popover, ion-action-sheet';
+const VEHICLE = '[data-vehicle]';
 const INVOICING = 'facturando';
 /** Steps of those who dispatch; all others are the driver's. */
-const OFFICE_STEPS = ['servicios.confirmar', 'servicios.asignar'];
+const GIVE = 'servicios.asignar';
+const OFFICE_STEPS = ['servicios.confirmar', GIVE];
 
 /** Third layer: what the buttons and lines of a trip do. */
 @Directive()
 export abstract class TripActing extends TripLive {
   private readonly dialogs = tripDialogs(this);
+  /** The vehicle that the last action was about, since the page was entered. */
+  private acted?: Prestacion['idreg'];
+
+  override ionViewWillEnter(): void {
+    this.acted = undefined;
+    super.ionViewWillEnter();
+  }
 
   private get host(): ActionHost {
     return { servicios: this.service, dialogs: this.dialogs, leave: () => this.close() };
@@ -37,6 +48,7 @@ export abstract class TripActing extends TripLive {
   async prestacionDoAction(name: string, prestacion: Prestacion): Promise<Servicio | false> {
     const marker = `${name}${prestacion.numVehiculo}`;
     const from = document.activeElement?.id;
+    this.acted = prestacion.idreg;
     const answer = await this.run(marker, () => runVehicleAction(this.host, name, this.row, prestacion));
     this.returnFocus(prestacion, answer ? undefined : from);
     const isInvoiced =
@@ -61,43 +73,52 @@ export abstract class TripActing extends TripLive {
   }
 
   /**
-   * The hands begin on the next step of a trip: the user's own, or to give it to somebody. A button that acts for somebody
-   * else is never under a key that was meant for something before.
+   * The hands begin on the next step of a trip: the user's own, or to give it to somebody. After an action that is on the
+   * vehicle it was about, or the driver that another one waits for. A button that acts for somebody else is never under a
+   * key that was meant for something before.
    */
   override focusToDo(): boolean {
     if (!this.loaded) return false;
     const cards = this.view().vehicles.map(({ prestacion }) => prestacion);
-    const next = cards.map((one) => this.nextStep(one)).find((button) => !!button);
+    const acted = cards.find(({ idreg }) => idreg === this.acted);
+    const next =
+      (acted && this.nextStep(acted)) ??
+      cards.map((one) => this.nextStep(one, acted ? [GIVE] : OFFICE_STEPS)).find((button) => !!button);
     // It waits for an answer.
     if (next?.disabled) return false;
-    return (
-      focusOn(next) || focusOn(this.elementRef.nativeElement.querySelector<HTMLElement>('[data-vehicle]'))
-    );
+    return focusOn(next) || focusOn(this.cardOf(acted ?? cards[0]));
   }
 
   /** The yellow button, where it is the user's own to press. */
-  private nextStep(prestacion: Prestacion): HTMLButtonElement | null | undefined {
+  private nextStep(prestacion: Prestacion, steps = OFFICE_STEPS): HTMLButtonElement | null | undefined {
     const isMine = this.view().vehicles.some(
       (one) => one.prestacion.idreg === prestacion.idreg && one.isMine,
     );
-    const own = OFFICE_STEPS.map((name) => `[id="${this.domId(name, prestacion.idreg ?? '')}"]`).join();
+    const own = steps.map((name) => `[id="${this.domId(name, prestacion.idreg ?? '')}"]`).join();
     return this.cardOf(prestacion)?.querySelector<HTMLButtonElement>(`.to-do${isMine ? '' : `:is(${own})`}`);
   }
 
-  private cardOf({ idreg }: Prestacion): HTMLElement | null {
-    return this.elementRef.nativeElement.querySelector(`[data-vehicle="${idreg}"]`);
+  private cardOf(prestacion?: Prestacion): HTMLElement | null {
+    return this.elementRef.nativeElement.querySelector(`[data-vehicle="${prestacion?.idreg}"]`);
+  }
+
+  /** The button under the hands may go with what somebody else has done: they stay on its vehicle. */
+  protected override rowChanged(): void {
+    const { activeElement: active } = document;
+    const held = this.elementRef.nativeElement.contains(active) && active!.closest<HTMLElement>(VEHICLE);
+    super.rowChanged();
+    if (held) this.later(0, () => document.activeElement === document.body && focusOn(held));
   }
 
   /** After an action the hands are on the card that it has changed; one given up leaves them where they were. */
   private returnFocus(prestacion: Prestacion, from: string | undefined): void {
     const look = () => {
       const { activeElement: active } = document;
-      if (document.querySelector('ion-modal, ion-alert, ion-popover, ion-action-sheet'))
-        return void this.later(50, look);
+      if (liesUnder(this.elementRef.nativeElement, WINDOWS)) return void this.later(50, look);
       const card = this.cardOf(prestacion);
       if (active && active !== document.body && !card?.contains(active)) return;
       const same = from ? card?.querySelector<HTMLElement>(`[id="${from}"]`) : undefined;
-      if (!focusOn(same) && !focusOn(this.nextStep(prestacion))) focusOn(card);
+      if (!focusOn(same)) this.focusToDo();
     };
     this.later(50, look);
   }

@@ -66,6 +66,7 @@ const INSIDE = { transform: 'none' };
     '(document:ionPopoverWillPresent)': 'takeList($event)',
     '(document:ionActionSheetWillPresent)': 'takeList($event)',
     '(keydown.escape)': 'closeOverlay($event)',
+    '(keydown.alt.arrowleft)': 'goBack($event)',
   },
   providers: [
     { provide: PanelWindow, useFactory: () => inject(PagePanel).window },
@@ -236,6 +237,14 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
     if (isThere()) await this.settleAlerts();
     const layer = isThere();
     return !layer || this.close(layer);
+  }
+
+  /** The keys of the window's way back lead back here, while there is something to go back to. */
+  goBack(event: Event): void {
+    if (!this.isCovered) return;
+    event.preventDefault();
+    event.stopPropagation();
+    void this.leave(this.top!.page!.instance);
   }
 
   /** A question that nobody has answered is taken back; what is only said is read first. */
