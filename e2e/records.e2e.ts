@@ -74,3 +74,33 @@ test('the browser asks before a closed or reloaded window takes along what was t
   await (await question).dismiss();
   await expect(field(page, 1)).toHaveValue(/!/);
 });
+
+test('whoever types while a record, a line of one or a conversation opens loses no key', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page);
+  await goTo(page, '/referidos');
+  await page.getByText('Nuevo código de referido').click();
+  await page.keyboard.type('NOU');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('7,5');
+  const typed = (name: string) => page.locator(`[formcontrolname=${name}] input`).last();
+  await expect(typed('comisionDerivacion')).toHaveValue('7,5');
+  await expect(typed('codigoReferido')).toHaveValue('NOU');
+  await button(page, 'Cancelar').click();
+
+  await goTo(page, '/interactions');
+  await page.locator('app-interaction-sessions .list-row').first().click();
+  await page.keyboard.type('Bon dia');
+  await expect(page.locator('chat-composer textarea')).toHaveValue('Bon dia');
+
+  const invoices = await backend.rows<{ idreg: number; tipo: number; estado: number }>('facturas');
+  await goTo(page, `/factura/${invoices.find(({ tipo, estado }) => tipo === 4 && estado === 1)!.idreg}`);
+  await page.locator('app-factura-detail').getByRole('button', { name: 'Añadir' }).click();
+  await page.keyboard.type('3');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('12,5');
+  await expect(typed('importeUnitario')).toHaveValue('12,5');
+  await expect(typed('cantidad')).toHaveValue('3');
+});

@@ -4,7 +4,7 @@ import { MODALS, POPOVERS } from './overlays';
 import { panelOf } from './panel-window';
 import { matchRoute, overlayRoute } from './route-match';
 import { type Host, showOverlay } from './show-overlay';
-import { expectKeys, forgetKeys } from './type-ahead';
+import { withKeys } from './type-ahead';
 
 export interface OpenPageOptions {
   /** In place, as any navigation (the default), or over the page in front. */
@@ -92,11 +92,5 @@ function openOver(injector: Injector, path: string, options: OpenPageOptions) {
     const cssClass = ['page-popover', options.cssClass ?? []].flat();
     return injector.get(POPOVERS).create({ ...shown, event: options.event, cssClass });
   };
-  return showOverlay({ injector }, path, () => {
-    expectKeys();
-    return create().catch((error: unknown) => {
-      forgetKeys();
-      throw error;
-    });
-  });
+  return showOverlay({ injector }, path, () => withKeys(create));
 }

@@ -38,6 +38,17 @@ export function expectKeys({ hasEnter = false } = {}): void {
   awaited = { keys: awaited?.keys ?? [], from: document.activeElement, until, hasEnter };
 }
 
+/** What is about to be shown is typed into at once; should it not come, the keys are free again. */
+export async function withKeys<Shown>(create: () => Promise<Shown>): Promise<Shown> {
+  expectKeys();
+  try {
+    return await create();
+  } catch (error) {
+    forgetKeys();
+    throw error;
+  }
+}
+
 /**
  * What is looked for comes where the hands are, and what is typed meanwhile waits with it: `takeKeys` gives it back. False
  * when somebody has given it up.

@@ -6,6 +6,7 @@ import { totalPrestacion } from '@app/servicios/reglas/prices';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { isUncertain } from '@core/api/api-error';
 import { showOverlay } from '@core/base/show-overlay';
+import { withKeys } from '@core/base/type-ahead';
 import {
   estadosFactura,
   FACTURA_EMITIDA,
@@ -313,7 +314,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     if (!this.lineRights.edit) return;
     const before = deepClone(line);
     const isAdded = line.idreg === NEW && !this.row.detalles?.includes(line);
-    const edited = await showOverlay<DetalleFactura>(this, 'factura-concepto', () =>
+    const create = () =>
       this.modalCtrl.create({
         component: FacturaConceptoComponent,
         componentProps: {
@@ -329,8 +330,8 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
             },
           }),
         },
-      }),
-    );
+      });
+    const edited = await showOverlay<DetalleFactura>(this, 'factura-concepto', () => withKeys(create));
     if (edited) this.takeDetalle(line, before, edited);
     else this.totales = this.sumUp();
   }

@@ -1,5 +1,6 @@
 import { Component, EventEmitter, inject, Output, ViewEncapsulation } from '@angular/core';
 import { FlotasService } from '@app/flotas/flotas.service';
+import { expectKeys } from '@core/base/type-ahead';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import type { ListRequest } from '@core/pages/list/list-core';
@@ -193,6 +194,7 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
   override selectRow(row?: InteractionSession | 'new' | null): void {
     if (!row || row === 'new') return;
     this.opened = row.idreg;
+    expectKeys();
     if (this.callCenter) {
       this.preloadedRowOpened.emit(row);
       if (row.idFlota) this.flotas.setFlotabyIdReg(Number(row.idFlota));

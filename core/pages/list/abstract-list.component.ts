@@ -117,6 +117,8 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     if (this.isPickRowMode) return this.pick(chosen, key);
     if (this.multiSelect) return this.toggleRow(chosen, this.multiSelect);
     if (!this.canDetail || this.preloading) return;
+    // A new record begins with a field, and somebody types there already.
+    if (key === NEW) expectKeys();
     if (this.model.preload) void this.openPreloaded(chosen, key as RowId, options);
     else void this.navigateToDetail(chosen, options.route, options.extras);
   }
