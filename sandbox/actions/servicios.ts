@@ -11,7 +11,7 @@ import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from '../trips/peo
 import { tripPrices } from '../trips/prices.ts';
 import { quoteTrip } from '../trips/quotes.ts';
 import { settleTrip } from '../trips/saving.ts';
-import { arrivals, cancelTrip, STEPS, takeStep } from '../trips/steps.ts';
+import { arrivals, cancelTrip, STEPS, takeStep, TOO_LATE } from '../trips/steps.ts';
 import { priceRules, refusalOf } from '../trips/terms.ts';
 import { ticket } from '../trips/ticket.ts';
 import { tripsOf } from '../trips/visible.ts';
@@ -97,8 +97,11 @@ const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row
     tellAbout(store, accepted, 13, staffOf(store, trip), { by: user });
     return accepted;
   },
-  'servicios.pagarPorApp': ({ store, user }, trip) =>
-    tellAbout(store, trip, 23, clientOf(store, trip), { by: user, mandatory: true, needToSolve: 3 }),
+  'servicios.pagarPorApp': ({ store, user }, trip) => {
+    const isOwed = (one: Row) => Number(one['importe']) > 0 && one['pagada'] !== 1;
+    if (trip['estado'] !== 8 || !vehiclesOf(store, trip).some(isOwed)) throw apiError(409, 409, TOO_LATE);
+    tellAbout(store, trip, 23, clientOf(store, trip), { by: user, mandatory: true, needToSolve: 3 });
+  },
   'servicios.undoPendientesPasarela': ({ store, body }, trip) => {
     const sent = new Map(sentList(body, 'prestaciones').map(({ idreg, pagada }) => [idreg, pagada]));
     for (const { idreg, pagada } of vehiclesOf(store, trip)) {

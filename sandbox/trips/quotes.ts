@@ -12,6 +12,19 @@ const [WAITING, CONFIRMED] = [0, 1];
 export const linesOf = (store: Store, quote: Row): readonly Row[] =>
   store.table('detallesPresupuesto').by('idPresupuesto', quote.idreg);
 
+/** The client has a quote to answer, or will have one. */
+export const hasOpenQuote = (store: Store, trip: Row): boolean =>
+  vehiclesOf(store, trip).some(({ idDetallePresupuesto }) => {
+    const line = store.table('detallesPresupuesto').get(idDetallePresupuesto);
+    const quote = store.table('presupuestos').get(line?.['idPresupuesto']);
+    return !!quote && [PENDING, ISSUED].includes(Number(quote['estado']));
+  });
+
+/** What it costs isn't agreed on yet. */
+export const isBeingQuoted = (store: Store, trip: Row): boolean =>
+  hasOpenQuote(store, trip) ||
+  vehiclesOf(store, trip).some((one) => one['tipoImporte'] === QUOTE && !one['idDetallePresupuesto']);
+
 /** A quote's amount is the sum of its lines. */
 export function totalQuote(store: Store, idPresupuesto: unknown): Row {
   const quotes = store.table('presupuestos');

@@ -5,7 +5,7 @@ import { DERIVED, passOn, RELEASED, takeOn } from './hands.ts';
 import { endOffers } from './offers.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
 import { priceOf, tripPrices } from './prices.ts';
-import { repriceLine } from './quotes.ts';
+import { hasOpenQuote, isBeingQuoted, repriceLine } from './quotes.ts';
 import { driveBetween, positionOf } from './route.ts';
 import { settleTrip } from './saving.ts';
 import { settleCommissions } from './shares.ts';
@@ -34,6 +34,8 @@ const [FREE, BUSY] = [1, 3];
 /** With these a fleet takes on what several could have. */
 const TAKES_ON = ['servicios.confirmar', 'servicios.asignar', 'servicios.asignarDisponible'];
 
+export const TOO_LATE = 'El servicio ha cambiado: esta acción ya no es posible.';
+
 /** One vehicle's step: who takes it, with what was sent of the vehicle. */
 export interface Taking {
   store: Store;
@@ -49,6 +51,8 @@ export interface Taking {
 interface Step {
   /** Vehicle states in which it may be taken; any when left out. */
   from?: readonly number[];
+  /** What else stands against it. */
+  unless?: (taking: Taking) => boolean;
   to?: number;
   changes?: (taking: Taking) => Values;
   /** Who hears of it, told with the vehicle as it is then. */
@@ -109,10 +113,13 @@ const edited = (field: string, ...names: string[]): Step => ({
   },
 });
 
+const isQuoted = ({ store, trip }: Taking) => isBeingQuoted(store, trip);
+const isBegun = ({ pagada, idDetalleFactura }: Row) => !!pagada || !!idDetalleFactura;
+
 const DRIVES = [ACCEPTED, ON_THE_WAY, ARRIVING, WAITING];
 
 export const STEPS: Readonly<Record<string, Step>> = {
-  'servicios.confirmar': { from: [PENDING], to: CONFIRMED, tells: tell(2, client) },
+  'servicios.confirmar': { from: [PENDING], unless: isQuoted, to: CONFIRMED, tells: tell(2, client) },
   'servicios.asignar': {
     from: [PENDING, CONFIRMED, ASSIGNED, ...DRIVES, RUNNING],
     changes: (taking) => {
@@ -176,26 +183,39 @@ export const STEPS: Readonly<Record<string, Step>> = {
   },
   'servicios.anular': {
     from: [CONFIRMED, ASSIGNED, ...DRIVES, RUNNING],
+    // The only one goes with its trip.
+    unless: ({ store, trip }) => vehiclesOf(store, trip).length < 2,
     to: ANNULLED,
     changes: ({ sent }) => pick(sent, 'importe', 'cargoPasajero'),
     tells: tell(40, (taking) => [...client(taking), ...driver(taking)]),
   },
   'servicios.derivar': {
     from: [PENDING, CONFIRMED],
+    unless: isQuoted,
     changes: (taking) => passOn(DERIVED, taking),
   },
   'servicios.liberar': {
     from: [PENDING, CONFIRMED],
+    unless: isQuoted,
     changes: (taking) => passOn(RELEASED, taking),
   },
   'servicios.payment.efectivo': { from: [DONE, ANNULLED], changes: paid(CASH), tells: tellPaid },
   'servicios.payment.tpv': { from: [DONE, ANNULLED], changes: paid(TERMINAL), tells: tellPaid },
   'servicios.anularPagoConductor': {
+    unless: ({ vehicle }) =>
+      vehicle['pagada'] !== 1 ||
+      !!vehicle['idDetalleFactura'] ||
+      ![CASH, TERMINAL].includes(Number(vehicle['idPayment'])),
     changes: () => ({ pagada: 0, idPayment: null }),
     tells: tell(54, client),
   },
-  'servicios.cancelarProcesoPago': { changes: () => ({ pagada: 0 }) },
+  'servicios.cancelarProcesoPago': {
+    unless: ({ vehicle }) => vehicle['pagada'] !== 2,
+    changes: () => ({ pagada: 0 }),
+  },
   'servicios.suplementos': {
+    from: [RUNNING, DONE],
+    unless: ({ vehicle }) => !!vehicle['pagada'],
     changes: ({ store, vehicle, sent }) => {
       const needs = sent['requisitosVehiculo'] as Values | null | undefined;
       if (!needs) return {};
@@ -207,6 +227,8 @@ export const STEPS: Readonly<Record<string, Step>> = {
     tells: tell(31, driver),
   },
   'servicios.valorar': {
+    from: [DONE],
+    unless: ({ vehicle }) => !!vehicle['valoracionConductor'] || !!vehicle['valoracionVehiculo'],
     changes: ({ sent }) => pick(sent, 'valoracionConductor', 'valoracionVehiculo', 'valoracionObservaciones'),
     tells: tell(28, driver),
   },
@@ -242,6 +264,7 @@ export function takeStep(store: Store, name: string, idPrestacion: unknown, more
   const { sent = {}, query = {}, by = null } = more;
   refuseStale(vehicle, sent, step);
   const taking = { store, trip, vehicle, sent, query, by };
+  if (step.unless?.(taking)) throw apiError(409, 409, TOO_LATE);
   const values = { ...(step.to !== undefined && { estado: step.to }), ...step.changes?.(taking) };
   const changed = vehicles.change(vehicle.idreg, values);
   settleDriver(store, changed['idProveedor']);
@@ -298,6 +321,8 @@ export function cancelTrip(store: Store, trip: Row, sent: readonly Values[], by:
   const vehicles = store.table('prestaciones');
   if (Number(trip['estado']) > DONE) throw apiError(409, 409, 'Este servicio ya está cancelado.');
   const isClient = by?.['idAbstractRole'] === 6;
+  const isTooLate = isClient ? Number(trip['estado']) >= WAITING : vehiclesOf(store, trip).some(isBegun);
+  if (isTooLate || hasOpenQuote(store, trip)) throw apiError(409, 409, TOO_LATE);
   // What a cancellation costs the staff decide; clients pay nothing in time, and what was agreed later on.
   const costs = (own: Values): Values => {
     if (isClient) return cancelsInTime(store, trip) ? { importe: 0 } : {};

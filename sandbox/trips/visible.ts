@@ -53,6 +53,9 @@ export function tripsOf(user: Row, store: Store): Test | null {
   );
   return (trip) => {
     if (role < 6 && handedOn.has(trip.idreg)) return true;
+    // Somebody else may have sent one of their drivers.
+    if (role < 6 && vehicles.by('idServicio', trip.idreg).some((one) => isInHandsOf(store, user, one)))
+      return true;
     if (driven.has(trip.idreg) || assigned.has(trip.idreg)) return true;
     if (driver && trip['idCreador'] === driver.idreg) return true;
     const client = store.table('clientes').get(trip['idCliente']);

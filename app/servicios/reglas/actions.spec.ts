@@ -151,6 +151,7 @@ describe('what may be done with one vehicle', () => {
     [false, 'conductor', 'servicios.asignar', { estado: 1 }],
     [true, 'conductor', 'servicios.asignarDisponible', { estado: 1 }],
     [false, 'conductor', 'servicios.asignarDisponible', { estado: 1 }, [{ idProveedor: 51 }]],
+    [false, 'conductor', 'servicios.asignarDisponible', { estado: 1 }, [{ estado: 9 }, {}]],
     [false, 'conductor', 'servicios.asignarDisponible', { estado: 1 }, [{}, drivenBy()]],
     [true, 'admin', 'servicios.desasignar', { estado: 3 }],
     [false, 'admin', 'servicios.desasignar', { estado: 4 }],

@@ -127,6 +127,7 @@ export const VEHICLE_ACTIONS = {
     driver: (vehicle) =>
       vehicle.has('servicios.autoAsignarDisponibles') &&
       vehicle.isFit &&
+      !vehicle.isIn(PRESTACION_ANULADA) &&
       !vehicle.prestacion.idProveedor &&
       !vehicle.drivesAnother,
   },
