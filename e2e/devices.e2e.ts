@@ -55,7 +55,10 @@ test('changes the password and asks for the second step from then on', async ({ 
   await expect(page.locator('ion-alert')).toBeVisible();
   await page.keyboard.press('Escape');
   await enter('Nueva4567');
-  await expect(page.locator('app-validation')).toBeVisible();
+  // As the authenticator shows it.
+  await page.locator('app-validation input').first().fill('123 456');
+  await page.keyboard.press('Enter');
+  await page.waitForURL('**/home');
 });
 
 test('rings with its own sound on one device and as on the others on the rest', async ({ page, backend }) => {

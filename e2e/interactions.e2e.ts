@@ -163,3 +163,8 @@ test('Telegram asks for credentials once; the password is kept nowhere', async (
   await expect.poll(stored).toContain('"apiHash":"0123456789abcdef0123456789abcdef"');
   expect(await stored()).not.toContain('Clave123');
 });
+
+test('a conversation that is no longer there says so', async ({ page }) => {
+  await openPage(page, '/interaction-messages/9999');
+  await expect(page.getByRole('alertdialog')).toContainText('No se ha encontrado');
+});

@@ -64,6 +64,7 @@ export interface ZonasPanelsLayout extends PanelsLayout {
           panel="zonas"
           [activeZoneId]="activeZoneId"
           [activeZoneIds]="activeZoneIds"
+          [createDisabled]="editor.loading"
           [deleteDisabled]="!editor.canDeleteActiveZone"
           [deleting]="editor.deleting"
           [idFlota]="idFlota"

@@ -13,7 +13,7 @@ import { FlotasService } from '@app/flotas/flotas.service';
 import type { Persona } from '@app/personas/persona.model';
 import { VoiceIpCallComponent } from '@app/voice-ip/shared/voice-ip-call.component';
 import type { WhoIsCallingResult } from '@app/voice-ip/voice-ip.model';
-import { answered } from '@core/api/api-error';
+import { apiErrorMessage, answered } from '@core/api/api-error';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
@@ -223,8 +223,10 @@ export class InteractionMessagesPage
     try {
       const session = await firstValueFrom(this.service.getRow(query, this.idInteractionSession));
       if (!this.destroyed && !this.session) this.interactionSession = session;
-    } catch {
-      if (!this.destroyed) await this.leave();
+    } catch (error) {
+      if (this.destroyed) return;
+      void this.showAlert({ message: apiErrorMessage(error) ?? 'common.unexpectedError' });
+      await this.leave();
     }
   }
 

@@ -65,6 +65,7 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
   @Input() activeZoneIds: ReadonlySet<number> = new Set();
   /** Seen on the map, though it hides their kind. */
   @Input() revealedBusinessZoneIds: ReadonlySet<number> = new Set();
+  @Input({ transform: booleanAttribute }) createDisabled = false;
   @Input({ transform: booleanAttribute }) showSaveButton = false;
   @Input({ transform: booleanAttribute }) saveDisabled = true;
   @Input({ transform: booleanAttribute }) saving = false;

@@ -44,7 +44,9 @@ interface PinRow {
   sending: boolean;
 }
 
-const pin = () => new FormControl('', { nonNullable: true, validators: Validators.pattern(/^\d{6,}$/) });
+/** Authenticators show it in two halves, and so it may be typed. */
+const pin = () =>
+  new FormControl('', { nonNullable: true, validators: Validators.pattern(/^\s*(\d\s*){6,}$/) });
 
 /** The PINs with which a person proves that a phone, an e-mail address or an authenticator is theirs. */
 @Component({
@@ -111,8 +113,14 @@ export class ValidationComponent extends AbstractComponent {
     return !!this.options.alternativeValidation;
   }
 
+  private get typed() {
+    const pins = Object.entries(this.frm.getRawValue());
+    const joined = pins.map(([name, text]) => [name, text.replace(/\s/g, '')]);
+    return Object.fromEntries(joined) as ReturnType<typeof this.frm.getRawValue>;
+  }
+
   get valid(): boolean {
-    const { phonePin, emailPin, googleAuthPin } = this.frm.getRawValue();
+    const { phonePin, emailPin, googleAuthPin } = this.typed;
     const typed: Record<number, string> = {
       [VALIDATION_PHONE]: phonePin,
       [VALIDATION_EMAIL]: emailPin,
@@ -134,7 +142,7 @@ export class ValidationComponent extends AbstractComponent {
     if (!this.valid || this.isSaving) return;
     this.isSaving = true;
     const { telefono, email } = this.options;
-    const validated = await this.auth.validate({ ...this.frm.getRawValue(), telefono, email });
+    const validated = await this.auth.validate({ ...this.typed, telefono, email });
     // Busy until it has gone: a second Enter must not send a PIN that is used up.
     if (validated) await this.close(validated);
     this.isSaving = false;
