@@ -1,4 +1,5 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
+import { GATEWAY_ACCOUNT } from '@app/pagos/pagos.schema';
 import { PRESTACION_REALIZADA } from '@core/constants/trips';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { monthText } from '@core/localization/month-text';
@@ -10,8 +11,6 @@ const { required } = Validators;
 
 const USER = '(idreg,nombre,apellidos,email,telefono,idRole,idAbstractRole)';
 const COMPANY = '(-created,updated,deleted)';
-const GATEWAY =
-  'gatewaysCredentials{idGatewayCredentials}(idreg,idEmpresa,gatewayId,cardsIds,enabled,storeIdentifier)';
 const place = (end: 'recogida' | 'destino') => [
   `ubicacion->${end}Ubicacion{servicio.${end}IdUbicacion}`,
   [`poblacion{${end}Ubicacion.idPoblacion=poblacion.idreg}(locality,aliasLocality)`],
@@ -58,7 +57,7 @@ export const colaboracionesSchema: EntitySchema<ColaboracionRow> = {
         [`empresa{vehiculo.idEmpresa}${COMPANY}`],
         'proveedor(idreg,alias,idVehiculo,idUser,idEmpresa,esConductor,vehiculoPropio)',
         [`user{proveedor.idUser}${USER}`],
-        GATEWAY,
+        GATEWAY_ACCOUNT,
       ],
     ],
     frm: new FormGroup({

@@ -1,11 +1,9 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
+import { GATEWAY_ACCOUNT } from '@app/pagos/pagos.schema';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { monthText } from '@core/localization/month-text';
 import { createdControls } from '@core/pages/search/created-search';
 import type { ComisionRow } from './comision.model';
-
-const GATEWAY =
-  'gatewaysCredentials{idGatewayCredentials}(idreg,idEmpresa,gatewayId,cardsIds,enabled,storeIdentifier)';
 
 interface Host {
   idFlota?: number | null;
@@ -33,7 +31,7 @@ export const comisionesSchema: EntitySchema<ComisionRow> = {
             'empresa{proveedor.idEmpresa}(-created,updated,deleted)',
           ],
         ],
-        GATEWAY,
+        GATEWAY_ACCOUNT,
       ],
     ],
   },
@@ -50,7 +48,7 @@ export const comisionesSchema: EntitySchema<ComisionRow> = {
       [
         'atributosVehiculo->requisitosVehiculo{idRequisitosVehiculo}',
         'servicio{prestacion.idServicio}(tipo,recogida,numVehiculos,trazabilidad)',
-        GATEWAY,
+        GATEWAY_ACCOUNT,
       ],
       'detalleFactura{idDetalleFactura}(idFactura)',
       ['factura{detalleFactura.idFactura}(numero)'],

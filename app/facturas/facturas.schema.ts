@@ -1,4 +1,5 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
+import { GATEWAY_ACCOUNT } from '@app/pagos/pagos.schema';
 import { estadosFactura, FACTURA_PENDIENTE } from '@core/constants/invoices';
 import { PAGO_EFECTIVO } from '@core/constants/payments';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
@@ -14,8 +15,6 @@ const amount = () => new FormControl(0);
 const UNUSED_OF_COMPANY =
   '-idCallCenter,idAtributosCliente,idRequisitosVehiculo,idRequisitosConductor,idCobroComisiones,telefono2,retenerIva,descuento,comision,cuentaContable,observaciones,created,updated,deleted';
 const COMPANY = 'idreg,tipo,entidad,razonSocial,codigo,email';
-const GATEWAY =
-  'gatewaysCredentials{idGatewayCredentials}(idreg,idEmpresa,gatewayId,cardsIds,enabled,storeIdentifier)';
 
 /** The list shows one side's counterpart; the back-end is asked for both companies. */
 export const bothCompanies = (field: string): string =>
@@ -30,7 +29,7 @@ export const facturasSchema: EntitySchema<FacturaRow> = {
       `empresa->empresaReceptora{idEmpresaReceptora}(${UNUSED_OF_COMPANY})`,
       `empresa->empresaEmisora{idEmpresaEmisora}(${UNUSED_OF_COMPANY})`,
       'user->creador{idCreador}(idreg,nombre,apellidos,idAbstractRole)',
-      GATEWAY,
+      GATEWAY_ACCOUNT,
       'detallesFactura->detalles',
       ['prestacion{detallesFactura.idPrestacion}'],
     ],
@@ -74,7 +73,7 @@ export const facturasSchema: EntitySchema<FacturaRow> = {
     relations: [
       `empresa->empresaReceptora{idEmpresaReceptora}(${COMPANY})`,
       `empresa->empresaEmisora{idEmpresaEmisora}(${COMPANY})`,
-      GATEWAY,
+      GATEWAY_ACCOUNT,
     ],
     orderBy: 'emision,numero',
     groupBy: 'mesVencimiento',

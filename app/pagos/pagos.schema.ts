@@ -5,7 +5,8 @@ import type { EntitySchema } from '@core/entity/entity-schema';
 import { readJson } from '@core/util/json';
 import type { PaymentCliente } from './pago.model';
 
-const ACCOUNT =
+/** The account through which something was paid. */
+export const GATEWAY_ACCOUNT =
   'gatewaysCredentials{idGatewayCredentials}(idreg,idEmpresa,gatewayId,cardsIds,enabled,storeIdentifier)';
 
 /** What the gateway says of the card comes as text. */
@@ -16,7 +17,7 @@ export const paymentsClientesSchema: EntitySchema<PaymentCliente> = {
   name: { singular: 'paymentCliente', plural: 'paymentsClientes' },
   detail: {
     route: 'payment-cliente/:id',
-    relations: ACCOUNT,
+    relations: GATEWAY_ACCOUNT,
     mapping: withMeta,
     frm: new FormGroup({
       idreg: new FormControl(),
@@ -28,7 +29,7 @@ export const paymentsClientesSchema: EntitySchema<PaymentCliente> = {
     headerTitle: 'generic.metodosPago',
     // Cards come from paying, not from here.
     addNewText: 'generic.metodosPago',
-    relations: ACCOUNT,
+    relations: GATEWAY_ACCOUNT,
     map: withMeta,
     orderBy: '-favorito,descripcion',
     filter: { pipe: 'descripcion', filterBehavior: 'local' },

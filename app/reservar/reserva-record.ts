@@ -12,7 +12,7 @@ import type { Servicio, TripCliente, TripPerson } from '@app/servicios/servicio.
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { RowGoneError } from '@core/api/api-error';
 import type { UserService } from '@core/auth/user.service';
-import { ATTR_ENTIDAD } from '@core/constants/attributes';
+import { ATTR_ENTIDAD, REQUIRED_OF } from '@core/constants/attributes';
 import { UBICACION_MI_DIRECCION } from '@core/constants/places';
 import { IMPORTE_PRECIO_CERRADO, TIPO_SERVICIO_RESERVA } from '@core/constants/trips';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
@@ -55,7 +55,6 @@ export interface ReservarInitialization {
   telefono?: string | null;
 }
 
-const REQUIRED = [ATTR_ENTIDAD.Cliente, ATTR_ENTIDAD.Persona, ATTR_ENTIDAD.Vehiculo, ATTR_ENTIDAD.Conductor];
 const NONE: readonly JsonFieldDefinition[] = [];
 
 /** First layer of the booking page: the trip, new, stored or copied, and what is sent of it. */
@@ -260,7 +259,7 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
 
   protected async definitionsFor(cliente?: TripCliente | null): Promise<RequisitosDefinitions> {
     const flotas = cliente ? (withFleets(cliente as never).flotasIds as number[]) : this.ownFlota;
-    await this.atributos.requestAtributosJsonFields(REQUIRED, flotas, 'union');
+    await this.atributos.requestAtributosJsonFields(REQUIRED_OF, flotas, 'union');
     const of = (entidad: ATTR_ENTIDAD) =>
       this.atributos.getCachedAtributosJsonFields(entidad, flotas, 'union') ?? NONE;
     const { Cliente, Persona, Vehiculo, Conductor } = ATTR_ENTIDAD;

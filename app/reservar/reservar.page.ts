@@ -9,6 +9,7 @@ import { PlaceListComponent } from '@app/mapas/shared/place-list.component';
 import { SearchAddressComponent } from '@app/mapas/shared/search-address.component';
 import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { TalkButtons } from '@app/voice-ip/shared/talk-buttons.component';
+import { QUESTIONS } from '@core/base/page-focus';
 import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
 import { UBICACION_AEROPUERTO } from '@core/constants/places';
 import { TIPO_SERVICIO_PARADA, TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
@@ -43,7 +44,6 @@ export const SLIDE_RECORRIDO = 1;
 export const SLIDE_CONFIRMAR = 2;
 
 /** What gives the focus back when it has gone. */
-const IN_FRONT = 'ion-alert, ion-action-sheet, ion-loading';
 /** Milliseconds within which what lay over the page gives the focus back. */
 const A_MOMENT = 600;
 /** Time for the last page to go before the next one comes. */
@@ -267,7 +267,7 @@ export class ReservarPage extends ReservaPrecios {
 
   private focusNext(goesOn: boolean): boolean {
     const host = this.elementRef.nativeElement;
-    if (this.search || host.closest('[aria-hidden=true]') || document.querySelector(IN_FRONT)) return false;
+    if (this.search || host.closest('[aria-hidden=true]') || document.querySelector(QUESTIONS)) return false;
     const { activeElement: active } = document;
     const isFree = !active || active === document.body || active.matches('.map-ground');
     if (!isFree && !goesOn) return true;

@@ -5,7 +5,7 @@ import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import { summarizeRoute } from '@app/mapas/shared/route-converters';
 import { reservasSchema } from '@app/reservar/reservas.schema';
 import { failureText, isUncertain } from '@core/api/api-error';
-import { ATTR_ENTIDAD, attrEntidadName } from '@core/constants/attributes';
+import { attrEntidadName, REQUIRED_OF } from '@core/constants/attributes';
 import { expectKeys, forgetKeys } from '@core/base/type-ahead';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
@@ -44,7 +44,6 @@ type Requisitos = Pick<
 
 /** Milliseconds after its pickup during which somebody who sends for a taxi may mean the same one. */
 const STILL_AWAITED = 15 * 60_000;
-const REQUIRED = [ATTR_ENTIDAD.Cliente, ATTR_ENTIDAD.Persona, ATTR_ENTIDAD.Vehiculo, ATTR_ENTIDAD.Conductor];
 
 /**
  * Everything about trips that outlives a screen. In layers, each on the one before: the rules
@@ -205,8 +204,8 @@ export class ServiciosService extends TripPagesService {
 
   /** What is asked of a vehicle, its driver and its passengers when nobody says otherwise; by every fleet, or these. */
   async defaultRequisitos(flotas?: readonly number[]): Promise<Requisitos> {
-    await this.atributos.requestAtributosJsonFields(REQUIRED, flotas, 'union');
-    const defaults = REQUIRED.map((entidad) => [
+    await this.atributos.requestAtributosJsonFields(REQUIRED_OF, flotas, 'union');
+    const defaults = REQUIRED_OF.map((entidad) => [
       `requisitos${attrEntidadName(entidad)}`,
       this.atributos.getDefaultAtributos(entidad, flotas, 'union'),
     ]);

@@ -5,8 +5,6 @@ import { serverClock } from '@core/util/server-clock';
 import { fullName } from '@core/util/text';
 import dayjs, { type Dayjs } from 'dayjs';
 
-export const DIAS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'] as const;
-
 /** When a driver works: the same hours on some days of every week, or from one moment to another. */
 export interface Turno extends EntityRow, ShiftTimes {
   idProveedor?: number | null;

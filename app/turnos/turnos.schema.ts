@@ -1,9 +1,9 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
-import { FRANJA_HORARIA } from '@core/constants/fleets';
+import { DIAS, FRANJA_HORARIA } from '@core/constants/fleets';
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { dateRangeValidator } from '@core/util/validators';
-import { DIAS, type Turno } from './turno.model';
+import { type Turno } from './turno.model';
 
 /** Whose shifts a page is about, as its address says. */
 export interface TurnosHost {

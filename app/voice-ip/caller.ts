@@ -1,3 +1,4 @@
+import { fullName } from '@core/util/text';
 import type { WhoIsCallingResult } from './voice-ip.model';
 
 export interface KnownCaller {
@@ -7,9 +8,6 @@ export interface KnownCaller {
   company?: string;
 }
 
-const nameOf = ({ nombre, apellidos }: { nombre?: string; apellidos?: string }) =>
-  `${nombre ?? ''} ${apellidos ?? ''}`.trim();
-
 /** Who is on the telephone, as a taxi is booked for them; nobody when it's neither passenger nor client. */
 export function callerOf({ persona, esCliente, user, empresa }: WhoIsCallingResult): KnownCaller | undefined {
   const company = empresa?.razonSocial;
@@ -17,10 +15,10 @@ export function callerOf({ persona, esCliente, user, empresa }: WhoIsCallingResu
     // Who travels for a company is booked by number: the company has other passengers too.
     const isOwnClient = !!persona.cliente && !persona.cliente.idEmpresa;
     const idCliente = (isOwnClient && persona.idCliente) || undefined;
-    return { name: nameOf(persona), idCliente, company };
+    return { name: fullName(persona), idCliente, company };
   }
   if (!esCliente) return undefined;
-  if (user) return { name: nameOf(user), idCliente: user.clientes?.[0]?.idreg, company };
+  if (user) return { name: fullName(user), idCliente: user.clientes?.[0]?.idreg, company };
   if (!empresa) return undefined;
   return {
     name: company ?? '',

@@ -1,3 +1,4 @@
+import { closeMicrophone } from '@core/plugins/web/voice-recorder';
 import { BehaviorSubject, Subject, type Subscription } from 'rxjs';
 import {
   CALL_REPORTS,
@@ -42,8 +43,6 @@ const ALL_MEDIA = { audio: true, video: true };
 /** Opens the microphone; fails with the browser's reason. */
 export const openMicrophone = (constraints: MediaStreamConstraints = { audio: true, video: false }) =>
   navigator.mediaDevices.getUserMedia(constraints);
-
-const closeMicrophone = (stream: MediaStream) => stream.getTracks().forEach((track) => track.stop());
 
 /** The library closes only what it has opened itself. */
 export function closeWithCall(stream: MediaStream, call: SipCall): void {

@@ -1,12 +1,10 @@
 import { timeOf } from '../util/timestamp';
-import { FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
+import { DIAS, FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
 import { serverClock } from '../util/server-clock';
 import type { Flag } from './driver-state';
 
-const DAYS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'] as const;
-
 /** What says when a shift is worked: a weekly band of hours or one range of dates. */
-export interface ShiftTimes extends Partial<Record<(typeof DAYS)[number], Flag>> {
+export interface ShiftTimes extends Partial<Record<(typeof DIAS)[number], Flag>> {
   horario: number;
   /** "HH:mm", for a weekly band. */
   horaInicio?: string | null;
@@ -31,7 +29,7 @@ function inBand(shift: ShiftTimes, now: Date): boolean {
   // A band that ends at or before its start reaches into the next day, so yesterday's counts too.
   const overnight = to[0] * 60 + to[1] <= from[0] * 60 + from[1] ? 1 : 0;
   return [0, -1].some((offset) => {
-    const day = DAYS[(at(now, offset, [12, 0]).getDay() + 6) % 7];
+    const day = DIAS[(at(now, offset, [12, 0]).getDay() + 6) % 7];
     return !!shift[day] && at(now, offset, from) <= now && now < at(now, offset + overnight, to);
   });
 }

@@ -1,7 +1,8 @@
 import { panelAround, type PanelWindow } from './panel-window';
 
-const OVERLAYS = 'ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover';
-const KINDS = ['ActionSheet', 'Alert', 'Loading', 'Modal', 'Popover'];
+/** The windows of the screen kit, as elements and in the names of their events. */
+export const OVERLAYS = 'ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover';
+export const OVERLAY_KINDS = ['ActionSheet', 'Alert', 'Loading', 'Modal', 'Popover'];
 
 type Overlay = HTMLElement & { focusTrap?: boolean; showBackdrop?: boolean };
 
@@ -24,7 +25,7 @@ export function uncoverPage(page: Document, goOn: (panel?: PanelWindow) => void)
     if (page.activeElement === page.body) goOn(panel);
   };
   // An overlay says that it has gone just before it goes and gives the focus back.
-  for (const kind of KINDS) {
+  for (const kind of OVERLAY_KINDS) {
     page.addEventListener(`ion${kind}DidDismiss`, ({ target }) => setTimeout(look, 0, panelAround(target)));
   }
 }

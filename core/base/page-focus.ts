@@ -1,5 +1,5 @@
 import { liesUnder, mayTakeFocus } from './panel-window';
-import { takeKeys } from './type-ahead';
+import { STOPS, takeKeys } from './type-ahead';
 import { FIELDS } from './typing';
 
 /** Milliseconds between two looks, within which what lay over a page gives the focus back, and until nobody waits any more. */
@@ -7,9 +7,8 @@ const LOOK = 50;
 const A_MOMENT = 400;
 const PATIENCE = 15_000;
 
-const ENTRY = ':is(button, input, textarea, a[href], [tabindex="0"]):not(:disabled, [tabindex="-1"])';
 /** What gives the focus back when it has gone. */
-const QUESTIONS = 'ion-alert, ion-action-sheet, ion-loading';
+export const QUESTIONS = 'ion-alert, ion-action-sheet, ion-loading';
 /** What stands beside a page and may have the hands. */
 const BESIDE = 'ion-popover, app-panel';
 
@@ -36,7 +35,7 @@ export function focusOn(element: HTMLElement | null | undefined): boolean {
 
 /** The first thing on a page that can be pressed or typed into; a page that is only read is scrolled by the keys. */
 export function focusFirst(page: Element): boolean {
-  const entries = [...page.querySelectorAll<HTMLElement>(ENTRY)];
+  const entries = [...page.querySelectorAll<HTMLElement>(STOPS)];
   if (entries.some((entry) => !entry.closest('ion-header') && focusOn(entry))) return true;
   const text = page.querySelector('ion-content')?.shadowRoot?.querySelector<HTMLElement>('[part=scroll]');
   if (text) Object.assign(text, { tabIndex: -1 }).style.outline = 'none';

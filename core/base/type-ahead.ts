@@ -10,7 +10,8 @@ const LOOK = 20;
 
 const QUESTIONS = 'ion-alert, ion-action-sheet';
 const KEYS = /^(.|Backspace|Enter|Tab|Arrow(Up|Down))$/u;
-const STOPS = ':is(button, input, textarea, a[href], [tabindex="0"]):not(:disabled, [tabindex="-1"])';
+/** Where the focus can stand. */
+export const STOPS = ':is(button, input, textarea, a[href], [tabindex="0"]):not(:disabled, [tabindex="-1"])';
 
 /** What is on its way, and what was typed for it by now. */
 interface Awaited {

@@ -13,6 +13,8 @@ export const LIBERAR_SIEMPRE = 2;
 /** Daily block of a fleet. */
 export const BLOQUEO_DIARIO_ABSOLUTO = 1;
 export const BLOQUEO_DIARIO_RELATIVO = 2;
+/** Columns of the days on which a shift or a tariff holds, from Monday on. */
+export const DIAS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'] as const;
 /** `horario`: a range of hours, or the whole day. */
 export const FRANJA_HORARIA = 0;
 export const TODO_EL_DIA = 1;

@@ -1,5 +1,6 @@
 import { HttpClient } from '@angular/common/http';
 import { inject, Injectable } from '@angular/core';
+import { isRecord } from '@core/util/json';
 import {
   provideTranslateService,
   TranslateLoader,
@@ -7,6 +8,8 @@ import {
   type TranslationObject,
 } from '@ngx-translate/core';
 import { catchError, map, Observable, of } from 'rxjs';
+
+const isSection = isRecord<TranslationObject>;
 
 /**
  * The dictionary of a language is the file shipped with the client with the back-end's texts over it,
@@ -34,7 +37,7 @@ export class DictionaryLoader implements TranslateLoader {
 
   /** Takes the back-end's texts of a language; until its file is there they wait for it. */
   edit(translate: TranslateService, isoCode: string, texts: unknown): void {
-    if (!isRecord(texts)) return;
+    if (!isSection(texts)) return;
     this.edited.set(isoCode, texts);
     const file = this.files.get(isoCode);
     if (file) translate.setTranslation(isoCode, overlay(file, texts));
@@ -49,12 +52,9 @@ function overlay(base: TranslationObject, over: TranslationObject = {}): Transla
   const merged = { ...base };
   for (const [key, value] of Object.entries(over)) {
     const below = Object.hasOwn(base, key) ? base[key] : undefined;
-    if (isRecord(value) && (below === undefined || isRecord(below)))
+    if (isSection(value) && (below === undefined || isSection(below)))
       merged[key] = overlay(below ?? {}, value);
-    else if (typeof value === 'string' && value && !isRecord(below)) merged[key] = value;
+    else if (typeof value === 'string' && value && !isSection(below)) merged[key] = value;
   }
   return merged;
 }
-
-const isRecord = (value: unknown): value is TranslationObject =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -21,6 +21,10 @@ export function safeJsonStringify(value: unknown): string {
   }
 }
 
+/** Neither a list nor a single value. */
+export const isRecord = <T extends object = Record<string, unknown>>(value: unknown): value is T =>
+  !!value && typeof value === 'object' && !Array.isArray(value);
+
 /** The value of a JSON text, and any other value as it is; nothing for a text that can't be read. */
 export function readJson(value: unknown): unknown {
   if (typeof value !== 'string') return value;

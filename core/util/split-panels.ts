@@ -1,3 +1,4 @@
+import { isRecord } from './json';
 export type PanelAxis = 'column' | 'row';
 /** The gap between two panels. */
 export type PanelResizer = 'a-b' | 'b-c';
@@ -174,6 +175,3 @@ export function mergePanelLayout<Layout extends PanelLayout>(
     },
   };
 }
-
-const isRecord = (value: unknown): value is object =>
-  !!value && typeof value === 'object' && !Array.isArray(value);

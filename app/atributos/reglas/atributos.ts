@@ -1,5 +1,6 @@
 import { ATTR_TIPO } from '@core/constants/attributes';
 import type { JsonFieldDefinition, JsonFieldType } from '@core/controls/json-fields/json-field';
+import { isRecord } from '@core/util/json';
 import type {
   Atributo,
   AtributosMode,
@@ -9,8 +10,7 @@ import type {
   IconoAtributo,
 } from '../atributo.model';
 
-const isRecord = (value: unknown): value is AtributosRecord =>
-  !!value && typeof value === 'object' && !Array.isArray(value);
+const isValues = isRecord<AtributosRecord>;
 
 /** What every row has; all else in it is an attribute, whether it has a definition or not. */
 const OF_THE_ROW: readonly string[] = ['idreg', 'created', 'updated', 'deleted'];
@@ -21,10 +21,10 @@ const attrNames = (values: AtributosRecord): string[] =>
 
 /** A value object from the back-end, which may come as JSON text; what can't be read has no values. */
 export function parseAtributos(value: unknown): AtributosRecord {
-  if (typeof value !== 'string') return isRecord(value) ? value : {};
+  if (typeof value !== 'string') return isValues(value) ? value : {};
   try {
     const parsed: unknown = JSON.parse(value);
-    return isRecord(parsed) ? parsed : {};
+    return isValues(parsed) ? parsed : {};
   } catch {
     return {};
   }
@@ -42,7 +42,7 @@ export function matchAtributos(required: unknown, candidate: unknown): boolean {
 
 /** Nothing in it that a record would miss. */
 export const isDefaultAtributos = (value: unknown): boolean =>
-  !isRecord(value) || attrNames(value).every((key) => BLANK.includes(value[key]));
+  !isValues(value) || attrNames(value).every((key) => BLANK.includes(value[key]));
 
 const COMBINE: Record<BooleanOperator, (values: readonly boolean[]) => boolean> = {
   or: (values) => values.includes(true),
@@ -61,7 +61,7 @@ export function mergeAtributos(
   mode: AtributosMode = 'union',
   { boolean: operator = 'or' }: { boolean?: BooleanOperator } = {},
 ): AtributosRecord {
-  const members = (list ?? []).map((member) => (isRecord(member) ? member : {}));
+  const members = (list ?? []).map((member) => (isValues(member) ? member : {}));
   const keys = new Set(members.flatMap(attrNames));
   const merged: AtributosRecord = {};
   for (const key of keys) {

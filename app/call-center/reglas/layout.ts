@@ -1,4 +1,5 @@
 import { type LayoutPanel, mergeLayout, type PanelsLayout } from '@core/pages/panels/panels-layout';
+import { isRecord } from '@core/util/json';
 
 /** Operators above calls and chats. */
 export interface InteractionsPanelsLayout extends PanelsLayout {
@@ -71,6 +72,3 @@ export function mergePreferences(
     isContrastarTitulos: flag('isContrastarTitulos'),
   };
 }
-
-const isRecord = (value: unknown): value is object =>
-  !!value && typeof value === 'object' && !Array.isArray(value);

@@ -1,9 +1,10 @@
 import { Component, inject } from '@angular/core';
 import { fleetInAddress } from '@app/flotas/shared/fleet-in-address';
+import { DIAS } from '@core/constants/fleets';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { HorarioFields } from './horario-fields.component';
-import { DIAS, type Tarifa } from './tarifa.model';
+import { type Tarifa } from './tarifa.model';
 import { wholeDay } from './tarifa-rules';
 import { TarifasService } from './tarifas.service';
 

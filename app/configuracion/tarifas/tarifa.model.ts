@@ -2,6 +2,7 @@ import type { Ubicacion } from '@app/mapas/direccion.model';
 import type { Poblacion } from '@app/poblaciones/poblacion.model';
 import type { Zona } from '@app/zonas/zona.model';
 import type { Flag } from '@core/auth/driver-state';
+import { type DIAS } from '@core/constants/fleets';
 import type { EntityRow, NEW } from '@core/entity/entity-schema';
 
 /** The whole day, or from one hour to another. */
@@ -12,8 +13,6 @@ export interface Horario {
   horaInicio: string;
   horaFin: string;
 }
-
-export const DIAS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'] as const;
 
 /** When a fleet's prices hold. */
 export interface Tarifa extends EntityRow, Horario, Record<(typeof DIAS)[number], Flag> {

@@ -1,12 +1,12 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { fleetParam, ofSameFleet } from '@app/flotas/shared/fleet-in-address';
-import { TODO_EL_DIA } from '@core/constants/fleets';
+import { DIAS, TODO_EL_DIA } from '@core/constants/fleets';
 import { TIPO_UBICACION_ZONA } from '@core/constants/places';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import type { MultiSelectMode } from '@core/pages/picker/picker-options';
 import { serverClock } from '@core/util/server-clock';
 import dayjs from 'dayjs';
-import { DIAS, ENDS, type Festivo, type PrecioTarifa, type Tarifa } from './tarifa.model';
+import { ENDS, type Festivo, type PrecioTarifa, type Tarifa } from './tarifa.model';
 import { placeKey, PLACES } from './tarifa-rules';
 
 const { min, required } = Validators;

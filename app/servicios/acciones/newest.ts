@@ -1,7 +1,8 @@
 import { failureText, isNotFound, RowGoneError } from '@core/api/api-error';
 import { isDifferent } from '@core/util/deep';
-import { differsFromPristine } from '@core/pages/detail/pristine';
+import { differs } from '@core/pages/detail/pristine';
 import { rebase } from '@core/pages/detail/rebase';
+import { isRecord } from '@core/util/json';
 import { toAsync } from '@core/util/streams';
 import type { Prestacion, Servicio } from '../servicio.model';
 import type { Step, TripRun } from './steps';
@@ -82,14 +83,9 @@ function show({ servicios }: TripRun, row: Servicio, isWhole = true) {
   servicios.modified.next({ entity: servicios.schema, row: servicios.clone(row), isWhole });
 }
 
-type Members = Record<string, unknown>;
-const differ = (one: unknown, other: unknown) => differsFromPristine({ of: one }, { of: other });
-const isRecord = (value: unknown): value is Members =>
-  !!value && typeof value === 'object' && !Array.isArray(value);
-
 /** Somebody has given another value to the same field. */
 function clashes(mine: unknown, base: unknown, now: unknown): boolean {
-  if (mine === undefined || !differ(base, mine) || !differ(base, now) || !differ(mine, now)) return false;
+  if (mine === undefined || !differs(base, mine) || !differs(base, now) || !differs(mine, now)) return false;
   if (Array.isArray(mine) && Array.isArray(base) && Array.isArray(now)) {
     const rowOf = (rows: unknown[], row: unknown) =>
       rows.find((one) => isRecord(one) && isRecord(row) && one['idreg'] === row['idreg']);

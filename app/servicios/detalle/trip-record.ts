@@ -2,7 +2,7 @@ import { computed, Directive, inject, signal } from '@angular/core';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { AtributosService } from '@app/atributos/atributos.service';
 import type { UserService } from '@core/auth/user.service';
-import { ATTR_ENTIDAD } from '@core/constants/attributes';
+import { ATTR_ENTIDAD, REQUIRED_OF } from '@core/constants/attributes';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { AppDetailComponent } from '@core/pages/detail/app-detail.component';
@@ -40,7 +40,6 @@ const readOnly = (view: TripView): TripView => ({
 /** Without a known way a trip is taken to last this long, in seconds. */
 const USUAL_RIDE = 3600;
 
-const REQUIRED = [ATTR_ENTIDAD.Cliente, ATTR_ENTIDAD.Persona, ATTR_ENTIDAD.Vehiculo, ATTR_ENTIDAD.Conductor];
 const NONE: readonly JsonFieldDefinition[] = [];
 
 /** First layer of a trip's screen: the trip, and what may be seen and done of it. */
@@ -78,7 +77,7 @@ export abstract class TripRecord extends AppDetailComponent<Servicio> {
   /** The trip can be worked with before the words for its requirements are there. */
   resolveAtributosDefinitions(): void {
     this.atributos
-      .requestAtributosJsonFields(REQUIRED, undefined, 'union')
+      .requestAtributosJsonFields(REQUIRED_OF, undefined, 'union')
       .catch((error: unknown) => console.warn(`${this.selector}: no attributes =>`, error));
   }
   /** Of every fleet: who drives has to see the child's seat that only some have. */

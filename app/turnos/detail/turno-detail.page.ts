@@ -1,12 +1,12 @@
 import { Component, inject } from '@angular/core';
 import { numberInAddress } from '@app/flotas/shared/fleet-in-address';
-import { FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
+import { DIAS, FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { TranslatePipe } from '@ngx-translate/core';
-import { conductorName, DIAS, isWeekly, type Turno, turnoToSave, withTimes } from '../turno.model';
+import { conductorName, isWeekly, type Turno, turnoToSave, withTimes } from '../turno.model';
 import { TurnosService } from '../turnos.service';
 
 const MINUTES = Array.from({ length: 12 }, (_, step) => step * 5);

@@ -1,12 +1,13 @@
 import { Component, inject } from '@angular/core';
 import type { Params } from '@angular/router';
+import { DIAS } from '@core/constants/fleets';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
 import { TranslatePipe } from '@ngx-translate/core';
-import { conductorName, DIAS, isWeekly, type Turno } from '../turno.model';
+import { conductorName, isWeekly, type Turno } from '../turno.model';
 import { TurnosService } from '../turnos.service';
 
 /** Who works when: the shifts of a fleet, or of one driver. */

@@ -1,6 +1,7 @@
 import { CAB_DEVICE_AUTOCAB } from '@core/constants/vehicles';
 import type { ListenerHandle } from '@core/plugins/native-host';
 import { deepClone } from '@core/util/deep';
+import { isRecord } from '@core/util/json';
 import { pause } from '@core/util/pause';
 import type {
   AutocabService,
@@ -31,8 +32,6 @@ const MUTE = 30_000;
 const PATIENCE = 2_000;
 const ATTEMPTS = 2;
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  !!value && typeof value === 'object' && !Array.isArray(value);
 const sameAddress = (a: string | null, b: string) => a?.toUpperCase() === b.trim().toUpperCase();
 const copyOf = ({ model, address, connected, light, raw }: CabStatusInfo): CabStatusInfo => ({
   model,

@@ -1,4 +1,4 @@
-const WINDOWS = ['ActionSheet', 'Alert', 'Loading', 'Modal', 'Popover'];
+import { OVERLAY_KINDS } from '@core/base/covered-page';
 
 /**
  * The browser keeps a popover above everything else. It makes way for a window of the screen kit that comes after
@@ -14,7 +14,7 @@ export function makeWay(popover: HTMLElement, show: () => void): () => void {
     if (inFront.delete(target) && !inFront.size && popover.isConnected) show();
   };
   const listen = (change: 'addEventListener' | 'removeEventListener') => {
-    for (const name of WINDOWS) {
+    for (const name of OVERLAY_KINDS) {
       document[change](`ion${name}WillPresent`, come);
       document[change](`ion${name}DidDismiss`, go);
     }

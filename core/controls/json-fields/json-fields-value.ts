@@ -1,3 +1,4 @@
+import { isRecord } from '@core/util/json';
 import type { JsonValues } from './json-field';
 
 /** A new object with the values of an object or of its JSON text; nothing gives an empty one. */
@@ -15,6 +16,3 @@ export function parseJsonFieldsValue(value: unknown): JsonValues {
 /** What goes to the form: the object itself, or its JSON text. */
 export const stringifyJsonFieldsValue = (values: JsonValues, stringifyValue: boolean): JsonValues | string =>
   stringifyValue ? JSON.stringify(values) : values;
-
-const isRecord = (value: unknown): value is JsonValues =>
-  !!value && typeof value === 'object' && !Array.isArray(value);

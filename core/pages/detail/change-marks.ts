@@ -1,6 +1,6 @@
 import type { FormGroup, FormGroupDirective } from '@angular/forms';
 import { fromEvent, type Subscription, take } from 'rxjs';
-import { differsFromPristine } from './pristine';
+import { differs } from './pristine';
 
 /** Milliseconds that what others have changed is marked at least, and that the mark takes to fade. */
 const SEEN_AFTER = 10_000;
@@ -98,4 +98,3 @@ export class ChangeMarks {
 }
 
 const name = ({ path }: Field) => path.join('.');
-const differs = (a: unknown, b: unknown) => differsFromPristine({ of: a }, { of: b });

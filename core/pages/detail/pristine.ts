@@ -37,3 +37,6 @@ const storedOtherwise = (a: unknown, b: unknown) =>
   isOneOfTwo(a) || isOneOfTwo(b) || isFigure(a, b) || isFigure(b, a)
     ? () => asStored(a) !== asStored(b)
     : undefined;
+
+export const differs = (one: unknown, other: unknown): boolean =>
+  differsFromPristine({ of: one }, { of: other });

@@ -1,10 +1,9 @@
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
 import { isSameContent } from '@core/entity/same-content';
-import { differsFromPristine } from './pristine';
+import { differs } from './pristine';
 
 type Members = Record<string, unknown>;
 
-const differs = (a: unknown, b: unknown) => differsFromPristine({ of: a }, { of: b });
 const isRecord = (value: unknown): value is Members =>
   !!value && typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype;
 /** Names something by its key, such as a town in a list of settings, or a pair of them. */

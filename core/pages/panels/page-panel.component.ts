@@ -21,6 +21,7 @@ import {
 import { ActivatedRoute, Router, type UrlTree } from '@angular/router';
 import type { AbstractComponent } from '@core/base/abstract-component';
 import { AlertQueue } from '@core/base/alert-queue';
+import { OVERLAYS } from '@core/base/covered-page';
 import { panelAround, type PanelPageOptions, PanelWindow, registerPanel } from '@core/base/panel-window';
 import { followScreen } from '@core/base/presence';
 import { matchRoute, overlayRoute } from '@core/base/route-match';
@@ -42,7 +43,6 @@ type Overlay = HTMLElement & {
   dismiss(data?: unknown, role?: string): Promise<boolean>;
 };
 
-const BLOCKING = 'ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover';
 /** By this class the kit knows an overlay beside which one may go on working. */
 const SHARES_FOCUS = 'ion-disable-focus-trap';
 const SLIDE = { duration: 543, easing: 'cubic-bezier(.32, .72, 0, 1)' };
@@ -317,7 +317,7 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
   }
 
   private block(overlay: Overlay): void {
-    if (!overlay.matches(BLOCKING)) return;
+    if (!overlay.matches(OVERLAYS)) return;
     this.blocking.add(overlay);
     this.setInert();
   }
@@ -333,7 +333,7 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
   /** Escape closes what lies over this panel, never over another one. */
   closeOverlay(event: Event): void {
     const overlay = [...this.blocking].at(-1) as Overlay | undefined;
-    if (!overlay && !document.querySelector(`app-panel > :is(${BLOCKING})`)) return;
+    if (!overlay && !document.querySelector(`app-panel > :is(${OVERLAYS})`)) return;
     event.stopPropagation();
     if (overlay?.backdropDismiss) void overlay.dismiss(undefined, 'backdrop');
   }

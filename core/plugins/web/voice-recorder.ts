@@ -23,7 +23,7 @@ let running: { recorder: MediaRecorder; pieces: Blob[]; since: number } | undefi
 const SPEECH = 24_000;
 
 const openMicrophone = async () => navigator.mediaDevices.getUserMedia({ audio: true });
-const closeMicrophone = (stream: MediaStream) => stream.getTracks().forEach((track) => track.stop());
+export const closeMicrophone = (stream: MediaStream) => stream.getTracks().forEach((track) => track.stop());
 
 const browserRecorder: VoiceRecorderSide = {
   canDeviceVoiceRecord: async () => ({
