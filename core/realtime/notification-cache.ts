@@ -175,8 +175,12 @@ export abstract class NotificationCache extends AppEntityService {
     return cached;
   }
 
+  /** The newest first, also of those of one second. */
   private sortCache() {
-    this.cache.rows.sort((a, b) => (createdOf(a) < createdOf(b) ? 1 : createdOf(a) > createdOf(b) ? -1 : 0));
+    this.cache.rows.sort((a, b) => {
+      const [one, other] = [createdOf(a), createdOf(b)];
+      return one === other ? b.idreg - a.idreg : one < other ? 1 : -1;
+    });
   }
 
   protected abstract executeQueueSoon(): void;

@@ -31,7 +31,8 @@ function notice(idreg: number, notified: Partial<Notified> = {}, type = 32, data
         idreg: idreg + 200,
         idNotificationType: type,
         data: JSON.stringify({ idPresupuesto: String(idreg), nombre: '<b>Ana</b>', ...data }),
-        created: `2026-05-01 10:00:${String(idreg).padStart(2, '0')}`,
+        // Two in each second.
+        created: `2026-05-01 10:00:${String(idreg >> 1).padStart(2, '0')}`,
         notificationType: {
           idLocalize: 1,
           description: '',
@@ -121,11 +122,11 @@ describe('NotificationsService', () => {
     const log: string[] = [];
     push.notificationReceivedSubject.subscribe(({ idreg }) => log.push(`new ${idreg}`));
     push.notificationUpdatedSubject.subscribe(({ idreg }) => log.push(`changed ${idreg}`));
-    await arrive(notice(1), notice(3));
-    await arrive(notice(2), notice(1, { attended: '2026-05-01 11:00:00' }));
+    await arrive(notice(1), notice(2));
+    await arrive(notice(3), notice(1, { attended: '2026-05-01 11:00:00' }));
     // A copy that was on its way for long changes nothing back.
     await arrive(notice(1));
-    expect(log).toEqual(['new 1', 'new 3', 'new 2', 'changed 1', 'changed 1']);
+    expect(log).toEqual(['new 1', 'new 2', 'new 3', 'changed 1', 'changed 1']);
     expect([ids(), push.unattendedCount]).toEqual([[3, 2, 1], 2]);
   });
 
