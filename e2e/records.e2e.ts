@@ -64,6 +64,18 @@ test('without network a save says so and keeps everything', async ({ page, conte
   expect(await stored(backend)).toMatchObject({ nativeName: 'Català central' });
 });
 
+test('a record that has to stay says why', async ({ page, backend }) => {
+  await openRecord(page);
+  const message = 'Hay usuarios con este idioma';
+  const body = { http_code: 409, api_code: 409, message };
+  await backend.answer({ method: 'DELETE', path: 'lang', status: 409, body });
+  await page.locator('#deleteRowButton').click();
+  await page.locator('#AlertButtonYes').click();
+  await expect(page.getByRole('alertdialog')).toContainText(message);
+  await button(page, 'Aceptar').click();
+  await expect(record(page)).toBeVisible();
+});
+
 test('the browser asks before a closed or reloaded window takes along what was typed', async ({ page }) => {
   await openRecord(page);
   await field(page, 1).click();

@@ -1,5 +1,5 @@
 import { expect, goTo, signIn, test } from './harness';
-import { answer, press, trip, twoVehicles, vehicle, vehiclesOf } from './trips';
+import { answer, press, type Row, trip, twoVehicles, vehicle, vehiclesOf } from './trips';
 
 test('a vehicle is driven and paid for, and a second console follows it while it writes', async ({
   page,
@@ -98,4 +98,16 @@ test('a client pays by app with another card, refused first, and keeps it', asyn
     .toMatchObject({ store: 1, descripcion: 'Tarjeta nueva' });
   await expect.poll(async () => (await vehiclesOf(backend, id)).map(({ pagada }) => pagada)).toEqual([1, 1]);
   await expect(payment).toHaveCount(0);
+});
+
+test('a driver who gives a trip back is not told that it is gone', async ({ page, backend }) => {
+  const id = await twoVehicles(backend, 2);
+  const own = (await backend.rows<Row>('proveedores')).find(({ idUser }) => idUser === 6)!;
+  const [{ idreg }] = await vehiclesOf(backend, id);
+  await backend.putRows('prestaciones', { idreg, idProveedor: own.idreg });
+  await signIn(page, 'conductor');
+  await goTo(page, `/servicio/${id}`);
+  await press(page, 1, 'Rechazar');
+  await expect(trip(page)).toHaveCount(0);
+  await expect(page.locator('ion-alert')).toHaveCount(0);
 });

@@ -31,6 +31,11 @@ export function savingTrip(values: Values, before: Row | undefined, { store, use
   const refusal = isAtOnce ? refusalOf(store, values) : undefined;
   if (refusal) throw apiError(400, 474, refusal);
   freeCoupons(store, before, values['cuponesUsers'] as Values[] | undefined);
+  // Whoever was to drive a vehicle that is taken off hears that nobody waits for him.
+  for (const { idreg } of (values['prestaciones'] ?? []) as Values[]) {
+    const vehicle = before && store.table('prestaciones').get(-Number(idreg));
+    if (vehicle) tellAbout(store, before, 7, driverOf(store, vehicle), { by: user, vehicle });
+  }
   return before ? without(values, OF_ACTIONS.trip) : { ...values, estado: 0 };
 }
 

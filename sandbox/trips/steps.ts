@@ -103,6 +103,7 @@ function tellPaid(taking: Taking): void {
 }
 
 const edited = (field: string, ...names: string[]): Step => ({
+  unless: ({ vehicle }) => !!vehicle['idDetalleFactura'],
   changes: ({ sent }) => pick(sent, ...names),
   tells: (taking) => {
     const { store, trip, vehicle, sent, by } = taking;

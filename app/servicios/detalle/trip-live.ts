@@ -79,11 +79,19 @@ export abstract class TripLive extends TripRecord {
     // It has become somebody else's trip. Under another page this one goes when it is in front again.
     if (this.wasInvolved && !isInvolved && this.isInFront) {
       this.wasInvolved = false;
-      const why = isCancelled(row) ? 'notification.ALERTA_SERVICIO_CANCELADO' : 'servicio.enOtrasManos';
-      const interpolateMessage = { idServicio: row.idreg };
-      void this.showAlert({ header: 'common.Atencion', message: why, interpolateMessage });
+      // Whoever gave it back knows.
+      if (row.idModifier !== service.user.idreg) this.tellGone();
       void this.goBack();
     } else this.wasInvolved ||= isInvolved;
+  }
+
+  private tellGone(): void {
+    const { row } = this;
+    const message = isCancelled(row) ? 'notification.ALERTA_SERVICIO_CANCELADO' : 'servicio.enOtrasManos';
+    void this.showAlert({
+      ...{ header: 'common.Atencion', message },
+      interpolateMessage: { idServicio: row.idreg },
+    });
   }
 
   /** A payment that was begun here and left half-way is no payment. Another one may be open in another window. */

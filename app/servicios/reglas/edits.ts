@@ -59,8 +59,10 @@ export const canEditLlegada = ({ user }: TripContext, servicio: Servicio): boole
   servicio.estado === SERVICIO_EN_CURSO;
 
 export function canEditImporte({ user }: TripContext, servicio: Servicio, prestacion: Prestacion): boolean {
-  if (user.isSuper) return !prestacion.idDetalleFactura;
-  const { idProveedor, tipoImporte, pagada, estado } = prestacion;
+  const { idDetalleFactura, idProveedor, tipoImporte, pagada, estado } = prestacion;
+  // What has been billed is put right on the invoice.
+  if (idDetalleFactura) return false;
+  if (user.isSuper) return true;
   const isOurs = idProveedor ? drivesForUs(user, prestacion) : esFlotaAsignada(user, servicio, prestacion);
   const [first, last] = isStaff(user)
     ? [PRESTACION_PENDIENTE, PRESTACION_ANULADA]

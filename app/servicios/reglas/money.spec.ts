@@ -340,6 +340,7 @@ describe('corrections', () => {
     [true, 'admin', {}],
     [true, 'admin', { estado: 9 }],
     [false, 'admin', { pagada: 1 }],
+    [false, 'admin', { estado: 8, idDetalleFactura: 1 }],
     [false, 'admin', drivenBy(51, 6, 2)],
     [true, 'conductor', { ...drivenBy(), estado: 3 }],
     [false, 'conductor', { ...drivenBy(), estado: 2 }],

@@ -1,5 +1,5 @@
 import { booleanAttribute, Component, inject, Input, ViewEncapsulation } from '@angular/core';
-import { UNKNOWN_OUTCOME } from '@core/api/api-error';
+import { failureText, UNKNOWN_OUTCOME } from '@core/api/api-error';
 import { IonButton, IonContent, IonFooter, IonIcon, IonSpinner, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -120,6 +120,8 @@ export class RecordFrame {
   }
 
   delete(): void {
-    this.record.deleteRow().catch((error: unknown) => this.record.showError({ error }));
+    this.record
+      .deleteRow()
+      .catch((error: unknown) => this.record.showError({ error, message: failureText(error) }));
   }
 }
