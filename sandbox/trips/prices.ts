@@ -31,11 +31,17 @@ export function fare(kilometres: number, recogida: string, isAirport = false, ta
 export interface TripPrices {
   /** What the meter would show. */
   meter: number;
-  /** Agreed beforehand; rounded up to half a euro, and 0 where prices aren't fixed. */
+  /** Agreed beforehand, and 0 where prices aren't fixed. */
   closed: number;
   /** For clients who pay by tariff. */
   tariff: number;
 }
+
+/** Agreed beforehand: rounded up to half a euro. */
+export const closedPrice = (meter: number): number => Math.ceil(meter * 2.1) / 2;
+
+/** For whoever pays by tariff, where the fleet has set no price for the way. */
+export const usualTariff = (meter: number): number => cents(meter * 0.92);
 
 const KINDS: Readonly<Record<number, keyof TripPrices>> = { 2: 'closed', 3: 'tariff' };
 
@@ -57,7 +63,7 @@ export function tripPrices(store: Store, trip: Row | Values): TripPrices {
   const meter = fare(driveBetween(from, to).distance, String(trip['recogida']), isAirport);
   return {
     meter,
-    closed: hasClosedPrice(store, trip) ? Math.ceil(meter * 2.1) / 2 : 0,
-    tariff: tariffPrice(store, trip) ?? cents(meter * 0.92),
+    closed: hasClosedPrice(store, trip) ? closedPrice(meter) : 0,
+    tariff: tariffPrice(store, trip) ?? usualTariff(meter),
   };
 }

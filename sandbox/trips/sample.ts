@@ -2,7 +2,7 @@ import { SampleInvoices } from '../billing/sample.ts';
 import type { Row, Seed, Values } from '../engine/entity.ts';
 import { needValues } from '../entities/atributos.ts';
 import { FLEETS } from '../entities/flotas.ts';
-import { fare } from './prices.ts';
+import { closedPrice, fare, usualTariff } from './prices.ts';
 import { clientsByFleet, Drivers, Places } from './demand.ts';
 import { driveBetween, positionOf } from './route.ts';
 import { owedFor, shareOf } from './shares.ts';
@@ -79,7 +79,7 @@ interface Made extends Plan {
   state: number;
   recogida: string;
   created: string;
-  price: number;
+  meter: number;
   /** Minutes from now. */
   end: number;
 }
@@ -153,7 +153,7 @@ class SampleTrips {
     const end = minutes + Math.ceil(drive.duration / 60);
     const isAirport = from['infraestructura'] === AIRPORT;
     const recogida = this.at(minutes);
-    const price = fare(drive.distance, recogida, isAirport);
+    const meter = fare(drive.distance, recogida, isAirport);
     const created = this.past(type === BOOKING ? minutes - random.int(90, 5 * DAY) : minutes - 2);
     const vehicles = isHailed(type) || random.chance(0.92) ? 1 : random.int(2, 3);
     const state = this.stateFor(type, minutes, end);
@@ -164,7 +164,7 @@ class SampleTrips {
       created,
     });
 
-    const made: Made = { ...plan, idServicio, state, recogida, created, price, end };
+    const made: Made = { ...plan, idServicio, state, recogida, created, meter, end };
     const states = Array.from({ length: vehicles }, (_, index) => this.vehicle(made, index + 1));
     if (state === PENDING && type === BOOKING && random.chance(0.1)) {
       for (const later of [30, 60]) {
@@ -210,7 +210,8 @@ class SampleTrips {
     const isDone = estado === DONE;
     const company = this.companies.get(Number(client?.['idEmpresa']));
     const tipoImporte = this.priceKind(company, type);
-    const importe = estado === ANNULLED || (tipoImporte === METER && !isDone) ? 0 : trip.price;
+    const importe =
+      estado === ANNULLED || (tipoImporte === METER && !isDone) ? 0 : priceBy(tipoImporte, trip.meter);
     const isPaid = isDone && !company?.['pagoDemorado'] && importe > 0 && random.chance(0.9);
     const traveller = random.chance(0.2) ? this.travellers.get(client?.idreg) : undefined;
     const vehicle = add('prestaciones', {
@@ -360,6 +361,8 @@ class SampleTrips {
   }
 }
 
+const priceBy = (tipoImporte: number, meter: number) =>
+  tipoImporte === CLOSED ? closedPrice(meter) : tipoImporte === TARIFF ? usualTariff(meter) : meter;
 const byKey = (rows: readonly Row[]) => new Map(rows.map((row) => [row.idreg, row]));
 const isHailed = (type: number) => type === STAND || type === STREET;
 const fiveMinutes = (clock: Date) => Math.floor((clock.getHours() * 60 + clock.getMinutes()) / 5) * 5;

@@ -125,6 +125,14 @@ test('a cancelled trip keeps what was agreed, and can be brought back', async ()
   );
 });
 
+test('who opens a booking of a company with a tariff is asked for the price that it has', async () => {
+  const isByTariff = (one: Loose) => one.tipoImporte === 3 && one.importe > 0;
+  const { idServicio, importe } = row('prestaciones', isByTariff);
+  const trip = await send('super', 'GET', `servicio?id=${idServicio}&${WHOLE}`);
+  const { prestaciones } = await send('super', 'POST', 'servicios.validateFecha', trip);
+  assert.equal(prestaciones[0].importe, importe);
+});
+
 test('a quote is made, issued and accepted', async () => {
   // What it costs isn't for the client to say.
   const prestaciones = [{ idreg: 'new', numVehiculo: 1, tipoPasajero: 0, importe: 1, tipoImporte: 4 }];
