@@ -55,8 +55,7 @@ test('a taxi to the airport and back is booked from the keyboard alone', async (
     await new Promise((resolve) => setTimeout(resolve, 1500));
     await route.fallback();
   });
-  await page.locator('#AlertButtonYes').click();
-  await expect(booking(page).locator('#recogidaTrackingNum input')).toBeFocused();
+  await page.locator('#AlertButtonYes').press('Enter');
   await page.keyboard.type('VY1234');
   await page.keyboard.press('Enter');
   await new Keyboard(page).at(button(page, 'nextSlideToConfirmar'), 'Enter');
@@ -185,6 +184,17 @@ test('a copy keeps who travels, a refused day is said, and whoever edits hears o
   await agree();
   await expect(button(page, 'saveRowButton')).toBeDisabled();
 
+  await button(page, 'dismissModalButton').click();
+  await page.locator('#AlertButtonYes').click();
+  await expect(page.locator('app-reservar')).toHaveCount(0);
+
+  // The way back is for a day that somebody says, although the present would do.
+  await goTo(page, `/reservar/${source.idreg}?programarVuelta=true`);
+  const keyboard = new Keyboard(page);
+  await keyboard.at(button(page, 'nextSlideToRecorrido'), 'Enter');
+  await keyboard.at(button(page, 'nextSlideToConfirmar'), 'Enter');
+  await expect(button(page, 'saveRowButton')).toBeEnabled();
+  await expect(booking(page).locator('#fechaRecogida button').first()).toBeFocused();
   await button(page, 'dismissModalButton').click();
   await page.locator('#AlertButtonYes').click();
   await expect(page.locator('app-reservar')).toHaveCount(0);

@@ -44,6 +44,8 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
   validFechaRecogida = false;
   /** The day has been chosen, and what it costs is still being worked out. */
   protected asksFecha = false;
+  /** Somebody has said it: what a way back begins with is only the present. */
+  protected hasFecha = false;
   /** Why the back-end has refused it. */
   protected fechaRefusal = '';
   /** The day was chosen for a way that has come to nothing, and is asked about with the next one. */
@@ -62,6 +64,7 @@ export abstract class ReservaPrecios extends ReservaRecorrido {
 
   /** Whoever books has chosen it, maybe before the page has settled. */
   onFechaRecogidaChange(): void {
+    this.hasFecha = true;
     this.validationRequired = true;
     if ((this.isDuplicada || this.isVuelta) && timeOf(this.row.recogida) < serverClock.now().getTime()) {
       this.newestDate.begin();

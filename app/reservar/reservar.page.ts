@@ -16,6 +16,7 @@ import { TIPO_SERVICIO_PARADA, TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } 
 import { FormControlsBarrel } from '@core/controls/form-controls';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import type { Timer } from '@core/base/abstract-component';
+import { expectKeys } from '@core/base/type-ahead';
 import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import type { RowPatchOptions } from '@core/pages/detail/detail-form';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
@@ -294,7 +295,8 @@ export class ReservarPage extends ReservaPrecios {
       }
       default: {
         // A day that was chosen stands, also while an address is missing by which it could be judged.
-        if (!this.validFechaRecogida && !this.asksFecha && !this.lacksWay) return '#fechaRecogida button';
+        const isRefused = !this.validFechaRecogida && !this.asksFecha && !this.lacksWay;
+        if (isRefused || (this.isVuelta && !this.hasFecha)) return '#fechaRecogida button';
         const empty = this.trazabilidadFields.findIndex((name) => !this.frm.value[metaFieldPrefix + name]);
         return empty >= 0 ? `.reference:nth-of-type(${empty + 1}) input` : '#saveRowButton';
       }
@@ -430,6 +432,8 @@ export class ReservarPage extends ReservaPrecios {
         isRisky: true,
         cssClass: 'offers',
       }));
+    // What is typed now is for the way back, and not for the page below.
+    if (wants) expectKeys({ hasEnter: true, selector: 'app-reservar' });
     await this.close();
     if (wants) this.goOn(() => this.service.programarVuelta(trip));
   }

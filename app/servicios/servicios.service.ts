@@ -110,7 +110,7 @@ export class ServiciosService extends TripPagesService {
       telefono: options.telefono || undefined,
     };
     if (cliente?.idreg) this.cliente = cliente;
-    expectKeys({ hasEnter: true });
+    expectKeys({ hasEnter: true, selector: 'app-reservar' });
     const path = cliente ? ['/reservar/new', cliente.idreg ?? 'null'] : ['/reservar/new'];
     this.reservarLoader = await this.presentLoader('common.loading');
     const opened = await this.navigate(path, { queryParams }).catch(() => false);

@@ -21,22 +21,24 @@ interface Awaited {
   until: number;
   /** What confirms before anything was typed is meant for the page, too. */
   hasEnter: boolean;
+  /** The page that it is, where others are entered on the way. */
+  selector?: string;
   /** It comes where the hands are. */
   isHere?: boolean;
-  /** It is there, and the keys are being pressed. */
-  isThere?: boolean;
+  /** Somebody presses the keys, or will say who does. */
+  isTaken?: boolean;
 }
 
 let awaited: Awaited | undefined;
 
 /** A page opens in which one types at once. Whoever doesn't wait for it loses no key. */
-export function expectKeys({ hasEnter = false } = {}): void {
+export function expectKeys({ hasEnter = false, ...more }: Partial<Awaited> = {}): void {
   if (!awaited) {
     addEventListener('keydown', keep, { capture: true });
     addEventListener('pointerdown', forgetKeys, { capture: true });
   }
   const until = Date.now() + PATIENCE;
-  awaited = { keys: awaited?.keys ?? [], from: document.activeElement, until, hasEnter };
+  awaited = { keys: awaited?.keys ?? [], from: document.activeElement, until, hasEnter, ...more };
 }
 
 /** What is about to be shown is typed into at once; should it not come, the keys are free again. */
@@ -92,6 +94,7 @@ export function goOnTyping(): void {
   setTimeout(() => {
     if (!mine || awaited !== mine) return;
     mine.until = Date.now() + A_MOMENT;
+    mine.isTaken = false;
     void takeKeys(document.body);
   });
 }
@@ -99,8 +102,8 @@ export function goOnTyping(): void {
 /** The hands are on a page: it gets what was typed for it, in its order and before what is typed now. */
 export async function takeKeys(page: Element): Promise<void> {
   const mine = awaited;
-  if (!mine || mine.isThere || page.contains(mine.from)) return;
-  mine.isThere = true;
+  if (!mine || mine.isTaken || page.contains(mine.from) || !page.matches(mine.selector ?? '*')) return;
+  mine.isTaken = true;
   while (awaited === mine && mine.keys.length) {
     const { activeElement: active } = document;
     if (active && active !== document.body && page.contains(active))

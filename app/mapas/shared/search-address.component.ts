@@ -160,7 +160,12 @@ export class SearchAddressComponent extends AbstractComponent {
     this.searchResults = predictions ?? [];
     // What found nothing, or failed, can be asked again.
     if (!predictions?.length) this.searched = undefined;
-    if (this.ahead) this.later(0, () => this.places.focusAt(this.ahead - 1));
+    if (this.ahead) this.later(0, () => this.goAhead());
+  }
+
+  private goAhead(): void {
+    if (this.ahead) this.places.focusAt(this.ahead - 1);
+    this.ahead = 0;
   }
 
   private get isListed(): boolean {
@@ -178,7 +183,7 @@ export class SearchAddressComponent extends AbstractComponent {
   onSearchSubmit(event?: Event): void {
     event?.preventDefault();
     void this.keyboard.hide();
-    if (this.ahead && !this.isListed) this.answerAhead(this.ahead - 1);
+    if (this.ahead) this.answerAhead(this.ahead - 1);
     else if (!this.points.length) void this.takeOnly();
   }
 

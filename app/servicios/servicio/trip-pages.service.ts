@@ -5,6 +5,7 @@ import { MapsService } from '@app/mapas/maps.service';
 import { toLatLngLiteral } from '@app/mapas/shared/lat-lng';
 import type { ActiveComponent } from '@core/base/active-components.service';
 import { openPage } from '@core/base/open-page';
+import { expectKeys } from '@core/base/type-ahead';
 import { openRecord } from '@core/entity/open-record';
 import { readJson } from '@core/util/json';
 import type { Servicio, Ubicacion } from '../servicio.model';
@@ -38,6 +39,7 @@ export abstract class TripPagesService extends TripRequestsService {
 
   private async openCopy({ idreg }: Servicio, queryParams: Record<string, boolean>): Promise<boolean> {
     if (!(Number(idreg) > 0)) return false;
+    expectKeys({ hasEnter: true, selector: 'app-reservar' });
     const loader = await this.presentLoader('servicios.duplicando');
     try {
       return !!(await this.navigate(['/reservar', idreg], { queryParams }));

@@ -222,8 +222,8 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     const timestamp = this.pickRowTimestamp;
     this.isPickRowMode = false;
     this.pickRowTimestamp = undefined;
-    // Whoever has chosen types on for the next question.
-    expectKeys();
+    // Whoever has chosen types on for the next question, which may be on another page than the one below.
+    expectKeys({ hasEnter: true, isTaken: true });
     await this.closeComponent();
     pickRowNotify.next({ model: this.model, row, timestamp });
     goOnTyping();

@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import {
   type AfterViewInit,
+  ApplicationRef,
   booleanAttribute,
   Component,
   ContentChild,
@@ -143,6 +144,7 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   private readonly fleets = inject(FleetNames);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
+  private readonly app = inject(ApplicationRef);
   private readonly resized = new ResizeObserver(([{ contentRect }]) => this.follow(contentRect.width));
 
   /** Whose list it is, for those who look after several fleets. */
@@ -245,14 +247,13 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   protected async onEnter(event: Event): Promise<void> {
     const { list } = this;
     const isOnly = () => list.isPickRowMode && list.shown.count === 1;
-    const isFound = this.isApplied && !list.loading && isOnly();
+    const isFound = this.isApplied && !this.isSearching && isOnly();
     if (!isFound) list.searchbarKeyUp(event as KeyboardEvent);
     if (!list.isPickRowMode) return;
     const until = Date.now() + A_BREATH;
-    const isThere = () => !list.loading && (!!nextKey() || Date.now() > until);
-    if (!isFound && !(await keepKeysUntil(isThere))) return;
+    if (!isFound && !(await this.found(() => !!nextKey() || Date.now() > until))) return;
     // Whoever goes on in the list, unseen, chooses there.
-    const isChoosing = /^(ArrowDown|Enter)$/.test(nextKey() ?? '');
+    const isChoosing = !isFound && /^(ArrowDown|Enter)$/.test(nextKey() ?? '');
     if (isOnly() && !isChoosing) list.selectRow(list.shown.groups[0].rows[0]);
     void takeKeys(this.host);
   }
@@ -262,10 +263,23 @@ export class ListFrame implements AfterViewInit, OnDestroy {
     const { list, isApplied } = this;
     list.match = this.searchInput?.value ?? '';
     // A list that follows what happens may be read again meanwhile.
-    const isThere = () => !list.loading || (isApplied && !list.isPickRowMode && !!list.shown.count);
-    if (!(isApplied && isThere()) && !(await keepKeysUntil(isThere))) return;
+    const isThere = !this.isSearching || (!list.isPickRowMode && !!list.shown.count);
+    if (!(isApplied && isThere) && !(await this.found())) return;
     this.rows.focusFirst();
     void takeKeys(this.host);
+  }
+
+  /** Settles when the rows are those of the search, and drawn; false when somebody has given it up. */
+  private async found(isReady = () => true): Promise<boolean> {
+    // What is searched for is known once the list has been checked.
+    this.app.tick();
+    const isFound = await keepKeysUntil(() => !this.isSearching && isReady());
+    this.app.tick();
+    return isFound;
+  }
+
+  private get isSearching(): boolean {
+    return this.list.loading || this.list.isSearchDue;
   }
 
   /** The list has heard of what stands in the search. */

@@ -42,6 +42,8 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
   /** The text of the last server search by words. */
   matchSearch?: string;
   isLocalFilterStillRequired?: boolean;
+  /** The server is about to be searched. */
+  isSearchDue = false;
   /** What the search in force is, in words. */
   searchInfo = '';
   /** Values of the advanced search form, once something was searched with it. */
@@ -165,7 +167,11 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
   /** Rows are filtered while the view is being checked: the search they ask for starts after it, and once. */
   searchBackendSoon(text?: string | null): void {
     this.lastMatch = text ?? '';
-    this.later(0, () => this.filterToBackend(text));
+    this.isSearchDue = true;
+    this.later(0, () => {
+      this.isSearchDue = false;
+      this.filterToBackend(text);
+    });
   }
 
   searchbarKeyUp(event: KeyboardEvent): void {
