@@ -8,6 +8,7 @@ import { timestamp } from '../engine/store.ts';
 import { agreementOf } from '../entities/colaboraciones.ts';
 import { ownsFleet } from '../entities/own-fleet.ts';
 import { answerEntity } from '../http/api.ts';
+import { at } from '../trips/export.ts';
 
 const BOTH_FLEETS = stringifyRelations([
   'flotas->flotaEmisora{idFlotaEmisora}(idreg,nombre)',
@@ -29,8 +30,6 @@ export const colaboracion = action('GET colaboracion', (call) => {
 const TYPES = ['', 'Prestación de servicios', 'Variable App', 'Variable Flota', 'Colaboración'].concat(
   ...['Penalización', 'Cliente', 'Comercial'],
 );
-const at = (row: Values, path: string): Cell =>
-  path.split('.').reduce<unknown>((value, name) => (value as Values | null)?.[name], row) as Cell;
 
 const COLUMNS: readonly (Column & { read: (row: Values) => Cell })[] = [
   { title: 'Fecha', width: 17, read: (row) => new Date(String(row['created']).replace(' ', 'T')) },

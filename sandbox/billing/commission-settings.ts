@@ -1,14 +1,5 @@
-import { group, SEARCH_BAR, set, thisMonth } from '../trips/settings.ts';
+import { group, SEARCH_BAR, set, thisMonth, VIEW } from '../data/list-settings.ts';
 import { dayText } from '../../core/util/timestamp.ts';
-
-const VIEW = {
-  current: 'list-table',
-  visible: true,
-  values: {
-    items: { name: 'list-items', label: 'listSettings.vistaLista' },
-    tabla: { name: 'list-table', label: 'listSettings.vistaTabla' },
-  },
-};
 
 const daysAgo = (days: number) => dayText(new Date(Date.now() - days * 86_400_000));
 

@@ -1,5 +1,5 @@
 import type { Content } from 'pdfmake';
-import { day, euros, percent, printed, table } from '../documents/print.ts';
+import { day, euros, percent, printed, table, text } from '../documents/print.ts';
 import type { Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import type { FileAnswer } from '../trips/export.ts';
@@ -17,7 +17,6 @@ const PAYMENTS = [
   '',
   'Pasarela',
 ];
-const text = (value: unknown) => (value === null || value === undefined ? '' : String(value));
 
 export const linesOf = (store: Store, invoice: Row): Row[] =>
   [...store.table('detallesFactura').by('idFactura', invoice.idreg)].sort(

@@ -1,4 +1,4 @@
-import { group, inState, SEARCH_BAR, set, thisMonth } from '../trips/settings.ts';
+import { group, inState, SEARCH_BAR, set, thisMonth } from '../data/list-settings.ts';
 
 const print = (name: string, label: string, icon: string) => ({ name, label, icon: { value: icon } });
 const state = (name: string, value: number) =>

@@ -1,14 +1,4 @@
-const view = {
-  current: 'list-table',
-  visible: true,
-  values: {
-    items: { name: 'list-items', label: 'listSettings.vistaLista' },
-    tabla: { name: 'list-table', label: 'listSettings.vistaTabla' },
-  },
-};
-
-const SEARCH_BAR = { itemsPerPage: 100, splitPipeWords: true, concatPipeWords: 'AND', ignoreCase: true };
-const set = (label: string, fields: string) => ({ label, fields, value: true });
+import { SEARCH_BAR, set, VIEW } from './list-settings.ts';
 
 const ROLE = { name: 'role', label: 'generic.role', fields: 'user.role.name', orderBy: 'user.idRole' };
 const FLEET = {
@@ -39,7 +29,7 @@ export const driverLists = {
         },
       },
     },
-    view,
+    view: VIEW,
     group: {
       current: 'role',
       visible: true,
@@ -56,7 +46,7 @@ export const driverLists = {
   },
   situacionFlotaListSettings: {
     search: { current: 'cache', toggleable: false, values: {} },
-    view,
+    view: VIEW,
     group: {
       current: 'zona',
       visible: true,

@@ -28,6 +28,7 @@ const money = new Intl.NumberFormat('es-ES', {
   useGrouping: 'always',
 } as never);
 export const euros = (amount: unknown): string => money.format(Number(amount) || 0);
+export const text = (value: unknown) => (value === null || value === undefined ? '' : String(value));
 export const percent = (rate: unknown): string =>
   `${Math.round(Number(rate) * 1000) / 10} %`.replace('.', ',');
 export const day = (date: unknown): string =>

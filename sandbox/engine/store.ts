@@ -142,7 +142,8 @@ export class Table {
 }
 
 const MOST_RECENT = 200;
-const AUDIT = new Set(['created', 'updated', 'deleted']);
+/** Columns that every table has without saying so. */
+export const AUDIT = new Set(['created', 'updated', 'deleted']);
 
 /** All tables, by any of their names. */
 export class Store {

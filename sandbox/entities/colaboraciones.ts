@@ -5,9 +5,7 @@ import type { Store } from '../engine/store.ts';
 import { notify } from '../notify.ts';
 import { seesTrip } from '../trips/visible.ts';
 import { CLIENT, fleetOf, managersOf, ownsFleet } from './own-fleet.ts';
-
-const tripOfVehicle = (row: Row, store: Store) =>
-  store.table('servicios').get(store.table('prestaciones').get(row['idPrestacion'])?.['idServicio']);
+import { tripOfVehicle } from './servicios.ts';
 
 /** One hand of a vehicle's way: the fleet that gave it on, by name or for whoever took it, and what it keeps. */
 export const colaboraciones = entity({

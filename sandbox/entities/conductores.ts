@@ -11,6 +11,7 @@ import { stateOf, tellTracking } from '../tracking.ts';
 import { ALONE, FLEETS } from './flotas.ts';
 import { fleetOf, fleetOfDriver, managersOf } from './own-fleet.ts';
 import { isBanned, OFF_DUTY } from './users.ts';
+import { DAYS } from './configuracion.ts';
 
 /** With their seats, the driver's not counted, and whether they run on electricity. */
 const MODELS: readonly (readonly [string, number, boolean?])[] = [
@@ -307,8 +308,6 @@ export const flotasOperadas = entity({
   },
 });
 
-const WEEK = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'];
-
 export const turnos = entity({
   plural: 'turnos',
   singular: 'turno',
@@ -320,7 +319,7 @@ export const turnos = entity({
     horaFin: null,
     inicio: null,
     final: null,
-    ...Object.fromEntries(WEEK.map((day) => [day, 0])),
+    ...Object.fromEntries(DAYS.map((day) => [day, 0])),
   },
   params: {
     idFlota: (store, value) => (row) =>
@@ -346,7 +345,7 @@ export const turnos = entity({
           descripcion: early ? 'Mañanas' : 'Tardes y noches',
           horaInicio: early ? '06:00' : '16:00',
           horaFin: early ? '16:00' : '02:00',
-          ...Object.fromEntries(WEEK.map((day, index) => [day, Number(index < 5 || random.chance(0.3))])),
+          ...Object.fromEntries(DAYS.map((day, index) => [day, Number(index < 5 || random.chance(0.3))])),
         };
         if (!random.chance(0.1)) return [weekly];
         const day = random.int(1, 20);

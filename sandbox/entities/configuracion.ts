@@ -2,7 +2,7 @@ import { entity, type Row } from '../engine/entity.ts';
 import { companiesOf } from './empresas.ts';
 import { ofOwnFleet } from './own-fleet.ts';
 
-const DAYS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'];
+export const DAYS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'];
 const week = (days: readonly string[]) =>
   Object.fromEntries(DAYS.map((day) => [day, Number(days.includes(day))]));
 const [HOURS, WHOLE_DAY] = [0, 1];

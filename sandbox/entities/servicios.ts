@@ -23,7 +23,7 @@ const end = (name: 'recogida' | 'destino'): Values => ({
 });
 
 const tripOf = (row: Row, store: Store) => store.table('servicios').get(row['idServicio']);
-const tripOfVehicle = (row: Row, store: Store) =>
+export const tripOfVehicle = (row: Row, store: Store) =>
   store.table('servicios').get(store.table('prestaciones').get(row['idPrestacion'])?.['idServicio']);
 
 const ofTrip = seesTrip(tripOf);

@@ -5,11 +5,11 @@ import { distance, toPosition } from '../town/geometry.ts';
 import { pressRedButton } from '../tracking.ts';
 import { minutes, mover, type Life } from './life.ts';
 import { pointOf, Taxi } from './taxi.ts';
+import { OFF_DUTY } from '../entities/users.ts';
 
 /** Minutes between two red buttons among all drivers. */
 const [SOON, LATE] = [25, 70];
 const ON_DUTY = { fueraServicio: 0, fueraTurno: 0, disponible: 1 };
-const OFF_DUTY = { fueraServicio: 1, fueraTurno: 1, disponible: 0 };
 
 const townsOf = ({ store }: Life, taxi: Taxi) =>
   FLEETS[Number(fleetOfDriver(store, taxi.driver)) - 1]?.towns ?? ['Tossa de Mar'];

@@ -2,6 +2,7 @@ import type { Row } from '../engine/entity.ts';
 import type { Store, Table } from '../engine/store.ts';
 import { findInScope, isCalled, related, type Join } from './joins.ts';
 import type { Relation } from './relations.ts';
+import { AUDIT } from '../engine/store.ts';
 
 /**
  * The left side of a clause and the parts of an order: a column, a path through relations, or functions
@@ -162,8 +163,6 @@ function readColumn(table: Table, names: string[], insideJson: boolean): Read {
   }
   return rest.length ? (row) => member(row[column], rest) : (row) => row[column] ?? null;
 }
-
-const AUDIT = new Set(['created', 'updated', 'deleted']);
 
 function follow(joins: readonly Join[], read: Read): Read {
   if (!joins.length) return read;

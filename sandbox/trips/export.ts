@@ -18,7 +18,8 @@ const STATES = [
 ];
 const TYPES = ['', 'Reserva', 'Solicitud', 'Parada', 'Calle'];
 
-const at = (row: Values, path: string): Cell =>
+/** What stands at the end of a path of related rows. */
+export const at = (row: Values, path: string): Cell =>
   path.split('.').reduce<unknown>((value, name) => (value as Values | null)?.[name], row) as Cell;
 const name = (row: Values, path: string) =>
   [at(row, `${path}.nombre`), at(row, `${path}.apellidos`)].join(' ').trim();

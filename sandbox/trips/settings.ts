@@ -1,27 +1,4 @@
-import { timestamp } from '../engine/store.ts';
-
-export const set = (label: string, fields: string) => ({ label, fields, value: true });
-export const group = (name: string, label: string, fields: string, orderBy = fields) => ({
-  name,
-  label,
-  fields,
-  orderBy,
-});
-export const state = (value: number) => ({ tipo: 'estado', value });
-export const option = (label: string) => ({ label, value: true });
-
-export const SEARCH_BAR = {
-  itemsPerPage: 100,
-  splitPipeWords: true,
-  concatPipeWords: 'AND',
-  ignoreCase: true,
-};
-
-/** The trips in one phase; the label says it all. */
-export const inState = (name: string, label: string, value: number, clauses: unknown) => ({
-  ...{ name, label, icon: state(value) },
-  search: { info: label, clauses },
-});
+import { group, inState, option, SEARCH_BAR, set, thisMonth } from '../data/list-settings.ts';
 
 /** What everybody's trips list starts with. */
 export const tripListSettings = {
@@ -128,9 +105,6 @@ export const tripListSettings = {
     },
   },
 };
-
-const today = new Date();
-export const thisMonth = timestamp(new Date(today.getFullYear(), today.getMonth(), 1)).slice(0, 10);
 
 /** What everybody's quotes list starts with. */
 export const quoteListSettings = {

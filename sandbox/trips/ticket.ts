@@ -1,10 +1,9 @@
 import type { Content } from 'pdfmake';
-import { euros, printed } from '../documents/print.ts';
+import { euros, printed, text } from '../documents/print.ts';
 import type { Values } from '../engine/entity.ts';
 import type { FileAnswer } from './export.ts';
 
 const PAYMENTS: Readonly<Record<number, string>> = { 1: 'Efectivo', 7: 'TPV', 9: 'Pago por app' };
-const text = (value: unknown) => (value === null || value === undefined ? '' : String(value));
 
 const pair = (label: string, value: string, more: object = {}): Content => ({
   columns: [label, { text: value, alignment: 'right' }],
