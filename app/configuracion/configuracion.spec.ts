@@ -2,7 +2,7 @@ import { NEW } from '@core/entity/entity-schema';
 import { isValidPeriod } from './bloqueo-servicios/bloqueo.model';
 import { isSamePair, type RestriccionPoblaciones } from './settings/settings.model';
 import { endKind, priceToSave } from './tarifas/tarifa-rules';
-import { dayText } from './tarifas/tarifas.schema';
+import { holidayText } from './tarifas/tarifas.schema';
 
 describe('tariff prices', () => {
   it.each([
@@ -40,7 +40,7 @@ it.each([
   [29, 2, /^29\D/],
   [31, 4, /^31\D/],
 ])('day %i of month %i keeps its number', (dia, mes, text) => {
-  expect(dayText(dia, mes)).toMatch(text);
+  expect(holidayText(dia, mes)).toMatch(text);
 });
 
 describe('blocked periods', () => {

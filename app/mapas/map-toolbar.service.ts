@@ -4,6 +4,7 @@ import { StoragePlugin } from '@core/plugins/storage.plugin';
 import type { ThemeMode } from '@core/themes/theme-records';
 import { type DisplayMode, ThemeService } from '@core/themes/theme.service';
 import { deepClone } from '@core/util/deep';
+import { within } from '@core/util/number';
 import { BehaviorSubject } from 'rxjs';
 
 export type ZoneCategory = 'infrastructures' | 'stands' | 'business';
@@ -142,7 +143,7 @@ export class MapToolbarService implements OnDestroy {
   }
 
   async setMapZoneFillOpacity(opacity: number): Promise<void> {
-    const zoneFillOpacity = Math.min(Math.max(opacity, 0), ZONE_FILL_OPACITY_MAX);
+    const zoneFillOpacity = within(opacity, 0, ZONE_FILL_OPACITY_MAX);
     if (!Number.isFinite(zoneFillOpacity) || zoneFillOpacity === this.preferences.zoneFillOpacity) return;
     await this.change({ zoneFillOpacity });
   }

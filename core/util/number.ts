@@ -23,6 +23,10 @@ function shift(value: number, places: number): number {
   return Number(`${digits}e${Number(exponent) + places}`);
 }
 
+/** The value, or the end of the range that it lies beyond. */
+export const within = (value: number, least: number, most: number): number =>
+  Math.min(Math.max(value, least), most);
+
 /**
  * Writes a number with its separators. `decimals` is a count, or a format of "0" (always written) and
  * "#" (written when there is one): 1234.5 with "0#" gives "1.234,5".

@@ -1,4 +1,5 @@
 import { isRecord } from './json';
+import { within } from './number';
 export type PanelAxis = 'column' | 'row';
 /** The gap between two panels. */
 export type PanelResizer = 'a-b' | 'b-c';
@@ -111,7 +112,7 @@ export function resizePanelFractions(
   const span = sizes[boundaryIndex - 1] + sizes[boundaryIndex];
   const lowest = Math.min(defaultMinPanelSizePx, span / 2);
   const pointer = pointerPosition(event, axis, container.getBoundingClientRect());
-  const size = Math.min(Math.max(pointer - before, lowest), span - lowest);
+  const size = within(pointer - before, lowest, span - lowest);
 
   const combined = trackFractions[boundaryIndex - 1] + trackFractions[boundaryIndex];
   const first = span ? (combined * size) / span : combined / 2;

@@ -1,3 +1,4 @@
+import { within } from '@core/util/number';
 /** Pixels that a panel keeps between itself and the edges of the window. */
 const MARGIN = 8;
 
@@ -13,8 +14,6 @@ interface Taken {
   offset: Offset;
   box: DOMRect;
 }
-
-const within = (way: number, least: number, most: number) => Math.min(Math.max(way, least), most);
 
 /** Moves a panel by its header, never out of the window. Whoever has the panel puts it where this says. */
 export class PanelDrag {

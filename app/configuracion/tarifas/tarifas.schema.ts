@@ -60,7 +60,7 @@ export const tarifasSchema: EntitySchema<Tarifa> = {
 };
 
 /** 2000 had a 29 February. A day that its month doesn't have is shown as it was entered. */
-export function dayText(dia: number, mes: number): string {
+export function holidayText(dia: number, mes: number): string {
   const date = dayjs(new Date(2000, mes - 1, dia));
   return date.date() === Number(dia)
     ? date.format('D MMMM')
@@ -86,7 +86,7 @@ export const festivosSchema: EntitySchema<Festivo> = {
     params: fleetParam,
     relations: 'flota{idFlota}(idEmpresa,singular)',
     orderBy: 'mes, dia',
-    map: (festivo) => ({ ...festivo, fecha: dayText(festivo.dia, festivo.mes) }),
+    map: (festivo) => ({ ...festivo, fecha: holidayText(festivo.dia, festivo.mes) }),
     // The back-end knows no such text as "1 de enero".
     filter: { pipe: ['fecha', 'horaInicio', 'horaFin'], filterBehavior: 'local' },
   },

@@ -159,7 +159,8 @@ const ownTotals = (route: AnyRoute): RouteTotals =>
     ? { distance: route.distance, duration: route.duration }
     : { distance: undefined, duration: undefined, ...routeTotals(route) };
 
-function decode(points?: string | null): google.maps.LatLng[] {
+/** The line of an encoded text; none where it can't be read. */
+export function decode(points?: string | null): google.maps.LatLng[] {
   try {
     return points ? google.maps.geometry.encoding.decodePath(points) : [];
   } catch {

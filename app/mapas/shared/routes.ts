@@ -2,7 +2,7 @@ import { deepMerge } from '@core/util/deep';
 import type { DirectionsOutcome, RouteSettings } from '../maps.model';
 import { latLngToString, toGoogleBounds, toGoogleLatLng, toLatLngLiteral } from './lat-lng';
 import { deepMergeOptions } from './marker-handle';
-import { type AnyRoute, type PlainRoute, toPlainRoute } from './route-converters';
+import { type AnyRoute, decode, type PlainRoute, toPlainRoute } from './route-converters';
 
 /** What is asked of a route service, and which of its answers is taken. */
 
@@ -100,8 +100,6 @@ export function convertDirectionsApiResponseToDirectionsServiceResponse(answer: 
     }
   }
 }
-
-const decode = (points?: string) => (points ? google.maps.geometry.encoding.decodePath(points) : []);
 
 function placeEnds(part: Pick<AnyRoute, 'start_location' | 'end_location'>) {
   part.start_location = toGoogleLatLng(part.start_location);

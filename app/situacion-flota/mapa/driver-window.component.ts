@@ -1,4 +1,5 @@
 import { ChangeDetectorRef, Component, ElementRef, EventEmitter, inject, Input, Output } from '@angular/core';
+import { within } from '@core/util/number';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { isAlarmed, positionOf, type SituacionFlotaRow } from '../situacion-flota.model';
 
@@ -125,7 +126,7 @@ export class DriverWindow {
     element.style.transform = `translate(${x}px, ${y}px)`;
     box.style.maxWidth = `${width - 2 * EDGE}px`;
     const half = box.offsetWidth / 2;
-    const inside = Math.min(Math.max(x - half, EDGE), width - EDGE - 2 * half);
+    const inside = within(x - half, EDGE, width - EDGE - 2 * half);
     box.style.left = `${inside - x}px`;
     element.classList.toggle('below', y < TOOLS + EDGE + box.offsetHeight);
   }

@@ -1,4 +1,5 @@
 import { Component, ElementRef, inject, Input, type OnDestroy, type OnInit, viewChild } from '@angular/core';
+import { within } from '@core/util/number';
 import { Subscription } from 'rxjs';
 import type { VoiceIpSession } from '../voice-ip-session';
 import { VoiceIpService } from '../voice-ip.service';
@@ -28,7 +29,7 @@ export class CallSound implements OnInit, OnDestroy {
 
   get volume(): number {
     const { volume } = this.voiceIp.calls ?? {};
-    return Math.min(1, Math.max(0, (volume ?? 100) / 100));
+    return within((volume ?? 100) / 100, 0, 1);
   }
 
   ngOnInit(): void {

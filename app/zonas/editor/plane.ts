@@ -1,3 +1,4 @@
+import { within } from '@core/util/number';
 import type { Box, Point } from '../shared/rings';
 
 /** A place on the flat map of the world, which is 256 units wide: a unit is a pixel at zoom 0. */
@@ -56,7 +57,7 @@ export class MapView {
   /** Never beyond the map's edge. */
   within({ x, y }: Place): Place {
     const { width, height } = this.box;
-    return { x: Math.min(Math.max(x, 0), width), y: Math.min(Math.max(y, 0), height) };
+    return { x: within(x, 0, width), y: within(y, 0, height) };
   }
 }
 

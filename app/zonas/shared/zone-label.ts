@@ -1,5 +1,6 @@
 import type { ThemeMode } from '@core/themes/theme-records';
 import { contrast, hexOf, type Rgb } from '@core/util/color';
+import { within } from '@core/util/number';
 import { DEFAULT_ZONE_COLOR } from './zone-colors';
 
 /** Between a name and its halo. */
@@ -79,7 +80,7 @@ export function buildZoneLabelMarker(
   if (!text?.trim()) return undefined;
   const lines = breakLabel(text);
   const longest = Math.max(...lines.map((line) => line.length));
-  const width = Math.min(320, Math.max(28, 9 * longest + 16));
+  const width = within(9 * longest + 16, 28, 320);
   const height = 18 * lines.length + 10;
   const middle = () => new google.maps.Point(width / 2, height / 2);
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="transparent"/></svg>`;

@@ -1,3 +1,4 @@
+import { within } from '@core/util/number';
 import { ListenerHandle, nativePlugin } from '../native-host';
 
 export interface AudioAsset {
@@ -57,7 +58,7 @@ const browserAudio: AudioSide = {
     sounds.delete(assetId);
   },
   async setVolume({ volume, ...options }) {
-    sound(options).volume = Math.min(1, Math.max(0, volume));
+    sound(options).volume = within(volume, 0, 1);
   },
   getDuration: async (options) => ({ duration: sound(options).duration }),
   getCurrentTime: async (options) => ({ currentTime: sound(options).currentTime }),

@@ -1,4 +1,5 @@
 import { Component, ElementRef, EventEmitter, inject, Input, Output } from '@angular/core';
+import { within } from '@core/util/number';
 import { type Offset, PanelDrag } from '@core/widgets/panel-drag';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonButton } from '@ionic/angular';
@@ -12,8 +13,6 @@ const RANGE = LIGHTEST - DARKEST;
 /** Degrees and percent that an arrow goes, and with Shift. */
 const HUE_STEPS = [2, 10];
 const LIGHT_STEPS = [1, 5];
-
-const within = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 
 const ARROWS: Record<string, readonly [hue: number, lightness: number] | undefined> = {
   ArrowLeft: [-1, 0],
