@@ -171,6 +171,16 @@ test('two people draw at once: nobody’s work is replaced, and both hear of it'
   await expect(row(other, 'Port Vell')).toBeVisible();
   await expect(save(other)).toHaveAttribute('disabled');
   expect((await zona(backend, 'Port Vell')).idFlota).toBe(1);
+
+  // Nor while nobody hears of anything.
+  await backend.channel(false);
+  const { idreg } = await zona(backend, 'Port Vell');
+  await backend.putRows('zonas', { idreg, color: '#123456' });
+  await nameField(page).fill('Port');
+  await save(page).click();
+  await expect(save(page)).toHaveAttribute('disabled');
+  expect(await zona(backend, 'Port')).toMatchObject({ idreg, color: '#123456' });
+  await backend.channel(true);
 });
 
 test('a save whose answer was lost is not done twice, and a refused one keeps what was drawn', async ({

@@ -152,6 +152,18 @@ describe('a new zone', () => {
     expect(pending(made)).toEqual([]);
   });
 
+  it('can be written on meanwhile, and that alone is taken back', () => {
+    const made = drawing(zona(1));
+    rename(made, 1, 'Port');
+    made.commit();
+    const sent = made.pending;
+    rename(made, 1, 'Moll');
+    made.saved(sent, [zona(1, { descripcion: 'Port' })]);
+    expect(names(made)).toEqual(['Moll']);
+    made.revert();
+    expect([names(made), pending(made)]).toEqual([['Port'], []]);
+  });
+
   it('without an answer is still to be saved', () => {
     const made = drawing(zona(1));
     made.create({ north: 10, south: 0, east: 20, west: 0 }, 1);

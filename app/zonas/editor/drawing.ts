@@ -135,19 +135,20 @@ export class ZoneDrawing {
 
   /** Makes a step of what has changed since the last one, if anything has. */
   commit(): boolean {
-    const before = this.steps[this.at];
-    const { zones } = this.now;
-    if (zones === before.zones) return false;
-    if (
-      zones.length === before.zones.length &&
-      zones.every((zona, i) => isSameDrawing(zona, before.zones[i]))
-    ) {
-      this.now = { ...this.now, zones: before.zones };
-      return false;
-    }
+    if (this.isStep()) return false;
     this.steps = [...this.steps.slice(0, this.at + 1), this.now];
     this.at++;
     return true;
+  }
+
+  /** Whether nothing has changed since the last step; then it is that one that shows. */
+  private isStep(): boolean {
+    const before = this.steps[this.at].zones;
+    const { zones } = this.now;
+    if (zones === before) return true;
+    const isSame = zones.length === before.length && zones.every((zona, i) => isSameDrawing(zona, before[i]));
+    if (isSame) this.now = { ...this.now, zones: before };
+    return isSame;
   }
 
   revert(): void {
@@ -362,7 +363,8 @@ export class ZoneDrawing {
    * meanwhile, and what it didn't answer, is still to be saved.
    */
   saved(sent: readonly Zona[], answer: readonly Zona[]): void {
-    this.restart();
+    this.steps = [this.steps[this.at]];
+    this.at = 0;
     const left = [...answer];
     const known = new Set(sent.filter(isStored).map(({ idreg }) => idreg));
     const keys = new Map<number, number>();
@@ -387,14 +389,19 @@ export class ZoneDrawing {
     this.startFromStored();
   }
 
-  /** The way back leads to what is stored, and no further. */
+  /** The way back leads to what is stored, and no further. What is still being written is no step yet. */
   private startFromStored() {
     const { now } = this;
+    const [step] = this.steps;
+    this.now = { ...now, zones: step.zones };
     this.restart();
-    if (!this.pending.length) return;
-    const zones = now.zones.map((zona) => this.stored.get(zona.idreg) ?? zona);
-    this.steps = [{ ...now, zones }];
-    this.commit();
+    if (this.pending.length) {
+      const zones = step.zones.map((zona) => this.stored.get(zona.idreg) ?? zona);
+      this.steps = [{ ...now, zones }];
+      this.commit();
+    }
+    this.now = now;
+    this.isStep();
   }
 
   // Taking corners away

@@ -271,9 +271,8 @@ export abstract class ZoneRecords extends AbstractComponent {
     const { drawing } = this;
     this.finishDescriptionEdit();
     drawing.commit();
-    const sent = drawing.pending;
-    if (!sent.length) return true;
-    const nameless = sent.find((zona) => !hasName(zona));
+    if (!this.hasChanges) return true;
+    const nameless = drawing.pending.find((zona) => !hasName(zona));
     if (nameless) {
       drawing.select([nameless.idreg]);
       this.publish();
@@ -287,6 +286,9 @@ export abstract class ZoneRecords extends AbstractComponent {
     }
     this.saving = true;
     try {
+      // The channel may have been silent for longer than it knows.
+      if (drawing.pending.some(isStored)) await this.readAgain();
+      const sent = drawing.pending;
       const answer = await this.service.storeZones(sent, this.idFlota);
       drawing.saved(sent, answer);
     } catch (error) {
