@@ -137,8 +137,10 @@ function checkDriver(call: Call<unknown>, vehicle: Row, sent: unknown): void {
   const drivers = store.table('proveedores');
   const named = vehicle['idProveedor'] ?? sent;
   const isDriver = [7, 8].includes(Number(user?.['idAbstractRole']));
-  if (isDriver && named && drivers.get(named)?.['idUser'] !== user?.idreg) {
-    throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
+  const isOwn = (id: unknown) => drivers.get(id)?.['idUser'] === user?.idreg;
+  if (isDriver && named && !isOwn(named)) {
+    // Whoever wanted to take it reads that somebody was quicker.
+    throw isOwn(sent) ? apiError(409, 409, TOO_LATE) : apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
   }
   if (sent && sent !== vehicle['idProveedor']) seenRow(call, drivers, sent);
 }
