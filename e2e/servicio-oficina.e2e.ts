@@ -164,6 +164,36 @@ test('whose button somebody else has made needless still has the hands on the ve
   await expect(vehicle(page, 1)).toBeFocused();
 });
 
+test('a question goes with its page, and Escape closes it also while something is told', async ({
+  page,
+  backend,
+}) => {
+  const id = await twoVehicles(backend, 8);
+  await open(page, id, 'flota');
+  const cash = vehicle(page, 1).getByRole('button', { name: 'Efectivo', exact: true });
+  const question = page.locator('ion-alert');
+  const ask = async () => {
+    await cash.focus();
+    await page.keyboard.press('Enter');
+    await expect(question.locator('#AlertButtonYes')).toBeFocused();
+  };
+  const [{ idreg }] = await backend.rows<Row>('trackings');
+  await backend.driver(idreg, { redButton: true });
+  await expect(page.locator('ion-toast')).toBeAttached();
+  await ask();
+  await backend.driver(idreg, { redButton: true });
+  await expect(page.locator('ion-toast')).toHaveCount(2);
+  await page.keyboard.press('Escape');
+  await expect(question).toHaveCount(0);
+  await expect(cash).toBeFocused();
+
+  await ask();
+  await page.goBack();
+  await expect(question).toHaveCount(0);
+  await expect(page.locator('app-home button:focus')).toBeVisible();
+  expect((await first(backend, id)).pagada).toBe(0);
+});
+
 test('kind, time, client and passenger of a trip are corrected, and a cancelled one comes back', async ({
   page,
   backend,

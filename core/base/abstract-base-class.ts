@@ -37,6 +37,7 @@ import {
 } from './overlays';
 import { panelOf, PanelWindow } from './panel-window';
 import { SESSION_ENDED, SessionScope } from './session-scope';
+import { leaveWithPage } from './show-overlay';
 
 export interface AlertOptions extends Omit<KitAlertOptions, 'message'> {
   /** Translation key; `interpolateMessage` holds its values, which are escaped. */
@@ -246,6 +247,7 @@ export abstract class AbstractBaseClass {
       ],
     });
     const closing = sheet.onWillDismiss();
+    leaveWithPage(this.router, sheet);
     await sheet.present();
     const { role } = await closing;
     if (answer) return answer;

@@ -1,7 +1,9 @@
 import { inject, Injectable } from '@angular/core';
+import { Router } from '@angular/router';
 import type { AlertButton, AlertOptions } from '@ionic/angular';
 import { ALERTS } from './overlays';
 import { SESSION_ENDED, SessionScope } from './session-scope';
+import { leaveWithPage } from './show-overlay';
 
 export interface QueuedAlert extends AlertOptions {
   /** Asked when its turn has come: what is settled by then is not said. */
@@ -24,6 +26,7 @@ export interface AlertAnswer {
 export class AlertQueue {
   private readonly alerts = inject(ALERTS);
   private readonly scope = inject(SessionScope);
+  private readonly router = inject(Router);
   private last: Promise<unknown> = Promise.resolve();
   private answering = 0;
   private readonly notices = new Map<string, Promise<AlertAnswer>>();
@@ -60,6 +63,9 @@ export class AlertQueue {
     const alert = await this.alerts.create(options);
     // Listened to from the start: a quick hand closes an alert that is still coming up.
     const shown = { answered: alert.onWillDismiss(), gone: alert.onDidDismiss() };
+    // What is only said is read first.
+    if (options.buttons?.some((button) => typeof button === 'object' && button.role === 'cancel'))
+      leaveWithPage(this.router, alert);
     await alert.present();
     if (options.inputs?.length) typeInto(alert);
     else if (focused) alert.querySelector<HTMLElement>(`[id="${focused}"]`)?.focus();

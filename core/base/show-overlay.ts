@@ -52,11 +52,25 @@ export async function dismissalOf<Answer>(
 }
 
 /** Whoever has gone elsewhere, to the login screen for one, takes no open window along; who stays keeps it. */
-function onLeaving(router: Router, close: () => void) {
+function onLeaving(router: Router, close: () => unknown) {
   const path = () => router.url.split('?')[0];
   let here: string | undefined;
   return router.events.subscribe((event) => {
     if (event instanceof NavigationStart) here = path();
     else if (event instanceof NavigationEnd && here !== undefined && here !== path()) close();
   });
+}
+
+/**
+ * A question goes with the page over which it was asked: over another one "Yes" would still do what was meant there, and
+ * Enter would say it.
+ */
+export function leaveWithPage(
+  router: Router,
+  question: HTMLIonAlertElement | HTMLIonActionSheetElement,
+): void {
+  // One that has to be answered, or in which somebody has typed, waits on.
+  const close = () => question.backdropDismiss !== false && void question.dismiss(undefined, 'cancel');
+  const leaving = onLeaving(router, close);
+  void question.onWillDismiss().then(() => leaving.unsubscribe());
 }

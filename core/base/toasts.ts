@@ -28,7 +28,9 @@ export function arrangeToasts(page: Document): void {
   page.addEventListener('ionToastWillPresent', ({ target }) =>
     // It has its height in a moment.
     queueMicrotask(() => {
-      const toast = target as HTMLElement;
+      const toast = target as HTMLIonToastElement;
+      // Else the kit takes it for the window in front, and Escape closes nothing while something is told.
+      toast.overlayIndex = 0;
       const spanOf = (one: HTMLElement) => ({
         top: parseFloat(one.style.top) || 0,
         height: wrapperOf(one)?.offsetHeight ?? 0,

@@ -1,6 +1,6 @@
 import { SERVICIO_REALIZADO } from '@core/constants/trips';
 import { serverClock } from '@core/util/server-clock';
-import { dayText } from '@core/util/timestamp';
+import { dayText, minuteText } from '@core/util/timestamp';
 import type { PrestacionRow } from '../servicio.model';
 
 export interface MergeOptions {
@@ -21,6 +21,17 @@ type Change = [rows: readonly PrestacionRow[], options: MergeOptions];
 const isDeleted = ({ deleted, servicio }: PrestacionRow) =>
   !!deleted || !!servicio.deleted || Number(servicio.idreg) < 0;
 
+/** How long a trip may go on into the next day, in milliseconds. */
+const NIGHT = 6 * 3_600_000;
+
+/** Of today or later; or of last night and not over yet: at midnight somebody sits in a taxi, or waits for one. */
+function currentTrips(now: Date): (row: PrestacionRow) => boolean {
+  const today = dayText(now);
+  const lastNight = minuteText(new Date(now.getTime() - NIGHT));
+  return ({ servicio: { recogida, estado } }) =>
+    recogida.slice(0, 10) >= today || (recogida >= lastNight && estado < SERVICIO_REALIZADO);
+}
+
 /**
  * The trips of today and later, one row for each vehicle, kept true by what the channel and audits bring. Rows are
  * found by their key and by their trip, so that thousands of them cost a change nothing.
@@ -30,8 +41,8 @@ export class TripsCache {
   private readonly byId = new Map<unknown, PrestacionRow>();
   private readonly byTrip = new Map<number, Set<unknown>>();
   private all: PrestacionRow[] | undefined;
-  /** The day for which it was last looked through. */
-  private day?: string;
+  /** The hour for which it was last looked through. */
+  private hour?: string;
   /** What came while an answer was on its way: it may have been written before. */
   private meanwhile?: Change[];
   private turn = 0;
@@ -55,7 +66,8 @@ export class TripsCache {
 
   /** The search that fills the cache. */
   get search(): { AND: [string, '>=', string][] } {
-    return { AND: [['DATE(servicio.recogida)', '>=', dayText(this.now())]] };
+    const lastNight = new Date(this.now().getTime() - NIGHT);
+    return { AND: [['DATE(servicio.recogida)', '>=', dayText(lastNight)]] };
   }
 
   /**
@@ -69,7 +81,7 @@ export class TripsCache {
       const rows = await ask();
       if (!rows || turn !== this.turn) return false;
       this.clear();
-      for (const row of rows) this.put(row);
+      for (const row of rows.filter(currentTrips(this.now()))) this.put(row);
       for (const [changed, options] of changes) this.apply(changed, options);
       return true;
     } finally {
@@ -89,7 +101,7 @@ export class TripsCache {
   }
 
   private apply(rows: readonly PrestacionRow[], { isWhole }: MergeOptions): Merged {
-    const today = dayText(this.now());
+    const isCurrent = currentTrips(this.now());
     const changed = new Map<unknown, PrestacionRow>();
     const gone = new Set<unknown>();
     const trips = new Map<number, Set<unknown>>();
@@ -104,7 +116,7 @@ export class TripsCache {
       }
       kept.add(row.idreg);
       changed.set(row.idreg, row);
-      if (row.servicio.recogida.slice(0, 10) >= today) this.put(row);
+      if (isCurrent(row)) this.put(row);
       else this.remove(row.idreg);
     }
     for (const [trip, kept] of isWhole ? trips : []) {
@@ -119,11 +131,12 @@ export class TripsCache {
 
   /** Midnight has passed: what was today's is no longer. */
   private forgetYesterday() {
-    const today = dayText(this.now());
-    if (today === this.day) return;
-    this.day = today;
-    for (const { idreg, servicio } of [...this.byId.values()])
-      if (servicio.recogida.slice(0, 10) < today) this.remove(idreg);
+    const now = this.now();
+    const hour = minuteText(now).slice(0, 13);
+    if (hour === this.hour) return;
+    this.hour = hour;
+    const isCurrent = currentTrips(now);
+    for (const row of [...this.byId.values()]) if (!isCurrent(row)) this.remove(row.idreg);
   }
 
   private put(row: PrestacionRow): void {

@@ -87,6 +87,23 @@ describe('the cache', () => {
     expect(ids(cache.rows)).toEqual([20]);
   });
 
+  it('keeps what is still under way at midnight, until it is over or morning', async () => {
+    let now = new Date(2026, 6, 1, 23, 50);
+    const cache = new TripsCache(() => now);
+    const late = (idreg: number, estado: number) =>
+      rowsOf(trip(idreg, { recogida: '2026-07-01 23:40', estado }));
+    await cache.load(async () => [...late(1, 7), ...late(2, 1), ...late(3, 8)]);
+    expect(ids(cache.rows)).toEqual([10, 20, 30]);
+    now = new Date(2026, 6, 2, 0, 10);
+    expect(ids(cache.rows)).toEqual([10, 20]);
+    expect(cache.search.AND[0][2]).toBe('2026-07-01');
+    cache.merge(late(1, 8), { isWhole: true });
+    cache.merge(late(2, 2), { isWhole: true });
+    expect(ids(cache.rows)).toEqual([20]);
+    now = new Date(2026, 6, 2, 7);
+    expect([ids(cache.rows), cache.search.AND[0][2]]).toEqual([[], '2026-07-02']);
+  });
+
   // What is cached, what a search found, what comes; what is cached and found then.
   const cases: [what: string, change: Servicio, cached: number[], found: number[]][] = [
     ['a change is taken over', trip(1, { estado: 3 }), [10, 20], [10, 30]],
