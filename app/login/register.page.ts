@@ -15,7 +15,7 @@ import { AppConfig } from '@core/config/app-config';
 import { InputComponent } from '@core/controls/input.component';
 import { ToggleComponent } from '@core/controls/toggle.component';
 import { PageHeader } from '@core/pages/header/page-header.component';
-import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { withAccessoryBar } from '@core/plugins/keyboard.plugin';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
@@ -48,7 +48,6 @@ import { registerSchema } from './register.schema';
 export class RegisterPage extends AbstractComponent {
   private readonly auth = inject(AuthService);
   private readonly user = inject(UserService);
-  private readonly keyboard = inject(KeyboardPlugin);
 
   readonly frm = registerSchema.detail.frm;
   readonly multiFlota = AppConfig.multiFlota;
@@ -56,6 +55,11 @@ export class RegisterPage extends AbstractComponent {
   readonly hasLegal = this.router.config.some(({ path }) => path === 'legal');
   submitted = false;
   isSaving = false;
+
+  constructor() {
+    super();
+    withAccessoryBar();
+  }
 
   override ngOnInit(): void {
     super.ngOnInit();
@@ -67,12 +71,6 @@ export class RegisterPage extends AbstractComponent {
       invitation.followed = true;
       codigoReferido.setValue(params['codigoReferido'], { emitEvent: false });
     });
-    void this.keyboard.setAccessoryBarVisible({ isVisible: true });
-  }
-
-  override ngOnDestroy(): void {
-    void this.keyboard.setAccessoryBarVisible({ isVisible: false });
-    super.ngOnDestroy();
   }
 
   override ionViewWillEnter(): void {

@@ -25,8 +25,8 @@ export class VehiculosService extends VehiculoDispositivos {
     types: [ALERTA_TIPO_57],
     options: { isAlarm: true, toastDuration: 30 },
     open: async ({ idProveedor }) => {
-      const { isAdminOrSuper, isCallCenter } = this.user;
-      if (!isAdminOrSuper && !isCallCenter) return false;
+      const { isStaff, isCallCenter } = this.user;
+      if (!isStaff) return false;
       const { SituacionFlotaService } = await import('@app/situacion-flota/situacion-flota.service');
       const path = isCallCenter ? CALL_CENTER : undefined;
       return this.injector.get(SituacionFlotaService).showOnMap(Number(idProveedor), path);

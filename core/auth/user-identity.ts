@@ -54,6 +54,10 @@ export abstract class UserIdentity extends AbstractUserService {
   get isCallCenter(): boolean {
     return this.isAbstractRole([ROLE_SUPERVISOR, ROLE_OPERADOR]);
   }
+  /** Works for the platform, or runs a fleet. */
+  get isStaff(): boolean {
+    return this.isAdminOrSuper || this.isCallCenter;
+  }
   get isAdminOrSuper(): boolean {
     return this.isAbstractRole([ROLE_ADMIN, ROLE_SUPER]);
   }

@@ -1,3 +1,5 @@
+import { isShown } from './page-focus';
+
 /** Pixels between a list and what asked for it, and between it and the edge of its window. */
 const GAP = 4;
 const EDGE = 8;
@@ -12,7 +14,6 @@ const ROOMY = '(pointer: fine) and (min-width: 768px) and (min-height: 500px)';
 type Place = Pick<DOMRect, 'left' | 'top' | 'bottom' | 'width'>;
 
 const placeOf = (element: Element): Place => element.getBoundingClientRect();
-const isSeen = (element: Element) => element.isConnected && !!element.getClientRects().length;
 
 /**
  * With a mouse the kit's lists open where one asks: a choice at its field, an action sheet at the button that was
@@ -38,7 +39,7 @@ export function openBeside(page: Document): void {
     if (!asked) return;
     // A question that led here has gone: the hand is still where its button was.
     const { by, x } = asked;
-    const place = isSeen(by) ? placeOf(by) : asked.place;
+    const place = isShown(by) ? placeOf(by) : asked.place;
     const isWide = place.width > WIDE;
     const left = isWide && x ? x : place.left;
     stand(target as HTMLElement, '.action-sheet-wrapper', { ...pick(place), left, width: 0 });

@@ -22,7 +22,7 @@ export interface FocusedPage {
   focusLeft(left: HTMLElement | undefined): boolean;
 }
 
-const isShown = (element: HTMLElement) => element.isConnected && !!element.getClientRects().length;
+export const isShown = (element: Element) => element.isConnected && !!element.getClientRects().length;
 
 export function focusOn(element: HTMLElement | null | undefined): boolean {
   if (!element || !isShown(element) || element.matches(':disabled')) return false;

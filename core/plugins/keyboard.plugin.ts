@@ -1,4 +1,4 @@
-import { Injectable, OnDestroy } from '@angular/core';
+import { DestroyRef, inject, Injectable, OnDestroy } from '@angular/core';
 import { nativePlugin } from './native-host';
 import { wrapperOf } from './platform-wrapper';
 
@@ -8,4 +8,11 @@ export class KeyboardPlugin extends wrapperOf('KeyboardPlugin') implements OnDes
   ngOnDestroy() {
     nativePlugin<{ removeAllListeners(): void }>('Keyboard')?.removeAllListeners?.();
   }
+}
+
+/** For a screen with many fields: above a phone's keyboard stands the bar that leads from one to the next. */
+export function withAccessoryBar(): void {
+  const keyboard = inject(KeyboardPlugin);
+  void keyboard.setAccessoryBarVisible({ isVisible: true });
+  inject(DestroyRef).onDestroy(() => void keyboard.setAccessoryBarVisible({ isVisible: false }));
 }

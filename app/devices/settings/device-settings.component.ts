@@ -102,7 +102,7 @@ export abstract class DeviceSettingsComponent<
   private async storeSettings(row: Row | null | undefined, options: SaveRowOptions) {
     const previous = this.clone(this.pristine ?? this.row);
     const { announced, user } = this;
-    const showLoader = !!announced && (user.isAdminOrSuper || user.isCallCenter);
+    const showLoader = !!announced && user.isStaff;
     const saved = await super.saveRow(row, { ...options, showLoader, loaderText: announced?.loaderText });
     const current = this.clone(this.row);
     await this.keepInSession(current);

@@ -112,7 +112,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     return Number(known ?? (user.isAdmin && user.idFlota)) || undefined;
   }
   get isStaff(): boolean {
-    return this.user.isAdminOrSuper || this.user.isCallCenter;
+    return this.user.isStaff;
   }
   get help(): string | undefined {
     if (!this.user.isCliente) return undefined;

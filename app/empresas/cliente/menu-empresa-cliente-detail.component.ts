@@ -73,6 +73,6 @@ export class MenuEmpresaClienteDetailComponent extends AbstractMenuComponent<Emp
   }
   private get unlinksCodes(): boolean {
     const { user, row } = this;
-    return user.isAdminOrSuper || user.isCallCenter || administers(user, row?.idreg);
+    return user.isStaff || administers(user, row?.idreg);
   }
 }

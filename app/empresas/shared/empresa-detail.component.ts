@@ -2,7 +2,7 @@ import { Directive, inject } from '@angular/core';
 import { MapsService } from '@app/mapas/maps.service';
 import type { UserService } from '@core/auth/user.service';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
-import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { withAccessoryBar } from '@core/plugins/keyboard.plugin';
 import { type Empresa, entidadIcon } from '../empresa.model';
 import { EmpresasService } from '../empresas.service';
 
@@ -11,22 +11,17 @@ import { EmpresasService } from '../empresas.service';
 export abstract class EmpresaDetailComponent<Row extends Empresa> extends AbstractDetailComponent<Row> {
   override readonly service = inject(EmpresasService);
   readonly entidadIcon = entidadIcon;
-  private readonly keyboard = inject(KeyboardPlugin);
+
+  constructor() {
+    super();
+    withAccessoryBar();
+  }
 
   get user(): UserService {
     return this.service.user;
   }
   override get headerName(): string {
     return this.pristine?.razonSocial ?? '';
-  }
-
-  override ngOnInit(): void {
-    super.ngOnInit();
-    void this.keyboard.setAccessoryBarVisible({ isVisible: true });
-  }
-  override ngOnDestroy(): void {
-    void this.keyboard.setAccessoryBarVisible({ isVisible: false });
-    super.ngOnDestroy();
   }
 
   async pickDireccionFiscal(): Promise<void> {

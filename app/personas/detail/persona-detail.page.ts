@@ -7,7 +7,7 @@ import { AtributosForm } from '@app/atributos/shared/atributos-form';
 import { TextRowComponent } from '@core/controls/text-row.component';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
-import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { withAccessoryBar } from '@core/plugins/keyboard.plugin';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { IonIcon } from '@ionic/angular';
@@ -26,12 +26,16 @@ export class PersonaDetailPage extends AbstractDetailComponent<Persona> {
   override readonly service = inject(MiPerfilService);
   override readonly schema = personasSchema;
   private readonly flotas = inject(FlotasService);
-  private readonly keyboard = inject(KeyboardPlugin);
   readonly atributos = new AtributosForm(inject(AtributosService), ATRIBUTOS_PERSONA);
   readonly phone = new PhoneCheck<Persona>(
     (telefono) => this.service.findPasajeroCliente(this.row.idCliente ?? null, telefono, this.row.idreg),
     (owner) => void this.phoneChecked(owner),
   );
+
+  constructor() {
+    super();
+    withAccessoryBar();
+  }
 
   override ngOnInit(): void {
     super.ngOnInit();
@@ -42,12 +46,10 @@ export class PersonaDetailPage extends AbstractDetailComponent<Persona> {
         console.warn('PersonaDetailPage: the attributes stay as they were =>', error),
       );
     });
-    void this.keyboard.setAccessoryBarVisible({ isVisible: true });
   }
 
   override ngOnDestroy(): void {
     this.phone.stop();
-    void this.keyboard.setAccessoryBarVisible({ isVisible: false });
     super.ngOnDestroy();
   }
 

@@ -245,7 +245,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
 
   get canEditConductor(): boolean {
     const { user } = this.service;
-    return (user.isAdminOrSuper || user.isCallCenter) && user.hasPermission('app.gestion.conductor');
+    return user.isStaff && user.hasPermission('app.gestion.conductor');
   }
   makeCall({ user }: SituacionFlotaRow): void {
     void this.voiceIp.makeCall(user);

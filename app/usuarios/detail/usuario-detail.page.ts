@@ -10,7 +10,7 @@ import { NEW } from '@core/entity/entity-schema';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { RecordRules } from '@core/pages/detail/record-rules';
-import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { withAccessoryBar } from '@core/plugins/keyboard.plugin';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepMerge } from '@core/util/deep';
 import { IonButton, IonIcon } from '@ionic/angular';
@@ -73,11 +73,15 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     sendElement: true,
     confirmed: (stored) => this.rememberConfirmed(stored),
   });
-  private readonly keyboard = inject(KeyboardPlugin);
   protected override readonly menuActions = usuarioActions(this);
 
   get user(): UserService {
     return this.service.user;
+  }
+
+  constructor() {
+    super();
+    withAccessoryBar();
   }
 
   override ngOnInit(): void {
@@ -87,12 +91,6 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
         console.warn('UsuarioDetailPage: the attributes stay as they were =>', error),
       );
     });
-    void this.keyboard.setAccessoryBarVisible({ isVisible: true });
-  }
-
-  override ngOnDestroy(): void {
-    void this.keyboard.setAccessoryBarVisible({ isVisible: false });
-    super.ngOnDestroy();
   }
 
   // Whose record it is
@@ -108,7 +106,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
       isLocked: !!row.idreg && isLocked(row, this.user, this.miPerfil),
       ...{ isNew: this.isNew, isOwn: this.miPerfil, isBanned: !!row.isBanned },
       ...viewerOf(this.user, 'users'),
-      seesRole: this.user.isAdminOrSuper || this.user.isCallCenter,
+      seesRole: this.user.isStaff,
     }),
     locked: (of) => of.isLocked,
     following: this.cuenta.following,

@@ -57,6 +57,6 @@ export class MenuUsuarioDetailComponent extends AbstractMenuComponent<Usuario> {
 
   /** Staff work for the clients that the account stands for. */
   private get isServed(): boolean {
-    return (this.user.isAdminOrSuper || this.user.isCallCenter) && !!this.row?.clientes?.length;
+    return this.user.isStaff && !!this.row?.clientes?.length;
   }
 }

@@ -8,7 +8,7 @@ import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.c
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { RecordRules } from '@core/pages/detail/record-rules';
-import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { withAccessoryBar } from '@core/plugins/keyboard.plugin';
 import { flotaOf, VEHICULO_BLOQUES, type Vehiculo } from '../vehiculo.model';
 import { VehiculosService } from '../vehiculos.service';
 
@@ -22,7 +22,6 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
   override readonly service = inject(VehiculosService);
   readonly atributos = new AtributosForm(inject(AtributosService), VEHICULO_BLOQUES);
   private readonly empresas = inject(EmpresasService);
-  private readonly keyboard = inject(KeyboardPlugin);
 
   protected override readonly menuActions = {
     goToVehiculosDispositivos: ({ idreg }: Vehiculo) =>
@@ -48,6 +47,11 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
     of: () => this.service.user,
   });
 
+  constructor() {
+    super();
+    withAccessoryBar();
+  }
+
   override ngOnInit(): void {
     super.ngOnInit();
     this.follow(this.injector.get(AtributosService).cacheCleared, () => {
@@ -55,12 +59,6 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
         console.warn('VehiculoDetailPage: the attributes stay as they were =>', error),
       );
     });
-    void this.keyboard.setAccessoryBarVisible({ isVisible: true });
-  }
-
-  override ngOnDestroy(): void {
-    void this.keyboard.setAccessoryBarVisible({ isVisible: false });
-    super.ngOnDestroy();
   }
 
   // Attributes

@@ -3,7 +3,7 @@ import { numberInAddress } from '@app/flotas/shared/fleet-in-address';
 import { cabDeviceModel } from '@core/constants/vehicles';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
-import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
+import { withAccessoryBar } from '@core/plugins/keyboard.plugin';
 import type { VehiculoDispositivo } from '../vehiculo.model';
 import { vehiculoDispositivoSchema } from '../vehiculos.schema';
 import { VehiculosService } from '../vehiculos.service';
@@ -33,21 +33,16 @@ import { VehiculosService } from '../vehiculos.service';
 export class DispositivoDetailPage extends AbstractDetailComponent<VehiculoDispositivo> {
   override readonly service = inject(VehiculosService);
   override readonly schema = vehiculoDispositivoSchema;
-  private readonly keyboard = inject(KeyboardPlugin);
   readonly models = cabDeviceModel;
   readonly isLocked = !!this.route.snapshot.queryParams['isLocked'];
 
-  get idVehiculo(): number | undefined {
-    return numberInAddress(this, 'idVehiculo');
+  constructor() {
+    super();
+    withAccessoryBar();
   }
 
-  override ngOnInit(): void {
-    super.ngOnInit();
-    void this.keyboard.setAccessoryBarVisible({ isVisible: true });
-  }
-  override ngOnDestroy(): void {
-    void this.keyboard.setAccessoryBarVisible({ isVisible: false });
-    super.ngOnDestroy();
+  get idVehiculo(): number | undefined {
+    return numberInAddress(this, 'idVehiculo');
   }
 
   override mapping(row: VehiculoDispositivo): VehiculoDispositivo {

@@ -40,7 +40,7 @@ export class MakeCallButtonComponent extends AbstractComponent {
   @Input() telefono?: string | null;
 
   get esProveedorAutoritzado(): boolean {
-    return this.user.isAdminOrSuper || this.user.isCallCenter;
+    return this.user.isStaff;
   }
   get conductorPuedeLlamarAlPasajero(): boolean {
     const { isConductor, isColaborador } = this.user;
