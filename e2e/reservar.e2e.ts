@@ -98,12 +98,17 @@ test('whoever types ahead of a slow server books what was meant, and hears after
   const rest = ['Enter', `${day}/${month} 1830`, 'Enter', '412', 'Enter', '7', 'Enter', 'Enter'];
   const first = (text: string) => [text, 'ArrowDown', 'Enter'];
   await slowly();
-  await type('s', ' ', 'Enter', ...first('farmacia'), ...first('aeropuerto g'), ...rest);
+  await type('s', ' ', 'Enter', ...first('farmacia'), ...first('aeropuerto g'), ...rest.slice(0, -1));
+  // What the driver is to know is written while the addresses are still being checked.
+  await booking(page).locator('.told-end .place button').first().click();
+  await booking(page).locator('.told-end textarea').first().fill('Timbre roto');
+  await button(page, 'saveRowButton').click();
   await page.locator('#AlertButtonNo').click();
   await expect(page.locator('app-reservar')).toHaveCount(0);
   const booked = (await bookings(backend))[known];
   expect([booked['trazabilidad'], String(booked['recogida']).slice(-5)]).toEqual(['412#7', '18:30']);
   expect(booked['recogidaIdUbicacion']).not.toBe(booked['destinoIdUbicacion']);
+  expect(booked['recogidaObservaciones']).toBe('Timbre roto');
 
   // Nothing is found by the second address: it is asked for once more, and all the rest stands.
   await page.unrouteAll();

@@ -218,6 +218,7 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     delete this.sought[end];
     const { seleccion: chosen } = this.getMarker(end);
     chosen.current = seleccion;
+    const notes = this.row[`${end}Observaciones`];
     let answer: Found | undefined;
     try {
       answer = await find();
@@ -232,7 +233,7 @@ export abstract class ReservaRecorrido extends ReservaMapa {
       const { direccion } = answer;
       chosen.current = answer.seleccion ?? seleccion;
       if (!(end in this.sought)) this.goOnWhile(end, direccion.direccion ?? direccion.ubicacion?.direccion);
-      isAccepted = await this.inTurn(async () => isNewest() && this.tryDireccion(end, direccion, isNewest));
+      isAccepted = await this.inTurn(async () => isNewest() && this.tryDireccion(end, direccion, isNewest, notes));
       if (!isNewest()) return false;
     }
     delete this.sought[end];
@@ -268,7 +269,12 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     this.geocodeResults = undefined;
   }
 
-  private async tryDireccion(end: End, given: Direccion, isNewest: () => boolean): Promise<boolean> {
+  private async tryDireccion(
+    end: End,
+    given: Direccion,
+    isNewest: () => boolean,
+    notes: unknown,
+  ): Promise<boolean> {
     const direccion = candidate(given);
     const place = toLatLngLiteral(direccion.ubicacion as LatLngLiteral);
     const marker = this.getMarker(end);
@@ -279,6 +285,9 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     deepAssign(direccion, answer.direccion ?? {});
     marker.accept(answer.seleccion || (marker.seleccion.current ?? UBICACION_MAPA));
     this.validationRequired = true;
+    // What the driver is to know may have been written while the address was checked.
+    const { [`${end}Observaciones` as const]: written } = this.row;
+    if (written !== notes) direccion.observaciones = written;
     await this.setDireccion(direccion, end);
     return true;
   }

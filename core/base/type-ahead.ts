@@ -106,9 +106,12 @@ export async function takeKeys(page: Element): Promise<void> {
   mine.isTaken = true;
   while (awaited === mine && mine.keys.length) {
     const { activeElement: active } = document;
-    if (active && active !== document.body && page.contains(active))
+    if (active && active !== document.body && page.contains(active)) {
       press(active as HTMLElement, mine.keys.shift()!);
-    else if (Date.now() > mine.until || !page.isConnected) break;
+      // A word falls into its field at once: whoever takes the mouse now has typed it.
+      while (awaited === mine && mine.keys[0]?.length === 1 && document.activeElement?.matches(FIELDS))
+        press(document.activeElement as HTMLElement, mine.keys.shift()!);
+    } else if (Date.now() > mine.until || !page.isConnected) break;
     await pause(LOOK);
   }
   if (awaited === mine) forgetKeys();
