@@ -177,12 +177,15 @@ test("a driver's shifts are set by week and by date", async ({ page, backend }) 
   const list = page.locator('app-turnos-list');
   await list.locator('#createNewRowButton').click();
   for (const day of ['Sábado', 'Domingo']) await record(page, shift).getByText(day).click();
-  await save(page, shift).click();
+  await record(page, shift).getByRole('button', { name: 'Hora inicio' }).focus();
+  await page.keyboard.type('0735');
+  // The caret is still in the hour: one press takes it and saves.
+  await save(page, shift).click({ force: true });
   await expect(record(page, shift)).toHaveCount(0);
-  const weekly = { horario: 0, horaInicio: '00:00', inicio: null, lunes: 0, domingo: 1 };
+  const weekly = { horario: 0, horaInicio: '07:35', inicio: null, lunes: 0, domingo: 1 };
   expect(await shifts()).toMatchObject([weekly]);
 
-  await list.locator('.list-row', { hasText: '00:00 → 00:00' }).click();
+  await list.locator('.list-row', { hasText: '07:35 → 00:00' }).click();
   await record(page, shift).getByText('Todo el día').click();
   await save(page, shift).click();
   await expect(record(page, shift)).toHaveCount(0);

@@ -233,7 +233,9 @@ export abstract class ReservaRecorrido extends ReservaMapa {
       const { direccion } = answer;
       chosen.current = answer.seleccion ?? seleccion;
       if (!(end in this.sought)) this.goOnWhile(end, direccion.direccion ?? direccion.ubicacion?.direccion);
-      isAccepted = await this.inTurn(async () => isNewest() && this.tryDireccion(end, direccion, isNewest, notes));
+      isAccepted = await this.inTurn(
+        async () => isNewest() && this.tryDireccion(end, direccion, isNewest, notes),
+      );
       if (!isNewest()) return false;
     }
     delete this.sought[end];

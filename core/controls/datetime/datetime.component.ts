@@ -26,6 +26,8 @@ import { datesOf, hasDatePart, hasTimePart, type Presentation } from './presenta
 import { asWritten, isFarOff, isoOf, type Moment, momentOf, now, readMoment } from './wall-clock';
 
 const EDGE = 8;
+/** Milliseconds in which the kit's buttons are drawn anew. */
+const A_FRAME = 50;
 const TAB_STOPS = ':is(button, input):not(:disabled, [tabindex="-1"])';
 
 /** A date, a time or both, as text in the form: pressed or typed in a panel over the screen or under the row. */
@@ -261,13 +263,23 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     panel.style.top = `${Math.max(EDGE, Math.min(top, innerHeight - height - EDGE))}px`;
   }
 
-  /** A press beside the panel closes it, with what was typed; one that began inside, to select a text, doesn't. */
-  protected onLayerClick(event: Event): void {
+  /**
+   * A press beside the panel closes it; one that began inside, to select a text, doesn't. Behind a typed text it is the
+   * next thing to do: the text is taken, and what lies under the pointer pressed.
+   */
+  protected onLayerClick(event: MouseEvent): void {
     event.stopPropagation();
     const layer = this.layer?.nativeElement;
     if (event.target !== layer || this.pressed !== layer) return;
-    if (this.picker?.isTyped) this.done();
-    else this.dismiss();
+    if (!this.picker?.isTyped) return this.dismiss();
+    this.done();
+    if (this.editing) return;
+    // "Save" can be pressed once it has been drawn with the change.
+    this.later(A_FRAME, () => {
+      const under = document.elementFromPoint(event.clientX, event.clientY) as HTMLElement | null;
+      under?.focus();
+      under?.click();
+    });
   }
 
   /** The page's own keys rest, and Tab goes round in the panel. */

@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import { isDayOffered, isInRange, isTimeOffered, minuteStep, weeksOf } from './offered-dates';
 import { comingHour, type DateWords, readDate, readDateOrTime, readTime } from './typed-moment';
-import { asWritten, isoOf, joined, momentOf, readMoment } from './wall-clock';
+import { asWritten, isoOf, joined, momentOf, now, readMoment } from './wall-clock';
 
 const day = (text: string) => readMoment(text, 'YYYY-MM-DD');
 const write = (moment: ReturnType<typeof day> | undefined) => moment?.format('YYYY-MM-DD');
@@ -15,7 +15,11 @@ const spanish: DateWords = {
   soon: ['hoy', 'mañana', 'pasado mañana'],
   others: ['de', 'del'],
 };
-const catalan = { ...spanish, months: ['gener', 'febrer', 'març', 'abril'] };
+const catalan = {
+  ...spanish,
+  months: ['gener', 'febrer', 'març', 'abril'],
+  soon: ['avui', 'demà', 'demà passat'],
+};
 const english = {
   monthFirst: true,
   months: ['January', 'February', 'March', 'April'],
@@ -113,6 +117,11 @@ describe('where a time is asked for as well', () => {
     const moment = typed && joined(date, time ? near.hour(time.hour).minute(time.minute) : near);
     expect(moment?.format('YYYY-MM-DD HH:mm')).toBe(expected);
   });
+});
+
+it('a word that begins another one is read as well', () => {
+  const read = ['demà', 'demà passat'].map((text) => readDate(text, now(), catalan)?.diff(now(), 'day'));
+  expect(read).toEqual([1, 2]);
 });
 
 it('where all lies ahead, what has long gone by is the next one', () => {

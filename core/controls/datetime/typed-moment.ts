@@ -27,6 +27,9 @@ export interface DateWords {
 /** Which of the names a word begins, with three letters at least. */
 function indexIn(names: readonly string[], word: string): number {
   const isMeant = (name: string) => fold(name).startsWith(word);
+  // "demà" is not "demà passat".
+  const exact = names.findIndex((name) => fold(name) === word);
+  if (exact >= 0) return exact;
   const isClear = word.length > 2 && names.filter(isMeant).length === 1;
   return isClear ? names.findIndex(isMeant) : -1;
 }
