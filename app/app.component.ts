@@ -1,17 +1,17 @@
 import { NgComponentOutlet } from '@angular/common';
 import { Component, inject, type Type } from '@angular/core';
-import { NavigationEnd, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { ServerPresence } from '@core/api/server-presence';
 import { AuthService } from '@core/auth/auth.service';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import type { AbstractComponent } from '@core/base/abstract-component';
+import { firstScreen } from '@core/base/first-screen';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonSplitPane } from '@ionic/angular/ion-split-pane';
 import { TranslatePipe } from '@ngx-translate/core';
-import { filter, take } from 'rxjs';
 
 /** What stands around every page. */
 @Component({
@@ -38,12 +38,10 @@ export class AppComponent {
 
   constructor() {
     const listen = inject(SESSION_LISTENERS);
-    const firstScreen = this.router.events.pipe(
-      filter((event) => event instanceof NavigationEnd),
-      take(1),
-    );
     // While somebody types a password there is time for the rest; should it fail, signing in tries again.
-    firstScreen.subscribe(() => void listen().catch(() => undefined));
+    firstScreen(this.router)
+      .then(listen)
+      .catch(() => undefined);
     this.auth.admission.subscribe((isAdmitted) => {
       this.hadSession ||= isAdmitted;
       if (isAdmitted && !this.mainMenu) void this.furnish();

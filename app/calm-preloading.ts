@@ -1,7 +1,7 @@
 import { inject, Injectable, NgZone } from '@angular/core';
 import type { PreloadingStrategy, Route } from '@angular/router';
 import { pause } from '@core/util/pause';
-import { catchError, EMPTY, from, type Observable, switchMap } from 'rxjs';
+import { EMPTY, lastValueFrom, type Observable } from 'rxjs';
 
 /** Milliseconds in which the page that was asked for has the machine to itself. */
 const HEAD_START = 1500;
@@ -17,15 +17,24 @@ const idle = () =>
 @Injectable({ providedIn: 'root' })
 export class CalmPreloading implements PreloadingStrategy {
   private readonly zone = inject(NgZone);
-  private last: Promise<unknown> = this.zone.runOutsideAngular(() => pause(HEAD_START));
+  private readonly waiting = new Map<Route, () => Observable<unknown>>();
 
-  preload(_route: Route, load: () => Observable<unknown>): Observable<unknown> {
+  /** The router asks for all of them at once, before its first page shows: here they only line up. */
+  preload(route: Route, load: () => Observable<unknown>): Observable<unknown> {
     // Waiting is no reason to check the page that somebody works on.
-    this.last = this.zone.runOutsideAngular(() => this.last.then(() => pause(BREATH)).then(idle));
-    return from(this.last).pipe(
-      switchMap(load),
+    if (!this.waiting.size) this.zone.runOutsideAngular(() => void this.bring());
+    this.waiting.set(route, load);
+    return EMPTY;
+  }
+
+  private async bring(): Promise<void> {
+    await pause(HEAD_START);
+    for (const [route, load] of this.waiting) {
+      await pause(BREATH);
+      await idle();
       // Without network for a moment: the next navigation asks again for what is missing.
-      catchError(() => EMPTY),
-    );
+      await this.zone.run(() => lastValueFrom(load(), { defaultValue: null })).catch(() => undefined);
+      this.waiting.delete(route);
+    }
   }
 }

@@ -9,9 +9,6 @@ function showFailure(error: unknown) {
   showStartFailure(error instanceof ConfigurationError ? error.message : undefined);
 }
 
-// Whoever comes for the first time signs in, and the others need most of what comes with that page.
-import('./login/login.page').catch(() => undefined);
-
 loadEnvironment()
   .then(() => bootstrapApplication(AppComponent, appConfig))
   .catch(showFailure);

@@ -50,7 +50,7 @@ for (let round = -2; round < 12; round++) {
 report({
   name: 'Sign-in screen ready to type in',
   yardstick: 'an empty page',
-  atMost: 2,
+  atMost: 1.8,
   worked: median(worked),
   compared: median(compared),
 });

@@ -33,10 +33,8 @@ const groups = {
 };
 
 const polyfills = readdirSync(dir).find((file) => /^polyfills-.*\.js$/.test(file));
-const bundle = await rolldown({
-  input: { polyfills: join(dir, polyfills), main: join(dir, main) },
-  preserveEntrySignatures: false,
-});
+const input = { polyfills: join(dir, polyfills), main: join(dir, main) };
+const bundle = await rolldown({ input, preserveEntrySignatures: false });
 const { output } = await bundle.generate({
   codeSplitting: {
     includeDependenciesRecursively: false,
@@ -49,6 +47,8 @@ const { output } = await bundle.generate({
   chunkFileNames: ({ name }) => `${name.replace(/-[A-Z0-9]{8}$/, '')}-[hash].js`,
   hashCharacters: 'base36',
   minify: { compress: false, mangle: false },
+  // Most of what the first screen loads runs at once: the browser makes it ready beside the page, not at each call.
+  postBanner: ({ name }) => (name in groups || name in input ? '//# allFunctionsCalledOnLoad' : ''),
 });
 await bundle.close();
 

@@ -123,6 +123,7 @@ describe('LocalizeService with the back-end', () => {
     localize.start();
     expect(asked).toEqual([]);
     pages.next(new NavigationEnd(1, '/login', '/login'));
+    await vi.waitFor(() => expect(asked).toHaveLength(1 + AppConfig.language.available.length));
     await pause();
   }
 

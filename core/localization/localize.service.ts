@@ -9,7 +9,7 @@ import ca from '@angular/common/locales/ca';
 import en from '@angular/common/locales/en';
 import es from '@angular/common/locales/es';
 import { inject, Injectable, Injector } from '@angular/core';
-import { NavigationEnd, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { AppConfig, type CurrencyRecord, type LanguageRecord } from '@core/config/app-config';
 import { firstValue } from '@core/util/streams';
 import { TranslateService, type TranslationObject } from '@ngx-translate/core';
@@ -17,10 +17,10 @@ import dayjs, { type ConfigType } from 'dayjs';
 import './catalan-dates';
 import 'dayjs/locale/es';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
-import { first } from 'rxjs';
 import { ApiService } from '../api/api.service';
 import { AuthService } from '../auth/auth.service';
 import { ConsoleService } from '../base/console.service';
+import { firstScreen } from '../base/first-screen';
 import type { ApiSearchClause } from '../entity/clauses';
 import { DictionaryLoader } from './dictionary.loader';
 
@@ -76,9 +76,8 @@ export class LocalizeService {
     this.injector.get(AuthService).authenticationChanged.subscribe(({ isAuthenticated, user }) => {
       if (isAuthenticated && user?.idLang) this.speakTo(Number(user.idLang));
     });
-    // The first screen comes first: it has its texts already.
-    const { events } = this.injector.get(Router);
-    events.pipe(first((event) => event instanceof NavigationEnd)).subscribe(() => void this.askLanguages());
+    // The first screen has its texts already.
+    void firstScreen(this.injector.get(Router)).then(() => this.askLanguages());
   }
 
   findLanguage(idOrCode: number | string): Idioma {

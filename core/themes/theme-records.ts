@@ -104,7 +104,7 @@ const lightBases: Record<SetName, string> = {
   'icon-button': '#3e3e3e',
 };
 
-const lightSurfaces: StyleMap = {
+const lightSurfaces = (): StyleMap => ({
   ...steps('#ffffff', '#000000', { 900: '#191919' }),
   ...withRgb('text-color', '#000000'),
   ...withRgb('background-color', '#ffffff'),
@@ -120,7 +120,7 @@ const lightSurfaces: StyleMap = {
   '--placeholder-color': '#aaa',
   '--search-result-background-color': '#ffffff',
   '--footer-background-animado': '#f2f2f2',
-};
+});
 
 const darkBases: Record<SetName, string> = {
   primary: '#ffce00',
@@ -137,7 +137,7 @@ const darkBases: Record<SetName, string> = {
   'icon-button': '#dedede',
 };
 
-const darkSurfaces: StyleMap = {
+const darkSurfaces = (): StyleMap => ({
   ...steps('#000000', '#ffffff', { 700: null }),
   ...withRgb('text-color', '#fdfdfd'),
   ...withRgb('background-color', '#000000'),
@@ -154,18 +154,18 @@ const darkSurfaces: StyleMap = {
   '--placeholder-color': '#aaa',
   '--search-result-background-color': '#1c1c1d',
   '--footer-background-animado': '#1c1c1d',
-};
+});
 
-const darkIos: StyleMap = {
+const darkIos = (): StyleMap => ({
   ...withRgb('background-color', '#000000'),
   ...withRgb('text-color', '#ffffff'),
   ...steps('#000000', '#ffffff'),
   '--toolbar-background': '#0d0d0d',
   '--item-background': '#000000',
   '--card-background': '#1c1c1d',
-};
+});
 
-const darkMd: StyleMap = {
+const darkMd = (): StyleMap => ({
   ...withRgb('background-color', '#121212'),
   ...withRgb('text-color', '#ffffff'),
   '--border-color': '#222222',
@@ -174,53 +174,46 @@ const darkMd: StyleMap = {
   '--toolbar-background': '#1f1f1f',
   '--tab-bar-background': '#1f1f1f',
   '--card-background': '#1e1e1e',
-};
+});
+
+// Each works its values out when it is put on: a start needs those of one.
+const light = (
+  name: string,
+  bases: Record<SetName, string>,
+  rgb: Partial<Record<SetName, string>> = {},
+  own: StyleMap = {},
+): ThemeScheme => ({
+  name,
+  mode: 'light',
+  get style() {
+    return { root: { ...colorSets(bases, rgb), ...lightSurfaces(), ...own }, ios: {}, md: {} };
+  },
+});
 
 const dark = (name: string, bases: Record<SetName, string>): ThemeScheme => ({
   name,
   mode: 'dark',
-  style: { root: { ...colorSets(bases, LEGACY_RGB), ...darkSurfaces }, ios: darkIos, md: darkMd },
+  get style() {
+    const root = { ...colorSets(bases, LEGACY_RGB), ...darkSurfaces() };
+    return { root, ios: darkIos(), md: darkMd() };
+  },
 });
 
-export const defaultLightTheme: ThemeScheme = {
-  name: 'default',
-  mode: 'light',
-  style: {
-    root: {
-      ...colorSets(lightBases, LEGACY_LIGHT_RGB),
-      ...lightSurfaces,
-      '--background-text-area': '#f7f8fa',
-      '--color-text-area': '#000000',
-    },
-    ios: {},
-    md: {},
-  },
-};
+export const defaultLightTheme = light('default', lightBases, LEGACY_LIGHT_RGB, {
+  '--background-text-area': '#f7f8fa',
+  '--color-text-area': '#000000',
+});
 
-export const oceanTheme: ThemeScheme = {
-  name: 'ocean',
-  mode: 'light',
-  style: {
-    root: {
-      ...colorSets(
-        {
-          ...lightBases,
-          primary: '#3880ff',
-          secondary: '#3dc2ff',
-          tertiary: '#5260ff',
-          success: '#2dd36f',
-          warning: '#ffc409',
-          danger: '#eb445a',
-          medium: '#666b75',
-        },
-        {},
-      ),
-      ...lightSurfaces,
-    },
-    ios: {},
-    md: {},
-  },
-};
+export const oceanTheme = light('ocean', {
+  ...lightBases,
+  primary: '#3880ff',
+  secondary: '#3dc2ff',
+  tertiary: '#5260ff',
+  success: '#2dd36f',
+  warning: '#ffc409',
+  danger: '#eb445a',
+  medium: '#666b75',
+});
 
 export const defaultDarkTheme = dark('default', darkBases);
 
