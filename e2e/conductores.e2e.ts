@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { type Backend, expect, goTo, signIn, test } from './harness';
+import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
 
 interface Driver {
   idreg: number;
@@ -126,7 +126,6 @@ test('a refused save keeps a ban and a new role, while another console changes t
   page,
   browser,
   backend,
-  baseURL,
 }) => {
   const someone = await someDriver(backend);
   await signIn(page);
@@ -138,7 +137,7 @@ test('a refused save keeps a ban and a new role, while another console changes t
   await picked(page, 'Operador telefónico').click();
   await expect(record(page)).not.toContainText('Datos del conductor');
 
-  const other = await (await browser.newContext({ baseURL })).newPage();
+  const other = await otherConsole(browser);
   await signIn(other, 'flota');
   await openRecord(other, someone.driver.idreg);
   await field(other, 'telefono2').fill('972000111');

@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test';
-import { expect, goTo, PASSWORD, signIn, test } from './harness';
+import { expect, goTo, otherConsole, PASSWORD, signIn, test } from './harness';
 
 const save = (page: Page) => page.getByRole('button', { name: 'Guardar' }).last().click();
 const toggle = (page: Page, label: string) => page.locator('app-toggle', { hasText: label }).last().click();
 
-test('finds the lost computer among the devices and signs it out', async ({ page, browser, baseURL }) => {
-  const lost = await (await browser.newContext({ baseURL })).newPage();
+test('finds the lost computer among the devices and signs it out', async ({ page, browser }) => {
+  const lost = await otherConsole(browser);
   await signIn(lost);
   await signIn(page);
 

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { type Backend, expect, goTo, signIn, test } from './harness';
+import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
 
 interface Empresa {
   idreg: number;
@@ -61,7 +61,6 @@ test('staff make a company with its rules and people, and its administrator work
   page,
   backend,
   browser,
-  baseURL,
 }) => {
   await signIn(page);
   await goTo(page, '/clientes');
@@ -109,7 +108,7 @@ test('staff make a company with its rules and people, and its administrator work
     });
 
   // Clara finds the company among her own, and no other; what the staff have agreed with her she reads.
-  const hers = await (await browser.newContext({ baseURL })).newPage();
+  const hers = await otherConsole(browser);
   await signIn(hers, 'cliente');
   await goTo(hers, '/mi-perfil/mis-datos-facturacion?miPerfil=true');
   await expect(hers.locator('app-empresas-list .list-row')).toHaveText([/Hotel Les Roques/]);
@@ -141,7 +140,6 @@ test('what is refused or lost is told, and members who do not administer a compa
   page,
   backend,
   browser,
-  baseURL,
 }) => {
   const [secretary] = (await backend.rows<{ idreg: number; email: string }>('users')).filter(
     ({ email }) => email === SECRETARY,
@@ -170,7 +168,7 @@ test('what is refused or lost is told, and members who do not administer a compa
   expect((await companies(backend)).length).toBe(before + 1);
 
   await backend.putRows('clientes', { idreg: own.idreg, esAdminEmpresa: 0 });
-  const hers = await (await browser.newContext({ baseURL })).newPage();
+  const hers = await otherConsole(browser);
   await signIn(hers, 'secretaria');
   await open(hers, `/mi-perfil/mis-datos-facturacion/${own.idEmpresa}?miPerfil=true`);
   await expect(record(hers).locator('.locked')).toBeVisible();
@@ -182,7 +180,6 @@ test('the terms of a supplier are stored to the digit, and its driver reads them
   page,
   backend,
   browser,
-  baseURL,
 }) => {
   await signIn(page);
   await goTo(page, '/proveedores');
@@ -221,7 +218,7 @@ test('the terms of a supplier are stored to the digit, and its driver reads them
   const [driver] = (await backend.rows<{ idUser: number; idEmpresa: number }>('proveedores')).filter(
     ({ idUser }) => idUser === 6,
   );
-  const his = await (await browser.newContext({ baseURL })).newPage();
+  const his = await otherConsole(browser);
   await signIn(his, 'conductor');
   await open(his, `/proveedor/${driver.idEmpresa}`);
   await expect(field(his, 'razonSocial')).toHaveValue('Conrad Duran Mas');

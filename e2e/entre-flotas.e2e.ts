@@ -1,4 +1,4 @@
-import { type Backend, expect, goTo, signIn, test } from './harness';
+import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
 import { officeOf } from './people';
 import type { Row } from './trips';
 
@@ -121,7 +121,7 @@ test('an agreement is made with the other fleet’s code, which hears of it and 
   const codes = await backend.rows<Row>('referidos');
   const code = (start: string) =>
     String(codes.find((one) => String(one['codigoReferido']).startsWith(start))!['codigoReferido']);
-  const other = await (await browser.newContext({ baseURL: backend.url, locale: 'es-ES' })).newPage();
+  const other = await otherConsole(browser);
   await signIn(other, await officeOf(backend, 2));
   await signIn(page, await officeOf(backend, 3));
   await goTo(page, '/derivados');

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { type Backend, expect, goTo, signIn, test } from './harness';
+import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
 import { trip, twoVehicles, vehiclesOf } from './trips';
 
 interface Factura {
@@ -244,7 +244,6 @@ test('forty rides of a hotel are billed once, also by two offices and after a lo
   page,
   backend,
   browser,
-  baseURL,
 }) => {
   const hotel = await fortyRides(backend);
   const choose = async (desk: Page) => {
@@ -262,9 +261,7 @@ test('forty rides of a hotel are billed once, also by two offices and after a lo
     await pending.getByRole('button', { name: /todo/i }).first().click();
   };
   await signIn(page);
-  const other = await (
-    await browser.newContext({ baseURL, viewport: { width: 1920, height: 1080 } })
-  ).newPage();
+  const other = await otherConsole(browser, { viewport: { width: 1920, height: 1080 } });
   await signIn(other, 'flota');
   const [here, there] = [await choose(page), await choose(other)];
   await checkAll(here);
@@ -387,16 +384,9 @@ test('who is billed reads invoices and changes nothing', async ({ page, backend 
   await expect(record(page).getByRole('button', { name: 'Añadir' })).toHaveCount(0);
 });
 
-test('two people write on one invoice, and both keep their lines', async ({
-  page,
-  backend,
-  browser,
-  baseURL,
-}) => {
+test('two people write on one invoice, and both keep their lines', async ({ page, backend, browser }) => {
   const draft = await first(backend, 4, DRAFT);
-  const other = await (
-    await browser.newContext({ baseURL, viewport: { width: 1920, height: 1080 } })
-  ).newPage();
+  const other = await otherConsole(browser, { viewport: { width: 1920, height: 1080 } });
   for (const desk of [page, other]) {
     await signIn(desk);
     await open(desk, draft.idreg);
@@ -420,16 +410,9 @@ test('two people write on one invoice, and both keep their lines', async ({
   await expect.poll(async () => (await invoice(backend, draft.idreg)).importeTotal).toBe(due);
 });
 
-test('what goes out while somebody writes on it stays as it went out', async ({
-  page,
-  backend,
-  browser,
-  baseURL,
-}) => {
+test('what goes out while somebody writes on it stays as it went out', async ({ page, backend, browser }) => {
   const draft = await first(backend, 2, DRAFT);
-  const other = await (
-    await browser.newContext({ baseURL, viewport: { width: 1920, height: 1080 } })
-  ).newPage();
+  const other = await otherConsole(browser, { viewport: { width: 1920, height: 1080 } });
   for (const desk of [page, other]) {
     await signIn(desk);
     await open(desk, draft.idreg);
@@ -458,11 +441,8 @@ test('two offices begin an invoice with the same number, and each stores its own
   page,
   backend,
   browser,
-  baseURL,
 }) => {
-  const other = await (
-    await browser.newContext({ baseURL, viewport: { width: 1920, height: 1080 } })
-  ).newPage();
+  const other = await otherConsole(browser, { viewport: { width: 1920, height: 1080 } });
   for (const desk of [page, other]) {
     await signIn(desk);
     await goTo(desk, '/facturas-cobro');
@@ -492,16 +472,13 @@ test('two people put the same trips on invoices, and each of them is billed once
   page,
   backend,
   browser,
-  baseURL,
 }) => {
   const { idEmpresa } = await fortyRides(backend);
   const draft = (await invoices(backend)).find(
     (one) => one.tipo === 5 && one.estado === DRAFT && one.idEmpresaReceptora === idEmpresa,
   )!;
   await backend.putRows('facturas', { ...draft, idreg: 9999, numero: '2027-F1-09999' });
-  const other = await (
-    await browser.newContext({ baseURL, viewport: { width: 1920, height: 1080 } })
-  ).newPage();
+  const other = await otherConsole(browser, { viewport: { width: 1920, height: 1080 } });
   await signIn(page);
   await signIn(other);
   const associate = async (desk: Page, id: number, ...places: number[]) => {

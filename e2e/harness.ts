@@ -1,4 +1,4 @@
-import { expect, type Page, test as base } from '@playwright/test';
+import { type Browser, type BrowserContextOptions, expect, type Page, test as base } from '@playwright/test';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startSandbox } from '../sandbox/server';
@@ -111,6 +111,10 @@ export async function signIn(page: Page, who = 'super'): Promise<void> {
   await page.waitForURL('**/home');
 }
 
+/** A console of somebody else's, on the same back-end. */
+export const otherConsole = async (browser: Browser, options?: BrowserContextOptions): Promise<Page> =>
+  (await browser.newContext(options)).newPage();
+
 /** Goes to another screen of the running console, as the browser's own buttons would. */
 export async function goTo(page: Page, path: string): Promise<void> {
   await page.evaluate((to) => {
@@ -122,7 +126,6 @@ export async function goTo(page: Page, path: string): Promise<void> {
 /** Each worker has a back-end of its own; each test begins with the same sample data. */
 export const test = base.extend<{ backend: Backend; otherConsoles: void }, { sandboxUrl: string }>({
   sandboxUrl: [
-    // eslint-disable-next-line no-empty-pattern
     async ({}, use) => {
       const sandbox = await startSandbox({ port: 0, appDir: APP, strict: true });
       await use(sandbox.url);

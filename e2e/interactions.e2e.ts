@@ -1,4 +1,4 @@
-import { type Backend, expect, goTo, signIn, test } from './harness';
+import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
 import type { Page } from '@playwright/test';
 
 interface Session {
@@ -38,7 +38,7 @@ test('two operators see one conversation: written, read, answered and closed', a
 }) => {
   const session = await waiting(backend);
   await openChat(page, session);
-  const colleague = await (await browser.newContext({ baseURL: backend.url })).newPage();
+  const colleague = await otherConsole(browser);
   await openChat(colleague, session, 'supervisor');
 
   await box(page).fill('Bona tarda!\nEn 6 min us recullen <b>al port</b>');

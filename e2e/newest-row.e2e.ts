@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { type Backend, expect, goTo, signIn, test } from './harness';
+import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
 import { answer, press, type Row, trip, twoVehicles, vehicle, vehiclesOf } from './trips';
 
 async function open(page: Page, id: number, who = 'flota'): Promise<void> {
@@ -61,7 +61,7 @@ test('a trip that is cancelled while it is changed stays cancelled, and one that
   expect((await backend.requests('servicio')).filter(({ method }) => method === 'PUT')).toEqual([]);
   await backend.channel(true);
 
-  const other = await (await browser.newContext({ baseURL: backend.url, locale: 'es-ES' })).newPage();
+  const other = await otherConsole(browser);
   const gone = await twoVehicles(backend, 1);
   await open(other, gone, 'super');
   await backend.putRows('servicios', { idreg: gone, deleted: '2026-01-01 10:00:00' });
@@ -85,7 +85,7 @@ test('a payment that is open in one window is neither undone nor begun again in 
   for (const { idreg } of await vehiclesOf(backend, id))
     await backend.putRows('prestaciones', { idreg, pagada: 2 });
 
-  const other = await (await browser.newContext({ baseURL: backend.url, locale: 'es-ES' })).newPage();
+  const other = await otherConsole(browser);
   await open(other, id, 'cliente');
   await goTo(other, `/servicio/${id}/pagar`);
   const payment = other.locator('app-pagar-servicio');

@@ -1,5 +1,5 @@
-import type { Browser, Page } from '@playwright/test';
-import { type Backend, expect, goTo, signIn, test } from './harness';
+import type { Page } from '@playwright/test';
+import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
 
 const SUPER = 1;
 const CLIENT = 5;
@@ -33,10 +33,6 @@ async function openList(page: Page): Promise<void> {
   await expect(page.locator('app-notificaciones-list .list-row')).toHaveCount(3);
 }
 
-async function secondConsole(browser: Browser): Promise<Page> {
-  return (await browser.newContext()).newPage();
-}
-
 const row = (page: Page, text: string) =>
   page.locator('app-notificaciones-list .list-row', { hasText: text });
 
@@ -45,8 +41,8 @@ test('a user changed in one console changes in the others, beside what was typed
   browser,
   backend,
 }) => {
-  const [list, picker, record] = [page, await secondConsole(browser), await secondConsole(browser)];
-  const editor = await secondConsole(browser);
+  const [list, picker, record] = [page, await otherConsole(browser), await otherConsole(browser)];
+  const editor = await otherConsole(browser);
   // One of those whom the list shows without scrolling.
   const [{ idreg, nombre }] = (await backend.rows<User>('users'))
     .filter(({ idAbstractRole }) => idAbstractRole === CLIENT)
@@ -81,7 +77,7 @@ test('a user changed in one console changes in the others, beside what was typed
 });
 
 test('what one console attends to, the other sees done', async ({ page, browser, backend }) => {
-  const other = await secondConsole(browser);
+  const other = await otherConsole(browser);
   const addresses: string[] = [];
   // Telephones have lines of their own.
   page.on('websocket', (socket) => socket.url().includes('socket.io') && addresses.push(socket.url()));

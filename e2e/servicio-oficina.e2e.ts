@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { type Backend, expect, goTo, signIn, test } from './harness';
+import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
 import { answer, press, type Row, trip, twoVehicles, vehicle, type Vehicle, vehiclesOf } from './trips';
 
 const yes = (page: Page) => page.locator('#AlertButtonYes').click();
@@ -250,7 +250,7 @@ test('the office proposes other times, and the client takes one of them', async 
   await offer.locator('#saveRowButton').click();
   await expect(offers.locator('.list-row')).toHaveCount(1);
 
-  const home = await (await browser.newContext({ baseURL: backend.url, locale: 'es-ES' })).newPage();
+  const home = await otherConsole(browser);
   await signIn(home, 'cliente');
   await goTo(home, `/servicio/${id}`);
   await expect(trip(home).locator('trip-vehicle').first()).toBeVisible();
@@ -287,7 +287,7 @@ test('a driver takes what is free, drives it and is rated; a collaborator sees n
   await press(page, 1, 'Finalizar');
   await expect.poll(async () => (await first(backend, id)).estado).toBe(8);
 
-  const home = await (await browser.newContext({ baseURL: backend.url, locale: 'es-ES' })).newPage();
+  const home = await otherConsole(browser);
   await signIn(home, 'cliente');
   await goTo(home, `/servicio/${id}`);
   await press(home, 1, 'Valorar');

@@ -1,4 +1,4 @@
-import { expect, goTo, signIn, test } from './harness';
+import { expect, goTo, otherConsole, signIn, test } from './harness';
 import { answer, press, type Row, trip, twoVehicles, vehicle, vehiclesOf } from './trips';
 
 test('a vehicle is driven and paid for, and a second console follows it while it writes', async ({
@@ -9,7 +9,7 @@ test('a vehicle is driven and paid for, and a second console follows it while it
   const id = await twoVehicles(backend, 3);
   await signIn(page, 'flota');
   await goTo(page, `/servicio/${id}`);
-  const other = await (await browser.newContext({ baseURL: backend.url, locale: 'es-ES' })).newPage();
+  const other = await otherConsole(browser);
   await signIn(other, 'flota');
   await goTo(other, `/servicio/${id}`);
   const remarks = vehicle(other, 1).locator('textarea');

@@ -3,7 +3,7 @@ import { findHeadlessBrowser } from '../desktop/browser';
 import { extensionOf, telephonePassword } from '../sandbox/telephone/directory';
 import type { Row } from '../sandbox/engine/entity';
 import { startExchange } from './exchange';
-import { type Backend, expect, goTo, signIn, test } from './harness';
+import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
 
 const [SUPER, OPERATOR] = [1, 3];
 
@@ -200,7 +200,7 @@ test('two consoles hear each other through a real exchange', async ({ page, brow
   const stop = await startExchange(port, accounts);
   test.skip(!stop, 'The exchange comes as a Debian package.');
   try {
-    const other = await (await browser.newContext()).newPage();
+    const other = await otherConsole(browser);
     for (const [one, name, { idreg }] of [
       [page, 'super', boss],
       [other, 'operador', operator],

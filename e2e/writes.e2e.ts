@@ -1,5 +1,5 @@
-import type { Browser, Page } from '@playwright/test';
-import { type Backend, expect, goTo, signIn, test } from './harness';
+import type { Page } from '@playwright/test';
+import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
 
 interface Area {
   idreg: number;
@@ -34,7 +34,6 @@ async function linkFleet(page: Page): Promise<void> {
   await page.locator('ion-modal .list-row').first().click();
   await expect(linked(page)).toHaveCount(count + 1);
 }
-const secondConsole = async (browser: Browser) => (await browser.newContext()).newPage();
 const area = async (backend: Backend) =>
   (await backend.rows<Area>('areas')).find(({ idreg }) => idreg === AREA);
 /** The fleets of the area, each as often as it is linked. */
@@ -89,7 +88,7 @@ test('two people who change one record both keep their change, also without the 
   browser,
   backend,
 }) => {
-  const other = await secondConsole(browser);
+  const other = await otherConsole(browser);
   const [before, links] = [await area(backend), await fleetsOf(backend)];
   await enter(page, AREA);
   await enter(other, AREA);
@@ -111,7 +110,7 @@ test('a record deleted elsewhere says so, and nobody saves into the void', async
   browser,
   backend,
 }) => {
-  const other = await secondConsole(browser);
+  const other = await otherConsole(browser);
   await enter(page, AREA);
   await enter(other, AREA);
   await backend.channel(false);
