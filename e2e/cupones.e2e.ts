@@ -40,3 +40,38 @@ test('the value of a coupon keeps its figure as percentage and as amount', async
   const [saved] = (await backend.rows<{ idreg: number }>('cupones')).filter(({ idreg }) => idreg === 2);
   expect(saved).toMatchObject({ tipoValor: 2, valor: 5, validoTipo: 1, validoDesde: null });
 });
+
+test('a client books with a coupon, and those spent on other trips stay there', async ({ page, backend }) => {
+  type Held = { idreg: number; idUser: number; idServicio: number | null };
+  const held = async () =>
+    (await backend.rows<Held>('cuponesUsers')).flatMap((one) => (one.idUser === 5 ? [one.idServicio] : []));
+  const before = (await held()).filter(Boolean);
+  expect(before).not.toEqual([]);
+  await signIn(page, 'cliente');
+  await goTo(page, '/reservar/new?tipo=1');
+  const form = page.locator('app-reservar');
+  await form.locator('#nextSlideToRecorrido').click();
+  for (const [id, place] of [
+    ['recogida', 'hotel mirador palamos'],
+    ['destino', 'farmacia palamos'],
+  ]) {
+    await expect(form.locator(`#${id}`)).toBeFocused();
+    await page.keyboard.type(place);
+    await form.locator('place-list button').first().click();
+  }
+  await form.locator('#nextSlideToConfirmar').click();
+  await expect(form.locator('#fechaRecogida button').first()).toBeFocused();
+  const tomorrow = new Date(Date.now() + 86_400_000);
+  await page.keyboard.type(`${tomorrow.getDate()}/${tomorrow.getMonth() + 1} 1830`);
+  await page.keyboard.press('Enter');
+  await form.getByText('Tiene cupones disponibles').click();
+  const coupons = page.locator('ion-modal app-cupones-usuario-list');
+  await coupons.locator('.list-row').first().click();
+  await coupons.locator('#usarCuponesButton').click();
+  await expect(form).toContainText('(1)');
+  await form.locator('#saveRowButton').click();
+  await page.locator('#AlertButtonNo').click();
+  const now = (await held()).filter(Boolean);
+  expect(now).toHaveLength(before.length + 1);
+  expect(now).toEqual(expect.arrayContaining(before));
+});

@@ -49,6 +49,25 @@ const KINDS: Readonly<Record<number, keyof TripPrices>> = { 2: 'closed', 3: 'tar
 export const priceOf = (store: Store, trip: Row | Values, tipoImporte: unknown): number =>
   KINDS[Number(tipoImporte)] ? tripPrices(store, trip)[KINDS[Number(tipoImporte)]] : 0;
 
+const AMOUNT = 2;
+
+/** What the trip's coupons take off one of its vehicles once it is done; an amount counts once, for the first one. */
+export function discountOf(store: Store, trip: Row, vehicle: Row, importe: number): number {
+  const coupons = store.table('cuponesUsers').by('idServicio', trip.idreg);
+  const off = coupons.map(({ idCupon }) => {
+    const coupon = store.table('cupones').get(idCupon);
+    const value = Number(coupon?.['valor'] ?? 0);
+    if (coupon?.['tipoValor'] === AMOUNT) return vehicle['numVehiculo'] === 1 ? value : 0;
+    return importe * value;
+  });
+  return cents(
+    Math.min(
+      importe,
+      off.reduce((sum, one) => sum + one, 0),
+    ),
+  );
+}
+
 const AIRPORT = 3;
 
 /** The prices of one vehicle for a trip, stored or still being booked; all 0 without a destination. */

@@ -4,7 +4,7 @@ import type { Store } from '../engine/store.ts';
 import { DERIVED, passOn, RELEASED, takeOn } from './hands.ts';
 import { endOffers } from './offers.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
-import { priceOf, tripPrices } from './prices.ts';
+import { discountOf, priceOf, tripPrices } from './prices.ts';
 import { hasOpenQuote, isBeingQuoted, repriceLine } from './quotes.ts';
 import { driveBetween, positionOf } from './route.ts';
 import { settleTrip } from './saving.ts';
@@ -266,7 +266,11 @@ export function takeStep(store: Store, name: string, idPrestacion: unknown, more
   refuseStale(vehicle, sent, step);
   const taking = { store, trip, vehicle, sent, query, by };
   if (step.unless?.(taking)) throw apiError(409, 409, TOO_LATE);
-  const values = { ...(step.to !== undefined && { estado: step.to }), ...step.changes?.(taking) };
+  const values: Values = { ...(step.to !== undefined && { estado: step.to }), ...step.changes?.(taking) };
+  const { estado, importe } = { ...vehicle, ...values };
+  // Coupons count from the end of the ride on.
+  if (estado === DONE && (vehicle['estado'] !== DONE || importe !== vehicle['importe']))
+    values['descuento'] = discountOf(store, trip, vehicle, Number(importe));
   const changed = vehicles.change(vehicle.idreg, values);
   settleDriver(store, changed['idProveedor']);
   // Whoever it was taken from carries nobody any more.

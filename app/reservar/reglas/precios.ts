@@ -62,12 +62,15 @@ export function offeredCupones(trip: Servicio, { cuponesUsers = [] }: DateAnswer
   return applyCupones(trip, cuponesUsers, ({ idreg }) => applied.includes(idreg));
 }
 
+/** What has been spent on another trip is left there. */
 export const applyCupones = (
   { idreg }: Servicio,
   cupones: readonly CuponUser[],
   isWanted: (cupon: CuponUser) => boolean,
 ): CuponUser[] =>
-  cupones.map(({ checked, ...cupon }) => ({
-    ...cupon,
-    idServicio: isWanted({ ...cupon, checked }) ? (idreg as number) : null,
-  }));
+  cupones
+    .filter(({ idServicio }) => !idServicio || idServicio === idreg)
+    .map(({ checked, ...cupon }) => ({
+      ...cupon,
+      idServicio: isWanted({ ...cupon, checked }) ? (idreg as number) : null,
+    }));

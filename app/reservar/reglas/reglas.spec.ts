@@ -121,6 +121,8 @@ it('A new destination keeps what its vehicle costs more, and the client the coup
   const held = (idreg: number, idServicio: number | null = null) => ({ idreg, idCupon: 1, idServicio });
   const trip = sampleTrip({ cuponesUsers: [held(1, 70), held(2), held(3, 70)] });
   expect(offeredCupones(trip, { cuponesUsers: [held(1), held(2, 70)] })).toEqual([held(1, 70), held(2)]);
+  // What another trip has had stays with it.
+  expect(offeredCupones(trip, { cuponesUsers: [held(1), held(4, 71)] })).toEqual([held(1, 70)]);
 });
 
 it('A price wins over what was typed, the rest of the vehicle only where nobody has touched it', () => {
