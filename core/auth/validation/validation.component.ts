@@ -138,6 +138,11 @@ export class ValidationComponent extends AbstractComponent {
     row.sending = false;
   }
 
+  /** The form's own way waits for its button, which a busy computer enables late: Enter would be lost. */
+  enter({ target }: Event): void {
+    if (target instanceof HTMLInputElement) void this.confirm();
+  }
+
   async confirm(): Promise<void> {
     if (!this.valid || this.isSaving) return;
     this.isSaving = true;
