@@ -37,6 +37,12 @@ export async function sandboxWith(people: readonly string[], options: SampleOpti
     return socket;
   }
 
+  /** Every console has heard what was told: an answer comes after all that was said before it. */
+  async function allHeard(): Promise<void> {
+    const connected = sockets.filter((socket) => socket.connected);
+    await Promise.all(connected.map((socket) => socket.emitWithAck('subscribeRowAction', 'nothing')));
+  }
+
   after(() => {
     for (const socket of sockets) socket.close();
     return close();
@@ -46,5 +52,5 @@ export async function sandboxWith(people: readonly string[], options: SampleOpti
     users.clear();
     for (const who of people) await signIn(who);
   });
-  return { sandbox, store: sandbox.store, url, sockets, send, signIn, connect };
+  return { sandbox, store: sandbox.store, url, send, signIn, connect, allHeard };
 }

@@ -6,7 +6,7 @@ import type { Row } from '../engine/entity.ts';
 import { sandboxWith } from '../testing.ts';
 import { meaningOf } from './lines.ts';
 
-const { sandbox, store, connect } = await sandboxWith([], { rows: 60, drivers: 20 });
+const { sandbox, store, connect, allHeard } = await sandboxWith([], { rows: 60, drivers: 20 });
 const { clock } = sandbox;
 
 async function signIn(name: string): Promise<Socket> {
@@ -17,13 +17,12 @@ async function signIn(name: string): Promise<Socket> {
 
 type Values = Record<string, unknown>;
 const ask = <T = Values>(socket: Socket, event: string, ...args: unknown[]) =>
-  socket.timeout(2000).emitWithAck(event, ...args) as Promise<SocketAckAnswer<T>>;
+  socket.emitWithAck(event, ...args) as Promise<SocketAckAnswer<T>>;
 const heard = (socket: Socket, event: string) => {
   const all: unknown[][] = [];
   socket.on(event, (...args: unknown[]) => all.push(args));
   return all;
 };
-const settle = () => new Promise((resolve) => setTimeout(resolve, 50));
 const talk = (id: number) =>
   store
     .table('interactionMessages')
@@ -42,7 +41,7 @@ test('whoever is written to reads it and answers', async () => {
   const { success } = await send(socket, idreg, 'Bon dia, a quina adreça us recollim?');
   assert.equal(success?.['deliveryStatus'], 1);
   clock.step(40);
-  await settle();
+  await allHeard();
   const own = messages.map(([message]) => message as ChannelInteractionMessage);
   const states = own.filter((one) => one.idreg === success?.idreg).map((one) => one['deliveryStatus']);
   assert.deepEqual(states, [1, 2, 3]);
@@ -69,7 +68,7 @@ test('the assistant asks, and leaves the rest to people', async () => {
   assert.ok((await ask(socket, 'sendChatProviderCommand', 1, 2, command)).failed, 'of another fleet');
   await send(socket, idreg, 'Hola');
   clock.step(300);
-  await settle();
+  await allHeard();
   const assistant = talk(idreg).filter(([origin]) => origin === 2);
   assert.equal(assistant.length, 3);
   const [, , , executed] = events.at(-1) ?? [];
@@ -84,7 +83,7 @@ test('an account is linked by a code that somebody scans', async () => {
     'pairing',
   );
   clock.step(12);
-  await settle();
+  await allHeard();
   const codes = events.flatMap(([, , event, data]) =>
     event === 'requireAction' ? [(data as { qr: { base64: string } }).qr.base64] : [],
   );

@@ -8,7 +8,7 @@ import { toPoint } from '../town/geometry.ts';
 import { Clock } from './clock.ts';
 import type { Stay } from './zones.ts';
 
-const { sandbox, store, url, sockets, send, signIn, connect } = await sandboxWith([], {
+const { sandbox, store, url, send, signIn, connect, allHeard } = await sandboxWith([], {
   rows: 60,
   drivers: 40,
 });
@@ -92,8 +92,7 @@ test('who follows the fleet hears of the drivers that are theirs to see', async 
   }
   assert.deepEqual(refused, [false, true, true]);
   clock.step(75 * 60);
-  // An answer comes after everything that was told before it.
-  for (const socket of sockets) if (socket.connected) await socket.emitWithAck('subscribeRowAction', 'x');
+  await allHeard();
   const [all, fleet, client] = ['super', 'flota', 'cliente'].map((name) => [...(heard.get(name) ?? [])]);
   const isOwn = (id: number) => {
     const driver = store.table('proveedores').get(Math.abs(id));
@@ -143,8 +142,8 @@ test('a trip is told to those who may see it, and to the driver who is taken off
     return trip?.['idCliente'] !== 1 && idProveedor !== own;
   })!;
   store.table('prestaciones').change(foreign.idreg, { idProveedor: own });
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await allHeard();
   store.table('prestaciones').change(foreign.idreg, { idProveedor: null });
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await allHeard();
   assert.deepEqual(heard, { client: [], driver: [foreign['idServicio'], foreign['idServicio']] });
 });
