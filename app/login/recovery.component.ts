@@ -33,7 +33,14 @@ import { lostPassword } from '../usuarios/shared/lost-password';
     <form class="boxed-fields" [formGroup]="frm" (ngSubmit)="send()">
       <ion-icon class="key" src="assets/icon/key.svg" aria-hidden="true" />
       <h2>{{ 'login.forgot_pass' | translate }}</h2>
-      <credential-field #email kind="email" name="email" placeholder="login.email" autocomplete="username" />
+      <credential-field
+        #email
+        kind="email"
+        name="email"
+        placeholder="login.email"
+        autocomplete="username"
+        (keydown.enter)="send()"
+      />
       @if (showPIN) {
         <app-input
           #pin
@@ -42,12 +49,14 @@ import { lostPassword } from '../usuarios/shared/lost-password';
           inputmode="numeric"
           autocomplete="one-time-code"
           [isNew]="true"
+          (keydown.enter)="send()"
         >
           <ion-button
             slot-end
             fill="clear"
             [attr.aria-label]="'login.pastePin' | translate"
             (click)="paste()"
+            (keydown.enter)="$event.stopPropagation()"
           >
             <ion-icon slot="icon-only" name="clipboard-outline" aria-hidden="true" />
           </ion-button>
