@@ -217,16 +217,16 @@ test('a trip gets its driver and the list its hands again, all in one panel and 
   const keyboard = new Keyboard(page);
   await keyboard.at(page.locator('app-call-center'), 'ArrowDown');
   await expect(trips.locator('.list-row:focus')).toBeVisible();
-  const row = trips.locator('.list-row', { hasText: String(id) }).first();
+  const row = trips.locator('.list-row', { hasText: `${id}-2` });
   await row.focus();
   await keyboard.at(row, 'Enter');
-  await keyboard.at(trips.locator('.to-do').first(), 'Enter');
+  await keyboard.at(trips.locator('trip-vehicle').last().locator('.to-do'), 'Enter');
   const drivers = trips.locator('app-conductores-list');
   await expect(drivers.locator('.list-row').first()).toBeVisible();
   await keyboard.at(drivers.locator('input'), 'ArrowDown');
   await keyboard.at(drivers.locator('.list-row').first(), 'Enter');
-  // The second vehicle waits for its own.
-  await expect(trips.locator('trip-vehicle').last().locator('.to-do')).toBeFocused();
+  // The first vehicle waits for its own.
+  await expect(trips.locator('trip-vehicle').first().locator('.to-do')).toBeFocused();
   await page.keyboard.press('Alt+ArrowLeft');
   await expect(row).toBeFocused();
   await expect(page).toHaveURL(/call-center/);

@@ -21,7 +21,7 @@ import { timeOf } from '@core/util/timestamp';
 import { firstValueFrom } from 'rxjs';
 import { arrivalAfter, isCancelled } from './reglas/times';
 import { prestacionesSchema } from './prestaciones.schema';
-import type { Servicio, TripCliente } from './servicio.model';
+import type { Prestacion, Servicio, TripCliente } from './servicio.model';
 import { prepareServicio } from './servicio/guardado';
 import { createSolicitud, type SolicitudDireccion, type SolicitudOptions } from './servicio/solicitud';
 import { TripPagesService } from './servicio/trip-pages.service';
@@ -56,6 +56,8 @@ export class ServiciosService extends TripPagesService {
 
   /** For whom the booking page opens; the page takes it. */
   cliente?: TripCliente;
+  /** Whose row a trip is opened from; the trip's page takes it. */
+  openedVehicle?: Prestacion['idreg'];
   /** Shown until the booking page is ready, which closes it and clears this. */
   reservarLoader?: HTMLIonLoadingElement;
   /** Trips of which a payment was begun in this window. */
@@ -64,7 +66,7 @@ export class ServiciosService extends TripPagesService {
   private unanswered?: Servicio;
 
   override clearCache(): Promise<true> {
-    this.cliente = this.unanswered = undefined;
+    this.cliente = this.unanswered = this.openedVehicle = undefined;
     this.pagosEmpezados.clear();
     return super.clearCache();
   }

@@ -44,7 +44,8 @@ export class Typing {
   }
 
   get isActive(): boolean {
-    if (this.isDragging) return true;
+    // Whoever has just pressed a key or a button is about to press the next one, wherever that is.
+    if (this.isDragging || Date.now() - this.lastUse < REST) return true;
     const isAsked = () =>
       !!document.activeElement?.matches(FIELDS) ||
       !!document.activeElement?.closest(GUIDED) ||

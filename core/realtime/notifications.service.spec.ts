@@ -276,7 +276,11 @@ describe('NotificationsService', () => {
     await arrive(notice(1), notice(2), notice(3, { mandatory: true }, 33));
     expect([alerts().length, open.mock.calls.length]).toEqual([0, 0]);
     field.blur();
-    await vi.waitFor(() => expect([alerts().length, open.mock.calls.length]).toEqual([0, 1]));
+    // The next key is on its way.
+    await pass(500);
+    expect(open).not.toHaveBeenCalled();
+    await pass(2_000);
+    expect([alerts().length, open.mock.calls.length]).toEqual([0, 1]);
     field.remove();
   });
 

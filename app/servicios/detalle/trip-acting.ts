@@ -23,11 +23,12 @@ const OFFICE_STEPS = ['servicios.confirmar', GIVE];
 @Directive()
 export abstract class TripActing extends TripLive {
   private readonly dialogs = tripDialogs(this);
-  /** The vehicle that the last action was about, since the page was entered. */
-  private acted?: Prestacion['idreg'];
+  /** The vehicle that the hands are about: the one whose row was opened, then that of the last action. */
+  private inHand?: Prestacion['idreg'];
 
   override ionViewWillEnter(): void {
-    this.acted = undefined;
+    this.inHand = this.service.openedVehicle;
+    this.service.openedVehicle = undefined;
     super.ionViewWillEnter();
   }
 
@@ -48,7 +49,7 @@ export abstract class TripActing extends TripLive {
   async prestacionDoAction(name: string, prestacion: Prestacion): Promise<Servicio | false> {
     const marker = `${name}${prestacion.numVehiculo}`;
     const from = document.activeElement?.id;
-    this.acted = prestacion.idreg;
+    this.inHand = prestacion.idreg;
     const answer = await this.run(marker, () => runVehicleAction(this.host, name, this.row, prestacion));
     this.returnFocus(prestacion, answer ? undefined : from);
     const isInvoiced =
@@ -73,20 +74,22 @@ export abstract class TripActing extends TripLive {
   }
 
   /**
-   * The hands begin on the next step of a trip: the user's own, or to give it to somebody. After an action that is on the
-   * vehicle it was about, or the driver that another one waits for. A button that acts for somebody else is never under a
-   * key that was meant for something before.
+   * The hands begin on the next step of a trip: the user's own, or to give it to somebody. Whoever is about one of its
+   * vehicles goes on there, or with the driver that another one waits for. A button that acts for somebody else is never
+   * under a key that was meant for something before.
    */
   override focusToDo(): boolean {
     if (!this.loaded) return false;
     const cards = this.view().vehicles.map(({ prestacion }) => prestacion);
-    const acted = cards.find(({ idreg }) => idreg === this.acted);
+    const own = cards.find(({ idreg }) => idreg === this.inHand);
     const next =
-      (acted && this.nextStep(acted)) ??
-      cards.map((one) => this.nextStep(one, acted ? [GIVE] : OFFICE_STEPS)).find((button) => !!button);
+      (own && this.nextStep(own)) ??
+      cards.map((one) => this.nextStep(one, own ? [GIVE] : OFFICE_STEPS)).find((button) => !!button);
     // It waits for an answer.
     if (next?.disabled) return false;
-    return focusOn(next) || focusOn(this.cardOf(acted ?? cards[0]));
+    const isThere = focusOn(next) || focusOn(this.cardOf(own ?? cards[0]));
+    if (isThere) document.activeElement?.scrollIntoView({ block: 'nearest' });
+    return isThere;
   }
 
   /** The yellow button, where it is the user's own to press. */

@@ -229,6 +229,7 @@ export class ServiciosListPage extends ListaViva {
     if (!row || row === NEW) return;
     const { idreg } = row.servicio;
     const query = this.service.registerQuery(serviciosSchema);
+    this.service.openedVehicle = row.idreg;
     super.selectRow(row, { query, idreg, route: ['/servicio', idreg] });
   }
 
