@@ -123,6 +123,32 @@ test('whoever types ahead of a slow server books what was meant, and hears after
   expect([mended['trazabilidad'], mended['recogida']]).toEqual(['412#7', booked['recogida']]);
 });
 
+test('whoever types past the points of an airport is asked for them at the end, and then for the flight', async ({
+  page,
+  backend,
+}) => {
+  const known = (await bookings(backend)).length;
+  await signIn(page);
+  await goTo(page, '/reservar/new/4?tipo=1');
+  await expect(button(page, 'nextSlideToRecorrido')).toBeFocused();
+  const { day, month } = tomorrow();
+  const type = async (...texts: string[]) => {
+    for (const text of texts) {
+      if (/^(Enter|ArrowDown)$/.test(text)) await page.keyboard.press(text, { delay: 60 });
+      else await page.keyboard.type(text, { delay: 60 });
+    }
+  };
+  await type('Enter', 'aeropuerto g', 'ArrowDown', 'Enter', 'farmacia', 'ArrowDown', 'Enter', 'Enter');
+  await type(`${day}/${month} 1830`, 'Enter', '412', 'Enter', '7', 'Enter', 'Enter');
+  await expect(booking(page).locator('place-list button').first()).toBeFocused();
+  await type('Enter', 'VY1234', 'Enter', 'Enter', 'Enter');
+  await page.locator('#AlertButtonNo').click();
+  await expect(page.locator('app-reservar')).toHaveCount(0);
+  const booked = (await bookings(backend))[known];
+  expect([booked['recogidaTrackingNum'], booked['trazabilidad']]).toEqual(['VY1234', '412#7']);
+  expect(String(booked['recogida'])).toMatch(/ 18:30$/);
+});
+
 test('whoever types on while a client is looked for and the booking opens loses no key', async ({ page }) => {
   await signIn(page);
   await page.route('**/api/**', async (route) => {

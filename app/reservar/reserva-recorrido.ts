@@ -22,6 +22,7 @@ import {
 } from '@core/constants/places';
 import { PASAJERO_PERSONA, TIPO_SERVICIO_PARADA } from '@core/constants/trips';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
+import { Typing } from '@core/base/typing';
 import { deepAssign } from '@core/util/deep';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import { firstValueFrom } from 'rxjs';
@@ -56,7 +57,7 @@ interface Checked {
 }
 
 /** The address search in the middle of the form. */
-interface AddressSearch {
+export interface AddressSearch {
   end: End;
   options: SearchAddressOptions;
   answer(direccion?: unknown): void;
@@ -108,6 +109,11 @@ export abstract class ReservaRecorrido extends ReservaMapa {
   readonly sought: Partial<Record<End, string>> = {};
   /** Airports, stations and ports that were found for an end: which of their points is the next question about it. */
   protected readonly zonas: Partial<Record<End, ZonaPuntos>> = {};
+  /** The end whose points are asked for as soon as the hands rest. Whoever has typed on is asked before confirming. */
+  protected asksPoint?: End;
+  /** When each end was chosen. */
+  private readonly chosenAt: Record<End, number> = { recogida: 0, destino: 0 };
+  protected readonly typing = inject(Typing);
   /** Addresses are checked one after the other, each against what the trip is by then. */
   private lastCheck: Promise<unknown> = Promise.resolve();
   private readonly choosing: Partial<Record<End, Promise<boolean>>> = {};
@@ -127,10 +133,14 @@ export abstract class ReservaRecorrido extends ReservaMapa {
   }
   /** Somebody has said where it is; whether taxis go there may still be asked. */
   isAnswered(end: End): boolean {
-    return !!this.row[`${end}IdUbicacion`] || end in this.sought;
+    return !!this.row[`${end}IdUbicacion`] || end in this.sought || end in this.zonas;
   }
   get isWayAnswered(): boolean {
     return ENDS.every((end) => this.isAnswered(end));
+  }
+  /** The end of which only the point is missing. */
+  protected get pointless(): End | undefined {
+    return ENDS.find((end) => this.zonas[end]);
   }
   /** The end that the next address is for. */
   protected get openEnd(): End | undefined {
@@ -216,6 +226,7 @@ export abstract class ReservaRecorrido extends ReservaMapa {
   private async findAndCheck(...[end, seleccion, find]: Parameters<typeof this.choose>): Promise<boolean> {
     const isNewest = this.newestAddress[end].begin();
     delete this.sought[end];
+    this.asksPoint = undefined;
     const { seleccion: chosen } = this.getMarker(end);
     chosen.current = seleccion;
     const notes = this.row[`${end}Observaciones`];
@@ -232,6 +243,8 @@ export abstract class ReservaRecorrido extends ReservaMapa {
       if (this.search?.end === end) this.search.answer();
       const { direccion } = answer;
       chosen.current = answer.seleccion ?? seleccion;
+      // At an airport the flight is the next question, at once.
+      if (end === 'recogida') this.asksFlight = this.isOrdered && chosen.current === UBICACION_AEROPUERTO;
       if (!(end in this.sought)) this.goOnWhile(end, direccion.direccion ?? direccion.ubicacion?.direccion);
       isAccepted = await this.inTurn(
         async () => isNewest() && this.tryDireccion(end, direccion, isNewest, notes),
@@ -263,6 +276,8 @@ export abstract class ReservaRecorrido extends ReservaMapa {
   private goOnWhile(end: End, text?: string | null): void {
     this.sought[end] = text ?? '';
     this.pick = this.openEnd;
+    this.asksPoint = undefined;
+    this.chosenAt[end] = Date.now();
     this.guide(true);
   }
 
@@ -285,12 +300,13 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     const answer = await this.validateDireccion(end, direccion);
     if (!answer?.valid || !isNewest() || this.destroyed) return false;
     deepAssign(direccion, answer.direccion ?? {});
+    const isKnown = marker.seleccion.current === UBICACION_AEROPUERTO;
     marker.accept(answer.seleccion || (marker.seleccion.current ?? UBICACION_MAPA));
     this.validationRequired = true;
     // What the driver is to know may have been written while the address was checked.
     const { [`${end}Observaciones` as const]: written } = this.row;
     if (written !== notes) direccion.observaciones = written;
-    await this.setDireccion(direccion, end);
+    await this.setDireccion(direccion, end, isKnown);
     return true;
   }
 
@@ -313,16 +329,17 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     return this.service.validateDireccion<Checked>({ direccion, step, seleccion, servicio: this.row });
   }
 
-  private async setDireccion(direccion: Direccion, end: End): Promise<void> {
+  private async setDireccion(direccion: Direccion, end: End, isKnown: boolean): Promise<void> {
     const { seleccion } = this.getMarker(end);
     if (direccion.idDireccion) seleccion.idMiDireccion = direccion.idDireccion;
     const fields = prefixDireccion(accepted(direccion, seleccion.current!), end) as Partial<Servicio>;
+    delete this.zonas[end];
     Object.assign(this.row, fields);
     this.frm.patchValue(fields, { emitEvent: false });
     this.geocodeResults = undefined;
     this.pick = this.search?.end ?? this.openEnd;
     this.readOnly = !missingEnd(this.row);
-    this.asksFlight = end === 'recogida' && fields.recogidaSeleccion === UBICACION_AEROPUERTO;
+    if (end === 'recogida' && !isKnown) this.asksFlight = fields.recogidaSeleccion === UBICACION_AEROPUERTO;
     this.edited();
     if (!this.readOnly) this.showAll();
     await this.checkRecorrido();
@@ -356,8 +373,10 @@ export abstract class ReservaRecorrido extends ReservaMapa {
       if (address) return found(address);
       const points = site ? zonePoints(site, end) : [];
       if (points.length === 1) return found(points[0]);
-      if (points.length) this.zonas[end] = site!;
-      else void this.showAlert({ message: 'maps.genericError' });
+      if (points.length) {
+        this.zonas[end] = site!;
+        if (this.typing.idle >= Date.now() - this.chosenAt[end]) this.asksPoint = end;
+      } else void this.showAlert({ message: 'maps.genericError' });
       return undefined;
     });
   }

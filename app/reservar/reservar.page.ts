@@ -16,7 +16,8 @@ import { TIPO_SERVICIO_PARADA, TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } 
 import { FormControlsBarrel } from '@core/controls/form-controls';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import type { Timer } from '@core/base/abstract-component';
-import { expectKeys } from '@core/base/type-ahead';
+import { expectKeys, keepKeysUntil, takeKeys } from '@core/base/type-ahead';
+import { FIELDS } from '@core/base/typing';
 import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import type { RowPatchOptions } from '@core/pages/detail/detail-form';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
@@ -29,9 +30,10 @@ import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { BookingPrice } from './booking-price.component';
 import { BookingVehicle } from './booking-vehicle.component';
-import { type End, ENDS } from './reglas/direcciones';
+import { type End, ENDS, otherEnd } from './reglas/direcciones';
 import { metaFieldPrefix, readTrazabilidad } from './reglas/trazabilidad';
 import { ReservaPrecios } from './reserva-precios';
+import type { AddressSearch } from './reserva-recorrido';
 import { stopFor } from './step-keys';
 
 const TITLES = new Map([
@@ -49,6 +51,8 @@ export const SLIDE_CONFIRMAR = 2;
 const A_MOMENT = 600;
 /** Time for the last page to go before the next one comes. */
 const NEXT_PAGE = 300;
+/** Milliseconds within which whoever types without looking presses the next key. */
+const A_BREATH = 300;
 
 const wayOf = (row: Servicio) => ENDS.map((end) => row[`${end}IdUbicacion`]).join();
 
@@ -228,7 +232,7 @@ export class ReservarPage extends ReservaPrecios {
     if (!this.slideEnabled(index)) return;
     this.search?.answer();
     this.geocodeResults = undefined;
-    this.pick = undefined;
+    this.pick = this.asksPoint = undefined;
     this.slideIndex = index;
     const { expand } = this.servicioUI;
     expand.recogida = expand.destino = this.user.isCliente;
@@ -248,7 +252,10 @@ export class ReservarPage extends ReservaPrecios {
   override guide(goesOn = false): void {
     clearTimeout(this.guiding);
     let until = Infinity;
+    const { activeElement: from } = document;
     const look = () => {
+      // Somebody types by now.
+      if (document.activeElement !== from && document.activeElement?.matches(FIELDS)) goesOn = false;
       if (this.focusNext(goesOn)) {
         goesOn = false;
         until = Math.min(until, Date.now() + A_MOMENT);
@@ -258,6 +265,12 @@ export class ReservarPage extends ReservaPrecios {
     // The very next key is for the next question, which has to be there.
     if (goesOn) this.redraw.detectChanges();
     this.zone.runOutsideAngular(() => (goesOn ? look() : (this.guiding = this.later(0, look))));
+    if (!goesOn || this.search) return;
+    // A field that is still being drawn gets its keys a moment later.
+    const patience = Date.now() + A_MOMENT;
+    void keepKeysUntil(() => !goesOn || Date.now() > patience).then((isThere) => {
+      if (isThere) void takeKeys(this.elementRef.nativeElement);
+    });
   }
   private guiding?: Timer;
 
@@ -271,12 +284,14 @@ export class ReservarPage extends ReservaPrecios {
     if (this.search || host.closest('[aria-hidden=true]') || document.querySelector(QUESTIONS)) return false;
     const { activeElement: active } = document;
     const isFree = !active || active === document.body || active.matches('.map-ground');
-    if (!isFree && !goesOn) return true;
-    const site = this.slideIndex === SLIDE_RECORRIDO && this.openEnd;
-    if (site && this.zonas[site]) {
-      this.zone.run(() => void this.textSearchDireccion(site));
+    const { asksPoint } = this;
+    if (asksPoint && !goesOn) {
+      // Somebody may be about to type on.
+      if (this.typing.idle < A_BREATH) return false;
+      this.zone.run(() => void this.textSearchDireccion(asksPoint));
       return true;
     }
+    if (!isFree && !goesOn) return true;
     const next = host.querySelector<HTMLButtonElement>(`.step:not([inert]) ${this.nextQuestion}`);
     next?.focus();
     return !!next && !next.disabled;
@@ -341,6 +356,23 @@ export class ReservarPage extends ReservaPrecios {
     this.searchField?.begin(key);
   }
 
+  /** A figure typed on "next" is for the day: the step before has taken a key that was meant for this one. */
+  protected onNextKey({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
+    if (!/^\d$/.test(key) || ctrlKey || altKey || metaKey) return;
+    this.nextSlide();
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  }
+
+  /** Whoever types past the points of a station has gone on with the other end. */
+  protected onPointKey(event: KeyboardEvent, { end, options, answer }: AddressSearch): void {
+    const next = otherEnd(end);
+    const isPoint = options.zona && !(event.target as HTMLElement).matches('input');
+    if (!isPoint || event.key.length > 1 || event.key === ' ' || this.isAnswered(next)) return;
+    answer();
+    this.zonas[end] = options.zona;
+    this.onEndKey(event, next);
+  }
+
   /** With the mouse one says which end is meant, with the keyboard what it is to be. */
   protected onEndClick(event: MouseEvent, end: End): void {
     void (event.detail ? this.focusDireccion(end) : this.textSearchDireccion(end));
@@ -403,7 +435,8 @@ export class ReservarPage extends ReservaPrecios {
   private confirms = false;
   protected get canPressConfirm(): boolean {
     const isBeingChecked = !!this.loading && this.asksFecha && this.isWayAnswered && this.validPrestaciones;
-    return this.canConfirm || (isBeingChecked && !this.isConfirming);
+    // What is missing is asked for then.
+    return this.canConfirm || ((isBeingChecked || !!this.pointless) && !this.isConfirming);
   }
 
   /**
@@ -416,8 +449,12 @@ export class ReservarPage extends ReservaPrecios {
     await this.allAnswered();
     this.confirms = false;
     if (this.destroyed) return;
+    const { pointless } = this;
     if (this.canConfirm) {
       await this.saveRow().catch((error: unknown) => console.warn(`${this.selector}: not saved =>`, error));
+    } else if (pointless) {
+      this.slideTo(SLIDE_RECORRIDO);
+      void this.textSearchDireccion(pointless);
     } else if (this.slideEnabled(SLIDE_CONFIRMAR)) this.guide(true);
     else this.slideTo(SLIDE_RECORRIDO);
   }

@@ -53,6 +53,11 @@ export class Typing {
     return Date.now() - this.lastUse < PAUSE && isAsked();
   }
 
+  /** Milliseconds since the last key or click. */
+  get idle(): number {
+    return Date.now() - this.lastUse;
+  }
+
   /** Nobody is in the middle of something, not even on the way through a list: a button may be laid under their hands. */
   get isResting(): boolean {
     const { activeElement: active, body } = document;
