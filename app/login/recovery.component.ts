@@ -11,6 +11,7 @@ import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { InputComponent } from '@core/controls/input.component';
 import { readClipboard } from '@core/plugins/clipboard';
+import { EnterSubmits } from '@core/widgets/enter-submits.directive';
 import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom, type Observable } from 'rxjs';
@@ -21,6 +22,7 @@ import { lostPassword } from '../usuarios/shared/lost-password';
   selector: 'app-recovery',
   imports: [
     CredentialFieldComponent,
+    EnterSubmits,
     InputComponent,
     IonButton,
     IonIcon,
@@ -30,7 +32,7 @@ import { lostPassword } from '../usuarios/shared/lost-password';
     UpperCasePipe,
   ],
   template: `
-    <form class="boxed-fields" [formGroup]="frm" (ngSubmit)="send()">
+    <form class="boxed-fields" enterSubmits [formGroup]="frm" (ngSubmit)="send()">
       <ion-icon class="key" src="assets/icon/key.svg" aria-hidden="true" />
       <h2>{{ 'login.forgot_pass' | translate }}</h2>
       <credential-field

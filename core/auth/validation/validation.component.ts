@@ -18,6 +18,7 @@ import { closeOutline } from 'ionicons/icons';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { InputComponent } from '@core/controls/input.component';
 import { HelpButtonComponent } from '@core/help/help-button.component';
+import { EnterSubmits } from '@core/widgets/enter-submits.directive';
 import { AuthService } from '../auth.service';
 import { VALIDATION_EMAIL, VALIDATION_GOOGLE_AUTH, VALIDATION_PHONE } from '../user-validation';
 import {
@@ -52,6 +53,7 @@ const pin = () =>
 @Component({
   selector: 'app-validation',
   imports: [
+    EnterSubmits,
     HelpButtonComponent,
     InputComponent,
     IonButton,
@@ -136,11 +138,6 @@ export class ValidationComponent extends AbstractComponent {
     const target = sendElement && (row.bit === VALIDATION_PHONE ? { telefono } : { email });
     this.wait(await this.auth.sendPin({ validationType: row.bit, ...target }));
     row.sending = false;
-  }
-
-  /** The form's own way waits for its button, which a busy computer enables late: Enter would be lost. */
-  enter({ target }: Event): void {
-    if (target instanceof HTMLInputElement) void this.confirm();
   }
 
   async confirm(): Promise<void> {

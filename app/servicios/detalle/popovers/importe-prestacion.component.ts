@@ -5,6 +5,7 @@ import { IMPORTE_PRECIO_CERRADO } from '@core/constants/trips';
 import { NumericInputComponent } from '@core/controls/numeric-input.component';
 import { ToggleComponent } from '@core/controls/toggle.component';
 import type { RowId } from '@core/util/rows';
+import { EnterSubmits } from '@core/widgets/enter-submits.directive';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Prestacion } from '../../servicio.model';
@@ -14,6 +15,7 @@ import { PopoverCard } from './popover-card.component';
 @Component({
   selector: 'app-importe-prestacion',
   imports: [
+    EnterSubmits,
     IonButton,
     IonIcon,
     NumericInputComponent,
@@ -33,7 +35,7 @@ import { PopoverCard } from './popover-card.component';
     }
   `,
   template: `
-    <form [formGroup]="frm" (ngSubmit)="valid && closePopover()">
+    <form enterSubmits [formGroup]="frm" (ngSubmit)="valid && closePopover()">
       <popover-card title="generic.importe">
         <app-toggle
           formControlName="cargoPasajero"
