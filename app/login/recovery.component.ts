@@ -35,14 +35,7 @@ import { lostPassword } from '../usuarios/shared/lost-password';
     <form class="boxed-fields" enterSubmits [formGroup]="frm" (ngSubmit)="send()">
       <ion-icon class="key" src="assets/icon/key.svg" aria-hidden="true" />
       <h2>{{ 'login.forgot_pass' | translate }}</h2>
-      <credential-field
-        #email
-        kind="email"
-        name="email"
-        placeholder="login.email"
-        autocomplete="username"
-        (keydown.enter)="send()"
-      />
+      <credential-field #email kind="email" name="email" placeholder="login.email" autocomplete="username" />
       @if (showPIN) {
         <app-input
           #pin
@@ -51,14 +44,12 @@ import { lostPassword } from '../usuarios/shared/lost-password';
           inputmode="numeric"
           autocomplete="one-time-code"
           [isNew]="true"
-          (keydown.enter)="send()"
         >
           <ion-button
             slot-end
             fill="clear"
             [attr.aria-label]="'login.pastePin' | translate"
             (click)="paste()"
-            (keydown.enter)="$event.stopPropagation()"
           >
             <ion-icon slot="icon-only" name="clipboard-outline" aria-hidden="true" />
           </ion-button>
