@@ -32,7 +32,8 @@ report({
 });
 
 const session = await page.context().newCDPSession(page);
-await session.send('Performance.enable');
+// The time that the page itself computes, however busy the machine is.
+await session.send('Performance.enable', { timeDomain: 'threadTicks' });
 /** What the page itself worked, waiting left out. */
 const workOf = async (work: () => Promise<unknown>) => {
   const worked = async () => {

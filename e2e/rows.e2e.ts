@@ -36,9 +36,13 @@ test('a long list misses nobody after some have left it, and shows a new row at 
     await page.mouse.wheel(0, 5000);
     await expect(row('Papel 149')).toHaveCount(1, { timeout: 500 });
   }).toPass();
-  const names = await list.locator('.list-row').allTextContents();
-  const missing = roles.filter(({ name }) => !names.some((text) => new RegExp(`${name}(?!\\d)`).test(text)));
-  expect(missing.map(({ name }) => name)).toEqual(['Papel 5']);
+  const missing = async () => {
+    const names = await list.locator('.list-row').allTextContents();
+    const isMissing = (name: string) => !names.some((text) => new RegExp(`${name}(?!\\d)`).test(text));
+    return roles.map(({ name }) => name).filter(isMissing);
+  };
+  // What is not on the screen is drawn a moment later.
+  await expect.poll(missing).toEqual(['Papel 5']);
 });
 
 test('a search shows what matches, whatever others change, and a slow one holds up nobody', async ({

@@ -4,7 +4,7 @@ import { AtributosService } from '@app/atributos/atributos.service';
 import { PresupuestosService } from '@app/presupuestos/presupuestos.service';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import { LocalizeService } from '@core/localization/localize.service';
-import type { RowTone } from '@core/pages/list/list-view';
+import type { Highlight, RowTone } from '@core/pages/list/list-view';
 import { TranslateService } from '@ngx-translate/core';
 import { aliasLocality, canVerDestinoRow } from '../reglas/display';
 import type { PrestacionRow, Ubicacion } from '../servicio.model';
@@ -57,6 +57,8 @@ export interface RowLook {
   numberColor?: string;
   tone?: RowTone;
   hints: readonly Hint[];
+  /** Those that hold the words of the last search. */
+  found?: { filter: Highlight; by: readonly Hint[] };
 }
 
 const TEXT_COLORS: Record<string, string | undefined> = {

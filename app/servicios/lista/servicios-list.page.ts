@@ -27,6 +27,7 @@ import { fechaLimiteFacturacion } from '../reglas/billing';
 import type { PrestacionRow } from '../servicio.model';
 import { serviciosSchema } from '../servicios.schema';
 import { type Hint, isOfStaff } from './aspecto';
+import type { RowLook } from './aspectos.service';
 import {
   type BusquedaContext,
   type BusquedaServicios,
@@ -109,8 +110,14 @@ export class ServiciosListPage extends ListaViva {
     return this.look(row).tone;
   }
 
-  matchesHint({ code, texts }: Hint): boolean {
-    return this.filterProperty(code) || texts.some((text) => this.filterProperty(text));
+  /** Why the search has found the trip: each check asks for it. */
+  foundBy(trip: RowLook): readonly Hint[] {
+    const { filter } = this;
+    if (trip.found?.filter !== filter) {
+      const isFound = ({ code, texts }: Hint) => [code, ...texts].some((text) => this.filterProperty(text));
+      trip.found = { filter, by: trip.hints.filter(isFound) };
+    }
+    return trip.found.by;
   }
 
   /** "mm:ss" until the taxi is there. */

@@ -19,22 +19,27 @@ export class Colorized implements AfterContentChecked {
   ngAfterContentChecked(): void {
     const { element, colorized } = this;
     if (!colorized?.match) return this.restore();
-    if (!this.source) {
-      if (element.childElementCount) return;
-      this.source = document.createDocumentFragment();
-      this.source.append(...element.childNodes);
-    }
-    const text = this.source.textContent ?? '';
+    if (!this.source && element.childElementCount) return;
+    const text = (this.source ?? element).textContent ?? '';
     if (text === this.drawn && colorized === this.drawnFor) return;
+    const nodes = highlightedNodes(text.trim(), colorized.match, colorized.options);
+    // Most texts hold none of the words: they stay as they are.
+    if (nodes.every((node) => typeof node === 'string')) this.restore();
+    else {
+      if (!this.source) {
+        this.source = document.createDocumentFragment();
+        this.source.append(...element.childNodes);
+      }
+      element.replaceChildren(...nodes);
+    }
     this.drawn = text;
     this.drawnFor = colorized;
-    element.replaceChildren(...highlightedNodes(text.trim(), colorized.match, colorized.options));
   }
 
   private restore() {
+    this.drawnFor = undefined;
     if (!this.source) return;
     this.element.replaceChildren(this.source);
     this.source = undefined;
-    this.drawn = undefined;
   }
 }

@@ -156,6 +156,12 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   ngAfterViewInit(): void {
     this.list.searchbar = this.searchbar;
     this.resized.observe(this.place.nativeElement);
+    // A letter is no reason to check the page.
+    this.zone.runOutsideAngular(() =>
+      this.host.addEventListener('keyup', (event) => {
+        if (event.key !== 'Enter' && event.target === this.searchInput) this.list.searchbarKeyUp(event);
+      }),
+    );
   }
 
   ngOnDestroy(): void {

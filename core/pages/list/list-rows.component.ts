@@ -104,6 +104,7 @@ export class RowContent implements OnInit {
     }
 
     <ng-template #title let-group="group">
+      @let text = dividerSlot ? null : list.formatGroup(group);
       <div
         class="list-divider"
         role="button"
@@ -112,16 +113,14 @@ export class RowContent implements OnInit {
         [class.list-today]="group.key === today"
         [attr.aria-expanded]="!list.isCollapsed(group)"
         [attr.aria-label]="
-          !dividerSlot && list.formatGroup(group).value === null
-            ? ('common.sinAsignar' | translate) + ' ' + group.rows.length
-            : null
+          text && text.value === null ? ('common.sinAsignar' | translate) + ' ' + group.rows.length : null
         "
       >
         @if (dividerSlot) {
           <span class="list-divider-title">
             <ng-container [ngTemplateOutlet]="dividerSlot" [ngTemplateOutletContext]="{ $implicit: group }" />
           </span>
-        } @else if (list.formatGroup(group); as text) {
+        } @else if (text) {
           @if (text.estado) {
             <i class="state-dot" [style.color]="text.estado"></i>
           }
@@ -193,7 +192,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
 
   ngOnInit(): void {
     const rows = this.rows.nativeElement;
-    this.views = new RowViews(rows, (work) => this.zone.run(() => this.steady.around(this.views.near, work)));
+    this.views = new RowViews(rows, (work) => this.drawMore(work));
     this.steady = new Steady(rows);
     this.list.stage = this;
     // None of these is a reason to check the whole page.
@@ -254,29 +253,25 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     views.isEven = this.look === 'cards';
     views.isPaired = this.isPaired;
     const show = () => views.show(sections, templates, (...place) => list.lineBefore(...place));
-    const focused = this.focusedPlace();
-    if (isNew && views.scroller) views.scroller.scrollTop = 0;
-    if (isSame) steady.around(views.near, show, held);
-    else show();
-    focused?.restore();
+    this.keepFocus(() => {
+      if (isNew && views.scroller) views.scroller.scrollTop = 0;
+      if (isSame) steady.around(views.seen, show, held);
+      else show();
+    });
     this.keepOneInReach();
     if (this.active) this.placeOptions(this.active.row);
   }
 
   /** The keyboard stays where it is, also when its row is gone. */
-  private focusedPlace() {
+  private keepFocus(change: () => void) {
     const focused = document.activeElement as HTMLElement | null;
-    if (!focused || !this.rows.nativeElement.contains(focused)) return undefined;
-    const place = this.views.near.indexOf(focused);
-    return {
-      restore: () => {
-        if (document.activeElement === focused) return;
-        const { near } = this.views;
-        (focused.isConnected ? focused : near[Math.min(place, near.length - 1)])?.focus({
-          preventScroll: true,
-        });
-      },
-    };
+    const place = this.views.seen.indexOf(focused!);
+    const isHere = !!focused && this.rows.nativeElement.contains(focused);
+    change();
+    if (!isHere || document.activeElement === focused) return;
+    const { seen } = this.views;
+    const next = focused.isConnected ? focused : seen[Math.max(0, Math.min(place, seen.length - 1))];
+    next?.focus({ preventScroll: true });
   }
 
   private followScrolling() {
@@ -291,10 +286,13 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   }
 
   private drawNear(margin: number) {
-    const { views, steady } = this;
+    const { views } = this;
     this.followScrolling();
-    if (views.isComplete(margin)) return;
-    this.zone.run(() => steady.around(views.near, () => views.drawNear(margin)));
+    if (!views.isComplete(margin)) this.drawMore(() => views.drawNear(margin));
+  }
+
+  private drawMore(work: () => void) {
+    this.zone.run(() => this.keepFocus(() => this.steady.around(this.views.seen, work)));
   }
 
   scrollTo(target: ScrollTarget, at?: number, duration = 0): boolean {

@@ -186,7 +186,7 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     }
     const isLocal = behavior === 'local' || (behavior === 'combined' && !enter);
     if (isLocal && this.rowsFiltered.observed) {
-      this.later(SEARCH_DELAY, () => this.rowsFiltered.next());
+      this.later(SEARCH_DELAY, () => this.zone.run(() => this.rowsFiltered.next()));
     }
   }
 

@@ -8,7 +8,7 @@ import { escapeHtml } from '@core/util/html';
 import { memoByText } from '@core/util/memo';
 import { capitalize, hasPunctuation, matchWords } from '@core/util/text';
 import { bare } from '../settings/settings-rules';
-import { FilterPipe, matchOptions, type RowFilter } from './filter.pipe';
+import { FilterPipe, type RowFilter } from './filter.pipe';
 import { GroupByPipe } from './group-by.pipe';
 import { ListSearch } from './list-search';
 import type { ListStage } from './list-stage';
@@ -64,7 +64,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   private drawn: readonly unknown[] = [];
   private marks: Highlight = { options: {} };
   private summed?: { shown: object; field: string; total: number };
-  private tested?: { key: string; test: ValueTest };
+  private tested?: { filter: Highlight; test: ValueTest };
   private counted?: { state: object; count: number };
 
   /** Filtering, ordering and grouping thousands of rows is for when something changed, not for every check. */
@@ -364,16 +364,12 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
 
   /** Whether a value holds the search text: secondary fields show only then. */
   filterProperty(value: unknown): boolean {
-    if (!this.match) return false;
-    const { ignoreCase, ignoreAccents, splitPipeWords } = this.list.filter ?? {};
-    const key = [this.match, ignoreCase, ignoreAccents, splitPipeWords].join();
-    if (this.tested?.key !== key) {
-      this.tested = {
-        key,
-        test: valueTest(this.match, matchOptions({ ignoreCase, ignoreAccents, splitPipeWords })),
-      };
+    const { filter, tested } = this;
+    if (!filter.match) return false;
+    if (tested?.filter !== filter) {
+      this.tested = { filter, test: valueTest(filter.match, filter.options) };
     }
-    return this.tested.test(value);
+    return this.tested!.test(value);
   }
 
   override colorMatch(value: unknown, text?: string | null): string {

@@ -57,13 +57,15 @@ export function rowTest(
   const paths = fields?.length ? parseFields(fields) : undefined;
   const start = options.matchBeginning ? BORDER : '';
   const words = searchWords(text, options).map((word) => start + fold(word, options));
+  const { every = true } = options;
   // A text of nothing but punctuation asks for nothing.
   if (!words.length) return () => true;
   return (row) => {
     let searched = texts.get(row);
     if (searched === undefined) texts.set(row, (searched = fold(readFields(row, paths), options)));
-    const isFound = (word: string) => searched.includes(word);
-    return options.every === false ? words.some(isFound) : words.every(isFound);
+    // No function of its own for each of thousands of rows.
+    for (const word of words) if (searched.includes(word) !== every) return !every;
+    return every;
   };
 }
 

@@ -104,6 +104,32 @@ describe('the elements of a long list', () => {
     expect(before.textContent).toBe('row 4960');
   });
 
+  it('has few elements for all that waits, and every row in its place, whatever was reached and searched', async () => {
+    const long = range(3000);
+    const steps: [filter: (id: number) => boolean, reached: number][] = [
+      [() => true, 1400],
+      [(id) => id % 3 > 0, 2501],
+      [(id) => id % 7 === 0, 1400],
+      [(id) => id % 7 === 0 || id < 40, 21],
+      [(id) => id > 1300, 1401],
+      [() => true, 3000],
+    ];
+    for (const [filter, reached] of steps) {
+      const list = long.filter(({ idreg }) => filter(Number(idreg)));
+      show(list);
+      expect(views.reach(long[reached - 1])?.textContent).toBe(`row ${reached}`);
+      const drawn = new Set(texts());
+      expect(texts()).toEqual(list.map(({ text }) => text).filter((text) => drawn.has(text)));
+      await vi.waitFor(() => {
+        const blocks = [...place.querySelectorAll<HTMLElement>('.list-block')];
+        expect(blocks.length).toBeLessThan(15);
+        const rowsOf = ({ childElementCount, style }: HTMLElement) =>
+          childElementCount || Number(/\d+/.exec(style.height));
+        expect(blocks.map(rowsOf).reduce((sum, rows) => sum + rows)).toBe(list.length);
+      });
+    }
+  });
+
   it('draws the titles of a thousand groups where somebody looks', () => {
     const titles = () => [...place.querySelectorAll('h2')].map((element) => element.textContent);
     const groups = Object.fromEntries(range(1000).map((row) => [`g${row.idreg}`, [row]]));

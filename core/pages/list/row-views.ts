@@ -41,7 +41,7 @@ interface Drawn {
   block?: Block;
 }
 
-/** Neighbours that come into the document and leave it together. */
+/** Neighbours that come into the document and leave it together. All that waits between two drawn ones is one block. */
 interface Block {
   element: HTMLElement;
   group: RowGroup<EntityRow>;
@@ -53,10 +53,19 @@ interface Block {
   drawn?: Drawn[];
   /** Of an empty one. */
   height?: string;
-  /** Checked with every event. */
+  /** On the screen. */
+  isSeen: boolean;
+  /** There, or soon: checked with every event. */
   isNear: boolean;
   isOutdated: boolean;
   turn: number;
+}
+
+/** Some rows of a block. */
+interface Stretch {
+  block: Block;
+  from: number;
+  to: number;
 }
 
 interface SectionView extends Pick<Section, 'group' | 'isTitled'> {
@@ -75,7 +84,7 @@ const FEW = 4;
 const WHOLE = 600;
 /** Rows that have left the document and may come back as they were: the last letter of a search is taken back. */
 const KEPT = 300;
-/** Rows this far from the screen are drawn before they are scrolled into it. In pixels. */
+/** Rows this far from the screen are drawn before they are scrolled to it. In pixels. */
 export const MARGIN = 600;
 /** In a longer one, what lies further away than this leaves it again. */
 const FAR = 5000;
@@ -96,9 +105,8 @@ export class RowViews {
   private templates!: RowTemplates;
   private isMarked?: (row: EntityRow, group: RowGroup<EntityRow>, index: number) => boolean;
   private sections = new Map<unknown, SectionView>();
-  private blocks: Block[] = [];
   /** The same, as they stand under each other. */
-  private runs: Block[][] = [];
+  private runs: SectionView[][] = [];
   private readonly shown = new Map<unknown, Drawn>();
   /** Drawn before, and not in the document; whoever left it last stands last. */
   private readonly resting = new Map<unknown, Drawn>();
@@ -123,7 +131,6 @@ export class RowViews {
     this.isMarked = isMarked;
     const [before, formerly] = [this.sections, this.blocks];
     this.sections = new Map();
-    this.blocks = [];
     const taken = new Set<unknown>();
     for (const { group, isTitled, isFolded } of sections) {
       const known = before.get(group.key);
@@ -133,61 +140,100 @@ export class RowViews {
       this.sections.set(group.key, view);
       this.head(view);
       view.blocks = this.divide(view.blocks, group, isFolded ? [] : group.rows, taken);
-      this.blocks.push(...view.blocks);
       place(view.element, [view.title, ...view.blocks].filter((part) => !!part).map(elementOf));
     }
-    this.count = this.blocks.reduce((sum, { rows }) => sum + rows.length, 0);
-    for (const { title } of before.values()) title?.view.destroy();
-    for (const block of formerly) if (block.turn !== this.turn) this.release(block);
     this.arrange([...this.sections.values()]);
-    const wereNear = this.blocks.filter(({ isNear }) => isNear);
-    for (const block of wereNear) block.isNear = false;
+    const { blocks } = this;
+    this.count = blocks.reduce((sum, { rows }) => sum + rows.length, 0);
+    for (const { title } of before.values()) title?.view.destroy();
+    for (const block of formerly) if (block.drawn && block.turn !== this.turn) this.release(block);
+    for (const block of blocks) block.isSeen = false;
     // What was drawn may be lower than it was thought, and leave room for more.
-    for (let round = 0; round < 4 && this.drawNear(); round++) this.measure();
-    for (const block of wereNear) if (block.isOutdated) this.fill(block);
+    for (let round = 0; round < 4 && this.drawSeen(); round++) this.measure();
     this.drawLater();
   }
 
-  /** Draws what has come within `margin` pixels of the screen; answers whether there was any. */
-  drawNear(margin = 0): boolean {
-    const isLaidOut = this.host.getClientRects().length > 0;
-    const near = new Set(isLaidOut ? this.within(margin) : this.blocks.slice(0, UNSEEN));
-    const inReach = new Set(this.isLong ? this.within(FAR) : this.blocks);
-    // All is read before anything is written.
-    const left = this.blocks
-      .filter(
-        (block) => block.drawn && !inReach.has(block) && !block.element.contains(document.activeElement),
-      )
-      .map((block) => ({ block, height: block.element.getBoundingClientRect().height }));
-    for (const { block, height } of left) this.release(block, height);
+  private get blocks(): Block[] {
+    return this.runs.flatMap((sections) => sections.flatMap(({ blocks }) => blocks));
+  }
+
+  /**
+   * Draws what has come to the screen. What is within `margin` pixels of it is drawn with as much again: some rows at a
+   * time, not one with each turn of the wheel.
+   */
+  drawNear(margin: number): void {
+    this.drawSeen();
+    if (!this.isDrawnWithin(margin)) this.drawAhead(2 * margin);
+    this.findNear();
+  }
+
+  /** Whether nothing on the screen is new, and all that is so near is drawn. */
+  isComplete(margin: number): boolean {
+    return (
+      !this.isLaidOut || (this.within(0).every(({ block }) => block.isSeen) && this.isDrawnWithin(margin))
+    );
+  }
+
+  private isDrawnWithin(margin: number): boolean {
+    return this.within(margin).every(({ block }) => isDrawn(block));
+  }
+
+  /** Answers whether there was anything new. */
+  private drawSeen(): boolean {
+    const seen = new Set(this.isLaidOut ? this.within(0).flatMap((part) => this.cut(part)) : this.cutFirst());
     let hasDrawn = false;
     for (const block of this.blocks) {
-      const wasNear = block.isNear;
-      block.isNear = near.has(block);
-      if (!block.isNear || wasNear) continue;
+      const wasSeen = block.isSeen;
+      block.isSeen = seen.has(block);
+      if (!block.isSeen || wasSeen) continue;
       this.fill(block);
       hasDrawn = true;
     }
     return hasDrawn;
   }
 
-  /** Whether all that is so near the screen is drawn already. */
-  isComplete(margin: number): boolean {
-    return this.within(margin).every(({ isNear }) => isNear);
+  /** In a long list, what lies far away leaves the document. */
+  private drawAhead(margin: number) {
+    if (!this.isLaidOut) return;
+    if (this.isLong) {
+      const inReach = new Set(this.within(FAR).map(({ block }) => block));
+      // All is read before anything is written.
+      const left = this.blocks
+        .filter(
+          (block) => block.drawn && !inReach.has(block) && !block.element.contains(document.activeElement),
+        )
+        .map((block) => ({ block, height: block.element.getBoundingClientRect().height }));
+      for (const { block, height } of left) this.release(block, height);
+    }
+    for (const block of this.within(margin).flatMap((part) => this.cut(part))) {
+      if (!isDrawn(block)) this.fill(block);
+    }
   }
 
-  /** The blocks so near the screen. They stand in their order, so of thousands few are measured. */
-  private within(margin: number): Block[] {
-    const { top, bottom } = this.screen;
-    return this.runs.flatMap((blocks) => {
+  private findNear() {
+    if (!this.isLaidOut) return;
+    const near = new Set(this.within(MARGIN).map(({ block }) => block));
+    for (const block of this.blocks) block.isNear = near.has(block);
+  }
+
+  private get isLaidOut(): boolean {
+    return this.host.getClientRects().length > 0;
+  }
+
+  /** What is so near the screen. The blocks stand in their order, so few are measured. */
+  private within(margin: number): Stretch[] {
+    const screen = this.screen;
+    const [top, bottom] = [screen.top - margin, screen.bottom + margin];
+    return this.runs.flatMap((sections) => {
+      const blocks = sections.flatMap((section) => section.blocks);
       let [first, end] = [0, blocks.length];
       while (first < end) {
         const middle = (first + end) >> 1;
-        if (blocks[middle].element.getBoundingClientRect().bottom > top - margin) end = middle;
+        if (blocks[middle].element.getBoundingClientRect().bottom > top) end = middle;
         else first = middle + 1;
       }
-      while (blocks[end]?.element.getBoundingClientRect().top < bottom + margin) end++;
-      return blocks.slice(first, end);
+      while (blocks[end]?.element.getBoundingClientRect().top < bottom) end++;
+      return blocks.slice(first, end).map((block) => partOf(block, top, bottom));
     });
   }
 
@@ -198,10 +244,10 @@ export class RowViews {
   /** Redraws what changed in place, near the screen. */
   check(): void {
     for (const { title, blocks } of this.sections.values()) {
-      if (blocks.some(({ isNear }) => isNear)) title?.view.detectChanges();
+      if (blocks.some(isChecked)) title?.view.detectChanges();
     }
-    for (const { isNear, drawn } of this.blocks) {
-      if (isNear) for (const { view } of drawn!) view.detectChanges();
+    for (const block of this.blocks) {
+      if (isChecked(block)) for (const { view } of block.drawn ?? []) view.detectChanges();
     }
     this.between?.detectChanges();
   }
@@ -209,7 +255,7 @@ export class RowViews {
   /** Redraws one row, if it is near the screen: the others are checked when they come there. */
   redraw(row: EntityRow): void {
     const drawn = this.shown.get(keyOf(row));
-    if (drawn?.block?.isNear) drawn.view.detectChanges();
+    if (drawn?.block && isChecked(drawn.block)) drawn.view.detectChanges();
   }
 
   /** What the element, or one around it, was drawn from. */
@@ -235,18 +281,21 @@ export class RowViews {
   reach(row: EntityRow): HTMLElement | undefined {
     const key = keyOf(row);
     const block = this.blocks.find(({ keys }) => keys.includes(key));
-    if (block && !block.drawn) this.fill(block);
+    if (block) this.fillAround(block, block.keys.indexOf(key));
     return this.shown.get(key)?.element;
   }
 
   /** What stands between two rows, wherever it is. */
   reachBetween(): HTMLElement | undefined {
     const { isMarked } = this;
-    const isHere = ({ rows, group, from }: Block) => rows.some((row, i) => isMarked!(row, group, from + i));
-    const block = isMarked && this.blocks.find(isHere);
-    if (!block) return undefined;
-    if (!block.drawn) this.fill(block);
-    return this.between?.rootNodes[0] as HTMLElement;
+    if (!isMarked) return undefined;
+    for (const block of this.blocks) {
+      const at = block.rows.findIndex((row, i) => isMarked(row, block.group, block.from + i));
+      if (at < 0) continue;
+      this.fillAround(block, at);
+      return this.between?.rootNodes[0] as HTMLElement;
+    }
+    return undefined;
   }
 
   /** The row or title that stands so many places further on; from nowhere, the first or last row. */
@@ -267,8 +316,8 @@ export class RowViews {
   }
 
   /** Rows on the screen, from its top. */
-  get near(): HTMLElement[] {
-    return this.blocks.flatMap(({ isNear, drawn }) => (isNear ? drawn!.map(elementOf) : []));
+  get seen(): HTMLElement[] {
+    return this.blocks.flatMap(({ isSeen, drawn }) => (isSeen ? drawn!.map(elementOf) : []));
   }
 
   clear(): void {
@@ -279,7 +328,6 @@ export class RowViews {
     this.sections.clear();
     this.shown.clear();
     this.resting.clear();
-    this.blocks = [];
     this.runs = [];
     this.host.replaceChildren();
     this.rowHeight = 'var(--row)';
@@ -288,7 +336,7 @@ export class RowViews {
   /** Two columns are divided between groups, where both come nearest to the same length. */
   private arrange(sections: readonly SectionView[]) {
     const elements = sections.map(elementOf);
-    this.runs = [this.blocks];
+    this.runs = [[...sections]];
     if (!this.isPaired) return place(this.host, elements);
     const lengths = sections.map(({ blocks }) => blocks.reduce((sum, { rows }) => sum + rows.length, 1));
     const whole = lengths.reduce((sum, length) => sum + length, 0);
@@ -301,9 +349,7 @@ export class RowViews {
     place(this.columns[0], elements.slice(0, first));
     place(this.columns[1], elements.slice(first));
     place(this.host, this.columns);
-    this.runs = [sections.slice(0, first), sections.slice(first)].map((half) =>
-      half.flatMap(({ blocks }) => blocks),
-    );
+    this.runs = [sections.slice(0, first), sections.slice(first)];
   }
 
   /** Leaves room for a title that isn't drawn yet. */
@@ -330,52 +376,96 @@ export class RowViews {
 
   /** The rows in blocks that keep what they had: what comes or goes touches its own block alone. */
   private divide(
-    blocks: Block[],
+    blocks: readonly Block[],
     group: RowGroup<EntityRow>,
     shown: readonly EntityRow[],
     taken: Set<unknown>,
   ): Block[] {
-    const { turn } = this;
-    const homes = new Map<unknown, Block>();
-    for (const block of blocks) for (const key of block.keys) homes.set(key, block);
+    const { turn, isEven } = this;
     const keys = shown.map((row) => {
       const known = keyOf(row);
       const key = taken.has(known) ? row : known;
       taken.add(key);
       return key;
     });
-    const isFree = (home?: Block): home is Block => !!home && home.turn !== turn;
+    const waiting = blocks.filter(({ drawn }) => !drawn?.length);
+    const homes = new Map<unknown, Block>();
+    for (const block of blocks) {
+      if (block.drawn) for (const key of isEven ? [block.from] : block.keys) homes.set(key, block);
+    }
     const divided: Block[] = [];
     let block: Block | undefined;
-    let most = 0;
     let from = 0;
+    let known = -1;
+    /** Where the row goes: few new ones go with the known one below them. */
+    const homeOf = (i: number) => {
+      if (isEven) return i % SIZE ? block : homes.get(i);
+      if (known < i) for (known = i; known < keys.length && !homes.has(keys[known]);) known++;
+      if (known - i >= FEW) return undefined;
+      return known < keys.length ? homes.get(keys[known]) : block;
+    };
     const end = (to: number) => {
       if (!block) return;
       const [rows, own] = [shown.slice(from, to), keys.slice(from, to)];
-      if (!block.isNear && !sameItems(own, block.keys)) this.release(block);
+      if (block.drawn && !isChecked(block) && !sameItems(own, block.keys)) this.release(block);
       block.isOutdated ||= !!block.drawn && !sameItems(rows, block.rows);
       Object.assign(block, { group, rows, keys: own, from });
       if (!block.drawn) this.size(block);
     };
-    keys.forEach((key, i) => {
-      const home = this.isEven ? blocks[i / SIZE] : homes.get(key);
-      const isFull = i - from >= most;
-      if (block && !isFull && !(isFree(home) && i - from >= FEW)) return;
+    for (let i = 0; i < keys.length || !block; i++) {
+      const home = homeOf(i);
+      const isFree = !!home && home.turn !== turn;
+      const size = i - from;
+      const isOver = isFree || (!!block?.drawn && (!home || size >= MOST));
+      if (block && (!isOver || size < FEW)) continue;
       end(i);
-      // New rows above a known one go into its block.
-      const known = block || this.isEven ? home : homes.get(keys.find((other) => homes.has(other)));
-      [block, most] = isFree(known) ? [known, this.isEven ? SIZE : MOST] : [createBlock(group), SIZE];
+      block = isFree ? home : Object.assign(waiting.shift() ?? createBlock(group), { drawn: undefined });
       block.turn = turn;
       from = i;
-      divided.push(block);
-    });
-    if (!block) {
-      block = blocks[0] ?? createBlock(group);
-      block.turn = turn;
       divided.push(block);
     }
     end(keys.length);
     return divided;
+  }
+
+  /** Makes blocks of their own of some rows that wait in a longer one. */
+  private cut({ block, from, to }: Stretch): Block[] {
+    if (block.drawn) return [block];
+    const cut: Block[] = [];
+    let rest = from ? this.split(block, from) : block;
+    for (let at = from; rest && at < Math.max(to, 1); at += SIZE) {
+      cut.push(rest);
+      rest = this.split(rest, SIZE);
+    }
+    return cut;
+  }
+
+  /** Leaves the block with so many of its rows; the others, if there are any, follow in a new one. */
+  private split(block: Block, count: number): Block | undefined {
+    const { group, rows, keys, from } = block;
+    if (rows.length <= count) return undefined;
+    const rest = createBlock(group);
+    Object.assign(rest, { rows: rows.slice(count), keys: keys.slice(count), from: from + count });
+    Object.assign(block, { rows: rows.slice(0, count), keys: keys.slice(0, count) });
+    const { blocks } = this.sections.get(group.key)!;
+    blocks.splice(blocks.indexOf(block) + 1, 0, rest);
+    block.element.after(rest.element);
+    for (const part of [block, rest]) this.size(part);
+    return rest;
+  }
+
+  /** Where nothing is laid out, as on a page under another one, the first rows count as near. */
+  private cutFirst(): Block[] {
+    for (let i = 0; i < UNSEEN && i < this.blocks.length; i++) {
+      this.cut({ block: this.blocks[i], from: 0, to: SIZE });
+    }
+    return this.blocks.slice(0, UNSEEN);
+  }
+
+  /** Draws one row with its neighbours, wherever it is. */
+  private fillAround(block: Block, at: number) {
+    const from = at - (at % SIZE);
+    if (!isDrawn(block)) this.fill(this.cut({ block, from, to: from + SIZE })[0]);
   }
 
   private fill(block: Block) {
@@ -422,10 +512,10 @@ export class RowViews {
 
   /** Takes the rows of a block out of the document; it stays as high as it was, if that is known. */
   private release(block: Block, height?: number) {
+    block.element.replaceChildren();
     for (const drawn of block.drawn ?? []) if (drawn.block === block) this.rest(drawn);
     block.drawn = undefined;
-    block.isNear = block.isOutdated = false;
-    block.element.replaceChildren();
+    block.isSeen = block.isNear = block.isOutdated = false;
     if (height) block.element.style.height = block.height = `${height}px`;
     else this.size(block);
   }
@@ -452,9 +542,9 @@ export class RowViews {
   }
 
   private measure() {
-    const near = this.blocks.filter(({ isNear }) => isNear);
-    const rows = near.reduce((sum, block) => sum + block.rows.length, 0);
-    const height = near.reduce((sum, { element }) => sum + element.offsetHeight, 0) / rows;
+    const seen = this.blocks.filter(({ isSeen }) => isSeen);
+    const rows = seen.reduce((sum, block) => sum + block.rows.length, 0);
+    const height = seen.reduce((sum, { element }) => sum + element.offsetHeight, 0) / rows;
     const share = height / parseFloat(this.rowHeight);
     // Some higher rows are no reason to move all that is below.
     if (!height || (share > 0.6 && share < 1.7)) return;
@@ -464,21 +554,26 @@ export class RowViews {
 
   /** What comes next on the way down, and all of a list of ordinary length, is drawn while nobody waits. */
   private drawLater() {
-    const isDue = ({ drawn, isOutdated }: Block) => isOutdated || (!drawn && !this.isLong);
-    if (this.isWaiting || !this.blocks.some((block) => !block.drawn || block.isOutdated)) return;
+    const isDue = (block: Block) => block.isOutdated || (!block.drawn && !this.isLong);
+    if (this.isWaiting || this.blocks.every(isDrawn)) return;
     this.isWaiting = true;
     whenIdle((idle) =>
       this.run(() => {
         this.isWaiting = false;
-        this.drawNear(MARGIN);
-        for (const block of this.blocks.filter(isDue)) {
+        this.drawAhead(MARGIN);
+        this.findNear();
+        for (let block; (block = this.blocks.find(isDue));) {
           if (idle.timeRemaining() < 2) return this.drawLater();
-          this.fill(block);
+          this.fill(this.cut({ block, from: 0, to: SIZE })[0]);
         }
       }),
     );
   }
 }
+
+const isDrawn = ({ drawn, isOutdated }: Block) => !!drawn && !isOutdated;
+
+const isChecked = ({ isSeen, isNear }: Block) => isSeen || isNear;
 
 const elementOf = ({ element }: { element: HTMLElement }) => element;
 
@@ -494,12 +589,23 @@ function createBox(name: string): HTMLElement {
   return element;
 }
 
+/** The rows of a block between two heights; of those that are drawn, all. */
+function partOf(block: Block, top: number, bottom: number): Stretch {
+  const { rows, drawn, element } = block;
+  if (drawn || rows.length <= SIZE) return { block, from: 0, to: rows.length };
+  const box = element.getBoundingClientRect();
+  const step = (box.height / rows.length) * SIZE;
+  const [first, last] = [top, bottom].map((y) => Math.max(Math.floor((y - box.top) / step), 0) * SIZE);
+  return { block, from: first, to: last + SIZE };
+}
+
 const createBlock = (group: RowGroup<EntityRow>): Block => ({
   element: createBox('list-block'),
   group,
   rows: [],
   keys: [],
   from: 0,
+  isSeen: false,
   isNear: false,
   isOutdated: false,
   turn: 0,
