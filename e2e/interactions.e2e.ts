@@ -97,6 +97,44 @@ test('a text that gets no answer is never sent twice, and what was missed comes 
   await expect(box(page)).toHaveValue('A quin nom?');
 });
 
+test('who looks at another conversation and comes back finds what waits to be sent, and only that', async ({
+  page,
+  backend,
+}) => {
+  const session = await waiting(backend);
+  const row = page.locator(`#interactionSession_${session.idreg}`);
+  const comeBack = async () => {
+    await page.locator('app-interaction-messages').getByText('Atrás').click();
+    await row.click();
+    await expect(page.locator('app-interaction-messages')).toHaveCount(1);
+  };
+  await openPage(page, '/call-center', 'operador');
+  await row.click();
+  await box(page).fill('Arriba en');
+  await comeBack();
+  await expect(box(page)).toHaveValue('Arriba en');
+
+  // It is there, and nobody says so.
+  await backend.answer({ method: 'CHANNEL', path: 'sendChatMessage', lose: true });
+  await box(page).fill('Arriba en 6 min');
+  await send(page).click();
+  await comeBack();
+  await expect(said(page, 'Arriba en 6 min')).toHaveCount(1);
+  await expect(box(page)).toHaveValue('');
+
+  // Nobody knows yet whether it is.
+  await backend.answer({ method: 'CHANNEL', path: 'sendChatMessage', drop: true });
+  await box(page).fill('A quin nom?');
+  await send(page).click();
+  await comeBack();
+  await expect(box(page)).toHaveValue('A quin nom?');
+  await expect(send(page)).toBeDisabled();
+
+  // A colleague ends the conversation: one reads why the text stays.
+  await backend.putRows('interactionSessions', { idreg: session.idreg, closed: '2030-01-01 10:00' });
+  await expect(page.locator('chat-composer').getByText('La conversación está cerrada')).toBeVisible();
+});
+
 test('a call tells its story while it rings, and leaves the list when it is over', async ({
   page,
   backend,

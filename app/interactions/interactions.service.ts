@@ -17,6 +17,7 @@ import {
   type VoiceIpQueueState,
 } from './interactions.model';
 import { interactionSessionsEntitySchema } from './interactions.schema';
+import { isSameText, type SentText } from './reglas/outgoing';
 
 const SCREENS = ['app-interaction-sessions', 'app-interaction-messages'];
 
@@ -39,6 +40,8 @@ export class InteractionsService extends AppEntityService {
   refreshingVoiceIpQueries = false;
   /** What operators have begun to write, by conversation: one looks at another, and comes back to it. */
   readonly drafts = new Map<number, string>();
+  /** What they have sent, by conversation, until one knows that it is there. */
+  readonly sent = new Map<number, SentText>();
   /** Rows of open screens were read again. */
   readonly queriesRenewed = new Subject<void>();
 
@@ -57,7 +60,20 @@ export class InteractionsService extends AppEntityService {
 
   override clearCache(): Promise<true> {
     this.drafts.clear();
+    this.sent.clear();
     return super.clearCache();
+  }
+
+  /** A text that is there needs no answer, and nobody has to write it again. */
+  findSent(id: number, messages: readonly InteractionMessage[]): void {
+    const sent = this.sent.get(id);
+    if (sent && messages.some((message) => isSameText(message, sent))) this.hasArrived(id, sent);
+  }
+  /** What was written since stays. */
+  hasArrived(id: number, sent: SentText): void {
+    if (this.sent.get(id) !== sent) return;
+    this.sent.delete(id);
+    if (this.drafts.get(id) === sent.body) this.drafts.delete(id);
   }
 
   /** Some screen shows conversations. */
@@ -131,6 +147,7 @@ export class InteractionsService extends AppEntityService {
 
   /** Puts a message in the place of its former state; what is new is for the screens to add. */
   reconcileChatMessage(message: InteractionMessage): void {
+    this.findSent(Number(message.idInteractionSession), [message]);
     for (const query of this.queries) {
       const { plural } = query.name;
       if (plural === 'interactionMessages') {

@@ -13,6 +13,9 @@ import { TranslatePipe } from '@ngx-translate/core';
   styleUrl: './chat-composer.component.css',
   host: { '(mousedown)': 'keepFocus($event)' },
   template: `
+    @if (!isOpen && holdsText) {
+      <p role="status">{{ hint | translate }}</p>
+    }
     <button
       type="button"
       id="addContentButton"
@@ -57,6 +60,7 @@ export class ChatComposer {
   /** Translation key: what to write, or why one can't. */
   @Input() hint = 'interactionMessages.write';
   @Output() readonly sent = new EventEmitter<string>();
+  @Output() readonly textChange = new EventEmitter<string>();
 
   @ViewChild('box', { static: true }) box!: ElementRef<HTMLTextAreaElement>;
   holdsText = false;
@@ -73,14 +77,14 @@ export class ChatComposer {
   get text(): string {
     return this.box.nativeElement.value;
   }
-  set text(text: string) {
-    this.box.nativeElement.value = text;
+  @Input() set text(text: string) {
+    if (this.text !== text) this.box.nativeElement.value = text;
     this.holdsText = !!text;
   }
 
-  /** The text has arrived; what was written since stays. */
-  clear(sent: string): void {
-    if (this.text === sent) this.text = '';
+  private write(text: string) {
+    this.text = text;
+    this.textChange.emit(text);
   }
 
   /** Pressed twice, the button already waits: the next letter still belongs to the text. */
@@ -101,11 +105,10 @@ export class ChatComposer {
 
   onInput(_event: Event): void {
     const { text, box } = this;
-    this.holdsText = !!text;
     const isAtEnd = box.nativeElement.selectionStart === text.length;
-    if (!this.enterPressed || !isAtEnd || !text.endsWith('\n')) return;
-    this.text = text.slice(0, -1);
-    if (this.text && this.canSend) this.sent.emit(this.text);
+    const isDone = this.enterPressed && isAtEnd && text.endsWith('\n');
+    this.write(isDone ? text.slice(0, -1) : text);
+    if (isDone && this.text && this.canSend) this.sent.emit(this.text);
   }
 
   keyup({ key }: KeyboardEvent): void {
@@ -113,7 +116,7 @@ export class ChatComposer {
     if (key === 'Enter' && !this.controlPressed) this.enterPressed = false;
     if (key !== 'Control') return;
     this.controlPressed = false;
-    if (this.enterPressed) this.text += '\n';
+    if (this.enterPressed) this.write(`${this.text}\n`);
     this.enterPressed = false;
   }
 }

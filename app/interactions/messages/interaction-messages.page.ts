@@ -45,7 +45,7 @@ import {
 } from '../interactions.model';
 import { interactionMessagesEntitySchema, interactionSessionsEntitySchema } from '../interactions.schema';
 import { InteractionsService } from '../interactions.service';
-import { closingData, isChannelOn, isSameText, outgoingText } from '../reglas/outgoing';
+import { closingData, isChannelOn, outgoingText, type SentText } from '../reglas/outgoing';
 import { interactionSessionsRelations } from '../relaciones';
 import { InteractionMessageBodyPipe } from '../shared/message.pipes';
 import { InteractionSessionTitlePipe } from '../shared/session.pipes';
@@ -108,7 +108,6 @@ export class InteractionMessagesPage
   webRTCSessionId?: string;
   /** Who is to travel. */
   persona?: Persona;
-  sendingText = false;
   closing = false;
   /** The oldest first. */
   displayRows: readonly InteractionMessage[] = [];
@@ -120,13 +119,10 @@ export class InteractionMessagesPage
   private readonly reading = new Reading(() => this.readOlder(), EARLY);
   private arranged?: object;
   private hasMoved = false;
-  /** A text that got no answer in time: it may arrive yet. */
-  private unconfirmed?: Parameters<typeof isSameText>[1];
 
   @Input() set interactionSession(session: InteractionSession | undefined) {
     if (!session) return;
     const isOther = !!this.query && this.idInteractionSession !== Number(session.idreg);
-    if (isOther) this.keepDraft();
     this.session = session;
     this.idInteractionSession = Number(session.idreg);
     this.setWebRTCSessionId();
@@ -162,7 +158,6 @@ export class InteractionMessagesPage
 
   override ngAfterViewInit(): void {
     super.ngAfterViewInit();
-    this.later(0, () => this.showDraft());
     void this.content?.getScrollElement().then((area) => this.destroyed || this.reading.start(area));
   }
 
@@ -174,24 +169,15 @@ export class InteractionMessagesPage
   }
 
   /** Half a sentence waits for whoever has looked at another conversation. */
-  private keepDraft() {
-    const { composer, idInteractionSession } = this;
-    // Whoever signs in next is somebody else.
-    if (!composer || !idInteractionSession || this.isSessionOver()) return;
-    if (composer.text) this.service.drafts.set(idInteractionSession, composer.text);
-    else this.service.drafts.delete(idInteractionSession);
+  get draft(): string {
+    return this.service.drafts.get(this.idInteractionSession!) ?? '';
   }
-  /** It has arrived, also when its writer looks at something else by now. */
-  private forgetText(text: string, id = this.idInteractionSession!) {
-    if (id === this.idInteractionSession) this.composer?.clear(text);
-    if (this.service.drafts.get(id) === text) this.service.drafts.delete(id);
-  }
-  private showDraft() {
-    if (this.composer) this.composer.text = this.service.drafts.get(this.idInteractionSession!) ?? '';
+  set draft(text: string) {
+    if (text) this.service.drafts.set(this.idInteractionSession!, text);
+    else this.service.drafts.delete(this.idInteractionSession!);
   }
 
   override ngOnDestroy(): void {
-    this.keepDraft();
     this.reading.end();
     super.ngOnDestroy();
     this.service.forgetQuery(this.query);
@@ -211,8 +197,7 @@ export class InteractionMessagesPage
     query?.clear();
     this.query = service.registerQuery(this.model, this.ownKey);
     service.forgetQuery(query);
-    Object.assign(this, { answered: false, persona: undefined, unconfirmed: undefined, closing: false });
-    this.showDraft();
+    Object.assign(this, { answered: false, persona: undefined, closing: false });
     this.reading.goToEnd();
     this.rowsChanged();
     this.letRun(this.request({ now: true }));
@@ -240,6 +225,7 @@ export class InteractionMessagesPage
     super.ngDoCheck();
     if (this.shown === this.arranged) return;
     this.arranged = this.shown;
+    this.service.findSent(this.idInteractionSession!, this.rows);
     const rows = this.shown.groups.flatMap((group) => group.rows);
     this.displayRows = rows.filter((message) => this.saysSomething(message)).reverse();
     this.reading.remember();
@@ -322,19 +308,15 @@ export class InteractionMessagesPage
     };
   }
 
-  private async catchUp(): Promise<void> {
-    if (!this.query) return;
-    await this.service.renewRows(this.query, { host: this }).catch(() => undefined);
+  private async catchUp(query = this.query): Promise<void> {
+    if (!query) return;
+    await this.service.renewRows(query, { host: this }).catch(() => undefined);
     this.redrawSoon();
   }
 
   onChatMessagesReceived(message: InteractionMessage, isCallback = false): void {
-    const { query, unconfirmed } = this;
+    const { query } = this;
     if (!this.session || !query || Number(message.idInteractionSession) !== this.idInteractionSession) return;
-    if (unconfirmed && isSameText(message, unconfirmed)) {
-      this.unconfirmed = undefined;
-      this.forgetText(unconfirmed.body);
-    }
     const isKnown = query.indexOf(message.idreg) >= 0;
     const [oldest, newest] = this.ends;
     // What became of a message that was never read here is no news.
@@ -395,30 +377,37 @@ export class InteractionMessagesPage
     return this.wsConnected ? 'interactionMessages.write' : 'interactionMessages.offline';
   }
 
+  /** A text is on its way, also one of somebody who has looked at another conversation since. */
+  get sendingText(): boolean {
+    const sent = this.service.sent.get(this.idInteractionSession!);
+    return !!sent && !sent.isLost;
+  }
+
   async sendText(text: string): Promise<void> {
-    const { session, service } = this;
+    const { session, service, query } = this;
     if (this.sendingText || !session || !text.trim()) return;
     const message = outgoingText(session, text, service.user);
     if (!message) return this.showFailedError({ code: InteractionError.AccessDenied });
-    this.sendingText = true;
-    const sent = { body: text, idProveedor: message.idProveedor!, after: Number(this.ends[1]?.idreg ?? 0) };
+    const id = Number(session.idreg);
+    const after = Number(this.ends[1]?.idreg ?? 0);
+    const sent: SentText = { body: text, idProveedor: message.idProveedor!, after };
+    service.sent.set(id, sent);
     const failed = await new Promise<InteractionFailure | undefined>((resolve) => {
       void service.ws.sendChatMessage(message as never, (answer) => resolve(answer.failed));
     });
-    const isLost = failed?.code === InteractionError.Timeout && !(await this.hasArrived(sent));
+    const isLost = failed?.code === InteractionError.Timeout;
+    // Without an answer the text may still be there: one looks before somebody sends it again.
+    if (isLost && service.sent.get(id) === sent) {
+      await this.catchUp(query);
+      service.findSent(id, (query?.rows ?? []) as InteractionMessage[]);
+    }
     this.zone.run(() => {
-      this.sendingText = false;
-      if (isLost) this.unconfirmed = sent;
-      const isSent = !failed || (failed.code === InteractionError.Timeout && !isLost);
-      if (isSent) this.forgetText(text, Number(session.idreg));
-      else void this.showFailedError(failed);
+      if (!failed) service.hasArrived(id, sent);
+      if (!failed || service.sent.get(id) !== sent) return;
+      if (isLost) sent.isLost = true;
+      else service.sent.delete(id);
+      void this.showFailedError(failed);
     });
-  }
-
-  /** Without an answer the text may still be there: one looks before somebody sends it again. */
-  private async hasArrived(sent: NonNullable<typeof this.unconfirmed>): Promise<boolean> {
-    await this.catchUp();
-    return this.rows.some((message) => isSameText(message, sent));
   }
 
   async showFailedError(failed: InteractionFailure): Promise<void> {
