@@ -119,6 +119,8 @@ test('another call and another booking take nothing away from somebody who types
   // For nobody in particular one is asked who travels.
   await desk.trips.locator('ion-modal #dismissModalButton').click();
   const seats = form.locator('input[type=number], input[inputmode]').first();
+  // A click reaches only what nothing lies over.
+  await seats.click();
   await seats.fill('5');
 
   await ring(backend, '699000001');
