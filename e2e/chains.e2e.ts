@@ -179,8 +179,18 @@ test('a company books two taxis by telephone, and is invoiced for both', async (
   await people.after('En curso', () => begin(office, 2));
   await people.after('En curso', () => press(driver, 1, 'Finalizar'));
   await people.after('Realizado', () => press(office, 2, 'Finalizar'));
-  await trip(office).locator('#facturas_facturarServicio').click();
+  // The driver bills it, too, and is a moment too late.
+  let isBilled = () => {};
+  const billed = new Promise<void>((resolve) => (isBilled = resolve));
+  await driver.route('**/facturas.facturarServicio*', async (route) => {
+    await billed;
+    await route.fallback();
+  });
+  await action(driver, 'facturas_facturarServicio');
+  await action(office, 'facturas_facturarServicio');
   await office.locator('ion-alert').getByRole('button', { name: 'Aceptar' }).click();
+  isBilled();
+  await expect(driver.locator('ion-alert')).toContainText('Este servicio ya está facturado');
   const lines = await backend.rows<Row>('detallesFactura');
   for (const { idDetalleFactura } of (await vehiclesOf(backend, id)) as (Vehicle & Row)[]) {
     const line = lines.find(({ idreg }) => idreg === idDetalleFactura);

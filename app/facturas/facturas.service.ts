@@ -7,7 +7,7 @@ import { PaymentsService } from '@app/pagos/payments.service';
 import { paymentColor, paymentIcon } from '@app/servicios/reglas/payments';
 import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { ServiciosService } from '@app/servicios/servicios.service';
-import { apiErrorMessage, failureText, NoAnswerError } from '@core/api/api-error';
+import { ApiErrorCode, apiErrorCode, apiErrorMessage, failureText, NoAnswerError } from '@core/api/api-error';
 import {
   estadosFactura,
   FACTURA_DE_COBRO,
@@ -370,7 +370,10 @@ export class FacturasService extends AppEntityService {
     const body = { facturas, servicio: work.servicio };
     return this.told(
       () => this.ask<FacturarAnswer>('facturas.facturarServicio', body),
-      () => 'facturas.errorFacturandoServicio',
+      // Somebody was quicker: that is no surprise, and the back-end says so.
+      (error) =>
+        (apiErrorCode(error) === ApiErrorCode.CONFLICT && apiErrorMessage(error)) ||
+        'facturas.errorFacturandoServicio',
     );
   }
 
