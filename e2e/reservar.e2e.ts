@@ -55,6 +55,8 @@ test('a taxi to the airport and back is booked from the keyboard alone', async (
     await new Promise((resolve) => setTimeout(resolve, 1500));
     await route.fallback();
   });
+  // Nobody answers before the question stands.
+  await expect(page.locator('#AlertButtonNo')).toBeFocused();
   await page.locator('#AlertButtonYes').press('Enter');
   await page.keyboard.type('VY1234');
   await page.keyboard.press('Enter');

@@ -63,6 +63,8 @@ export class AlertQueue {
     const alert = await this.alerts.create(options);
     // Listened to from the start: a quick hand closes an alert that is still coming up.
     const shown = { answered: alert.onWillDismiss(), gone: alert.onDidDismiss() };
+    // Answered, it takes no more keys, however long it still stands there.
+    void shown.answered.then(() => alert.classList.add('answered'));
     // What is only said is read first.
     if (options.buttons?.some((button) => typeof button === 'object' && button.role === 'cancel'))
       leaveWithPage(this.router, alert);

@@ -8,7 +8,7 @@ const A_MOMENT = 1_000;
 /** Milliseconds between two looks for the next question of a page that leads through them. */
 const LOOK = 20;
 
-const QUESTIONS = 'ion-alert, ion-action-sheet';
+const QUESTIONS = 'ion-alert:not(.answered), ion-action-sheet';
 const KEYS = /^(.|Backspace|Enter|Tab|Arrow(Up|Down))$/u;
 /** Where the focus can stand. */
 export const STOPS = ':is(button, input, textarea, a[href], [tabindex="0"]):not(:disabled, [tabindex="-1"])';

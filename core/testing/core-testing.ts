@@ -41,6 +41,7 @@ export class ShownOverlay {
   present = () => Promise.resolve();
   addEventListener = () => undefined;
   querySelector = () => null;
+  readonly classList = new Set<string>();
   onWillDismiss = () => this.closing;
   onDidDismiss = () => this.closing;
 
