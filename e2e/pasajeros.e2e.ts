@@ -98,3 +98,28 @@ test('a passenger who could not be stored is not dropped on the way back to the 
   await page.locator('ion-alert').getByRole('button', { name: 'Cancelar' }).click();
   await expect(field('telefono')).toHaveValue('699000333');
 });
+
+test('a passenger is made on the way through a booking by whoever types on, before and after', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page);
+  await goTo(page, '/reservar/new/4?tipo=1');
+  await page.locator('#expand_pasajero_1').click();
+  await page.locator('#PASAJERO_PERSONA_1').click();
+  await page.route('**/api/**', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    await route.fallback();
+  });
+  await page.locator('app-personas-list #createNewRowButton').click();
+  for (const text of ['Marta', 'Puig', '699000444']) {
+    await page.keyboard.type(text, { delay: 40 });
+    if (text !== '699000444') await page.keyboard.press('Tab');
+  }
+  await page.locator('app-persona-detail #saveRowButton').click();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('farmacia', { delay: 40 });
+  await expect(page.locator('app-reservar app-search-address input')).toHaveValue('farmacia');
+  const made = (await backend.rows<Persona>('personas')).find(({ telefono }) => telefono === '699000444');
+  expect(made).toMatchObject({ nombre: 'Marta', apellidos: 'Puig' });
+});

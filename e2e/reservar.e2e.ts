@@ -151,6 +151,19 @@ test('whoever types past the points of an airport is asked for them at the end, 
   expect(String(booked['recogida'])).toMatch(/ 18:30$/);
 });
 
+test('a pickup that nobody finds is asked for again, and Enter leads onto what is found', async ({ page }) => {
+  await signIn(page);
+  await goTo(page, '/reservar/new/4?tipo=1');
+  const keyboard = new Keyboard(page);
+  await keyboard.at(button(page, 'nextSlideToRecorrido'), 'Enter');
+  await keyboard.at(button(page, 'recogida'), 'xyzxyz', 'ArrowDown', 'Enter');
+  await page.locator('ion-alert').getByRole('button', { name: 'Aceptar' }).click();
+  // The second Enter comes before anybody has seen the list.
+  await keyboard.at(button(page, 'recogida'), 'farmacia', 'Enter', 'Enter');
+  await keyboard.at(booking(page).locator('place-list button').first(), 'Enter');
+  await expect(button(page, 'destino')).toBeFocused();
+});
+
 test('whoever types on while a client is looked for and the booking opens loses no key', async ({ page }) => {
   await signIn(page);
   await page.route('**/api/**', async (route) => {

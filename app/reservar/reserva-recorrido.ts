@@ -251,8 +251,13 @@ export abstract class ReservaRecorrido extends ReservaMapa {
       );
       if (!isNewest()) return false;
     }
+    const hasGoneOn = end in this.sought;
     delete this.sought[end];
-    if (!isAccepted) this.cancelDireccion(end);
+    if (!isAccepted) {
+      this.cancelDireccion(end);
+      // Missing again, it may be what is asked for first.
+      if (hasGoneOn) this.pick = this.search?.end ?? this.openEnd;
+    }
     this.guide();
     return isAccepted;
   }

@@ -31,6 +31,8 @@ export interface SoughtAddress {
 }
 
 const DEBOUNCE = 800;
+/** Milliseconds in which one sees what was found: a second Enter by then was not meant for it. */
+const A_GLANCE = 300;
 
 /** Finds an address by its text; closes with it. */
 @Component({
@@ -179,21 +181,26 @@ export class SearchAddressComponent extends AbstractComponent {
     void this.onSearchChanged();
   }
 
-  /** Enter doesn't wait for the pause; where there is one answer, it takes it. */
+  /** Enter doesn't wait for the pause; where there is one answer, it takes it, and otherwise leads onto the first. */
   onSearchSubmit(event?: Event): void {
     event?.preventDefault();
     void this.keyboard.hide();
     if (this.ahead) this.answerAhead(this.ahead - 1);
-    else if (!this.points.length) void this.takeOnly();
+    else if (!this.points.length) void this.takeOnlyOrLead();
   }
 
-  private async takeOnly(): Promise<void> {
+  private async takeOnlyOrLead(): Promise<void> {
     const text = this.match.trim();
     const isNewest = this.entered.begin();
+    const glance = this.isListed ? 0 : A_GLANCE;
     await this.onSearchChanged();
     const found = await this.answer.catch(() => undefined);
-    const isMeant = isNewest() && !this.destroyed && text === this.match.trim();
-    if (isMeant && found?.length === 1) await this.onSearchResultSelected(found[0]);
+    const isMeant = () => isNewest() && !this.destroyed && text === this.match.trim();
+    if (!isMeant()) return;
+    if (found?.length === 1) return this.onSearchResultSelected(found[0]);
+    this.later(glance, () => {
+      if (isMeant() && document.activeElement === this.field.nativeElement) this.places.focusAt(0);
+    });
   }
 
   protected onChosen(place: Prediction | Direccion): void {

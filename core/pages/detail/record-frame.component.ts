@@ -1,5 +1,6 @@
 import { booleanAttribute, Component, inject, Input, ViewEncapsulation } from '@angular/core';
 import { failureText, UNKNOWN_OUTCOME } from '@core/api/api-error';
+import { expectKeys, forgetKeys } from '@core/base/type-ahead';
 import { IonButton, IonContent, IonFooter, IonIcon, IonSpinner, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -28,6 +29,7 @@ export type FramedRecord = Pick<
   | 'isDeleting'
   | 'isGone'
   | 'isNew'
+  | 'isPickRowMode'
   | 'isSaving'
   | 'loaded'
   | 'menuBesideFrom'
@@ -112,11 +114,16 @@ export class RecordFrame {
     return this.canSave && initialized && frm.valid && isWanted && !isBusy && !isGone;
   }
 
-  save(): void {
+  async save(): Promise<void> {
+    const { record } = this;
+    const isAskedFor = record.isPickRowMode;
+    // Whoever creates what another page has asked for types on there.
+    if (isAskedFor) expectKeys({ hasEnter: true });
     // A refused save has already been told to the user, or the page's own hook has spoken.
-    this.record
+    const saved = await record
       .saveRow()
-      .catch((error: unknown) => console.warn(`${this.record.selector}: not saved =>`, error));
+      .catch((error: unknown) => console.warn(`${record.selector}: not saved =>`, error));
+    if (isAskedFor && saved === undefined) forgetKeys();
   }
 
   delete(): void {

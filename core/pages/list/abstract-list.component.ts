@@ -226,7 +226,9 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     expectKeys({ hasEnter: true, isTaken: true });
     await this.closeComponent();
     pickRowNotify.next({ model: this.model, row, timestamp });
-    goOnTyping();
+    // A new record begins with a field, as ever; what was asked for comes only when it is saved.
+    if (row && this.keyOf(row) === NEW) expectKeys();
+    else goOnTyping();
   }
 
   protected override answerPending(): void {
