@@ -194,6 +194,19 @@ test('what can’t be read stays, is said, and is stored nowhere', async ({ page
   await expect.poll(() => stored(page)).toMatchObject({ 'fecha-filled': '2026-02-28', 'numero-filled': 12 });
 });
 
+test('an amount goes on where it was left for a look at another window', async ({ page }) => {
+  const amount = controlOf(page, 'empty', 'importe').locator('input');
+  await amount.focus();
+  await page.keyboard.type('12');
+  // The browser takes the focus from the window, not from the field.
+  for (const type of ['blur', 'focusout']) await amount.dispatchEvent(type);
+  await amount.dispatchEvent('focus');
+  await page.keyboard.type(',5');
+  await expect.poll(() => stored(page)).toMatchObject({ 'importe-empty': 12.5 });
+  await page.keyboard.press('Tab');
+  await expect(amount).toHaveValue(/^12,50\s€$/);
+});
+
 test('a choice opens at its field, and the page stays as it is', async ({ page }) => {
   const field = controlOf(page, 'filled', 'idioma').locator('ion-select');
   await field.scrollIntoViewIfNeeded();

@@ -151,7 +151,9 @@ test('whoever types past the points of an airport is asked for them at the end, 
   expect(String(booked['recogida'])).toMatch(/ 18:30$/);
 });
 
-test('a pickup that nobody finds is asked for again, and Enter leads onto what is found', async ({ page }) => {
+test('a pickup that nobody finds is asked for again, and Enter leads onto what is found', async ({
+  page,
+}) => {
   await signIn(page);
   await goTo(page, '/reservar/new/4?tipo=1');
   const keyboard = new Keyboard(page);

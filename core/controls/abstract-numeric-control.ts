@@ -66,6 +66,8 @@ export abstract class AbstractNumericControl extends AbstractTextControl<number>
   shown = '';
   /** What the user typed for `shown`, with marks of their own choice. */
   private typed = '';
+  /** Another window is in front, and has taken the focus from this one, but not from the field. */
+  private isAway = false;
 
   get decimals(): number {
     return decimalsOf(this.digitsInfo);
@@ -99,7 +101,19 @@ export abstract class AbstractNumericControl extends AbstractTextControl<number>
     this.value = fromNumericModel(model, this);
   }
 
+  override onIonFocus(event: Event): void {
+    super.onIonFocus(event);
+    this.isAway = false;
+  }
+
+  override onIonBlur(event: Event): void {
+    this.isAway = this.native === document.activeElement;
+    super.onIonBlur(event);
+  }
+
   override toView(editing = this.isFocused): void {
+    // Whoever comes back to "12" goes on with "12", and not with "12.00".
+    if (this.isAway && readNumber(this.typed, this, this.localize) === this.value) return;
     // What can't be read stays to be mended.
     if (!this.isUnreadable) {
       const write = editing ? editedText : shownText;
