@@ -103,10 +103,13 @@ test('who looks at another conversation and comes back finds what waits to be se
 }) => {
   const session = await waiting(backend);
   const row = page.locator(`#interactionSession_${session.idreg}`);
+  const chat = page.locator('app-interaction-messages:visible');
   const comeBack = async () => {
-    await page.locator('app-interaction-messages').getByText('Atrás').click();
+    const former = await chat.elementHandle();
+    await chat.getByText('Atrás').click();
     await row.click();
-    await expect(page.locator('app-interaction-messages')).toHaveCount(1);
+    await former?.waitForElementState('hidden');
+    await expect(chat).toHaveCount(1);
   };
   await openPage(page, '/call-center', 'operador');
   await row.click();
