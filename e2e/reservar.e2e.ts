@@ -166,6 +166,32 @@ test('a pickup that nobody finds is asked for again, and Enter leads onto what i
   await expect(button(page, 'destino')).toBeFocused();
 });
 
+test('a taxi that is added after a quote was asked for belongs to it', async ({ page, backend }) => {
+  const known = new Set((await bookings(backend)).map(({ idreg }) => idreg));
+  await signIn(page);
+  await goTo(page, '/reservar/new/2?tipo=1');
+  const keyboard = new Keyboard(page);
+  const places = booking(page).locator('place-list button');
+  await keyboard.at(button(page, 'nextSlideToRecorrido'), 'Enter');
+  await keyboard.find(button(page, 'recogida'), 'farmacia', places);
+  await keyboard.find(button(page, 'destino'), 'aeropuerto g', places);
+  await keyboard.at(button(page, 'nextSlideToConfirmar'), 'Enter');
+  await expect(booking(page).locator('#fechaRecogida button').first()).toBeFocused();
+  await page.keyboard.type(`${tomorrow().day}/${tomorrow().month} 1830`);
+  await page.keyboard.press('Enter');
+  await button(page, 'IMPORTE_PRESUPUESTO_1').press('Space');
+  await button(page, 'previousSlideButton').press('Enter');
+  await button(page, 'previousSlide').press('Enter');
+  await keyboard.at(button(page, 'nextSlideToRecorrido'), '2', 'Enter');
+  await keyboard.at(button(page, 'nextSlideToConfirmar'), 'Enter');
+  await keyboard.at(button(page, 'saveRowButton'), 'Enter');
+  await page.locator('#AlertButtonNo').click();
+  const vehicles = (await backend.rows<Row>('prestaciones')).filter(
+    ({ idServicio }) => !known.has(Number(idServicio)),
+  );
+  expect(vehicles.map(({ tipoImporte }) => tipoImporte)).toEqual([4, 4]);
+});
+
 test('whoever types on while a client is looked for and the booking opens loses no key', async ({ page }) => {
   await signIn(page);
   await page.route('**/api/**', async (route) => {

@@ -7,6 +7,7 @@ import type { Prestacion, Servicio, TripCliente, TripPerson } from '@app/servici
 import { createPrestacionForm } from '@app/servicios/servicios.schema';
 import { NO_PAGADA } from '@core/constants/payments';
 import {
+  IMPORTE_PRESUPUESTO,
   IMPORTE_TAXIMETRO,
   PASAJERO_ANONIMO,
   PASAJERO_CLIENTE,
@@ -148,8 +149,12 @@ export abstract class ReservaVehiculos extends ReservaRecord {
 
   addPrestacion(): void {
     const isAnonymous = this.permitirPasajeroAnonimo || this.forcePasajeroAnonimo;
+    const [first] = this.availablePrestaciones;
     const vehicle = this.insertPrestacion();
     this.setTipoPasajero(vehicle, isAnonymous ? PASAJERO_ANONIMO : PASAJERO_PERSONA);
+    // A quote that is still to be made is for the whole trip.
+    if (first?.tipoImporte === IMPORTE_PRESUPUESTO && !first.idDetallePresupuesto)
+      this.setPrestacion(vehicle, { tipoImporte: IMPORTE_PRESUPUESTO });
     this.validationRequired = true;
   }
 
