@@ -44,19 +44,19 @@ const workOf = async (work: () => Promise<unknown>) => {
   await work();
   return (await worked()) - before;
 };
-const scroll = async (rows: number) => {
-  await page.evaluate((count) => window.figures.load(count), rows);
-  return workOf(() => page.evaluate(() => window.figures.scroll()));
-};
+/** Turns of the wheel, each followed by a frame. */
+const TURNS = 40;
+const scrolls: number[] = [];
+for (let round = 0; round < 15; round++) {
+  await page.evaluate(() => window.figures.load(5000));
+  scrolls.push(await workOf(() => page.evaluate((turns) => window.figures.scroll(turns), TURNS)));
+}
 report({
-  name: '5,000 rows scrolled',
-  yardstick: '100 rows',
-  atMost: 2,
-  ...(await inTurns(
-    4,
-    () => scroll(5000),
-    () => scroll(100),
-  )),
+  name: '5,000 rows scrolled, all work of the page for a turn of the wheel',
+  yardstick: 'a quarter of a frame',
+  atMost: 1,
+  worked: median(scrolls) / TURNS,
+  compared: 4,
 });
 
 const check = async (rows: number) => {

@@ -79,9 +79,9 @@ export class Figures {
   }
 
   /** A turn of the wheel after the other, as fast as the browser draws. */
-  async scroll(): Promise<void> {
+  async scroll(turns: number): Promise<void> {
     const area = await this.page.content!.getScrollElement();
-    for (let i = 1; i <= 40; i++) {
+    for (let i = 1; i <= turns; i++) {
       // As far as a hundred rows reach.
       area.scrollTop = (i * 300) % 4200;
       await nextFrame();
@@ -250,7 +250,18 @@ const nextFrame = () =>
 
 /** After what can wait has been drawn too. */
 const atRest = () =>
-  new Promise<void>((resolve) => setTimeout(() => requestIdleCallback(() => setTimeout(resolve, 300)), 300));
+  new Promise<void>((resolve) => {
+    const rest = () => {
+      observer.disconnect();
+      resolve();
+    };
+    let timer = setTimeout(rest, 600);
+    const observer = new MutationObserver(() => {
+      clearTimeout(timer);
+      timer = setTimeout(rest, 600);
+    });
+    observer.observe(document.querySelector('.list-rows')!, { subtree: true, childList: true });
+  });
 
 async function until(condition: () => unknown): Promise<void> {
   while (!condition()) await new Promise((resolve) => setTimeout(resolve, 10));

@@ -252,6 +252,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     const templates = { row: this.rowTemplate, title: this.titleTemplate, between: this.betweenTemplate };
     views.isEven = this.look === 'cards';
     views.isPaired = this.isPaired;
+    views.isLive = isSame;
     const show = () => views.show(sections, templates, (...place) => list.lineBefore(...place));
     this.keepFocus(() => {
       if (isNew && views.scroller) views.scroller.scrollTop = 0;

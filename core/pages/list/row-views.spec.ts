@@ -130,6 +130,19 @@ describe('the elements of a long list', () => {
     }
   });
 
+  it('draws no more with each live change than somebody has reached', async () => {
+    const long = range(3000);
+    show(long);
+    views.reach(long[1400]);
+    const drawn = texts();
+    views.isLive = true;
+    for (let change = 0; change < 3; change++) {
+      show(long.map((row) => (row.idreg === 1 ? { ...row } : row)));
+      await new Promise((resolve) => setTimeout(resolve, 60));
+    }
+    expect(texts()).toEqual(drawn);
+  });
+
   it('draws the titles of a thousand groups where somebody looks', () => {
     const titles = () => [...place.querySelectorAll('h2')].map((element) => element.textContent);
     const groups = Object.fromEntries(range(1000).map((row) => [`g${row.idreg}`, [row]]));

@@ -102,6 +102,8 @@ export class RowViews {
   isEven = false;
   /** The groups run down a first column, then a second. */
   isPaired = false;
+  /** What changes is a row here and there, so that what was drawn far from the screen is worth keeping. */
+  isLive = false;
   private templates!: RowTemplates;
   private isMarked?: (row: EntityRow, group: RowGroup<EntityRow>, index: number) => boolean;
   private sections = new Map<unknown, SectionView>();
@@ -396,18 +398,19 @@ export class RowViews {
     const divided: Block[] = [];
     let block: Block | undefined;
     let from = 0;
-    let known = -1;
+    let [first, known] = [0, -1];
     /** Where the row goes: few new ones go with the known one below them. */
     const homeOf = (i: number) => {
       if (isEven) return i % SIZE ? block : homes.get(i);
-      if (known < i) for (known = i; known < keys.length && !homes.has(keys[known]);) known++;
-      if (known - i >= FEW) return undefined;
+      if (known < i) for (first = known = i; known < keys.length && !homes.has(keys[known]);) known++;
+      if (i < known && known - first >= FEW) return undefined;
       return known < keys.length ? homes.get(keys[known]) : block;
     };
     const end = (to: number) => {
       if (!block) return;
       const [rows, own] = [shown.slice(from, to), keys.slice(from, to)];
-      if (block.drawn && !isChecked(block) && !sameItems(own, block.keys)) this.release(block);
+      const isOther = !!block.drawn && !isChecked(block) && !sameItems(own, block.keys);
+      if (isOther && !this.isLive) this.release(block);
       block.isOutdated ||= !!block.drawn && !sameItems(rows, block.rows);
       Object.assign(block, { group, rows, keys: own, from });
       if (!block.drawn) this.size(block);
@@ -443,7 +446,8 @@ export class RowViews {
   /** Leaves the block with so many of its rows; the others, if there are any, follow in a new one. */
   private split(block: Block, count: number): Block | undefined {
     const { group, rows, keys, from } = block;
-    if (rows.length <= count) return undefined;
+    // What would be too few for a block of their own stay with it.
+    if (rows.length < count + (this.isEven ? 1 : FEW)) return undefined;
     const rest = createBlock(group);
     Object.assign(rest, { rows: rows.slice(count), keys: keys.slice(count), from: from + count });
     Object.assign(block, { rows: rows.slice(0, count), keys: keys.slice(0, count) });
@@ -611,17 +615,14 @@ const createBlock = (group: RowGroup<EntityRow>): Block => ({
   turn: 0,
 });
 
-/** Leaves the parent with exactly these children, moving as few as it can. */
+/** Leaves the parent with exactly these children, moving as few as it can: what is moved is laid out anew. */
 function place(parent: HTMLElement, children: readonly HTMLElement[]) {
+  const kept = new Set<Node>(children);
+  for (const child of [...parent.childNodes]) if (!kept.has(child)) child.remove();
   let next = parent.firstChild;
   for (const child of children) {
     if (child === next) next = next.nextSibling;
     else parent.insertBefore(child, next);
-  }
-  while (next) {
-    const extra = next;
-    next = next.nextSibling;
-    extra.remove();
   }
 }
 
