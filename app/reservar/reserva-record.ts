@@ -321,11 +321,7 @@ export abstract class ReservaRecord extends AbstractDetailComponent<Servicio> {
   override saving(row: Servicio): Servicio {
     // It was no cancelled trip that somebody began to change.
     if (!this.isNew && isCancelled(this.row)) throw new RowGoneError('servicio.canceladoMientras');
-    const { recogida } = row;
-    const sent = this.savingTrazabilidad(this.service.savingReserva(row));
-    // Who wants a taxi at once is given a minute: once, not with each change.
-    if (!this.isNew) sent.recogida = recogida;
-    return sent;
+    return this.savingTrazabilidad(this.service.savingReserva(row));
   }
 
   /**

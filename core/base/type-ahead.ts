@@ -59,7 +59,7 @@ export async function withKeys<Shown>(create: () => Promise<Shown>): Promise<Sho
 export async function keepKeysUntil(isThere: () => boolean): Promise<boolean> {
   expectKeys({ hasEnter: true });
   const mine: Awaited = Object.assign(awaited!, { from: null, isHere: true });
-  do await new Promise((resolve) => setTimeout(resolve, LOOK));
+  do await pause(LOOK);
   while (awaited === mine && !isThere() && Date.now() < mine.until);
   return awaited === mine;
 }

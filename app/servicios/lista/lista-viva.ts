@@ -89,7 +89,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
       if (this.destroyed) return;
       // Said in the list, which asks again as soon as the server is there.
       if (error instanceof NoAnswerError) return void (this.failure = error);
-      await firstValueFrom(this.alertError({ error, emitError: false }), { defaultValue: undefined });
+      await this.showError({ error });
       return this.close();
     }
     this.cacheLoaded();

@@ -1,5 +1,6 @@
 import { UBICACION_AEROPUERTO } from '@core/constants/places';
 import { IMPORTE_PRECIO_CERRADO, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
+import { NEW } from '@core/entity/entity-schema';
 import { secondText, timeOf } from '@core/util/timestamp';
 import type { Pasajero, Prestacion, Servicio } from '../servicio.model';
 
@@ -37,7 +38,8 @@ export function prepareServicio(
   const isData = precioCerradoData === null || isRecord(precioCerradoData);
   servicio.precioCerradoData = hasClosedPrice && isData ? JSON.stringify(precioCerradoData) : null;
 
-  if (servicio.tipo === TIPO_SERVICIO_SOLICITUD) {
+  // Who wants a taxi at once is given a minute: once, not with each change.
+  if (servicio.tipo === TIPO_SERVICIO_SOLICITUD && servicio.idreg === NEW) {
     servicio.recogida = secondText(new Date(timeOf(servicio.recogida) + 60_000));
   }
   if (isRecord(route?.data)) {

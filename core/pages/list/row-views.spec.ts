@@ -1,6 +1,7 @@
 import { Component, type TemplateRef, ViewChild } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import type { EntityRow } from '@core/entity/entity-schema';
+import { pause } from '@core/util/pause';
 import { type Item, RowViews } from './row-views';
 
 interface Row extends EntityRow {
@@ -138,7 +139,7 @@ describe('the elements of a long list', () => {
     views.isLive = true;
     for (let change = 0; change < 3; change++) {
       show(long.map((row) => (row.idreg === 1 ? { ...row } : row)));
-      await new Promise((resolve) => setTimeout(resolve, 60));
+      await pause(60);
     }
     expect(texts()).toEqual(drawn);
   });
