@@ -3,7 +3,8 @@ import { ActiveComponentsService } from '@core/base/active-components.service';
 import { UserService } from '@core/auth/user.service';
 import { provideCore } from '@core/testing/core-testing';
 import { TranslateService } from '@ngx-translate/core';
-import type { InteractionMessage, InteractionSession, VoiceIpCallStep } from './interactions.model';
+import type { InteractionMessage, InteractionSession } from './interaction.model';
+import type { VoiceIpCallStep } from './exchange.model';
 import { interactionMessagesEntitySchema, interactionSessionsEntitySchema } from './interactions.schema';
 import { InteractionsService } from './interactions.service';
 import {

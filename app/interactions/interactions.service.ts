@@ -13,9 +13,8 @@ import {
   InteractionProviderType,
   type InteractionSession,
   parseInteractionData,
-  type VoiceIpQueueRef,
-  type VoiceIpQueueState,
-} from './interactions.model';
+} from './interaction.model';
+import type { VoiceIpQueueRef, VoiceIpQueueState } from './exchange.model';
 import { interactionSessionsEntitySchema } from './interactions.schema';
 import { isSameText, type SentText } from './reglas/outgoing';
 

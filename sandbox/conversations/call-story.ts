@@ -1,4 +1,4 @@
-import type { VoiceIpCallStep } from '../../app/interactions/voice-ip.model.ts';
+import type { VoiceIpCallStep } from '../../app/interactions/exchange.model.ts';
 import { whoIsCalling } from '../actions/telephone.ts';
 import type { Row } from '../engine/entity.ts';
 import { fleetOf } from '../entities/own-fleet.ts';

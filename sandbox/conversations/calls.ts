@@ -1,4 +1,4 @@
-import type { VoiceIpCallStep } from '../../app/interactions/voice-ip.model.ts';
+import type { VoiceIpCallStep } from '../../app/interactions/exchange.model.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import { isOutside } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';

@@ -1,4 +1,4 @@
-import type { VoiceIpGatewaySnapshot, VoiceIpQueueMember } from '@app/interactions/voice-ip.model';
+import type { VoiceIpGatewaySnapshot, VoiceIpQueueMember } from '@app/interactions/exchange.model';
 import { countOperadores, gatherOperadores } from './operadores';
 
 type Presence = 'idle' | 'busy' | 'paused' | 'unavailable' | 'unknown';

@@ -7,7 +7,7 @@ import type {
   VoiceIpProviderSnapshot,
   VoiceIpQueueMember,
   VoiceIpQueueState,
-} from '@app/interactions/voice-ip.model';
+} from '@app/interactions/exchange.model';
 
 /** A queue in which somebody sits, with what its copies on all servers have counted. */
 export interface VoiceIpMemberQueue extends Omit<VoiceIpQueueState, 'members'> {

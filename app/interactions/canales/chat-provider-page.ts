@@ -4,17 +4,19 @@ import { apiErrorMessage } from '@core/api/api-error';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { type ChatProviderEventMessage, WebsocketService } from '@core/realtime/websocket.service';
+import type {
+  ChatProviderCommand,
+  ChatProviderEventName,
+  ChatProviderSnapshot,
+  ChatProviderStatus,
+} from '../chat-provider.model';
 import {
-  type ChatProviderCommand,
-  type ChatProviderEventName,
-  type ChatProviderSnapshot,
-  type ChatProviderStatus,
   failureText,
   type InteractionAnswer,
   type InteractionFailure,
   type InteractionProviderType,
   parseInteractionData,
-} from '../interactions.model';
+} from '../interaction.model';
 import { InteractionsService } from '../interactions.service';
 import {
   type FailureWords,

@@ -4,13 +4,8 @@ import { RecordParts } from '@core/pages/detail/record-parts';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import {
-  type ChatProviderCommand,
-  type ChatProviderEventName,
-  InteractionError,
-  type InteractionFailure,
-  InteractionProviderType,
-} from '../interactions.model';
+import type { ChatProviderCommand, ChatProviderEventName } from '../chat-provider.model';
+import { InteractionError, type InteractionFailure, InteractionProviderType } from '../interaction.model';
 import { TELEGRAM_WORDS } from '../reglas/provider-state';
 import { TelegramService } from './canales.service';
 import { type CanalTexts, ChatProviderPage } from './chat-provider-page';

@@ -4,7 +4,7 @@ import { RecordParts } from '@core/pages/detail/record-parts';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { InteractionProviderType } from '../interactions.model';
+import { InteractionProviderType } from '../interaction.model';
 import { WHATSAPP_WORDS } from '../reglas/provider-state';
 import { WhatsAppService } from './canales.service';
 import { type CanalTexts, ChatProviderPage } from './chat-provider-page';

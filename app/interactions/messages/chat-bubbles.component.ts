@@ -7,7 +7,7 @@ import {
   InteractionMessageDeliveryStatus,
   InteractionMessageKind,
   type InteractionProviderType,
-} from '../interactions.model';
+} from '../interaction.model';
 import {
   InteractionMessageBodyPipe,
   InteractionMessageCssPipe,

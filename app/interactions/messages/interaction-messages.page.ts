@@ -40,9 +40,9 @@ import {
   InteractionMessageKind,
   type InteractionSession,
   type InteractionSessionData,
-  isVoiceIpFrontendCallEvent,
   parseInteractionData,
-} from '../interactions.model';
+} from '../interaction.model';
+import { isVoiceIpFrontendCallEvent } from '../exchange.model';
 import { interactionMessagesEntitySchema, interactionSessionsEntitySchema } from '../interactions.schema';
 import { InteractionsService } from '../interactions.service';
 import { closingData, isChannelOn, outgoingText, type SentText } from '../reglas/outgoing';

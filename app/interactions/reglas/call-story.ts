@@ -1,14 +1,16 @@
 import {
   CALL_ENDINGS,
+  isVoiceIpCallEvent,
+  type VoiceIpCallEvent,
+  type VoiceIpCallStep,
+} from '../exchange.model';
+import {
   type InteractionMessage,
   InteractionMessageKind,
   InteractionProviderType,
   type InteractionSession,
-  isVoiceIpCallEvent,
   parseInteractionData,
-  type VoiceIpCallEvent,
-  type VoiceIpCallStep,
-} from '../interactions.model';
+} from '../interaction.model';
 
 /** The event of a call that a message records. */
 export function callEventOf(message?: InteractionMessage | null): VoiceIpCallEvent | undefined {

@@ -2,8 +2,8 @@ import {
   type InteractionMessage,
   InteractionProviderType,
   type InteractionSession,
-  type VoiceIpCallStep,
-} from '../interactions.model';
+} from '../interaction.model';
+import type { VoiceIpCallStep } from '../exchange.model';
 import { clockText, elapsedSince, untilNextTick } from './call-clock';
 import { formatVoiceIpEvent, isCallInProgress, isRinging, laterState, lineOf } from './call-story';
 import { closingData, isChannelOn, isSameText, outgoingText } from './outgoing';

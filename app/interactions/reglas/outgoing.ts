@@ -10,7 +10,7 @@ import {
   type InteractionSession,
   type InteractionSessionData,
   parseInteractionData,
-} from '../interactions.model';
+} from '../interaction.model';
 
 type Operator = Pick<UserService, 'instant' | 'proveedor' | 'flota'>;
 

@@ -2,8 +2,6 @@ import {
   type ChatProviderEventName,
   type ChatProviderSnapshot,
   type ChatProviderStatus,
-  InteractionError,
-  InteractionErrorMessage,
   isAuthFailureEvent,
   isChatProviderSnapshot,
   isCloseEventData,
@@ -11,7 +9,8 @@ import {
   isRequireQrEvent,
   type RequirePairingCodeEvent,
   type RequireQrEvent,
-} from '../interactions.model';
+} from '../chat-provider.model';
+import { InteractionError, InteractionErrorMessage } from '../interaction.model';
 
 /** What is known of a fleet's chat account. */
 export interface ProviderState {

@@ -1,5 +1,5 @@
 import { normalizeText } from '@core/util/text';
-import type { VoiceIpCluster, VoiceIpFlota } from '../voice-ip.model';
+import type { VoiceIpCluster, VoiceIpFlota } from '../exchange.model';
 
 /** Telephone numbers, and the names that the exchanges give to extensions and queues. */
 

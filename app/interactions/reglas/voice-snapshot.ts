@@ -9,7 +9,7 @@ import {
   type VoiceIpQueueRef,
   type VoiceIpQueueState,
   type VoiceIpResourceChange,
-} from '../voice-ip.model';
+} from '../exchange.model';
 
 /** What one event of an exchange does to the state that is kept of it. Records are replaced, never changed. */
 export function applyVoiceIpProviderEvent(

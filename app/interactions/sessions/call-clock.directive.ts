@@ -1,6 +1,6 @@
 import { Directive, ElementRef, inject, Input, NgZone, type OnDestroy } from '@angular/core';
 import { serverClock } from '@core/util/server-clock';
-import type { InteractionSession } from '../interactions.model';
+import type { InteractionSession } from '../interaction.model';
 import { clockText, elapsedSince, untilNextTick } from '../reglas/call-clock';
 
 /** How long a call has been going on. It writes its own text and nobody else is checked for it. */

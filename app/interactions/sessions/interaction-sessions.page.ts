@@ -7,11 +7,8 @@ import type { ListRequest } from '@core/pages/list/list-core';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { RowTone } from '@core/pages/list/list-view';
 import type { RowAction } from '@core/realtime/row-actions';
-import {
-  type InteractionMessage,
-  type InteractionSession,
-  isVoiceIpFrontendCallEvent,
-} from '../interactions.model';
+import type { InteractionMessage, InteractionSession } from '../interaction.model';
+import { isVoiceIpFrontendCallEvent } from '../exchange.model';
 import { InteractionsService } from '../interactions.service';
 import { isCallInProgress, isRinging, laterState, lineOf } from '../reglas/call-story';
 import { isChannelOn } from '../reglas/outgoing';

@@ -13,10 +13,9 @@ import {
   InteractionProviderType,
   type InteractionSessionData,
   isChatInteractionMessageData,
-  isVoiceIpCallEvent,
   parseInteractionData,
-  type VoiceIpCallEvent,
-} from '../interactions.model';
+} from '../interaction.model';
+import { isVoiceIpCallEvent, type VoiceIpCallEvent } from '../exchange.model';
 import { InteractionsService } from '../interactions.service';
 import { callEventOf } from '../reglas/call-story';
 

@@ -8,9 +8,9 @@ import {
   InteractionProviderType,
   type InteractionSession,
   type InteractionSessionData,
-  isVoiceIpCallEvent,
   parseInteractionData,
-} from '../interactions.model';
+} from '../interaction.model';
+import { isVoiceIpCallEvent } from '../exchange.model';
 
 /** What a list of conversations shows of each. */
 
