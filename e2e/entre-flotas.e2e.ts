@@ -72,6 +72,7 @@ test('commissions are added up for whoever owes them, searched and exported', as
   expect((await download).suggestedFilename()).toMatch(/^comisiones-.*\.xlsx$/);
   const [request] = await backend.requests('comisiones.exportarExcel');
   expect(request.body).toEqual({ AND: [['idDetalleFactura', 'is', null]] });
+  expect(request.query).toEqual({ idFlota: '' });
 });
 
 test('an invoice leads to the commissions that it bills', async ({ page, backend }) => {

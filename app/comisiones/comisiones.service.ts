@@ -23,11 +23,10 @@ export class ComisionesService extends AppEntityService {
   private readonly servicios = inject(ServiciosService);
   private readonly colaboraciones = inject(ColaboracionesService);
 
-  /** Puts the found commissions on this device, as a spreadsheet; answers as soon as it is on its way. */
-  async exportarExcel(clauses?: ApiSearchClause | null): Promise<DocumentAnswer> {
-    const request = this.api.post<DocumentAnswer>('comisiones.exportarExcel', clauses ?? null, {
-      useCache: false,
-    });
+  /** Puts a fleet's found commissions on this device, as a spreadsheet; answers as soon as it is on its way. */
+  async exportarExcel(clauses?: ApiSearchClause | null, idFlota?: number | null): Promise<DocumentAnswer> {
+    const url = `comisiones.exportarExcel?idFlota=${idFlota || ''}`;
+    const request = this.api.post<DocumentAnswer>(url, clauses ?? null, { useCache: false });
     const file = await firstValueFrom(request).catch(async (error: unknown) => {
       await this.tell(error);
       throw error;

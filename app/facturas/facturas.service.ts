@@ -251,13 +251,13 @@ export class FacturasService extends AppEntityService {
   async printList(tipo: number, facturas: readonly Factura[]): Promise<void> {
     await this.print('facturas.print.list', { tipo, facturas });
   }
-  async printIva(tipo: number, options: PrintIvaOptions): Promise<void> {
+  async printIva(tipo: number, options: PrintIvaOptions, idFlota?: number | null): Promise<void> {
     this.printIvaOptions = options;
-    await this.print('facturas.print.iva', { tipo, options }, { path: 'facturas', opens: false });
+    await this.printOfFleet('facturas.print.iva', { tipo, options }, idFlota);
   }
 
   /** Asks for the year of the declaration first. */
-  async printModelo347(kind: number): Promise<void> {
+  async printModelo347(kind: number, idFlota?: number | null): Promise<void> {
     const tipo = kind === FACTURA_DE_COBRO ? FACTURA_DE_COBRO : FACTURA_DE_PAGO;
     const year = serverClock.now().getFullYear();
     let ejercicio = '';
@@ -288,17 +288,23 @@ export class FacturasService extends AppEntityService {
       await this.showAlert({ header: 'common.error', message: 'facturas.print.ejecicio_invalido' });
       return;
     }
-    const body = { tipo, ejercicio: Number(ejercicio) };
-    await this.print('facturas.print.modelo347', body, { path: 'facturas', opens: false });
+    await this.printOfFleet('facturas.print.modelo347', { tipo, ejercicio: Number(ejercicio) }, idFlota);
+  }
+
+  /** What the tax office wants to know, of one fleet or of all. */
+  private printOfFleet(action: string, body: object, idFlota: number | null | undefined): Promise<void> {
+    const place = { path: 'facturas', opens: false };
+    return this.print(action, body, place, `idFlota=${idFlota || ''}`);
   }
 
   private async print(
     action: string,
     body: object,
     place?: Parameters<typeof receiveFile>[2],
+    params?: string,
   ): Promise<void> {
     const document = await this.told(
-      () => this.ask<DocumentAnswer>(action, body),
+      () => this.ask<DocumentAnswer>(action, body, params),
       (error) => apiErrorMessage(error) ?? 'facturas.print.generic.errorImprimiendoFactura',
     );
     receiveFile(this.injector.get(FileSystemPlugin), document, place).catch(
@@ -379,8 +385,8 @@ export class FacturasService extends AppEntityService {
 
   // Asking the back-end
 
-  private ask<Answer>(action: string, body: object): Promise<Answer> {
-    return this.act(action, null, { body, isPlain: true, alertError: false }) as Promise<Answer>;
+  private ask<Answer>(action: string, body: object, params?: string): Promise<Answer> {
+    return this.act(action, null, { body, params, isPlain: true, alertError: false }) as Promise<Answer>;
   }
 
   /** Without an answer nobody knows whether it was done, and that is what is said. */

@@ -51,7 +51,7 @@ const JOINED = stringifyRelations([
 ]);
 
 export const exportarComisiones = action<unknown>('POST comisiones.exportarExcel', (call) => {
-  const query = { rel: JOINED, orderBy: 'created,prestacion.idServicio' };
+  const query = { ...call.query, rel: JOINED, orderBy: 'created,prestacion.idServicio' };
   const body = call.body as Values;
   const rows = answerEntity({ ...call, path: 'search/comisiones', query, body }) as Values[];
   const lines = rows.map((row) => COLUMNS.map(({ read }) => read(row)));

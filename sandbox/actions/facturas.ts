@@ -3,6 +3,9 @@ import { nextNumber, prefixOf } from '../billing/numbers.ts';
 import { action, apiError, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import { ownRow, seenRow } from '../engine/rights.ts';
+import type { Store } from '../engine/store.ts';
+import { issuedIn } from '../entities/facturas.ts';
+import { CLIENT } from '../entities/own-fleet.ts';
 import { settleTrip } from '../trips/saving.ts';
 
 const [DRAFT, ISSUED] = [1, 2];
@@ -80,17 +83,33 @@ export const facturaPdf = action<Printing>('POST facturas.print.facturaPdf', (ca
   return invoiceDocument(call.store, invoice, call.body.options.watermark);
 });
 
-/** The invoices of one side that the user may see. */
-function side(call: Call<never>, tipo: number, from: string, to: string): Row[] {
-  const { store, user } = call;
+type Asking = Pick<Call, 'query' | 'store' | 'user'>;
+
+/** Types of the invoices that the platform's people, and clients, find on each side. */
+const TYPES = { platform: { collected: [1, 2, 3], paid: [4] }, client: { collected: [7, 8], paid: [1, 2] } };
+
+/** The invoices of one side, chosen as the list chooses them for whoever asks: a company sees to its own. */
+export function side({ query, store, user }: Asking, tipo: number, from: string, to: string): Row[] {
   const table = store.table('facturas');
   const sees = user && table.declaration.visible?.(user, store);
+  const isOfFleet = issuedIn(store, query['idFlota'], user);
+  const isOfSide = sideOf(store, user, tipo === COLLECTED);
   return table.all().filter((row) => {
     const emision = String(row['emision']);
-    const isCollected = Number(row['tipo']) < 4;
-    const isOfSide = isCollected === (tipo === COLLECTED) && Number(row['estado']) > DRAFT;
-    return isOfSide && emision >= from && emision <= to && (!sees || sees(row));
+    const isDue = Number(row['estado']) > DRAFT && emision >= from && emision <= to;
+    return isDue && isOfSide(row) && isOfFleet(row) && (!sees || sees(row));
   });
+}
+
+function sideOf(store: Store, user: Row | null, isCollected: boolean): (row: Row) => boolean {
+  const role = Number(user?.['idAbstractRole']);
+  if (role < 5 || role === CLIENT) {
+    const types = TYPES[role === CLIENT ? 'client' : 'platform'][isCollected ? 'collected' : 'paid'];
+    return (row) => types.includes(Number(row['tipo']));
+  }
+  const [worker] = store.table('proveedores').by('idUser', user?.idreg);
+  const column = isCollected ? 'idEmpresaEmisora' : 'idEmpresaReceptora';
+  return (row) => !!worker && row[column] === worker['idEmpresa'];
 }
 
 export const printList = action<{ tipo: number; facturas: Values[] }>('POST facturas.print.list', (call) => {
@@ -123,14 +142,14 @@ export const printIva = action<Vat>('POST facturas.print.iva', (call) => {
     fechas: [emisionDesde, emisionHasta],
   }[periodo];
   const span = [from, to].map((date) => date.split('-').reverse().join('/')).join(' a ');
-  return vatDocument(call.store, `Listado de I.V.A. de ${span}`, side(call as Call<never>, tipo, from, to));
+  return vatDocument(call.store, `Listado de I.V.A. de ${span}`, side(call, tipo, from, to));
 });
 
 export const modelo347 = action<{ tipo: number; ejercicio: number }>(
   'POST facturas.print.modelo347',
   (call) => {
     const { ejercicio, tipo } = call.body;
-    const invoices = side(call as Call<never>, tipo, `${ejercicio}-01-01`, `${ejercicio}-12-31`);
+    const invoices = side(call, tipo, `${ejercicio}-01-01`, `${ejercicio}-12-31`);
     const counterpart = tipo === COLLECTED ? 'idEmpresaReceptora' : 'idEmpresaEmisora';
     return declaration(call.store, ejercicio, invoices, counterpart);
   },

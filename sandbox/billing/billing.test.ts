@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { dayText } from '../../core/util/timestamp.ts';
+import { side } from '../actions/facturas.ts';
 import { type Loose, sandboxWith } from '../testing.ts';
 import { ratesOf } from './documents.ts';
 
-const { store, send } = await sandboxWith(['super', 'secretaria'], { rows: 200 });
+const { store, send } = await sandboxWith(['super', 'flota', 'secretaria'], { rows: 200 });
 const rows = (plural: string): Loose[] => [...store.table(plural).all()];
 const row = (plural: string, id: number): Loose => store.table(plural).get(id);
 
@@ -49,6 +51,40 @@ test('the VAT list adds up to its invoices, with fees, a discount and rates that
     [0.1, { base: 9.09, iva: 0.91 }],
     [0.21, { base: 39.04, iva: 8.2 }],
   ]);
+});
+
+test("one fleet's invoices are listed and declared alike, whoever asks", async () => {
+  const keys = (invoices: Loose[]) => invoices.map(({ idreg }) => idreg).sort((a, b) => a - b);
+  const issuer = ({ idEmpresaEmisora }: Loose) => row('empresas', idEmpresaEmisora);
+  const declared = (who: string, idFlota: string) => {
+    const user = rows('users').find(({ email }) => email === `${who}@quendra.test`);
+    return keys(side({ store, user, query: { idFlota } }, 1, '0000', '9999'));
+  };
+  const collected = { OR: [1, 2, 3].map((tipo) => ['tipo', '=', tipo]) };
+  const asked = { AND: [collected, ['estado', '>', 1]] };
+  const list = async (who: string, idFlota: string, clause: object) =>
+    keys(await send(who, 'POST', `search/facturas?rel=&fields=&orderBy=emision&idFlota=${idFlota}`, clause));
+
+  const [all, second] = [await list('super', '', asked), await list('super', '2', asked)];
+  assert.ok(second.length && second.every((idreg) => issuer(row('facturas', idreg)).idFlota === 2));
+  assert.ok(second.length < all.length);
+  assert.deepEqual([declared('super', ''), declared('super', '2')], [all, second]);
+  // An office names its company, and also reads what others have billed it.
+  const own = {
+    AND: [
+      ['idEmpresaEmisora', '=', 1],
+      ['estado', '>', 1],
+    ],
+  };
+  assert.deepEqual(declared('flota', '1'), await list('flota', '1', own));
+  assert.ok(declared('flota', '1').length < all.length);
+});
+
+test('what is overdue is unpaid', () => {
+  const today = dayText(new Date());
+  const overdue = rows('facturas').filter(({ estado, vencimiento }) => estado === 2 && vencimiento < today);
+  assert.deepEqual(overdue, []);
+  assert.ok(rows('facturas').some(({ estado }) => estado === 4));
 });
 
 test('no number comes twice, a deleted draft leaves no gap, and what is issued stays', async () => {

@@ -92,7 +92,7 @@ export class SampleInvoices {
   private monthOf(company: Row, month: number): void {
     const { random } = this.seed;
     const total = cents(random.int(40, 900) + random.int(0, 99) / 100);
-    const estado = month > 2 ? (random.chance(0.95) ? PAID : UNPAID) : random.pick([ISSUED, PAID]);
+    const estado = month > 2 ? (random.chance(0.95) ? PAID : ISSUED) : random.pick([ISSUED, PAID]);
     this.done.push({
       values: {
         ...{ tipo: 2, estado, periodo: MONTHLY, detallesIncluyenIva: 1, idCreador: ADMINISTRATOR },
@@ -203,7 +203,8 @@ export class SampleInvoices {
   }
 
   private store(): void {
-    const { add, rows } = this.seed;
+    const { add, at, rows } = this.seed;
+    const today = at(0).slice(0, 10);
     const companies = new Map(rows('empresas').map((row) => [row.idreg, row]));
     const counts = new Map<string, number>();
     const next = (prefix: string) => {
@@ -213,11 +214,13 @@ export class SampleInvoices {
     const byDay = ({ values: a }: { values: Values }, { values: b }: { values: Values }) =>
       String(a['emision']).localeCompare(String(b['emision']));
     for (const { values, lines } of this.done.sort(byDay)) {
-      const { emision, estado, idEmpresaEmisora, tipo } = values;
+      const { emision, idEmpresaEmisora, tipo } = values;
+      const isOverdue = values['estado'] === ISSUED && String(values['vencimiento']) < today;
+      const estado = isOverdue ? UNPAID : values['estado'];
       const totals = totalsOf(lines, Number(tipo) < 3);
       const numero = next(prefixOf(companies.get(Number(idEmpresaEmisora)), emision));
       const idFactura = add('facturas', {
-        ...{ ...values, ...totals, numero, created: `${String(emision)} 10:00:00` },
+        ...{ ...values, ...totals, estado, numero, created: `${String(emision)} 10:00:00` },
         interno: tipo === 4 ? next(`${String(emision).slice(0, 4)}-R`) : null,
         pagado: estado === PAID ? totals['importeTotal'] : 0,
       }).idreg;

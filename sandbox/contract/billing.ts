@@ -19,13 +19,13 @@ export const invoices = contract(`
   POST    facturas.emitir { facturas { idreg, * }, options { showAlert, formato, watermark } }
   POST    facturas.print.facturaPdf { options { formato, watermark }, factura { idreg, * } }
   POST    facturas.print.list { tipo, facturas { idreg, * } }
-  POST    facturas.print.iva {
+  POST    facturas.print.iva?idFlota {
     tipo,
     options {
       periodo, trimestre { primero, segundo, tercero, cuarto }, ejercicio, emisionDesde, emisionHasta
     }
   }
-  POST    facturas.print.modelo347 { tipo, ejercicio }
+  POST    facturas.print.modelo347?idFlota { tipo, ejercicio }
   POST    facturas.facturarServicio {
     facturas {
       idreg, periodo, comision, importeComision, ${INVOICE}, detalles { ${LINE}, created, updated }
@@ -37,7 +37,7 @@ export const invoices = contract(`
 export const commissions = contract(`
   LIST    comisiones/comision?rel&orderBy&idFlota&idEmpresa
   GET     comision?id&rel
-  POST    comisiones.exportarExcel clauses
+  POST    comisiones.exportarExcel?idFlota clauses
 `);
 
 export const collaborations = contract(`

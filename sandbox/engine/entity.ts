@@ -82,7 +82,7 @@ export interface EntityDeclaration {
    */
   writers?: Writers;
   /** Query parameters that narrow a list in their own way; others, such as `idFlota=7`, compare the column. */
-  params?: Record<string, (store: Store, value: string) => (row: Row) => boolean>;
+  params?: Record<string, (store: Store, value: string, user: Row | null) => (row: Row) => boolean>;
   /** Parameters without a value that narrow a list for whoever asks. */
   flags?: Record<string, (user: Row, store: Store) => (row: Row) => boolean>;
   /** List settings that every user starts with, by key: `areasListSettings`. */

@@ -19,6 +19,12 @@ function visibleInvoices(user: Row, store: Store): ((row: Row) => boolean) | nul
   return (row) => isOwn(row['idEmpresaReceptora']) || isOwn(row['idEmpresaEmisora']);
 }
 
+/** Those that companies of a fleet have issued. Whoever works for one sees no others, and names the company itself. */
+export const issuedIn = (store: Store, idFlota: unknown, user: Row | null): ((row: Row) => boolean) =>
+  !idFlota || (user && isOutside(user))
+    ? () => true
+    : (row) => store.table('empresas').get(row['idEmpresaEmisora'])?.['idFlota'] === Number(idFlota);
+
 const NOT_LINES = new Set([
   'estado',
   'vencimiento',
@@ -94,6 +100,7 @@ export const facturas = entity({
     'detallesFactura->detalles{idFactura}',
   ],
   cascade: ['detallesFactura'],
+  params: { idFlota: issuedIn },
   required: ['numero', 'idEmpresaReceptora'],
   saving: keepIssued,
   removing: (row, { store }) => {

@@ -34,7 +34,7 @@ export const personas = entity({
     if (user['idAbstractRole'] === 6) return (row) => own.has(row['idCliente']);
     const ofFleet = ofOwnFleet(user, store)!;
     const clients = store.table('clientes');
-    const isKnown = clients.declaration.params!['idFlota'](store, String(fleetOf(store, user)));
+    const isKnown = clients.declaration.params!['idFlota'](store, String(fleetOf(store, user)), user);
     return (row) => {
       const client = clients.get(row['idCliente']);
       return row['idFlota'] === null || ofFleet(row) || (!!client && isKnown(client));

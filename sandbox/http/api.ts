@@ -181,7 +181,7 @@ function narrow(call: Call, table: Table, listed?: EntityDeclaration['listed']):
     if (flag) tests.push(flags[name](flag, call.store));
     if (SHAPING.has(name) || value === '') continue;
     const own = params[name];
-    if (own) tests.push(own(call.store, value));
+    if (own) tests.push(own(call.store, value, call.user));
     else if (table.hasColumn(name)) tests.push((row) => String(row[name]) === value);
   }
   return (row) => tests.every((test) => test(row));

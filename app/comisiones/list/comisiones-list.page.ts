@@ -197,6 +197,6 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
     );
     if (!values) return;
     const clauses = this.combineClauses(this.parseAdvancedSearch(values), this.initialFilter, 'AND');
-    await this.service.exportarExcel(clauses);
+    await this.service.exportarExcel(clauses, this.idFlota);
   }
 }

@@ -163,7 +163,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
       'facturas.emitirFacturas': () => this.emitirFacturas(),
       'facturas.printList': async () => service.printList(tipo, await this.readAll()),
       'facturas.printIva': () => this.printIva(tipo),
-      'facturas.printModelo347': () => service.printModelo347(tipo),
+      'facturas.printModelo347': () => service.printModelo347(tipo, this.idFlota),
     }[name];
     if (!work) throw new Error(`Print not implemented yet '${name}'`);
     // A failure has been told.
@@ -204,6 +204,6 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
         componentProps: { options: this.service.printIvaOptions },
       }),
     );
-    if (options) await this.service.printIva(tipo, options);
+    if (options) await this.service.printIva(tipo, options, this.idFlota);
   }
 }
