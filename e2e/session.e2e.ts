@@ -34,6 +34,32 @@ test('a first sign-in asks for the PIN that was sent by e-mail', async ({ page, 
   await page.waitForURL('**/home');
 });
 
+test('signing in over a slow line shows that it goes on, and turning back at the PIN keeps what is remembered', async ({
+  page,
+  backend,
+}) => {
+  const users = await backend.rows<User>('users');
+  const { idreg } = users.find(({ email }) => email === 'operador@quendra.test')!;
+  await backend.putRows('users', { idreg, permanentTrusted: 0 });
+  await page.route(codeOf('app-validation'), async (route) => {
+    await page.waitForTimeout(1_500);
+    await route.continue();
+  });
+  await page.goto('/login');
+  await page.locator('app-login app-checkbox').click();
+  await emailField(page).fill('operador@quendra.test');
+  const password = page.locator('app-login input[type=password]');
+  await password.fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await expect(page.locator('#login-button')).toContainText('Iniciando sesión');
+  await expect(password).toHaveValue(PASSWORD);
+  await expect(page.locator('#login-button')).toContainText('Iniciando sesión');
+  await page.locator('app-validation').getByRole('button', { name: 'CANCELAR' }).click();
+  await expect(page.locator('app-validation')).toHaveCount(0);
+  await expect(password).toHaveValue(PASSWORD);
+  await expect(page.locator('#login-button')).toContainText('Iniciar sesión');
+});
+
 test('refused credentials say so and keep what was typed', async ({ page }) => {
   await page.goto('/login');
   await emailField(page).fill('super@quendra.test');

@@ -221,3 +221,15 @@ test('a side menu closes also for those who choose before it has opened', async 
   await menu.getByText('Alta', { exact: true }).dispatchEvent('click');
   await expect(menu).toHaveCount(0);
 });
+
+test('what an option is called is text, whatever it looks like', async ({ page, backend }) => {
+  const name = '<img src=x onerror="document.body.id=`ran`">';
+  await backend.putRows('lang', { idreg: 1, nativeName: name });
+  await signIn(page);
+  await openRecord(page, CLIENT);
+  const language = record(page).locator('[formcontrolname=idLang] ion-select');
+  await expect(language).toContainText(name);
+  await language.click();
+  await expect(page.locator('ion-alert').getByRole('radio').first()).toContainText(name);
+  await expect(page.locator('body')).not.toHaveId('ran');
+});

@@ -147,9 +147,10 @@ export class LoginPage extends AbstractComponent {
         });
       }
       void this.keyboard.hide();
+      const isIn = await this.user.validate('login');
       // The next person at this screen finds no password in it.
       this.frm.controls.password.reset();
-      await this.user.validate('login');
+      if (!isIn) await this.recallPassword();
     } catch (error) {
       void this.keyboard.hide();
       const words = apiErrorMessage(error) ?? 'common.unexpectedError';
@@ -222,6 +223,13 @@ export class LoginPage extends AbstractComponent {
     email.setValue(stored?.email ?? '');
     password.setValue(stored?.password ?? '');
     allowStoreCredentials.setValue(!!stored);
+  }
+
+  /** Whoever turned back at the PIN finds what this device remembers of them. */
+  private async recallPassword(): Promise<void> {
+    const stored = await this.user.getCredentials().catch(() => undefined);
+    const { email, password } = this.frm.controls;
+    if (stored?.email === email.value && password.pristine) password.setValue(stored.password);
   }
 
   private async deviceLanguage(): Promise<number> {

@@ -14,6 +14,8 @@ import { Router } from '@angular/router';
 import { provideCore, settle } from '@core/testing/core-testing';
 import { NavController } from '@ionic/angular';
 import { firstValueFrom } from 'rxjs';
+import { AppConfig } from '@core/config/app-config';
+import { ApiService } from '../api/api.service';
 import { ApiUserStore } from '../api/api-user-store';
 import { ASK_SERVER } from '../api/server-presence';
 import { AuthInterceptor } from './auth.interceptor';
@@ -105,6 +107,29 @@ describe('AuthInterceptor', () => {
     (await one('late')).flush({ path: 'late' });
     expect(await answers).toEqual([{ path: 'users' }, { path: 'zonas' }, { path: 'late' }]);
     expect(visited).toEqual([]);
+  });
+
+  it('works elsewhere for whoever was sent there, and for nobody after them', async () => {
+    const away = 'https://dev.test/api';
+    const order = JSON.stringify({ env: 'dev', api: away, websockUrl: 'https://dev.test' });
+    const sent = async () => {
+      const login = auth.login({ email: 'ana@quendra.test', password: 'Clave123' }, { navigate: false });
+      (await one('login')).flush({ ...user('A'), forceRedirectEnvironment: order });
+      return { login, there: await vi.waitFor(() => wire.expectOne(`${away}/login`)) };
+    };
+    const refused = await sent();
+    refused.there.flush(refusal(409, 12), { status: 409, statusText: '' });
+    await expect(refused.login).rejects.toBeTruthy();
+    expect(ApiService.url).toBe(BASE);
+
+    const { login, there } = await sent();
+    there.flush(user('B'));
+    await login;
+    expect([ApiService.url, AppConfig.ws.url]).toEqual([away, 'https://dev.test']);
+    await auth.logout();
+    const farewell = await vi.waitFor(() => wire.expectOne(`${away}/logout`));
+    expect([tokenOf(farewell), ApiService.url]).toEqual(['B', BASE]);
+    expect(AppConfig.ws.url).not.toBe('https://dev.test');
   });
 
   it.each([

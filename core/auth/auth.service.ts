@@ -26,7 +26,14 @@ import { OtherWindows, type WindowNews } from './other-windows';
 import { Session, type SessionAction, SessionEndedError } from './session';
 import { inTurn } from '@core/util/in-turn';
 import { SESSION_LISTENERS } from './session-listeners';
-import { applyRedirect, type ForceRedirectEnvironment, isApiAddress, isDoorCall } from './session-rules';
+import {
+  addressesOf,
+  applyRedirect,
+  type ForceRedirectEnvironment,
+  goBackTo,
+  isApiAddress,
+  isDoorCall,
+} from './session-rules';
 import type { SignedInUser } from './signed-in-user';
 import { asksNothing } from './validation/requirement';
 import type { ValidationOptions, ValidationPin, ValidationResult } from './validation/validation-options';
@@ -109,6 +116,8 @@ export class AuthService extends AbstractBaseClass {
   /** What the signed-in user typed, for the security settings. Only in memory, and only while signed in. */
   password = '';
 
+  /** Where everybody begins: an order to work elsewhere holds for whoever got it. */
+  private readonly configured = addressesOf(AppConfig);
   private leaving?: Promise<void>;
   private validation?: Promise<ValidationResult>;
   private readonly session = new Session<ApiUser>({
@@ -120,6 +129,10 @@ export class AuthService extends AbstractBaseClass {
     tokenOf: (user) => this.store.resolveToken(user),
     renew: (token) => inTurn('quendra.renewal', () => this.renew(token)),
     redirect: (answer) => this.checkForceRedirect(answer),
+    here: () => {
+      const addresses = addressesOf(AppConfig);
+      return () => this.workAt(addresses);
+    },
     ended: () => {
       this.wanted = '';
       this.admission.next(false);
@@ -206,7 +219,9 @@ export class AuthService extends AbstractBaseClass {
   /** Forgets the user on this device and says so. */
   doLogout(): Promise<void> {
     this.password = '';
-    return this.session.leave();
+    const left = this.session.leave();
+    this.workAt(this.configured);
+    return left;
   }
 
   async canNavigate(): Promise<boolean> {
@@ -300,28 +315,34 @@ export class AuthService extends AbstractBaseClass {
     return moved;
   }
 
+  private workAt(addresses: Parameters<typeof goBackTo>[0]): void {
+    goBackTo(addresses, AppConfig);
+    ApiService.url = AppConfig.api;
+  }
+
   private async leave(navigate: boolean, lastThings?: Promise<void>): Promise<void> {
     if (lastThings) await lastThings;
     // Signed in, the user is in memory, and the session ends before anything else can happen.
     const user = this.store.instant ?? (await this.store.get());
     this.windows.tell('left', this.store.idreg);
+    const address = this.api.getUrl('logout');
     const forgotten = this.doLogout();
     if (navigate) void this.nav.navigateRoot('/login', { animationDirection: 'back' });
     try {
       await forgotten;
     } finally {
       const token = this.store.resolveToken(user);
-      if (token) void this.revoke(token);
+      if (token) void this.revoke(token, address);
     }
   }
 
-  /** The back-end forgets the token too; without network, as soon as there is one. */
-  private async revoke(token: string): Promise<void> {
+  /** The back-end that gave the token forgets it too; without network, as soon as there is one. */
+  private async revoke(token: string, address: string): Promise<void> {
     if (!this.api.isConnected) {
       await firstValueFrom(this.server.returned);
     }
     // A refusal means that the token is worth nothing any more.
-    this.api.get('logout', { headers: { Authorization: token } }).subscribe({ error: () => undefined });
+    this.api.get(address, { headers: { Authorization: token } }).subscribe({ error: () => undefined });
   }
 
   /** A new token for the former one, unless another window of the same user has got one meanwhile. */
@@ -343,9 +364,10 @@ export class AuthService extends AbstractBaseClass {
     } else if (event === 'entered' && !(await this.store.reread())) {
       // Of two who sign in at once the last one stays, in all windows.
       const token = this.store.resolveToken(this.store.instant);
+      const address = this.api.getUrl('logout');
       await this.follow();
       await this.nav.navigateRoot('/home');
-      await this.revoke(token);
+      await this.revoke(token, address);
     }
   }
 

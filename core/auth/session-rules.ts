@@ -74,6 +74,18 @@ function isSafeAddress(text: unknown): text is string {
   return /^(https|wss):$/.test(protocol) || /^(localhost|127\.0\.0\.1|\[::1\])$/.test(hostname);
 }
 
+/** Where the console asks, by its running configuration. */
+export const addressesOf = ({ env, api, ws, voiceIp }: Configuration): Configuration => ({
+  ...{ env, api, ws: { url: ws.url, path: ws.path } },
+  ...(voiceIp && { voiceIp: { server: voiceIp.server } }),
+});
+
+export function goBackTo({ env, api, ws, voiceIp }: Configuration, config: Configuration): void {
+  Object.assign(config, { env, api });
+  Object.assign(config.ws, ws);
+  if (config.voiceIp) config.voiceIp.server = voiceIp?.server;
+}
+
 /** Rewrites the running configuration as ordered; true when requests now go to another environment. */
 export function applyRedirect(order: ForceRedirectEnvironment, config: Configuration): boolean {
   if (order.voiceIpServer !== undefined) (config.voiceIp ??= {}).server = order.voiceIpServer;

@@ -27,6 +27,7 @@ function world(stored: User | null = null) {
       return new Promise((answer) => renewals.push(answer));
     },
     redirect: (answer) => !!answer.elsewhere,
+    here: () => () => void log.push('back'),
     ended: () => void log.push('ended'),
     changed: (action, of) => void log.push(`${action} ${of?.token ?? '-'}`),
     renewed: () => void log.push('renewed'),
@@ -63,9 +64,11 @@ describe('Session', () => {
     const answers = [{ token: 'A', elsewhere: true }, { token: 'B' }];
     expect((await session.login(async () => answers.shift()!)).token).toBe('B');
     expect(log).toEqual(['store B']);
-    await expect(world().session.login(async () => ({ token: 'A', elsewhere: true }))).rejects.toThrow(
+    const lost = world();
+    await expect(lost.session.login(async () => ({ token: 'A', elsewhere: true }))).rejects.toThrow(
       RedirectLoopError,
     );
+    expect(lost.log).toEqual(['back']);
   });
 
   it('drops the answer to a renewal that the user did not wait for', async () => {

@@ -26,6 +26,8 @@ export interface SessionPorts<User> {
   renew(token: string): Promise<User>;
   /** Follows the answer to another environment; true when the same question must be asked there. */
   redirect(answer: User): boolean;
+  /** Marks where the console asks now; answers the way back there. */
+  here(): () => void;
   /** The session is over: whatever belongs to it ends at once. */
   ended(): void;
   /** Someone entered or left. */
@@ -126,12 +128,19 @@ export class Session<User> {
   }
 
   private async follow(ask: () => Promise<User>, number: number): Promise<User> {
-    for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
-      const answer = await ask();
-      if (number !== this.number) throw new SessionEndedError();
-      if (!this.world.redirect(answer)) return answer;
+    const goBack = this.world.here();
+    try {
+      for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+        const answer = await ask();
+        if (number !== this.number) throw new SessionEndedError();
+        if (!this.world.redirect(answer)) return answer;
+      }
+      throw new RedirectLoopError();
+    } catch (error) {
+      // Whoever isn't let in elsewhere asks again where they came from.
+      if (number === this.number) goBack();
+      throw error;
     }
-    throw new RedirectLoopError();
   }
 
   private async announce(action: SessionAction, number: number) {

@@ -1,3 +1,5 @@
+import { AppConfig } from '@core/config/app-config';
+
 /** One of a few fixed choices. The option lists of `core/constants` are such, too. */
 export type Choice<Value = unknown> = {
   value: Value;
@@ -16,3 +18,7 @@ export type Choice<Value = unknown> = {
       hint: string;
     }
 );
+
+/** The console's languages, each by its own name. */
+export const languageChoices = (): Choice<number>[] =>
+  AppConfig.language.available.map(({ idreg, nativeName }) => ({ value: idreg, display: nativeName }));

@@ -42,8 +42,8 @@ interface SelectField extends ControlField {
         [mode]="mode"
         [multiple]="multiple"
         [okText]="okText"
-        [placeholder]="placeholderText"
-        [selectedText]="selectedText"
+        [placeholder]="asText(placeholderText)"
+        [selectedText]="asText(selectedText)"
         [value]="value"
         (ionBlur)="onIonBlur($event)"
         (ionCancel)="onIonCancel($event)"
@@ -55,9 +55,10 @@ interface SelectField extends ControlField {
           <span slot="label">{{ labelText }}</span>
         }
         @for (choice of options; track choice.value) {
-          <ion-select-option [disabled]="!!choice.disabled" [value]="choice.value">{{
-            textOf(choice.display)
-          }}</ion-select-option>
+          <!-- Bare text would become markup in the list and in the field. -->
+          <ion-select-option [disabled]="!!choice.disabled" [value]="choice.value">
+            <span>{{ textOf(choice.display) }}</span>
+          </ion-select-option>
         }
         <ng-content />
       </ion-select>
@@ -96,6 +97,9 @@ export class SelectComponent extends AbstractControl<unknown, SelectField> {
       this.cancelText = this.textOf('buttons.cancel');
     });
   }
+
+  /** The kit takes these two for markup. */
+  protected asText = (text?: string | null) => text?.replaceAll('<', '&lt;');
 
   /** The page's options with a header; the same record for as long as neither changes. */
   get overlayOptions(): Record<string, unknown> {

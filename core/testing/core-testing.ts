@@ -117,6 +117,7 @@ const windows = new Proxy({}, { get: () => () => Promise.resolve(AnyWindow) });
 /** What services and pages of the core ask for, without network, router outlet or screen kit. */
 export function provideCore(): (Provider | EnvironmentProviders)[] {
   Object.assign(AppConfig, {
+    ws: { url: 'https://ws.test', path: '/ws', urlLocal: 'http://localhost', local: false },
     api: 'https://api.test/pro/api',
     app: { title: 'Quendra', name: 'Quendra', package: 'com.quendra.test', version: '1' },
     debugEnabled: false,

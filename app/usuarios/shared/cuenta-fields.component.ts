@@ -3,10 +3,10 @@ import { ControlContainer } from '@angular/forms';
 import { CredentialFieldComponent } from '@core/auth/fields/credential-field.component';
 import { NewPasswordComponent } from '@core/auth/fields/new-password.component';
 import { ValidationBadgeComponent } from '@core/auth/fields/validation-badge.component';
-import { AppConfig } from '@core/config/app-config';
+import { languageChoices } from '@core/controls/choice';
 import { TextRowComponent } from '@core/controls/text-row.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
-import { IonButton, IonSelectOption } from '@ionic/angular';
+import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Cuenta } from './cuenta';
 
@@ -20,7 +20,6 @@ import type { Cuenta } from './cuenta';
     ...RecordParts,
     CredentialFieldComponent,
     IonButton,
-    IonSelectOption,
     NewPasswordComponent,
     TextRowComponent,
     TranslatePipe,
@@ -47,6 +46,7 @@ export class CuentaFields {
     { name: 'telefono2', kind: 'phone', icon: 'call', label: 'generic.telefonoAlternativo', confirmed: null },
     { name: 'email', kind: 'email', icon: 'mail', label: 'common.email', confirmed: 'email' },
   ] as const;
+  readonly idiomas = languageChoices();
   readonly permanent = [
     { name: 'permanentSession', label: 'Sessió permanent' },
     { name: 'permanentTrusted', label: 'Dispositius confiables permanentment' },
@@ -55,8 +55,5 @@ export class CuentaFields {
   /** Elsewhere it ends with a day, but for those that were set here. */
   get endsAtMoment(): boolean {
     return this.banToTheMinute || String(this.cuenta.frm.value.banned ?? '').length > 'YYYY-MM-DD'.length;
-  }
-  get idiomas() {
-    return AppConfig.language.available;
   }
 }
