@@ -53,6 +53,19 @@ export default tseslint.config(
   },
   { files: ['app/**/*.ts'], ignores: ['**/*.spec.ts'], rules: { 'house/inline-styles': 'error' } },
   {
+    files: ['{app,core}/**/*.ts'],
+    ignores: ['**/*.spec.ts'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: 'AssignmentExpression[left.property.name=/^on[a-z]+$/]',
+          message: 'Nothing is drawn again after such an event: listen with addEventListener.',
+        },
+      ],
+    },
+  },
+  {
     files: ['app/**/*.ts'],
     ignores: ['app/app.services.ts'],
     rules: {

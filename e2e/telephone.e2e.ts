@@ -6,6 +6,8 @@ import { startExchange } from './exchange';
 import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
 
 const [SUPER, OPERATOR] = [1, 3];
+/** Milliseconds until the page is drawn, and until a call is heard. */
+const [FRAME, FIRST_RING] = [20, 300];
 
 test.use({
   launchOptions: {
@@ -39,6 +41,9 @@ async function ring(backend: Backend, idUser: number, caller: { from: string }) 
     },
   };
 }
+
+const isRinging = (page: Page) =>
+  page.evaluate(() => [...document.querySelectorAll('audio')].some((one) => !one.paused));
 
 /** The button comes with a telephone that is ready. */
 const callColleague = (page: Page, text: string) =>
@@ -95,9 +100,7 @@ test('a client rings while somebody types in a window, is answered with keys, an
   const stranger = await ring(backend, OPERATOR, { from: '972000000' });
   const card = page.locator('calls-bar voice-ip-call');
   await expect(card).toContainText('972000000');
-  await expect
-    .poll(() => page.evaluate(() => [...document.querySelectorAll('audio')].some((one) => !one.paused)))
-    .toBe(true);
+  await expect.poll(() => isRinging(page)).toBe(true);
   await page.keyboard.type('ta');
   await expect(search).toHaveValue('Marta');
   await stranger.hangUp();
@@ -123,6 +126,39 @@ test('a client rings while somebody types in a window, is answered with keys, an
   await expect(page.locator('calls-bar section')).not.toHaveClass(/open/);
   await page.keyboard.press('Shift+F8');
   await expect.poll(async () => (await call.state()).why).toBe('hung up');
+});
+
+test('a call shows and sounds at once on a console on which nothing else happens', async ({
+  page,
+  backend,
+}) => {
+  let rung = 0;
+  page.on('websocket', (line) =>
+    line.on('framesent', ({ payload }) => (rung += Number(String(payload).startsWith('SIP/2.0 180')))),
+  );
+  await page.clock.install();
+  await signIn(page, 'operador');
+  const first = await ring(backend, OPERATOR, { from: '972000000' });
+  const card = page.locator('calls-bar voice-ip-call');
+  await expect(card).toHaveCount(1);
+  await first.hangUp();
+  await expect(card).toHaveCount(0);
+
+  // Without clock and channel nothing draws the page but what the telephone hears.
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1_000));
+  await backend.channel(false);
+  const call = await ring(backend, OPERATOR, { from: '972111222' });
+  await expect.poll(() => rung).toBe(2);
+  await page.clock.runFor(FRAME);
+  await expect(card).toContainText('972111222');
+  await page.clock.runFor(FIRST_RING);
+  await expect.poll(() => isRinging(page)).toBe(true);
+  await call.hangUp();
+  await expect(async () => {
+    await page.clock.runFor(FRAME);
+    await expect(card).toHaveCount(0, { timeout: 500 });
+  }).toPass();
+  expect(await isRinging(page)).toBe(false);
 });
 
 test('whoever calls during a booking is booked for next, once the first one may go', async ({

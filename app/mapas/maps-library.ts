@@ -44,7 +44,7 @@ export class MapsLibrary {
         resolve(loaded);
       };
       globalThis.quendraMapsReady = () => settle(true);
-      script.onerror = () => settle(false);
+      script.addEventListener('error', () => settle(false));
       script.src = this.address;
       document.head.append(script);
     });

@@ -115,9 +115,7 @@ export class WalkieTalkieService extends AppEntityService {
       this.isTransmitting = false;
       this.playNext();
     };
-    player.onended = player.onerror = end;
-    player.oncanplaythrough = () => {
-      player.oncanplaythrough = null;
+    const begin = () => {
       this.mark(clip, true);
       const play = () =>
         player.play().catch((error: Error) => {
@@ -128,6 +126,9 @@ export class WalkieTalkieService extends AppEntityService {
         });
       void play();
     };
+    player.addEventListener('ended', end);
+    player.addEventListener('error', end);
+    player.addEventListener('canplaythrough', begin, { once: true });
   }
 
   private mark({ idUser }: WalkieClip, isTransmitting: boolean): void {

@@ -41,15 +41,14 @@ describe('the walkie-talkie', () => {
   });
 
   describe('carries words', () => {
-    class Player {
+    class Player extends EventTarget {
       static made: Player[] = [];
-      onended?: () => void;
-      onerror?: () => void;
-      oncanplaythrough?: (() => void) | null;
       play = vi.fn(async () => undefined);
       constructor(readonly src: string) {
+        super();
         Player.made.push(this);
       }
+      tell = (event: string) => this.dispatchEvent(new Event(event));
     }
     const audio = { startRecording: vi.fn(), stopRecording: vi.fn() };
     const channel = () => ({
@@ -100,10 +99,10 @@ describe('the walkie-talkie', () => {
         ws.audioStreamSubject.next({ audio: clip });
       const playing = () => Player.made.map(({ src }) => src);
       expect(playing()).toEqual(['data:1']);
-      Player.made[0].oncanplaythrough?.();
-      Player.made[0].onended?.();
+      Player.made[0].tell('canplaythrough');
+      Player.made[0].tell('ended');
       expect(playing()).toEqual(['data:1', 'data:2']);
-      Player.made[1].onerror?.();
+      Player.made[1].tell('error');
       expect(playing()).toEqual(['data:1', 'data:2', 'data:3']);
     });
 

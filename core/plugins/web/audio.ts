@@ -39,8 +39,8 @@ const browserAudio: AudioSide = {
   async preload({ assetId, assetPath, isUrl }) {
     const audio = new Audio(isUrl ? assetPath : addressOf(assetPath));
     await new Promise<void>((resolve, reject) => {
-      audio.oncanplaythrough = () => resolve();
-      audio.onerror = () => reject(new Error(`The sound ${assetId} can't be loaded.`));
+      audio.addEventListener('canplaythrough', () => resolve());
+      audio.addEventListener('error', () => reject(new Error(`The sound ${assetId} can't be loaded.`)));
       audio.load();
     });
     sounds.get(assetId)?.pause();

@@ -26,8 +26,8 @@ export async function openDatabase(name: string): Promise<KeyValueStore> {
     const database = await open();
     await new Promise<void>((resolve, reject) => {
       const transaction = database.transaction(TABLE, 'readwrite');
-      transaction.oncomplete = () => resolve();
-      transaction.onabort = () => reject(transaction.error);
+      transaction.addEventListener('complete', () => resolve());
+      transaction.addEventListener('abort', () => reject(transaction.error));
       change(transaction.objectStore(TABLE));
     });
   };
@@ -39,10 +39,10 @@ export async function openDatabase(name: string): Promise<KeyValueStore> {
       let kept = value;
       await write((table) => {
         const found = table.get(key);
-        found.onsuccess = () => {
+        found.addEventListener('success', () => {
           if (found.result === undefined) table.put(value, key);
           else kept = found.result as T;
-        };
+        });
       });
       return kept;
     },
@@ -53,20 +53,20 @@ export async function openDatabase(name: string): Promise<KeyValueStore> {
 
 async function connect(name: string, closed: () => void): Promise<IDBDatabase> {
   const opening = indexedDB.open(name, 1);
-  opening.onupgradeneeded = () => opening.result.createObjectStore(TABLE);
+  opening.addEventListener('upgradeneeded', () => opening.result.createObjectStore(TABLE));
   const database = await answerOf(opening);
-  database.onclose = closed;
-  database.onversionchange = () => {
+  database.addEventListener('close', closed);
+  database.addEventListener('versionchange', () => {
     database.close();
     closed();
-  };
+  });
   return database;
 }
 
 function answerOf<T>(request: IDBRequest<T>): Promise<T> {
   return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
+    request.addEventListener('success', () => resolve(request.result));
+    request.addEventListener('error', () => reject(request.error));
   });
 }
 

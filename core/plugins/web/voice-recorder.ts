@@ -46,7 +46,7 @@ const browserRecorder: VoiceRecorderSide = {
     if (running) throw new Error('A recording is already running.');
     const recorder = new MediaRecorder(await openMicrophone(), { audioBitsPerSecond: SPEECH });
     const pieces: Blob[] = [];
-    recorder.ondataavailable = ({ data }) => pieces.push(data);
+    recorder.addEventListener('dataavailable', ({ data }) => pieces.push(data));
     recorder.start();
     running = { recorder, pieces, since: Date.now() };
     return { value: true };
@@ -55,7 +55,7 @@ const browserRecorder: VoiceRecorderSide = {
     if (!running) throw new Error('No recording is running.');
     const { recorder, pieces, since } = running;
     running = undefined;
-    const stopped = new Promise((resolve) => (recorder.onstop = resolve));
+    const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve));
     recorder.stop();
     await stopped;
     closeMicrophone(recorder.stream);
