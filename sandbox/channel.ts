@@ -10,6 +10,7 @@ import type {
   ServerToClientEvents,
   SocketAckAnswer,
 } from '../core/realtime/channel-contract.ts';
+import { refusalIn } from './data/refusals.ts';
 import { ApiFailure, type ChannelCall } from './engine/action.ts';
 import type { Row } from './engine/entity.ts';
 import { type Change, type Store, type Table, timestamp } from './engine/store.ts';
@@ -113,7 +114,7 @@ export class Channel {
     } catch (error) {
       if (!(error instanceof ApiFailure)) console.error(`Channel event ${event}:`, error);
       const { message, code } = {
-        message: (error as Error).message,
+        message: refusalIn(user['idLang'], (error as Error).message),
         code: (error as ApiFailure).apiCode ?? 1,
       };
       return answer({ failed: { message, code } });

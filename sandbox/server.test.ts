@@ -428,6 +428,23 @@ test('whoever has no right to a table changes nothing in it', async () => {
   }
 });
 
+test('refusals are in the language of whoever is refused', async () => {
+  const login = (email: string, idLang?: number) =>
+    send('POST', 'api/login', { email, password: 'Clave123', ...(idLang && { idLang }) });
+  const refusal = async (idLang: number) => {
+    const { apiToken } = (await login('cliente@quendra.test', idLang)).body as Json;
+    const gone = await send('GET', 'api/servicio?id=999999', undefined, apiToken);
+    const refused = await send('POST', 'api/flota', { nombre: 'Mía' }, apiToken);
+    return [gone.body.message, refused.body.message];
+  };
+  const refusals = [await refusal(1), await refusal(2), await refusal(3)];
+  assert.deepEqual(refusals, [
+    ['No se ha encontrado el registro.', "No tiene permisos para crear filas en la entidad 'flotas'."],
+    ["No s'ha trobat el registre.", "No teniu permisos per crear files a l'entitat 'flotas'."],
+    ['The record was not found.', "You do not have permission to create rows in the entity 'flotas'."],
+  ]);
+});
+
 test('nobody changes what belongs to another fleet or client, on whatever way', async () => {
   const who = Object.fromEntries(
     await Promise.all(['flota', 'cliente', 'conductor'].map(async (name) => [name, await signIn(name)])),

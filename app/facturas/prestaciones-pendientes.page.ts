@@ -25,6 +25,7 @@ type Payment = Pick<PrestacionPendiente, 'pagada' | 'idPayment' | 'idGatewayCred
     <list-frame
       [list]="this"
       noun="facturas.prestaciones"
+      one="facturas.prestacion"
       [showAdd]="false"
       [sum]="checkedImporte"
       tracks="'check day number from arrow to payment total' / 20px 4rem 4rem minmax(0, 1fr) 14px minmax(0, 1fr) 18px 6rem"

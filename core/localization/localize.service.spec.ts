@@ -44,11 +44,14 @@ describe('LocalizeService', () => {
   });
 
   it.each([
-    ['LL', '2027-03-01', '1 de març de 2027'],
-    ['LLLL', '2027-04-01 08:05', 'dijous 1 d’abril de 2027 a les 8:05'],
-    ['MMMM YYYY', '2027-03-01', 'març 2027'],
-  ])('writes dates as Catalans do: %s', (format, date, written) => {
-    localize.setLanguage('ca');
+    ['ca', 'LL', '2027-03-01', '1 de març de 2027'],
+    ['ca', 'LLLL', '2027-04-01 08:05', 'dijous 1 d’abril de 2027 a les 8:05'],
+    ['ca', 'MMMM YYYY', '2027-03-01', 'març 2027'],
+    ['es', 'll', '2027-01-02', '2 ene 2027'],
+    ['en', 'L', '2026-01-22', '22/01/2026'],
+    ['en', 'LLLL', '2026-01-22 18:30', 'Thursday, 22 January 2026 18:30'],
+  ])('writes dates as people there do: %s %s', (code, format, date, written) => {
+    localize.setLanguage(code);
     expect(localize.localizedDateTime(date, format)).toBe(written);
   });
 
@@ -97,7 +100,8 @@ describe('LocalizeService with the back-end', () => {
   let files: HttpTestingController;
   let translate: TranslateService;
 
-  async function start() {
+  async function start(browser = 'es-ES') {
+    vi.spyOn(navigator, 'language', 'get').mockReturnValue(browser);
     const pages = new Subject<NavigationEnd>();
     AppConfig.language = { default: languages[0], available: languages };
     asked = [];
@@ -149,6 +153,16 @@ describe('LocalizeService with the back-end', () => {
     answers = list ? { 'search/lang': list } : {};
     await start();
     expect(AppConfig.language.available).toEqual(languages);
+  });
+
+  it.each([
+    ['ca-ES', 'ca'],
+    ['en', 'en'],
+    ['fr-FR', 'es'],
+  ])("speaks the browser's %s before anybody signs in, as far as it can", async (browser, isoCode) => {
+    answers = {};
+    await start(browser);
+    expect([localize.language.isoCode, document.documentElement.lang]).toEqual([isoCode, isoCode]);
   });
 
   it("speaks the signed-in user's language, and the default one when theirs is not in use", async () => {

@@ -14,8 +14,7 @@ import { AppConfig, type CurrencyRecord, type LanguageRecord } from '@core/confi
 import { firstValue } from '@core/util/streams';
 import { TranslateService, type TranslationObject } from '@ngx-translate/core';
 import dayjs, { type ConfigType } from 'dayjs';
-import './catalan-dates';
-import 'dayjs/locale/es';
+import './written-dates';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
 import { ApiService } from '../api/api.service';
 import { AuthService } from '../auth/auth.service';
@@ -66,13 +65,17 @@ export class LocalizeService {
     if (!fallback) throw new Error("No existe un idioma por defecto definido en el archivo 'config'.");
     this.language = { ...fallback };
     this.translate.setFallbackLang(fallback.isoCode);
-    this.translate.use(fallback.isoCode);
-    dayjs.locale(fallback.isoCode);
-    document.documentElement.lang = fallback.isoCode;
+    this.turnTo(this.language);
   }
 
-  /** From now on the console speaks the language of whoever is signed in, in the words the back-end knows. */
+  /**
+   * From now on the console speaks the language of whoever is signed in, and before that the browser's, in the words
+   * the back-end knows.
+   */
   start(): void {
+    const [code] = navigator.language.split('-');
+    const own = AppConfig.language.available.find(({ isoCode }) => isoCode === code);
+    if (own) this.turnTo(own);
     this.injector.get(AuthService).authenticationChanged.subscribe(({ isAuthenticated, user }) => {
       if (isAuthenticated && user?.idLang) this.speakTo(Number(user.idLang));
     });
@@ -105,13 +108,17 @@ export class LocalizeService {
     return request;
   }
 
-  private speak(language: Idioma): void {
-    this.missing = undefined;
+  private turnTo(language: Idioma): void {
     this.language = language;
     dayjs.locale(language.isoCode);
     document.documentElement.lang = language.isoCode;
     this.translate.use(language.isoCode);
     this.discoverNumberSeparators();
+  }
+
+  private speak(language: Idioma): void {
+    this.missing = undefined;
+    this.turnTo(language);
     void this.requestLanguageTranslations(language.idreg, language.isoCode);
   }
 

@@ -27,6 +27,16 @@ const ATTRIBUTES: readonly (readonly [string, string, string])[] = [
   ['Zona de bajas emisiones', 'Zona de baixes emissions', 'Low-emission zone'],
 ];
 
+/** Likewise the payment methods. */
+const PAYMENTS: typeof ATTRIBUTES = [
+  ['Efectivo', 'Efectiu', 'Cash'],
+  ['Transferencia', 'Transferència', 'Bank transfer'],
+  ['Domiciliado', 'Domiciliat', 'Direct debit'],
+  ['Giro', 'Gir', 'Bank draft'],
+  ['TPV', 'TPV', 'Card terminal'],
+  ['Pasarela de pago', 'Passarel·la de pagament', 'Payment gateway'],
+];
+
 /** Texts that only the back-end knows: key, then Spanish, Catalan and English. */
 export const SERVER_TEXTS: readonly (readonly [string, string, string, string])[] = [
   ['cupones.aeropuerto', 'Viaje al aeropuerto', "Viatge a l'aeroport", 'Airport trip'],
@@ -113,7 +123,7 @@ export const SERVER_TEXTS: readonly (readonly [string, string, string, string])[
     'You are now linked to {{empresa}}',
   ],
   ['listSettings.sinValidar', 'Sin validar', 'Sense validar', 'Not validated'],
-  ...ATTRIBUTES.map(([name, ...others]) => [name, name, ...others] as const),
+  ...[...ATTRIBUTES, ...PAYMENTS].map(([name, ...others]) => [name, name, ...others] as const),
 ];
 
 const FOLDER = join(import.meta.dirname, '../../assets/i18n');

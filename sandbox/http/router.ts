@@ -1,7 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { isPermission } from '../data/permissions.ts';
+import { refusalIn } from '../data/refusals.ts';
 import { ApiFailure, apiError, type Call, type Query } from '../engine/action.ts';
-import type { Row } from '../engine/entity.ts';
+import type { Row, Values } from '../engine/entity.ts';
 import { saveRow } from '../engine/save.ts';
 import { timestamp } from '../engine/store.ts';
 import { permissionsOf } from '../entities/roles.ts';
@@ -51,8 +52,8 @@ export async function answerApi(
     sendJson(response, scripted.status ?? 200, scripted.body);
     return;
   }
+  const call = buildCall(sandbox, method, path.replace(/^\/api\/?/, ''), query, body, authorization);
   try {
-    const call = buildCall(sandbox, method, path.replace(/^\/api\/?/, ''), query, body, authorization);
     const key = request.headers[OPERATION_KEY.toLowerCase()];
     const answer = await (key && call.user
       ? sandbox.operations.once(
@@ -67,10 +68,14 @@ export async function answerApi(
   } catch (error) {
     if (!(error instanceof ApiFailure)) console.error(`${method} ${path}:`, error);
     const failure = error instanceof ApiFailure ? error : apiError(500, 500, 'API_ERR_INTERNAL_SERVER_ERROR');
-    const { httpCode, apiCode, message, details } = failure;
+    const { httpCode, apiCode, details } = failure;
+    const message = refusalIn(languageOf(call), failure.message);
     sendJson(response, httpCode, { http_code: httpCode, api_code: apiCode, message, ...details });
   }
 }
+
+/** Whoever isn't signed in may say which language they read. */
+const languageOf = ({ user, body }: Call) => user?.['idLang'] ?? (body as Values | null)?.['idLang'];
 
 function buildCall(
   sandbox: Sandbox,

@@ -19,11 +19,31 @@ import { entidadNueva } from '../reglas/cliente';
 
 /** What the list is of; its route says so, and whoever opens it to choose from gets all companies. */
 const USES = {
-  clientes: { schema: empresasClienteSchema, help: 'clientes', noun: 'generic.clientes' },
-  abonados: { schema: empresasClienteSchema, help: 'abonados', noun: 'generic.abonados' },
-  proveedores: { schema: empresasProveedorSchema, help: 'proveedores', noun: 'proveedores.proveedores' },
-  facturacion: { schema: misDatosFacturacionSchema, help: 'mis-datos-facturacion', noun: undefined },
-  selector: { schema: empresasSchema, help: undefined, noun: undefined },
+  clientes: {
+    schema: empresasClienteSchema,
+    help: 'clientes',
+    noun: 'generic.clientes',
+    one: 'empresas.cliente',
+  },
+  abonados: {
+    schema: empresasClienteSchema,
+    help: 'abonados',
+    noun: 'generic.abonados',
+    one: 'generic.abonado',
+  },
+  proveedores: {
+    schema: empresasProveedorSchema,
+    help: 'proveedores',
+    noun: 'proveedores.proveedores',
+    one: 'empresas.proveedor',
+  },
+  facturacion: {
+    schema: misDatosFacturacionSchema,
+    help: 'mis-datos-facturacion',
+    noun: undefined,
+    one: undefined,
+  },
+  selector: { schema: empresasSchema, help: undefined, noun: undefined, one: undefined },
 };
 
 /** Clients, subscribers, suppliers, and the companies of whoever is signed in. */

@@ -20,7 +20,7 @@ const catalan = {
   months: ['gener', 'febrer', 'març', 'abril'],
   soon: ['avui', 'demà', 'demà passat'],
 };
-const english = {
+const american = {
   monthFirst: true,
   months: ['January', 'February', 'March', 'April'],
   weekdays: ['Sunday', 'Monday'],
@@ -44,9 +44,9 @@ describe('a typed date', () => {
     ['mar. 06/04/2027', '2027-04-06'],
     ['lunes 20', undefined],
     ['1 d’abril de 2026', '2026-04-01', catalan],
-    ['4/20/2027', '2027-04-20', english],
-    ['0420', '2026-04-20', english],
-    ['April 20th, 2027', '2027-04-20', english],
+    ['4/20/2027', '2027-04-20', american],
+    ['0420', '2026-04-20', american],
+    ['April 20th, 2027', '2027-04-20', american],
     ['29/2/2028', '2028-02-29'],
     ['29/2/2027', undefined],
     ['31/4', undefined],

@@ -100,6 +100,8 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   @Input() help?: string;
   /** Translation key of what the results line counts ("common.usuarios"); without it there is no such line. */
   @Input() noun?: string;
+  /** The same for a single one: "common.usuario". */
+  @Input() one?: string;
   /** Translation key of "Filtrados" in the noun's gender. */
   @Input() filtered = 'common.filtrados';
   /**

@@ -46,7 +46,7 @@ class ZonasService extends AppEntityService {
   selector: 'app-zonas-list',
   imports: [Colorized, ListFrame, ListRow],
   template: `
-    <list-frame [list]="this" noun="zonas.zonas">
+    <list-frame [list]="this" noun="zonas.zonas" one="zonas.zona">
       <ng-template [listRow]="this" let-zona>
         <h3 [colorized]="filter">{{ zona.nombre }}</h3>
       </ng-template>
@@ -98,6 +98,11 @@ describe('a list page', () => {
   const shown = () =>
     [...fixture.nativeElement.querySelectorAll('.list-row h3')].map((title) => title.textContent.trim());
 
+  const counted = () =>
+    /\d+\s+zonas\.\w+/
+      .exec(fixture.nativeElement.querySelector('results-line').textContent)?.[0]
+      .split(/\s+/);
+
   beforeEach(() => {
     live = new BehaviorSubject<{ value: ListSettings } | undefined>(undefined);
     saved.length = 0;
@@ -145,7 +150,7 @@ describe('a list page', () => {
     await answer([ana, bosc, mar]);
     page.match = 'ar';
     await redraw();
-    expect([shown(), page.isLocalFiltered]).toEqual([['Mar'], true]);
+    expect([shown(), page.isLocalFiltered, counted()]).toEqual([['Mar'], true, ['3', 'zonas.zonas']]);
     expect(fixture.nativeElement.querySelector('h3 .filtered')?.textContent).toBe('ar');
     page.list.filter!.ignoreCase = false;
     expect(page.filter.options.ignoreCase).toBe(false);
@@ -156,6 +161,7 @@ describe('a list page', () => {
     const search = await answer([port]);
     expect(search.body).toEqual({ AND: [{ OR: [['zonas.nombre', 'like', '%puerto%']] }] });
     expect([shown(), page.searchMode, page.isLocalFiltered]).toEqual([['Puerto'], 'words', false]);
+    expect(counted()).toEqual(['1', 'zonas.zona']);
 
     page.match = '';
     page.toggleCurrentSearch();

@@ -47,7 +47,7 @@ import type { AbstractListComponent } from './abstract-list.component';
             <b>{{ list.shown.count }}</b>
           }
         }
-        {{ ' ' }}<span>{{ (noun | translate).toLowerCase() }}</span>
+        {{ ' ' }}<span>{{ (counted | translate).toLowerCase() }}</span>
         @if (list.searchInfo) {
           &ngsp;<b>{{ list.searchInfo | translate }}</b>
         }
@@ -67,8 +67,15 @@ export class ResultsLine {
   @Input({ required: true }) list!: AbstractListComponent<any>;
   /** Translation key of what is counted. */
   @Input({ required: true }) noun!: string;
+  /** The same for a single one. */
+  @Input() one?: string;
   @Input() filtered = 'common.filtrados';
 
+  protected get counted(): string {
+    const { loading, isLocalFiltered, shown } = this.list;
+    const count = isLocalFiltered ? this.list.preFilteredLength() : shown.count;
+    return (!loading && count === 1 && this.one) || this.noun;
+  }
   get isSearch(): boolean {
     return this.list.searchMode !== 'cache';
   }
