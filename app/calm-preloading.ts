@@ -4,9 +4,9 @@ import { pause } from '@core/util/pause';
 import { EMPTY, lastValueFrom, type Observable } from 'rxjs';
 
 /** Milliseconds in which the page that was asked for has the machine to itself. */
-const HEAD_START = 1500;
+const HEAD_START_MS = 1500;
 /** Milliseconds between two pages: all of them at once are seconds of work for an office machine. */
-const BREATH = 700;
+const NEXT_PAGE_AFTER_MS = 700;
 
 const idle = () =>
   new Promise((resolve) =>
@@ -28,9 +28,9 @@ export class CalmPreloading implements PreloadingStrategy {
   }
 
   private async bring(): Promise<void> {
-    await pause(HEAD_START);
+    await pause(HEAD_START_MS);
     for (const [route, load] of this.waiting) {
-      await pause(BREATH);
+      await pause(NEXT_PAGE_AFTER_MS);
       await idle();
       // Without network for a moment: the next navigation asks again for what is missing.
       await this.zone.run(() => lastValueFrom(load(), { defaultValue: null })).catch(() => undefined);

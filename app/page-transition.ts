@@ -1,13 +1,13 @@
 import type { AnimationBuilder } from '@ionic/angular';
 import { createAnimation } from '@ionic/core/components';
 
-const DURATION = 120;
+const TRANSITION_MS = 120;
 
 /** One page gives way to the next without a show: whoever opens two hundred records a day waits for none. */
 export const pageTransition: AnimationBuilder = (_outlet, { enteringEl, leavingEl, direction }) => {
   const entering = createAnimation().addElement(enteringEl).beforeRemoveClass('ion-page-invisible');
   const transition = createAnimation()
-    .duration(DURATION)
+    .duration(TRANSITION_MS)
     .easing('ease-out')
     .fill('both')
     .addAnimation(entering);

@@ -10,7 +10,7 @@ import { median, report } from './measure';
 /** The operator console on a busy evening: 400 drivers, 300 trips an hour, and somebody always on the telephone. */
 
 const OPERATOR = 3;
-const HOUR = 3_600;
+const HOUR_S = 3_600;
 /** Of the frames of a screen standing still, one in five may be missing. */
 const SHARE = 1 / 0.8;
 
@@ -138,9 +138,9 @@ const live = async (seconds: number) => {
     if (passed % 100 === 0) await call();
   }
 };
-await live(HOUR / 2);
+await live(HOUR_S / 2);
 const before = await memory();
-await live(2 * HOUR);
+await live(2 * HOUR_S);
 const after = await memory();
 // The trips of the day stay in their list, some 8 kB each; calls leave nothing behind.
 const isKept = after < before * 1.25;

@@ -1,5 +1,5 @@
 /** Microseconds of work that delay nobody. */
-const NOTHING = 2_000;
+const UNNOTICED_US = 2_000;
 
 interface Trace {
   traceEvents: {
@@ -24,7 +24,7 @@ export function longestWait(trace: Buffer): number {
     .filter(
       ({ name, pid, tid, tdur = 0 }) =>
         name === 'ThreadControllerImpl::RunTask' &&
-        tdur > NOTHING &&
+        tdur > UNNOTICED_US &&
         main.some((thread) => thread.pid === pid && thread.tid === tid),
     )
     .sort((a, b) => a.ts - b.ts)

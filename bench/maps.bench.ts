@@ -7,8 +7,7 @@ import { median, report } from './measure';
 
 /** A fleet's map, drawn without a graphics card: 200 zones, 1,000 vehicles that all move in every frame. */
 
-/** Milliseconds. */
-const PATIENCE = 500;
+const UNNOTICED_MS = 500;
 const SMOOTH = 1000 / 30;
 
 buildClient();
@@ -131,7 +130,7 @@ report({
   atMost: 1,
   // Beside a fixed time, only the run that the machine disturbed least means something.
   worked: Math.min(...opened),
-  compared: PATIENCE,
+  compared: UNNOTICED_MS,
 });
 const [worked, compared] = [median(drawn.markers), median(drawn.elements)];
 report({

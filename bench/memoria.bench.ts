@@ -10,7 +10,7 @@ import { report } from './measure';
 /** The trips list stays open for a shift: it keeps the trips of the day, little of each, and nothing else. */
 const HOURS = 8;
 /** Milliseconds in which no other page has come: after signing in they all do, one by one. */
-const REST = 5000;
+const QUIET_FOR_MS = 5000;
 
 buildClient();
 const { sandbox, url, close } = await startSandbox({
@@ -41,7 +41,7 @@ async function hour(): Promise<number> {
 
 for (let seen = -1; seen !== scripts;) {
   seen = scripts;
-  await page.waitForTimeout(REST);
+  await page.waitForTimeout(QUIET_FOR_MS);
 }
 const trips = () => sandbox.store.table('servicios').all();
 

@@ -11,11 +11,11 @@ import { median, report } from './measure';
 /** The live fleet in the console itself, drawn without a graphics card. */
 
 /** Milliseconds in which the frames are counted. */
-const WATCHED = 3_000;
+const WATCHED_MS = 3_000;
 const SMOOTH = 1_000 / 30;
 /** Of the frames of a map standing still, one in five may be missing. */
 const SHARE = 1 / 0.8;
-const HOUR = 3_600;
+const HOUR_S = 3_600;
 
 buildClient();
 const { sandbox, url, close } = await startSandbox({
@@ -88,7 +88,7 @@ const frameTime = (page: Page) =>
         };
         requestAnimationFrame(count);
       }),
-    WATCHED,
+    WATCHED_MS,
   );
 
 /** A frame while all drive, beside one while all stand. */
@@ -164,9 +164,9 @@ const live = async (seconds: number) => {
     await new Promise((resolve) => setTimeout(resolve, 5));
   }
 };
-await live(HOUR / 4);
+await live(HOUR_S / 4);
 const before = await memory();
-await live(HOUR);
+await live(HOUR_S);
 const after = await memory();
 const isKept = after < before * 1.1;
 if (!isKept) process.exitCode = 1;

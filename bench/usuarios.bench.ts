@@ -11,9 +11,9 @@ import { median, report } from './measure';
 const ACCOUNTS = 10_000;
 const ROUNDS = 12;
 /** How long a back-end takes on an ordinary day, in milliseconds; the sandbox alone needs less than ten. */
-const ANSWER = 150;
+const ANSWER_AFTER_MS = 150;
 /** The search bar waits for the end of the word, and the rows for their turn. */
-const SETTLED = 900;
+const SETTLED_AFTER_MS = 900;
 
 buildClient();
 const sandbox = await startSandbox({
@@ -67,7 +67,7 @@ async function openList(
 
 const backend = new Backend(sandbox.url);
 const page = await openConsole();
-await backend.answer({ method: 'GET', path: 'users', delay: ANSWER, times: ROUNDS + 2 });
+await backend.answer({ method: 'GET', path: 'users', delay: ANSWER_AFTER_MS, times: ROUNDS + 2 });
 const visits: { shown: number; answered: number }[] = [];
 for (let round = -2; round < ROUNDS; round++) {
   const visit = await openList(page);
@@ -115,7 +115,7 @@ await full.locator('ion-searchbar input').click();
 for (const key of ['m', 'a', 'r', 't', 'Space', 'p', 'u', 'Backspace', 'Backspace', 'Backspace']) {
   const before = await computed();
   await full.keyboard.press(key);
-  await full.waitForTimeout(SETTLED);
+  await full.waitForTimeout(SETTLED_AFTER_MS);
   strokes.push((await computed()) - before);
 }
 report({

@@ -12,7 +12,7 @@ import { median, report } from './measure';
 /** The trips list of a dispatch room as it is, and one trip's screen over it. */
 const TRIPS = 5000;
 const ROUNDS = 12;
-const FRAME = 16;
+const FRAME_MS = 16;
 const CHANGES = 300;
 const SECONDS = 10;
 
@@ -117,7 +117,7 @@ report({
   yardstick: 'one frame',
   atMost: 1,
   worked: median(strokes) - quiet,
-  compared: FRAME,
+  compared: FRAME_MS,
 });
 
 /** A whole night's changes as the channel brings them, with somebody typing. */
@@ -192,7 +192,7 @@ report({
   yardstick: 'one frame',
   atMost: 1,
   worked: Math.min(...taken),
-  compared: FRAME,
+  compared: FRAME_MS,
 });
 
 await browser.close();

@@ -10,7 +10,7 @@ import { median, report } from './measure';
 
 /** A fleet that has drawn all its town: zones of 80 corners that meet everywhere, without a graphics card. */
 
-const FRAME = 1_000 / 60;
+const FRAME_MS = 1_000 / 60;
 /** Corners on each side of a zone. */
 const SIDE = 20;
 const [WEST, SOUTH, WIDE, HIGH] = [3.06, 41.82, 0.006, 0.004];
@@ -116,7 +116,7 @@ async function watchDrag(page: Page, rounds: number) {
     times.moved.push(moved);
     times.dragged.push(dragged);
   }
-  return { worked: median(times.dragged), compared: Math.max(FRAME, median(times.moved)) };
+  return { worked: median(times.dragged), compared: Math.max(FRAME_MS, median(times.moved)) };
 }
 
 const many = await openZones(300);

@@ -25,7 +25,7 @@ function isWritable(folder: string): boolean {
 }
 
 /** A window that is closing has ended after this time. */
-const PATIENCE = 10_000;
+const CLOSED_WITHIN_MS = 10_000;
 
 /**
  * Makes this start the one with the window: `comeToFront` runs whenever the application is started again.
@@ -39,7 +39,7 @@ export async function claimWindow(
   const since = Date.now();
   for (let answer = await callRunningWindow(address); answer; answer = await callRunningWindow(address)) {
     if (answer === 'here') return undefined;
-    if (Date.now() - since > PATIENCE) throw new Error('The former window does not end.');
+    if (Date.now() - since > CLOSED_WITHIN_MS) throw new Error('The former window does not end.');
     await delay(100);
   }
   // A window that ended without a goodbye leaves its address behind.

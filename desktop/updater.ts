@@ -20,7 +20,7 @@ export interface UpdateSource {
   updateKey?: string;
 }
 
-const PERIOD = 600_000;
+const LOOK_EVERY_MS = 600_000;
 const VERSION = /^\d+(\.\d+)*$/;
 
 /** Newer clients, fetched from the deployment's feed into a folder of their own beside the installed one. */
@@ -61,7 +61,7 @@ export class Updater {
         const { message, cause } = error as Error & { cause?: { code?: string } };
         console.warn(`No update: ${message}`, cause?.code ?? '');
       }
-      if (!isOver) timer = setTimeout(check, PERIOD);
+      if (!isOver) timer = setTimeout(check, LOOK_EVERY_MS);
     };
     void check();
     return () => {

@@ -14,7 +14,7 @@ export interface Seen {
 }
 
 /** Seconds within which everybody has to read the same. */
-const SOON = 1;
+const SOON_S = 1;
 
 /** Nothing of somebody who looks at something else. */
 const read = (page: Page): Promise<Seen | undefined> =>
@@ -121,7 +121,7 @@ export class People<Name extends string> {
   /** The slowest steps may have met a busy machine: what counts is how long it takes as a rule. */
   inTime(): void {
     const sorted = [...this.delays].sort((a, b) => a - b);
-    expect(sorted[Math.floor(sorted.length / 2)], `seconds: ${sorted.join(' ')}`).toBeLessThan(SOON);
+    expect(sorted[Math.floor(sorted.length / 2)], `seconds: ${sorted.join(' ')}`).toBeLessThan(SOON_S);
   }
 
   private async shoot(what: string): Promise<void> {

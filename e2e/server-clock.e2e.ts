@@ -1,7 +1,7 @@
 import { expect, goTo, signIn, test } from './harness';
 import { trip, twoVehicles, vehiclesOf } from './trips';
 
-const HOUR = 3_600_000;
+const HOUR_MS = 3_600_000;
 const madrid = (at: number) => new Date(at).toLocaleString('sv-SE', { timeZone: 'Europe/Madrid' });
 
 test.describe('on a computer set to New York, and a day behind', () => {
@@ -14,7 +14,7 @@ test.describe('on a computer set to New York, and a day behind', () => {
         construct: (target, given) => Reflect.construct(target, given.length ? given : [now()]) as Date,
         get: (target, name) => (name === 'now' ? now : (Reflect.get(target, name) as unknown)),
       });
-    }, 24 * HOUR),
+    }, 24 * HOUR_MS),
   );
 
   test('a taxi now is one for now', async ({ page, backend }) => {
@@ -29,7 +29,7 @@ test.describe('on a computer set to New York, and a day behind', () => {
 
   test('a late cancellation costs what it costs', async ({ page, backend }) => {
     const id = await twoVehicles(backend, 3);
-    const recogida = madrid(Date.now() + HOUR / 3).slice(0, 16);
+    const recogida = madrid(Date.now() + HOUR_MS / 3).slice(0, 16);
     await backend.putRows('servicios', { idreg: id, recogida });
     await signIn(page, 'flota');
     await goTo(page, `/servicio/${id}`);

@@ -12,7 +12,7 @@ export const PIN_TYPES: Readonly<Record<PinKind, number>> = {
   recovery: 100,
 };
 
-const LIFETIME = 2 * 60_000;
+const PIN_LIFETIME_MS = 2 * 60_000;
 
 /** Every PIN is this one, until a test puts another into the row of `userPins`. */
 const SAMPLE_PIN = '123456';
@@ -22,7 +22,7 @@ export function sendPin(store: Store, idUser: number, kind: PinKind, target: str
   const pins = store.table('userPins');
   const tipo = PIN_TYPES[kind];
   const former = pins.by('idUser', idUser).find((row) => row['tipo'] === tipo);
-  const expiration = timestamp(new Date(Date.now() + LIFETIME));
+  const expiration = timestamp(new Date(Date.now() + PIN_LIFETIME_MS));
   return pins.put({
     idreg: former?.idreg,
     idUser,

@@ -131,7 +131,7 @@ export function seen(
 }
 
 /** Seconds until somebody has seen to an alarm. */
-const ALARM = 150;
+const ALARM_S = 150;
 
 /** A driver's own press, as the phone would tell it. */
 export function pressRedButton(sandbox: Sandbox, driver: Row, location?: ChannelPosition): void {
@@ -157,7 +157,7 @@ export function raiseAlarm(sandbox: Sandbox, press: RedButtonPressedPayload): vo
     tellOfDriver(sandbox, idProveedor, 'redButtonAlertChanged', alarm);
   };
   alert(true);
-  clock.after(ALARM, () => alert(false));
+  clock.after(ALARM_S, () => alert(false));
   const driver = store.table('proveedores').get(idProveedor);
   const user = store.table('users').get(driver?.['idUser']);
   notify(store, {

@@ -12,7 +12,7 @@ import { catchError, firstValueFrom, map, merge, type Observable, Subject, throw
 const PAGE = '/legal';
 
 /** The question is read before the text that it is about appears. */
-const READING_TIME = 750;
+const READING_MS = 750;
 
 /** The legal conditions, and whether the signed-in user has accepted them. */
 @Injectable({ providedIn: 'root' })
@@ -39,7 +39,7 @@ export class LegalService extends AbstractBaseClass {
     const isOver = this.scope.watch();
     void this.showAlert({ header: 'legal.readAllConditions' });
     const answer = firstValueFrom(merge(this.policyAccepted, this.scope.ended.pipe(map(() => false))));
-    await pause(READING_TIME);
+    await pause(READING_MS);
     if (isOver()) return false;
     // Without the text nobody can accept it.
     if (!(await this.navigate([PAGE], { queryParams: { acceptPolicy: true } }))) throw new NoAnswerError();

@@ -26,9 +26,9 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { LOGO_KEY } from '../flotas/flota.model';
 import { invitation, referralCode } from './referral';
 
-const REFERRAL_DELAY = 1500;
+const REFERRAL_AFTER_MS = 1500;
 /** Milliseconds until a session that waits is tried again. */
-const PAUSE = 8_000;
+const RETRY_AFTER_MS = 8_000;
 
 /** Where everybody enters the console. */
 @Component({
@@ -208,7 +208,7 @@ export class LoginPage extends AbstractComponent {
 
   /** A server that was there all the while, and left only the session's question unanswered, never returns. */
   private resumeLater() {
-    this.later(PAUSE, () => {
+    this.later(RETRY_AFTER_MS, () => {
       if (this.auth.farewell === 'auth.waiting' && this.server.isThere) void this.resume();
       this.resumeLater();
     });
@@ -265,6 +265,9 @@ export class LoginPage extends AbstractComponent {
   private checkReferral(url: string | undefined): void {
     const codigoReferido = referralCode(url);
     if (!codigoReferido) return;
-    this.later(REFERRAL_DELAY, () => void this.navigate(['register'], { queryParams: { codigoReferido } }));
+    this.later(
+      REFERRAL_AFTER_MS,
+      () => void this.navigate(['register'], { queryParams: { codigoReferido } }),
+    );
   }
 }

@@ -10,7 +10,7 @@ import type { CachedNotification } from '@core/realtime/notification-data';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ShowDirective } from './show.directive';
 
-const OPENING = 850;
+const OPENING_MS = 850;
 /** The next page of the server is asked for when this much of what is here shows. */
 const NEARLY_ALL = 0.8;
 
@@ -129,7 +129,7 @@ export class NotificacionesListPage extends AbstractListComponent<CachedNotifica
     this.preloading = row.idreg;
     const forceAttended = row.notified.needToSolve !== NEED_TO_SOLVE_REQUIRED;
     await this.service.executeNotification(row, { forceAttended });
-    this.later(OPENING, () => (this.preloading = false));
+    this.later(OPENING_MS, () => (this.preloading = false));
   }
 
   onNotificationReceived(row: CachedNotification): void {

@@ -1,7 +1,7 @@
 import { normalizePhoneNumber } from '@core/util/phone';
 
 /** Milliseconds without a key after which a number is looked up. */
-const PAUSE = 800;
+const LOOK_UP_AFTER_MS = 800;
 
 /**
  * Whether somebody else has the phone number that is being typed. From the first key on nothing is known of it, and
@@ -33,7 +33,7 @@ export class PhoneCheck<Person extends object> {
     if (number === this.number) return;
     this.stop();
     this.number = number;
-    if (number) this.timer = setTimeout(() => this.begin(), PAUSE);
+    if (number) this.timer = setTimeout(() => this.begin(), LOOK_UP_AFTER_MS);
   }
 
   /** Asks for what is still to be asked, also once more what got no answer, and waits for it. */

@@ -17,7 +17,7 @@ import { mayCreateAgain } from '@core/entity/lost-creation';
 import { isSameContent } from '@core/entity/same-content';
 import { deepAssign } from '@core/util/deep';
 import { serverClock } from '@core/util/server-clock';
-import { timeOf } from '@core/util/timestamp';
+import { MINUTE_MS, timeOf } from '@core/util/timestamp';
 import { firstValueFrom } from 'rxjs';
 import { arrivalAfter, isCancelled } from './reglas/times';
 import { prestacionesSchema } from './prestaciones.schema';
@@ -43,7 +43,7 @@ type Requisitos = Pick<
 >;
 
 /** Milliseconds after its pickup during which somebody who sends for a taxi may mean the same one. */
-const STILL_AWAITED = 15 * 60_000;
+const STILL_AWAITED_MS = 15 * MINUTE_MS;
 
 /**
  * Everything about trips that outlives a screen. In layers, each on the one before: the rules
@@ -191,7 +191,7 @@ export class ServiciosService extends TripPagesService {
     const query = this.registerQuery(reservasSchema);
     this.unanswered = undefined;
     try {
-      if (unanswered && timeOf(unanswered.recogida) > serverClock.now().getTime() - STILL_AWAITED) {
+      if (unanswered && timeOf(unanswered.recogida) > serverClock.now().getTime() - STILL_AWAITED_MS) {
         this.unanswered = unanswered;
         const before = await mayCreateAgain(this, query.model, unanswered);
         this.unanswered = undefined;

@@ -5,7 +5,7 @@ import { estadoDisponibilidadColor, estadoIcon } from '@core/auth/driver-state';
 import { ZONA_CUSTOM, ZONA_PARADA } from '@core/constants/places';
 import type { RedButtonPressedAlert } from '@core/realtime/channel-contract';
 import { readJson } from '@core/util/json';
-import { timeOf, twoDigits } from '@core/util/timestamp';
+import { MINUTE_MS, timeOf, twoDigits } from '@core/util/timestamp';
 
 /** A zone in which a driver is now. */
 export interface EntradaZona {
@@ -34,8 +34,6 @@ export interface SituacionFlotaRow extends Conductor {
 }
 
 const NO_ZONE = '—';
-
-const MINUTE = 60_000;
 
 const isFinite = (value: unknown) =>
   value !== null && value !== undefined && value !== '' && Number.isFinite(Number(value));
@@ -106,11 +104,11 @@ export const zoneName = (entry?: EntradaZona): string =>
 
 /** How long a driver has been in a zone; a clock that is ahead makes no difference there. */
 export function zoneMinutes({ horaEntrada }: EntradaZona, now: number): number {
-  return Math.trunc(Math.abs(now - timeOf(horaEntrada)) / MINUTE);
+  return Math.trunc(Math.abs(now - timeOf(horaEntrada)) / MINUTE_MS);
 }
 /** How long a driver has been waiting at a stand. */
 export function standMinutes({ horaEntrada }: EntradaZona, now: number): number {
-  return Math.max(0, Math.trunc((now - timeOf(horaEntrada)) / MINUTE));
+  return Math.max(0, Math.trunc((now - timeOf(horaEntrada)) / MINUTE_MS));
 }
 
 /** "5 min", "1:05 h" */

@@ -19,7 +19,7 @@ import {
 import { situacionFlotaSchema } from './situacion-flota.schema';
 
 /** Milliseconds until a fleet that didn't come is asked for again. */
-const PAUSE = 8_000;
+const RETRY_AFTER_MS = 8_000;
 
 /**
  * The live picture of the fleet, for as long as some screen shows it: all drivers that the user may see, read once and
@@ -138,7 +138,7 @@ export class SituacionFlotaService extends AppEntityService {
       if (this.viewers) this.followTracking();
     } catch (error) {
       this.failure = error;
-      if (this.viewers) this.retryTimer = setTimeout(() => void this.load(), PAUSE);
+      if (this.viewers) this.retryTimer = setTimeout(() => void this.load(), RETRY_AFTER_MS);
     } finally {
       this.loading = false;
       for (const replay of this.heard.splice(0)) replay();

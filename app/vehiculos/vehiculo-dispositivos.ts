@@ -20,8 +20,8 @@ import type {
 } from './cab-status/cab-status.model';
 import { isPaired, type VehiculoDispositivo } from './vehiculo.model';
 
-const SEARCH = 10_000;
-const PAUSE = 5_000;
+const SEARCH_MS = 10_000;
+const RETRY_AFTER_MS = 5_000;
 
 type Dispositivos = readonly VehiculoDispositivo[];
 
@@ -185,7 +185,7 @@ export abstract class VehiculoDispositivos extends AppEntityService {
     await bluetooth.initialize();
     await bluetooth.enableBluetooth().catch((error: unknown) => this.debug && console.warn(error));
     const listed = await bluetooth.scanDevices().catch(() => none);
-    const found = await bluetooth.discoverDevices({ durationMs: SEARCH }).catch(() => none);
+    const found = await bluetooth.discoverDevices({ durationMs: SEARCH_MS }).catch(() => none);
     return mergeBluetoothDevices(listed.devices, found.devices);
   }
 
@@ -292,7 +292,7 @@ export abstract class VehiculoDispositivos extends AppEntityService {
         }
         if (!isWanted()) return;
         await still(this.syncActiveDevices(this.own));
-        if (isWanted()) await still(pause(PAUSE));
+        if (isWanted()) await still(pause(RETRY_AFTER_MS));
       }
     } finally {
       running.delete(key);

@@ -12,7 +12,7 @@ import { vehiculosSchema } from './vehiculos.schema';
 
 const CALL_CENTER = '/call-center';
 /** How long the application has to sleep before the telephone speaks for it. */
-const ASLEEP = 2_000;
+const ASLEEP_AFTER_MS = 2_000;
 
 /** Vehicles, and the devices in the one that is driven. */
 @Injectable({ providedIn: 'root' })
@@ -114,7 +114,7 @@ export class VehiculosService extends VehiculoDispositivos {
     clearTimeout(this.starting);
     this.starting = setTimeout(() => {
       this.cab.websocket.start().catch((error: unknown) => this.debug && console.warn(error));
-    }, ASLEEP);
+    }, ASLEEP_AFTER_MS);
   }
 
   async stopBackgroundSicronization(): Promise<void> {

@@ -7,7 +7,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { LogoFlotaComponent } from '../flotas/shared/logo-flota.component';
 import { VersionControlService } from './version-control.service';
 
-const PATIENCE = 60_000;
+const LOOK_AGAIN_AFTER_MS = 60_000;
 
 /** Nobody works in an application that is too old or being maintained: this screen says why, and for how long. */
 @Component({
@@ -45,7 +45,7 @@ export class VersionControlPage extends AbstractComponent {
     if (isRecent && !this.service.mantinance?.active) {
       await this.nav.navigateRoot('/home');
     } else {
-      this.later(PATIENCE, () => void this.lookAgain());
+      this.later(LOOK_AGAIN_AFTER_MS, () => void this.lookAgain());
     }
   }
 }

@@ -2,7 +2,7 @@ import { UA, WebSocketInterface } from 'jssip';
 import type { NewCall, SipAccount, SipCall, SipReports, SipUserAgent } from './sip-user-agent';
 
 /** Seconds between two signs of life, so that a dead line is noticed within two minutes. */
-const REGISTRATION = 120;
+const REGISTRATION_S = 120;
 
 export function openUserAgent(account: SipAccount, reports: SipReports): SipUserAgent {
   const { host, port, extension, password } = account;
@@ -11,7 +11,7 @@ export function openUserAgent(account: SipAccount, reports: SipReports): SipUser
     sockets: [socket],
     uri: `sip:${extension}@${host}`,
     password,
-    register_expires: REGISTRATION,
+    register_expires: REGISTRATION_S,
   });
   let isOn = true;
 

@@ -17,7 +17,7 @@ export interface ServerKeeper {
 }
 
 /** Milliseconds after which nobody at the other end waits for a word any more. */
-const GIVEN_UP = 60_000;
+const GIVEN_UP_AFTER_MS = 60_000;
 
 /**
  * One telephone exchange, on which the signed-in user's extension is kept registered. Nothing that restarts or closes
@@ -256,7 +256,7 @@ export class VoiceIpServer {
         isReachable: () => this.status === 'connected',
         whenReachable: (act) => {
           this.unsaid.push(act);
-          setTimeout(() => this.sayAll(), GIVEN_UP);
+          setTimeout(() => this.sayAll(), GIVEN_UP_AFTER_MS);
         },
       },
       this.voiceIp.debug ? console.log : undefined,

@@ -72,13 +72,13 @@ export const REQUEST_TURN = new InjectionToken<(url: string) => Observable<unkno
   factory: () => () => of(true),
 });
 
-/** Milliseconds. An answer that comes at once needs no loader, which would only flash. */
-const LOADER_DELAY = 150;
+/** An answer that comes at once needs no loader, which would only flash. */
+const LOADER_AFTER_MS = 150;
 /** How often the console asks what has become of a change, and how many milliseconds it waits for the server to do so. */
 const REPETITIONS = 2;
-const PATIENCE = 20_000;
-/** Seconds. A server that accepts and stays silent is told like a cut line. */
-const TIME_LIMIT = 30;
+const SERVER_BACK_WITHIN_MS = 20_000;
+/** A server that accepts and stays silent is told like a cut line. */
+const ANSWER_WITHIN_S = 30;
 
 /**
  * The way to the back-end. A request is sent at once, with or without listeners, and answers once.
@@ -175,7 +175,7 @@ export class ApiService extends AbstractBaseClass {
       setTimeout(() => {
         if (!this.requests.includes(request)) return;
         request.loader = this.presentLoader(options.loaderText).catch(() => undefined);
-      }, LOADER_DELAY);
+      }, LOADER_AFTER_MS);
     }
     this.run(request, { ...options, body });
     return request.answer.asObservable() as Observable<T>;
@@ -209,7 +209,7 @@ export class ApiService extends AbstractBaseClass {
 
   private run(request: PendingRequest, options: ApiRequestOptions): void {
     const { method, url, answer } = request;
-    const { timeLimit = AppConfig.requests?.timeLimit ?? TIME_LIMIT } = options;
+    const { timeLimit = AppConfig.requests?.timeLimit ?? ANSWER_WITHIN_S } = options;
     // Signing in changes nothing that could be there twice, and passwords are kept nowhere.
     const isChange = request.idUser !== 'new' && !isQuestion(request);
     const key = isChange ? this.operations.headerOf(request) : {};
@@ -267,7 +267,10 @@ export class ApiService extends AbstractBaseClass {
           // That it wasn't sent again says nothing about the first time.
           if (!isNoAnswer(failure)) return giveUp(isUncertain(failure) ? failure : (lost ?? failure));
           lost = failure;
-          return race(from(this.server.doubt()), timer(PATIENCE).pipe(switchMap(() => giveUp(failure))));
+          return race(
+            from(this.server.doubt()),
+            timer(SERVER_BACK_WITHIN_MS).pipe(switchMap(() => giveUp(failure))),
+          );
         },
       }),
     );

@@ -20,12 +20,12 @@ export type Presence = 'there' | 'no-network' | 'no-server';
 /** What a gateway says of a server behind it that doesn't answer. */
 export const isGatewayFailure = (status: number): boolean => [502, 503, 504].includes(status);
 
-/** Milliseconds. A server that takes its time is there: it has as long as for any other answer. */
-const PATIENCE = 30_000;
+/** A server that takes its time is there: it has as long as for any other answer. */
+const ANSWER_WITHIN_MS = 30_000;
 /** A line that was dead keeps its questions: by then another one is on its way. */
-const NEXT_QUESTION = 8_000;
-const FIRST_PAUSE = 1_000;
-const LONGEST_PAUSE = 10_000;
+const NEXT_QUESTION_AFTER_MS = 8_000;
+const FIRST_PAUSE_MS = 1_000;
+const LONGEST_PAUSE_MS = 10_000;
 
 /** Asks the back-end something that it answers to everybody; what it says doesn't matter. */
 export const ASK_SERVER = new InjectionToken<() => Promise<boolean>>('ASK_SERVER', {
@@ -34,7 +34,7 @@ export const ASK_SERVER = new InjectionToken<() => Promise<boolean>>('ASK_SERVER
     const options = {
       cache: 'no-store',
       credentials: 'include',
-      signal: AbortSignal.timeout(PATIENCE),
+      signal: AbortSignal.timeout(ANSWER_WITHIN_MS),
     } as const;
     const { status } = await fetch(joinUrl(AppConfig.api, 'checkAppMantinance'), options);
     return !isGatewayFailure(status);
@@ -97,9 +97,9 @@ export class ServerPresence {
       if (!isAnswered && this.isThere) this.state.next('no-server');
       answers.next();
     };
-    for (let pause = FIRST_PAUSE; ; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
+    for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(2 * pause, LONGEST_PAUSE_MS)) {
       void ask();
-      await firstValueFrom(race(answers, timer(NEXT_QUESTION)));
+      await firstValueFrom(race(answers, timer(NEXT_QUESTION_AFTER_MS)));
       if (isAnswered) return;
       const called = new Promise<void>((resolve) => (this.askAgain = resolve));
       await firstValueFrom(race(answers.pipe(filter(() => isAnswered)), called, timer(pause)));

@@ -17,7 +17,7 @@ export interface DevicePermissionsCheckingEvent {
 }
 
 /** How long a step may take: a person reads a phone's question, elsewhere nobody is asked. */
-const PATIENCE = { phone: 60_000, elsewhere: 250 };
+const LONGEST_STEP_MS = { phone: 60_000, elsewhere: 250 };
 
 /** What the device must allow before a user can work with all of the console. */
 export abstract class UserDevicePermissions extends UserDriver {
@@ -42,7 +42,7 @@ export abstract class UserDevicePermissions extends UserDriver {
     };
     const patience = setTimeout(
       callback,
-      this.device.instant.isRealPhone ? PATIENCE.phone : PATIENCE.elsewhere,
+      this.device.instant.isRealPhone ? LONGEST_STEP_MS.phone : LONGEST_STEP_MS.elsewhere,
     );
     this.devicePermissionsChecking.next({ name: STEPS[step], callback });
   }

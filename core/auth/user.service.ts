@@ -9,7 +9,7 @@ import type { AuthenticationChangedEvent } from './auth.service';
 import { UserDevicePermissions } from './user-device-permissions';
 
 const SESSION_NOTICE = 1;
-const ONE_DAY = 86_400_000;
+const DAY_MS = 86_400_000;
 
 /**
  * The one object that everybody asks who is signed in and what that person may do. Its layers, from the
@@ -64,7 +64,7 @@ export class UserService extends UserDevicePermissions {
       idNotification: SESSION_NOTICE,
       title: this.translate.instant('user.avisoPerdidaSesion'),
       sound: this.user?.device?.notifications?.['sonidoPush'] as string | undefined,
-      schedule: new Date(Date.now() + ONE_DAY),
+      schedule: new Date(Date.now() + DAY_MS),
     });
   }
 

@@ -40,7 +40,7 @@ import type { ScrollButtons } from './scroll-buttons.component';
 
 export type Timer = ReturnType<typeof setTimeout>;
 
-const SCROLL_DURATION = 500;
+const SCROLL_MS = 500;
 
 /**
  * The base of every page, widget and form control: known to the registry of active screens while it lives,
@@ -349,10 +349,10 @@ export abstract class AbstractComponent
   }
 
   scrollToTop(): Promise<void> | undefined {
-    return this.content?.scrollToTop(SCROLL_DURATION);
+    return this.content?.scrollToTop(SCROLL_MS);
   }
   scrollToBottom(): Promise<void> | undefined {
-    return this.content?.scrollToBottom(SCROLL_DURATION);
+    return this.content?.scrollToBottom(SCROLL_MS);
   }
 
   /** Follows the content's scrolling and floats the allowed buttons over it. */

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@core/util/timestamp';
 import { serverClock } from '../util/server-clock';
 import {
   computed,
@@ -9,8 +10,6 @@ import {
   signal,
   type Signal,
 } from '@angular/core';
-
-const MINUTE = 60_000;
 
 /**
  * The time of day for all that changes by itself as it passes: what is late, the line of now, windows that open and
@@ -46,6 +45,6 @@ export class MinuteClock {
     clearTimeout(this.timer);
     const now = serverClock.now();
     this.time.set(now);
-    this.timer = setTimeout(() => this.tick(), MINUTE - (now.getTime() % MINUTE));
+    this.timer = setTimeout(() => this.tick(), MINUTE_MS - (now.getTime() % MINUTE_MS));
   }
 }

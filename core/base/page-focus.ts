@@ -3,9 +3,9 @@ import { STOPS, takeKeys } from './type-ahead';
 import { FIELDS } from './typing';
 
 /** Milliseconds between two looks, within which what lay over a page gives the focus back, and until nobody waits any more. */
-const LOOK = 50;
-const A_MOMENT = 400;
-const PATIENCE = 15_000;
+const LOOK_EVERY_MS = 50;
+const FOCUS_BACK_WITHIN_MS = 400;
+const GIVE_UP_AFTER_MS = 15_000;
 
 /** What gives the focus back when it has gone. */
 export const QUESTIONS = 'ion-alert, ion-action-sheet, ion-loading';
@@ -65,15 +65,15 @@ export class PageFocus {
 
   enter(): void {
     clearTimeout(this.timer);
-    let until = Date.now() + PATIENCE;
+    let until = Date.now() + GIVE_UP_AFTER_MS;
     let isFound = false;
     const look = () => {
       if (this.offer(isFound) && !isFound) {
         isFound = true;
-        until = Date.now() + A_MOMENT;
+        until = Date.now() + FOCUS_BACK_WITHIN_MS;
         void takeKeys(this.page.elementRef.nativeElement);
       }
-      if (Date.now() < until) this.timer = setTimeout(look, LOOK);
+      if (Date.now() < until) this.timer = setTimeout(look, LOOK_EVERY_MS);
     };
     this.timer = setTimeout(look);
   }

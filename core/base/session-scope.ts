@@ -8,8 +8,7 @@ type Overlay = HTMLElement & {
   dismiss(data?: unknown, role?: string): Promise<boolean>;
 };
 
-/** Milliseconds. */
-const PATIENCE = 2_000;
+const LAST_WORDS_WITHIN_MS = 2_000;
 
 const OVERLAYS = 'ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover, ion-toast';
 
@@ -37,7 +36,7 @@ export class SessionScope {
     const last: Promise<unknown>[] = [];
     this.ending.next(last);
     if (!last.length) return undefined;
-    const late = pause(PATIENCE);
+    const late = pause(LAST_WORDS_WITHIN_MS);
     return Promise.race([Promise.allSettled(last).then(() => undefined), late]);
   }
 

@@ -2,11 +2,11 @@ import { pause } from '@core/util/pause';
 import { FIELDS } from './typing';
 
 /** Milliseconds after which nobody types for what was to open. */
-const PATIENCE = 15_000;
+const OPEN_WITHIN_MS = 15_000;
 /** The same where all is there already. */
-const A_MOMENT = 1_000;
+const READY_WITHIN_MS = 1_000;
 /** Milliseconds between two looks for the next question of a page that leads through them. */
-const LOOK = 20;
+const LOOK_EVERY_MS = 20;
 
 const QUESTIONS = 'ion-alert:not(.answered), ion-action-sheet';
 const KEYS = /^(.|Backspace|Enter|Tab|Arrow(Up|Down))$/u;
@@ -37,7 +37,7 @@ export function expectKeys({ hasEnter = false, ...more }: Partial<Awaited> = {})
     addEventListener('keydown', keep, { capture: true });
     addEventListener('pointerdown', forgetKeys, { capture: true });
   }
-  const until = Date.now() + PATIENCE;
+  const until = Date.now() + OPEN_WITHIN_MS;
   awaited = { keys: awaited?.keys ?? [], from: document.activeElement, until, hasEnter, ...more };
 }
 
@@ -59,7 +59,7 @@ export async function withKeys<Shown>(create: () => Promise<Shown>): Promise<Sho
 export async function keepKeysUntil(isThere: () => boolean): Promise<boolean> {
   expectKeys({ hasEnter: true });
   const mine: Awaited = Object.assign(awaited!, { from: null, isHere: true });
-  do await pause(LOOK);
+  do await pause(LOOK_EVERY_MS);
   while (awaited === mine && !isThere() && Date.now() < mine.until);
   return awaited === mine;
 }
@@ -93,7 +93,7 @@ export function goOnTyping(): void {
   const mine = awaited;
   setTimeout(() => {
     if (!mine || awaited !== mine) return;
-    mine.until = Date.now() + A_MOMENT;
+    mine.until = Date.now() + READY_WITHIN_MS;
     mine.isTaken = false;
     void takeKeys(document.body);
   });
@@ -112,7 +112,7 @@ export async function takeKeys(page: Element): Promise<void> {
       while (awaited === mine && mine.keys[0]?.length === 1 && document.activeElement?.matches(FIELDS))
         press(document.activeElement as HTMLElement, mine.keys.shift()!);
     } else if (Date.now() > mine.until || !page.isConnected) break;
-    await pause(LOOK);
+    await pause(LOOK_EVERY_MS);
   }
   if (awaited === mine) forgetKeys();
 }

@@ -2,10 +2,10 @@ import { inject, Injectable, NgZone } from '@angular/core';
 import { pause } from '@core/util/pause';
 
 /** Milliseconds without a key after which whoever has the cursor in a field no longer types: callers take their time. */
-const PAUSE = 10_000;
-const LOOK = 500;
+const STOPPED_TYPING_AFTER_MS = 10_000;
+const LOOK_EVERY_MS = 500;
 /** Milliseconds without a key or a click after which nobody is about to press the next one. */
-const REST = 1_200;
+const HANDS_REST_AFTER_MS = 1_200;
 
 export const FIELDS =
   'textarea, [contenteditable=true], input:not([type=button], [type=checkbox], [type=radio])';
@@ -45,12 +45,12 @@ export class Typing {
 
   get isActive(): boolean {
     // Whoever has just pressed a key or a button is about to press the next one, wherever that is.
-    if (this.isDragging || Date.now() - this.lastUse < REST) return true;
+    if (this.isDragging || Date.now() - this.lastUse < HANDS_REST_AFTER_MS) return true;
     const isAsked = () =>
       !!document.activeElement?.matches(FIELDS) ||
       !!document.activeElement?.closest(GUIDED) ||
       !!document.querySelector(CHOOSERS);
-    return Date.now() - this.lastUse < PAUSE && isAsked();
+    return Date.now() - this.lastUse < STOPPED_TYPING_AFTER_MS && isAsked();
   }
 
   /** Milliseconds since the last key or click. */
@@ -64,12 +64,14 @@ export class Typing {
     if (this.isDragging) return false;
     if (!active || active === body) return true;
     return (
-      Date.now() - this.lastUse > REST && !active.matches(FIELDS) && !active.closest(`${GUIDED}, ${CHOOSERS}`)
+      Date.now() - this.lastUse > HANDS_REST_AFTER_MS &&
+      !active.matches(FIELDS) &&
+      !active.closest(`${GUIDED}, ${CHOOSERS}`)
     );
   }
 
   /** Settles when nobody does. */
   async pause(): Promise<void> {
-    while (this.isActive) await pause(LOOK);
+    while (this.isActive) await pause(LOOK_EVERY_MS);
   }
 }

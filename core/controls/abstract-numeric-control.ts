@@ -17,7 +17,7 @@ import {
 } from './numeric-text';
 import type { NativeText } from './text-field';
 
-const WIDTH_DELAY = 300;
+const WIDTH_AFTER_MS = 300;
 /** Nobody means more than all of something, nor a fare of millions. */
 const MOST: Readonly<Record<NumericFormat, number>> = {
   percent: 100,
@@ -155,6 +155,6 @@ export abstract class AbstractNumericControl extends AbstractTextControl<number>
   }
 
   private calculateWidthSoon(): void {
-    if (this.autoWidth) this.later(WIDTH_DELAY, () => this.calculateWidth());
+    if (this.autoWidth) this.later(WIDTH_AFTER_MS, () => this.calculateWidth());
   }
 }

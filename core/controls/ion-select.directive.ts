@@ -10,9 +10,9 @@ export interface SelectKeyboardOptions {
 
 const DEFAULT_PATTERN = '[a-zA-Z0-9-_ ]';
 /** The list takes a moment to open. */
-const LOOK_EVERY = 75;
+const LOOK_EVERY_MS = 75;
 const LOOKS = 50;
-const TYPE_AHEAD_DELAY = 300;
+const SEARCH_AFTER_MS = 300;
 const GROUP = 'ion-alert .alert-radio-group';
 const ADJACENT_KEYS = ['ArrowUp', 'ArrowDown', 'Home', 'End'];
 
@@ -81,7 +81,7 @@ export class IonSelectDirective implements OnDestroy {
       if (group) this.enter(group, opening);
       else if (look < LOOKS) this.onSelectClicked(options, look + 1);
       else this.end();
-    }, LOOK_EVERY);
+    }, LOOK_EVERY_MS);
   }
 
   private checkedOf(group: Element): HTMLButtonElement | undefined {
@@ -175,7 +175,7 @@ export class IonSelectDirective implements OnDestroy {
       this.selectAdjacent(key, group, options);
     } else if (new RegExp(`^${options.pattern}$`).test(key)) {
       opening.typed += key;
-      opening.search = setTimeout(() => this.search(group, opening), TYPE_AHEAD_DELAY);
+      opening.search = setTimeout(() => this.search(group, opening), SEARCH_AFTER_MS);
     }
   }
 

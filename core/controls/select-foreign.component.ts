@@ -55,7 +55,7 @@ export interface SelectForeignSelectedEvent {
   event: Event;
 }
 
-const FOCUS_DELAY = 300;
+const FOCUS_AFTER_MS = 300;
 let labels = 0;
 
 /**
@@ -187,7 +187,7 @@ export class SelectForeignComponent extends AbstractControl<unknown> {
     } finally {
       this.interfacePresented = false;
       this.isFocused = true;
-      this.later(FOCUS_DELAY, () => this.comeBack());
+      this.later(FOCUS_AFTER_MS, () => this.comeBack());
     }
   }
 

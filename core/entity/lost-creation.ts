@@ -11,8 +11,8 @@ import { splitEntities } from './fields';
 import { isSameContent } from './same-content';
 
 const MOST = 10;
-/** Milliseconds. What was cut off may still be on its way into the records. */
-const A_MOMENT = 1_000;
+/** What was cut off may still be on its way into the records. */
+const LOOK_AGAIN_AFTER_MS = 1_000;
 
 /**
  * Looks for a row whose creation got no answer, by the fields that its list is searched by. Answers the row, or
@@ -50,7 +50,7 @@ export async function findCreated<Row extends object>(
 
 /** What `find` brings of a row whose creation got no answer; fails by saying what was found instead. */
 export async function lookForCreated<Row>(find: () => Promise<Row | undefined>): Promise<Row> {
-  const again = () => pause(A_MOMENT).then(find);
+  const again = () => pause(LOOK_AGAIN_AFTER_MS).then(find);
   let found: Row | undefined;
   try {
     found = (await find()) ?? (await again());

@@ -19,7 +19,7 @@ export interface HelpPresentation {
   title?: string;
 }
 
-const DIAGRAMS_DELAY = 100;
+const DIAGRAMS_AFTER_MS = 100;
 
 @Component({
   selector: 'app-help-view',
@@ -68,6 +68,6 @@ export class HelpViewComponent extends AbstractComponent {
 
   override ngAfterViewInit(): void {
     super.ngAfterViewInit();
-    this.later(DIAGRAMS_DELAY, () => void drawDiagrams(this.elementRef.nativeElement));
+    this.later(DIAGRAMS_AFTER_MS, () => void drawDiagrams(this.elementRef.nativeElement));
   }
 }

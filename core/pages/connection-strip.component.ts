@@ -6,7 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 
 /** A short loss is made good before anybody has read of it. In milliseconds. */
-const PATIENCE = 5000;
+const TOLD_AFTER_MS = 5000;
 
 /** Says that what one sees stands still, and since when. */
 @Component({
@@ -55,7 +55,7 @@ export class ConnectionStrip implements OnInit, OnDestroy {
     const gone = disconnectedAt ? dayjs().diff(disconnectedAt) : 0;
     this.zone.runOutsideAngular(() => {
       const tell = () => this.zone.run(() => this.isLost.set(!this.ws.wsConnected));
-      this.timer = setTimeout(tell, Math.max(PATIENCE - gone, 0));
+      this.timer = setTimeout(tell, Math.max(TOLD_AFTER_MS - gone, 0));
     });
   }
 }

@@ -32,9 +32,9 @@ export interface UnderWay {
 
 const QUESTION = 'unsaved-changes';
 /** Milliseconds that whoever leaves waits for a save before being asked. */
-const PATIENCE = 10_000;
+const SAVED_WITHIN_MS = 10_000;
 /** A window that has been asked is gone after this time. */
-const A_MOMENT = 1_000;
+const GONE_WITHIN_MS = 1_000;
 
 declare global {
   /** The desktop window asks before it closes, reloads or takes an update. */
@@ -79,7 +79,7 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
       }
       if (!(await this.ask([...this.editing]))) return false;
       this.isFree = true;
-      setTimeout(() => (this.isFree = false), A_MOMENT);
+      setTimeout(() => (this.isFree = false), GONE_WITHIN_MS);
       return true;
     };
   }
@@ -151,7 +151,7 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     // Whoever saves and leaves has said what they want.
     const saves = unsaved().flatMap(({ saveInProgress }) => saveInProgress ?? []);
     if (saves.length) {
-      await Promise.race([Promise.allSettled(saves), pause(PATIENCE)]);
+      await Promise.race([Promise.allSettled(saves), pause(SAVED_WITHIN_MS)]);
     }
     const left = unsaved();
     if (!left.length) return true;

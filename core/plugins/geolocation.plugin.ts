@@ -28,9 +28,9 @@ interface BackgroundGeolocationSide {
   openSettings(): Promise<void>;
 }
 
-const BACKGROUND_WAIT = 30_000;
+const BACKGROUND_FIX_WITHIN_MS = 30_000;
 /** Milliseconds after which a device that is being watched, and gives no new fix, has not moved. */
-const STANDSTILL = 2000;
+const STANDSTILL_AFTER_MS = 2000;
 
 @Injectable({ providedIn: 'root' })
 export class GeolocationPlugin extends PlatformWrapper {
@@ -116,14 +116,16 @@ export class GeolocationPlugin extends PlatformWrapper {
     }
     // In the background only the background watcher still hears of positions.
     return firstValueFrom(
-      this.backgroundGeolocationSubject.pipe(timeout({ first: BACKGROUND_WAIT, with: () => of(undefined) })),
+      this.backgroundGeolocationSubject.pipe(
+        timeout({ first: BACKGROUND_FIX_WITHIN_MS, with: () => of(undefined) }),
+      ),
     );
   }
 
   /** Beside a running watcher a browser answers only once the device moves: a taxi at its stand would wait for ever. */
   private whereItStands(): Promise<GeoPosition> {
     return new Promise((resolve) =>
-      setTimeout(() => this.lastWatched && resolve(this.lastWatched), STANDSTILL),
+      setTimeout(() => this.lastWatched && resolve(this.lastWatched), STANDSTILL_AFTER_MS),
     );
   }
 

@@ -18,7 +18,7 @@ interface BrowserSide {
   removeAllListeners(): unknown;
 }
 
-const POLL = 250;
+const LOOK_EVERY_MS = 250;
 
 /** An outside page, such as a payment gateway's, in a window of its own that can be watched and closed. */
 @Injectable({ providedIn: 'root' })
@@ -85,7 +85,7 @@ export class InAppBrowserPlugin extends PlatformWrapper {
       let last = '';
       // Asking four times a second must not redraw the screen four times a second.
       return this.zone.runOutsideAngular(() =>
-        interval(POLL)
+        interval(LOOK_EVERY_MS)
           .pipe(exhaustMap(() => from(OrvalenDesktopShell.getUrl()).pipe(catchError(() => EMPTY))))
           .subscribe(({ url, isClosed }) => {
             if (isClosed) return this.zone.run(() => this.closed(watcher));

@@ -13,7 +13,7 @@ export interface PlayAudioOptions {
   loop?: boolean;
 }
 
-const POLL = 100;
+const LOOK_EVERY_MS = 100;
 
 const orError = <T>(answer: Promise<T>): Promise<T | Error> => answer.catch((error: Error) => error);
 
@@ -145,7 +145,7 @@ export class NativeAudioPlugin extends PlatformWrapper {
           (answer) => answer.isPlaying === true,
           () => false,
         );
-    do await pause(POLL);
+    do await pause(LOOK_EVERY_MS);
     while (await isPlaying());
   }
 }

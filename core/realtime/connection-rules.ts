@@ -15,11 +15,11 @@ export function nextMove(now: Circumstances): 'open' | 'close' | 'stay' {
   return now.isAndroid ? 'close' : 'stay';
 }
 
-const FIRST_DELAY = 1_000;
+const FIRST_DELAY_MS = 1_000;
 /** Whoever waits for trips can't wait long for a server that answers again. */
-const LONGEST_DELAY = 4_000;
+const LONGEST_DELAY_MS = 4_000;
 
 /** Milliseconds to the next attempt. All consoles lose a restarting server at once: chance spreads their return. */
 export function retryDelay(failures: number, chance = Math.random()): number {
-  return Math.min(LONGEST_DELAY, FIRST_DELAY * 2 ** failures) * (0.5 + chance);
+  return Math.min(LONGEST_DELAY_MS, FIRST_DELAY_MS * 2 ** failures) * (0.5 + chance);
 }

@@ -3,7 +3,7 @@ import { Subject } from 'rxjs';
 import { NotificationPresenter } from './notification-presenter';
 import type { CachedNotification } from './notification-data';
 
-const QUEUE_DELAY = 1_500;
+const QUEUE_AFTER_MS = 1_500;
 
 const isWaiting = ({ processed, notified }: CachedNotification) =>
   !processed && !!notified.mandatory && !notified.attended;
@@ -37,7 +37,7 @@ export abstract class MandatoryQueue extends NotificationPresenter {
 
   protected executeQueueSoon(): void {
     clearTimeout(this.queueTimer);
-    this.queueTimer = setTimeout(() => this.executeQueue(), QUEUE_DELAY);
+    this.queueTimer = setTimeout(() => this.executeQueue(), QUEUE_AFTER_MS);
   }
 
   /** Makes it the one that is dealt with. */

@@ -20,9 +20,8 @@ interface DeviceNotificationSettings {
 }
 
 const DEFAULT_SOUND = 'notification1.mp3';
-/** Seconds. */
-const TOAST_DURATION = 4;
-const LOADER_PATIENCE = 5_000;
+const TOAST_S = 4;
+const LOADER_GONE_AFTER_MS = 5_000;
 const TAPPED = 'tapped';
 
 /** Something on the screen that speaks of notifications. */
@@ -113,7 +112,7 @@ export abstract class NotificationPresenter extends NotificationCache {
   ): Promise<boolean> {
     const { needToSolve, alert = '', notification: event } = notification.notified;
     const { showYesNo = needToSolve !== NEED_TO_SOLVE_NO, message = '', showLoader } = options;
-    const seconds = options.toastDuration ?? this.notificationsSettings?.toastDuration ?? TOAST_DURATION;
+    const seconds = options.toastDuration ?? this.notificationsSettings?.toastDuration ?? TOAST_S;
     const question = showYesNo && overlayText(this.translate, 'notificaciones.quiere_atenderla');
     const tap = { text: '', icon: 'notifications', side: 'start', role: TAPPED } as const;
     const toast = await this.toastCtrl.create({
@@ -178,7 +177,7 @@ export abstract class NotificationPresenter extends NotificationCache {
   /** A loader that closes by itself, should nobody do it. */
   async showLoader(textKey = 'api.updating'): Promise<HTMLIonLoadingElement> {
     const loader = await this.presentLoader(textKey);
-    setTimeout(() => void this.dismissLoader(loader), LOADER_PATIENCE);
+    setTimeout(() => void this.dismissLoader(loader), LOADER_GONE_AFTER_MS);
     return loader;
   }
 

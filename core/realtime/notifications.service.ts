@@ -15,7 +15,7 @@ import type { RowNotifications } from './row-notifications';
 import { serverClock } from '../util/server-clock';
 import { WebsocketService } from './websocket.service';
 
-const PUSH_AUDIT_PERIOD = 60_000;
+const PUSH_AUDIT_MS = 60_000;
 
 /** Android knows a sound by a channel of its own. */
 export const androidChannelOf = (sound: string) => `notifications_${sound.replace(/\.[^.]*$/, '')}`;
@@ -176,7 +176,7 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
     }
     const known = this.cache.rows.find(({ notified }) => notified.idNotification === idNotification);
     if (known?.notified.attended) return;
-    this.updateCache(await this.auditCache(serverClock.at(Date.now() - PUSH_AUDIT_PERIOD)));
+    this.updateCache(await this.auditCache(serverClock.at(Date.now() - PUSH_AUDIT_MS)));
   }
 
   /** Android plays a sound of ours only over a channel made for it. */

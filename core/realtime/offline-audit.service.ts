@@ -17,7 +17,7 @@ const TRIP_RECORDS = ['app-servicio-detail', 'app-reservar'];
 const UNSENT =
   "AuditoriaService: no s'ha pogut enviar la consulta d'auditoria; el tracking continua al buffer.";
 /** What the server told with its last sign of life may have happened a little earlier. */
-const MARGIN = 5_000;
+const AUDIT_MARGIN_MS = 5_000;
 
 const keyOf = (entity: string, { idreg }: ChannelRow) => `${entity} ${Math.abs(idreg)}`;
 
@@ -109,7 +109,8 @@ export class AuditoriaService {
 
   private openGap() {
     // An earlier gap that is still open counts from its own beginning.
-    if (this.closedGaps === this.gaps) this.complete = Math.max(this.complete, this.ws.heardAt - MARGIN);
+    if (this.closedGaps === this.gaps)
+      this.complete = Math.max(this.complete, this.ws.heardAt - AUDIT_MARGIN_MS);
     this.gaps++;
   }
 

@@ -1,7 +1,7 @@
 import { Observable } from 'rxjs';
 
 /** About one frame of the screen. */
-const WINDOW = 16;
+const FRAME_MS = 16;
 
 /** Events may come by the thousand a second: those of one frame are handed on together. */
 export class PerFrame<Event> {
@@ -16,7 +16,7 @@ export class PerFrame<Event> {
       const events = this.waiting;
       this.forget();
       this.publish(events);
-    }, WINDOW);
+    }, FRAME_MS);
   }
 
   forget(): void {

@@ -50,10 +50,10 @@ const CHAT: Topic = { join: 'subscribeChatMessages', leave: 'unsubscribeChatMess
 const VOICE: Topic = { join: 'subscribeVoiceIpMessages', leave: 'unsubscribeVoiceIpMessages' };
 const WALKIE: Topic = { join: 'subscribeWalkie', leave: 'unsubscribeWalkie' };
 
-const CHAT_TIMEOUT = 20_000;
-const COMMAND_TIMEOUT = 30_000;
+const CHAT_TIMEOUT_MS = 20_000;
+const COMMAND_TIMEOUT_MS = 30_000;
 /** `InteractionError` of a message that got no answer. */
-const TIMEOUT = 8;
+const NO_ANSWER = 8;
 
 const INTERACTION_SCREENS = ['app-interaction-sessions', 'app-interaction-messages'];
 const COMPANY_SCREENS = ['app-empresas-list', 'app-empresa-cliente-detail', 'app-empresa-proveedor-detail'];
@@ -251,11 +251,11 @@ export class WebsocketService extends AbstractWebsocketService {
   ): Promise<void> {
     const { idInteractionSession } = message;
     const answer = await this.ask<ChannelInteractionMessage>('sendChatMessage', [message], {
-      timeoutMs: CHAT_TIMEOUT,
+      timeoutMs: CHAT_TIMEOUT_MS,
       fallback: {
         failed: {
           message: "S'ha superat el temps d'espera enviant el missatge. Torneu-ho a provar.",
-          code: TIMEOUT,
+          code: NO_ANSWER,
           data: { idInteractionSession },
         },
       },
@@ -333,9 +333,9 @@ export class WebsocketService extends AbstractWebsocketService {
     args: readonly unknown[],
     callback: SocketAck,
   ): Promise<void> {
-    const failed = { message: this.translate.instant('api.noAnswer'), code: TIMEOUT };
+    const failed = { message: this.translate.instant('api.noAnswer'), code: NO_ANSWER };
     const answer = await this.emitWithSingleResolution<SocketAckAnswer, SocketAckAnswer>(event, args, {
-      timeoutMs: COMMAND_TIMEOUT,
+      timeoutMs: COMMAND_TIMEOUT_MS,
       fallback: { failed },
     });
     this.zone.run(() => callback(answer));

@@ -1,12 +1,12 @@
 /** Where windows can't take turns, as on plain http, at least this one does one thing after the other. */
 const last = new Map<string, Promise<unknown>>();
 
-/** Milliseconds. Work that hangs holds up nobody for longer. */
-const PATIENCE = 15_000;
+/** Work that hangs holds up nobody for longer. */
+const LONGEST_TURN_MS = 15_000;
 
 const patienceEnds = () =>
   new Promise<void>((resolve) => {
-    const signal = AbortSignal.timeout(PATIENCE);
+    const signal = AbortSignal.timeout(LONGEST_TURN_MS);
     if (signal.aborted) resolve();
     else signal.addEventListener('abort', () => resolve());
   });
@@ -27,7 +27,7 @@ export async function inTurn<T>(name: string, work: () => Promise<T>): Promise<T
       granted();
       return new Promise<void>((resolve) => (release = resolve));
     };
-    locks.request(name, { signal: AbortSignal.timeout(PATIENCE) }, hold).catch(() => granted());
+    locks.request(name, { signal: AbortSignal.timeout(LONGEST_TURN_MS) }, hold).catch(() => granted());
   });
   try {
     return await work();

@@ -2,8 +2,8 @@ import dayjs from 'dayjs';
 import { Subject } from 'rxjs';
 import { dayText, secondText } from './timestamp';
 
-/** Milliseconds. What the server tells has whole seconds, and takes a moment to arrive. */
-const UNNOTICED = 2_000;
+/** What the server tells has whole seconds, and takes a moment to arrive. */
+const UNNOTICED_MS = 2_000;
 
 /**
  * The server's clock, as its answers tell it; until the first of them, this device's own. It shows what hangs on the
@@ -19,7 +19,7 @@ class ServerClock {
     if (!told.isValid()) return;
     const before = this.ahead;
     this.ahead = told.valueOf() - Date.now();
-    if (Math.abs(this.ahead - before) > UNNOTICED) this.corrected.next();
+    if (Math.abs(this.ahead - before) > UNNOTICED_MS) this.corrected.next();
   }
 
   /** The date whose local fields are those of the server's wall. */

@@ -2,6 +2,9 @@
 
 const TIMESTAMP = /^(\d{4})-(\d\d)-(\d\d)(?:[ T](\d\d):(\d\d)(?::(\d\d))?)?/;
 
+export const MINUTE_MS = 60_000;
+export const HOUR_MS = 60 * MINUTE_MS;
+
 /** The moment that such a text names, in milliseconds; NaN when it names none. */
 export function timeOf(text: string | null | undefined): number {
   const parts = TIMESTAMP.exec(text ?? '');

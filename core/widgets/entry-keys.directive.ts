@@ -3,7 +3,7 @@ import { focusOn } from '@core/base/page-focus';
 import { fold } from '@core/util/text';
 
 /** Milliseconds within which letters count as one word. */
-const ONE_WORD = 800;
+const ONE_WORD_WITHIN_MS = 800;
 
 /**
  * The keyboard of a screen full of ways onward: one stop for Tab, arrows lead from entry to entry, letters to the one that
@@ -63,7 +63,7 @@ export class EntryKeys {
   /** As in lists of choices: the same letter again goes on to the next one. */
   private beginning(letter: string, at: number): HTMLButtonElement | undefined {
     const now = Date.now();
-    const word = now - this.typedAt < ONE_WORD ? this.word + plain(letter) : plain(letter);
+    const word = now - this.typedAt < ONE_WORD_WITHIN_MS ? this.word + plain(letter) : plain(letter);
     this.typedAt = now;
     this.word = word;
     const isOneLetter = [...word].every((each) => each === word[0]);

@@ -24,7 +24,7 @@ const findUser = ({ store }: Call<unknown>, email = '') =>
     .all()
     .find((row) => String(row['email']).toLowerCase() === email.trim().toLowerCase() && !row['deleted']);
 
-const SESSION = 24 * 3_600_000;
+const SESSION_MS = 24 * 3_600_000;
 
 /** The installation that signs in: known by its identifier, new otherwise. */
 function openDevice(
@@ -43,7 +43,7 @@ function openDevice(
     uuid: info.uuid ?? null,
     info: JSON.stringify(info),
     apiToken: token,
-    apiExpiration: timestamp(new Date(Date.now() + SESSION)),
+    apiExpiration: timestamp(new Date(Date.now() + SESSION_MS)),
     lastLogin: timestamp(),
   });
 }

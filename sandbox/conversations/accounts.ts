@@ -9,8 +9,8 @@ import { setAssistant } from './people.ts';
 
 const [NOT_RUNNING, DISCONNECTED, INVALID_CREDENTIALS, INVALID_PASSWORD] = [2, 3, 4, 6];
 /** Seconds for which a code can be scanned, and after which somebody has done it. */
-const RENEWED = 10;
-const SCANNED = 25;
+const RENEWED_AFTER_S = 10;
+const SCANNED_AFTER_S = 25;
 /** The second-factor password of every sample account that has one. */
 const PASSWORD = 'Clave123';
 
@@ -113,10 +113,10 @@ function start(sandbox: Sandbox, { idreg, isLinked }: Row): { status: unknown } 
   const renew = (turn: number) => {
     if (!isPairing()) return;
     report('requireAction', { qr: { base64: qrPicture(`2@quendra-sandbox/${idreg}/${begun}/${turn}`) } });
-    clock.after(RENEWED, () => renew(turn + 1));
+    clock.after(RENEWED_AFTER_S, () => renew(turn + 1));
   };
   clock.after(1, () => renew(1));
-  clock.after(SCANNED, () => {
+  clock.after(SCANNED_AFTER_S, () => {
     if (isPairing()) report('ready', null, { status: 'ready', isLinked: 1 });
   });
   return { status };

@@ -17,8 +17,8 @@ import {
 import { meaningOf } from './lines.ts';
 
 /** Seconds after which somebody asks whether anybody is there, and how long a conversation stays after they left. */
-const PATIENCE = [100, 150, 240];
-const AFTER = 900;
+const NEXT_WORD_AFTER_S = [100, 150, 240];
+const CLOSED_AFTER_S = 900;
 
 const openSession = ({ store }: Sandbox, id: number): Row | undefined => {
   const session = store.table('interactionSessions').get(id);
@@ -36,7 +36,7 @@ export function clientWrites(sandbox: Sandbox, session: Row, body: string | null
 function timesAsked(sandbox: Sandbox, session: Row): number {
   const { waiting } = wishOf(sandbox.store, session).lines;
   const words: unknown[] = waiting.flat();
-  const last = messagesOf(sandbox.store, session).slice(-PATIENCE.length);
+  const last = messagesOf(sandbox.store, session).slice(-NEXT_WORD_AFTER_S.length);
   return last.filter(({ origin, body }) => origin === CLIENT && words.includes(body)).length;
 }
 
@@ -46,8 +46,8 @@ export function waitForAnswer(sandbox: Sandbox, { idreg }: Row): void {
   const session = openSession(sandbox, idreg);
   if (!session || newest?.['origin'] !== CLIENT) return;
   const asked = timesAsked(sandbox, session);
-  const hasGone = asked >= PATIENCE.length;
-  clock.after(hasGone ? AFTER : PATIENCE[asked] + (idreg % 40), () => {
+  const hasGone = asked >= NEXT_WORD_AFTER_S.length;
+  clock.after(hasGone ? CLOSED_AFTER_S : NEXT_WORD_AFTER_S[asked] + (idreg % 40), () => {
     const now = openSession(sandbox, idreg);
     if (!now || messagesOf(store, now).at(-1)?.idreg !== newest.idreg) return;
     if (hasGone) store.table('interactionSessions').change(idreg, { closed: timestamp().slice(0, 16) });

@@ -11,7 +11,7 @@ import { GATEWAY } from '../trips/codes.ts';
 const PAGE = '/api/servicios.payment.';
 const [OPEN, PAID, HELD] = [0, 1, 2];
 /** Seconds after which a slow gateway answers. */
-const LATE = 20;
+const LATE_ANSWER_AFTER_S = 20;
 
 /** The page of a payment gateway: pays, refuses, answers late, or is closed without a word. */
 export function answerGateway(sandbox: Sandbox, url: string, response: ServerResponse): boolean {
@@ -44,7 +44,7 @@ export function answerGateway(sandbox: Sandbox, url: string, response: ServerRes
   };
 
   if (outcome === 'pay') pay();
-  else if (outcome === 'late') clock.after(LATE, pay);
+  else if (outcome === 'late') clock.after(LATE_ANSWER_AFTER_S, pay);
   else if (outcome === 'refuse') {
     settle({ pagada: OPEN });
     tell(25, { errorFound: 'La tarjeta ha sido rechazada.' });

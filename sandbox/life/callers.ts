@@ -4,7 +4,7 @@ import { minutes, mover } from './life.ts';
 
 const CLIENT = 6;
 /** Seconds until a caller gives up, and until everything is said. */
-const [PATIENCE, TALK] = [30, 240];
+const [RINGS_FOR_S, TALKS_FOR_S] = [30, 240];
 /** One in so many is known to nobody. */
 const STRANGERS = 4;
 
@@ -24,8 +24,8 @@ export const callers = mover(({ clock, sandbox, store }) => {
     const from =
       random.int(1, STRANGERS) === 1 ? `9723${random.int(10_000, 99_999)}` : random.pick(clients)['telefono'];
     const call = sandbox.exchange.ring(extensionOf(random.pick(desks)), { from: String(from) });
-    clock.after(PATIENCE, () => call?.state === 'ringing' && call.hangUp());
-    clock.after(TALK, () => call?.hangUp());
+    clock.after(RINGS_FOR_S, () => call?.state === 'ringing' && call.hangUp());
+    clock.after(TALKS_FOR_S, () => call?.hangUp());
   };
   clock.after(minutes(random, 1, 2), ring);
 });

@@ -1,9 +1,9 @@
 import { Heap } from '../engine/heap.ts';
 
 /** How often a running clock looks what is due, in milliseconds. */
-const BEAT = 250;
+const BEAT_MS = 250;
 /** After a pause of the machine life goes on where it was. */
-const LONGEST_BEAT = 2;
+const LONGEST_BEAT_S = 2;
 
 /**
  * Everything that moves is planned here. The clock runs at a pace, stands still, or goes on by as many seconds
@@ -29,7 +29,7 @@ export class Clock {
     let last = performance.now();
     this.beat = setInterval(() => {
       const now = performance.now();
-      const passed = Math.min(LONGEST_BEAT, (now - last) / 1000);
+      const passed = Math.min(LONGEST_BEAT_S, (now - last) / 1000);
       last = now;
       try {
         this.step(passed * pace);
@@ -37,7 +37,7 @@ export class Clock {
         // One failure must not end a day's work with the sandbox.
         console.error('Life:', error);
       }
-    }, BEAT);
+    }, BEAT_MS);
     this.beat.unref();
   }
 

@@ -28,15 +28,15 @@ import {
 } from '../trips/codes.ts';
 
 /** Seconds between two looks at the open trips. */
-const LOOK = 15;
+const LOOK_EVERY_S = 15;
 /** Seconds that a request waits for an operator before the sandbox gives it to somebody itself. */
-const PATIENCE = 360;
+const OPERATOR_WITHIN_S = 360;
 /** Seconds before the pickup at which a booking must have a driver, and at which the driver sets out. */
-const [LATEST, EARLY] = [1200, 720];
+const [ASSIGNED_BEFORE_S, SETS_OUT_BEFORE_S] = [1200, 720];
 /** Seconds before the pickup by which a person must have set out who has signed in nowhere. */
-const MISSING = 600;
+const MISSED_BEFORE_S = 600;
 /** Seconds before the arrival at which the client is told. */
-const NEAR = 150;
+const TOLD_BEFORE_S = 150;
 
 /** What comes next for a vehicle of a trip, unless somebody changes it until then. */
 interface Plan {
@@ -46,8 +46,8 @@ interface Plan {
 }
 
 /** Pickups are asked for at full five minutes, and so the same day comes whenever it begins. */
-const FIVE_MINUTES = 300_000;
-const thisMoment = () => Math.floor(Date.now() / FIVE_MINUTES) * FIVE_MINUTES;
+const FIVE_MINUTES_MS = 300_000;
+const thisMoment = () => Math.floor(Date.now() / FIVE_MINUTES_MS) * FIVE_MINUTES_MS;
 /** Seconds from now to a moment of the wall clock. */
 const until = (moment: unknown) =>
   (new Date(String(moment).replace(' ', 'T')).getTime() - thisMoment()) / 1000;
@@ -98,29 +98,32 @@ class Dispatch {
     const state = Number(vehicle['estado']);
     if (!pickup) return nothing;
     if (state <= CONFIRMED) {
-      const wait = trip['tipo'] === BOOKING ? this.untilPickup(trip) - LATEST : PATIENCE;
+      const wait = trip['tipo'] === BOOKING ? this.untilPickup(trip) - ASSIGNED_BEFORE_S : OPERATOR_WITHIN_S;
       return [wait, () => this.assign(trip, vehicle)];
     }
     const taxi = taxis.get(Number(vehicle['idProveedor']));
     if (!taxi) {
       if (state > ACCEPTED) return nothing;
-      return [this.untilPickup(trip) - MISSING, () => this.miss(vehicle)];
+      return [this.untilPickup(trip) - MISSED_BEFORE_S, () => this.miss(vehicle)];
     }
     switch (state) {
       case ASSIGNED:
         return [
           // Those who were asked before life began have not all waited for this moment.
-          Math.min(minutes(random, 0.5, clock.seconds > LOOK ? 2 : 80), this.untilPickup(trip) - EARLY),
+          Math.min(
+            minutes(random, 0.5, clock.seconds > LOOK_EVERY_S ? 2 : 80),
+            this.untilPickup(trip) - SETS_OUT_BEFORE_S,
+          ),
           () => this.step(random.chance(0.94) ? 'aceptar' : 'rechazar', vehicle),
         ];
       case ACCEPTED:
         return [
-          trip['tipo'] === REQUEST ? 5 : this.untilPickup(trip) - EARLY,
+          trip['tipo'] === REQUEST ? 5 : this.untilPickup(trip) - SETS_OUT_BEFORE_S,
           () => this.setOut(taxi, vehicle),
         ];
       case ON_THE_WAY:
         taxi.driveTo(pickup, () => this.arrived(vehicle));
-        return [Math.max(10, taxi.left - NEAR), () => this.step('llegando', vehicle)];
+        return [Math.max(10, taxi.left - TOLD_BEFORE_S), () => this.step('llegando', vehicle)];
       case ARRIVING:
         // Somebody may have pressed the button in the driver's place.
         if (!taxi.left) taxi.driveTo(pickup, () => this.arrived(vehicle));
@@ -175,7 +178,10 @@ class Dispatch {
       .some((vehicle) => {
         if (vehicle['estado'] !== ASSIGNED && vehicle['estado'] !== ACCEPTED) return false;
         const trip = store.table('servicios').get(vehicle['idServicio']);
-        return !!trip && (trip['tipo'] === REQUEST || this.untilPickup(trip) < LATEST + EARLY);
+        return (
+          !!trip &&
+          (trip['tipo'] === REQUEST || this.untilPickup(trip) < ASSIGNED_BEFORE_S + SETS_OUT_BEFORE_S)
+        );
       });
   }
 
@@ -282,7 +288,7 @@ export const dispatch = mover((life) => {
   const office = new Dispatch(life);
   const look = () => {
     office.look();
-    clock.after(LOOK, look);
+    clock.after(LOOK_EVERY_S, look);
   };
   /** About so many times an hour, and never quite when expected. */
   const often = (times: number, run: () => void): void => {

@@ -8,7 +8,7 @@ import { pointOf, Taxi } from './taxi.ts';
 import { OFF_DUTY } from '../entities/users.ts';
 
 /** Minutes between two red buttons among all drivers. */
-const [SOON, LATE] = [25, 70];
+const [SOON_MINUTES, LATE_MINUTES] = [25, 70];
 const ON_DUTY = { fueraServicio: 0, fueraTurno: 0, disponible: 1 };
 
 const townsOf = ({ store }: Life, taxi: Taxi) =>
@@ -85,7 +85,7 @@ export const drivers = mover((life) => {
   }
 
   const alarm = () => {
-    clock.after(minutes(random, SOON, LATE), () => {
+    clock.after(minutes(random, SOON_MINUTES, LATE_MINUTES), () => {
       const working = [...taxis.values()].filter(
         ({ driver, isConnected }) => isConnected && !driver['fueraServicio'],
       );

@@ -24,9 +24,9 @@ const REALM = 'quendra.test';
 /** Marks the way back of what is passed on between two consoles. */
 const PASSED = 'z9hG4bKq';
 /** Milliseconds until who has lost the line is given up. */
-const PATIENCE = 60_000;
+const GIVEN_UP_AFTER_MS = 60_000;
 /** Seconds until somebody who isn't there picks up. */
-const PICK_UP = 3;
+const PICK_UP_AFTER_S = 3;
 
 const md5 = (text: string) => createHash('md5').update(text).digest('hex');
 const serverOf = (extension: string) => SERVERS.find(({ digit }) => digit === extension[0]);
@@ -194,7 +194,7 @@ export class Exchange implements Desks {
       this.lines.delete(line);
       // Who has lost the line has time to come back: both sides go on hearing each other.
       for (const call of this.calls.values()) {
-        if (call.telephone === line) setTimeout(() => call.leave(line), PATIENCE).unref();
+        if (call.telephone === line) setTimeout(() => call.leave(line), GIVEN_UP_AFTER_MS).unref();
       }
       this.changed();
     });
@@ -319,7 +319,7 @@ export class Exchange implements Desks {
     }
     const call = this.begin(line, { from: invitation.target }, invitation.callId);
     void call.called(invitation);
-    this.sandbox.clock.after(PICK_UP, () => {
+    this.sandbox.clock.after(PICK_UP_AFTER_S, () => {
       void call.answer().catch((error: unknown) => call.end(String(error)));
     });
   }

@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import type { RTCPeerConnection } from 'werift';
 
 /** Milliseconds of speech in a packet, and how many samples of 48 kHz these are. */
-const PACKET = 20;
-const SAMPLES = 48 * PACKET;
+const PACKET_MS = 20;
+const SAMPLES = 48 * PACKET_MS;
 const SILENCE = 127;
 
 /** The packets of a recording in an Ogg file, without its two headers. */
@@ -104,10 +104,10 @@ export class Voice {
     const began = performance.now();
     let said = 0;
     this.timer = setInterval(() => {
-      for (const due = (performance.now() - began) / PACKET; said < due; said++) {
+      for (const due = (performance.now() - began) / PACKET_MS; said < due; said++) {
         if (!this.isSilent) this.speak(recording![said % recording!.length], said);
       }
-    }, PACKET);
+    }, PACKET_MS);
     this.timer.unref();
   }
 

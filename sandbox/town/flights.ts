@@ -36,7 +36,7 @@ const ORIGINS = [
 const AIRCRAFT = ['Boeing 737-800', 'Airbus A320', 'Embraer 195'];
 const DELAYS = [0, 0, 12, 35, 0, 70];
 /** The time between the aircraft and the hall, for which taxis are ordered. */
-const WAY_OUT = 25;
+const WAY_OUT_MINUTES = 25;
 
 const hash = (text: string) =>
   [...text].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 1_000_003, 7);
@@ -53,7 +53,7 @@ export function flightOn(text: string, date: string, now = new Date()): FlightAn
   const seed = hash(`${carrier}${number}`.toUpperCase());
   const [day, hour] = date.split(/[T ]/);
   const landing = hour
-    ? later(new Date(`${day}T${hour}`), -WAY_OUT)
+    ? later(new Date(`${day}T${hour}`), -WAY_OUT_MINUTES)
     : new Date(`${day}T${twoDigits(7 + (seed % 15))}:20`);
   if (!carrier || number.endsWith('00') || Number.isNaN(landing.getTime())) {
     return { flightStatuses: [], appendix: { airlines: [], airports: [], equipments: [] } };

@@ -34,7 +34,7 @@ import {
 } from './codes.ts';
 
 const [AIRPORT, SAVED] = [3, 2];
-const DAY = 1440;
+const DAY_MINUTES = 1440;
 /** A platform that has been at work for a while. */
 const TRIPS_BEFORE = 47_600;
 const SAMPLE_CLIENT = 1;
@@ -154,7 +154,7 @@ class SampleTrips {
     const isAirport = from['infraestructura'] === AIRPORT;
     const recogida = this.at(minutes);
     const meter = fare(drive.distance, recogida, isAirport);
-    const created = this.past(type === BOOKING ? minutes - random.int(90, 5 * DAY) : minutes - 2);
+    const created = this.past(type === BOOKING ? minutes - random.int(90, 5 * DAY_MINUTES) : minutes - 2);
     const vehicles = isHailed(type) || random.chance(0.92) ? 1 : random.int(2, 3);
     const state = this.stateFor(type, minutes, end);
     add('notifications', {
@@ -243,7 +243,7 @@ class SampleTrips {
     const chain = this.passOn(vehicle, client, hands, created);
     if (isDone) this.owe(vehicle, chain, company, this.past(end));
     if (traveller) add('pasajeros', { idPrestacion, idPersona: traveller.idreg });
-    if (company?.['pagoDemorado'] && isDone && minutes < -12 * DAY) {
+    if (company?.['pagoDemorado'] && isDone && minutes < -12 * DAY_MINUTES) {
       const idDetalleFactura = this.invoices.bill(company, fleet, vehicle, recogida);
       add('prestaciones', { ...vehicle, idDetalleFactura });
     }
@@ -317,7 +317,8 @@ class SampleTrips {
 
   /** Requests and hails are of the moment, bookings spread over the weeks. */
   private whenFor(type: number, place: number): number {
-    if (type !== BOOKING) return place < 0.8 ? -this.random.int(30, 20 * DAY) : this.random.int(-14, 3);
+    if (type !== BOOKING)
+      return place < 0.8 ? -this.random.int(30, 20 * DAY_MINUTES) : this.random.int(-14, 3);
     if (place < 0.3) return this.byDay(-this.random.int(1, 28));
     if (place < 0.7) return 5 * this.random.int(-36, 120);
     return this.byDay(this.random.int(1, 14));
@@ -325,7 +326,7 @@ class SampleTrips {
 
   /** A time of that day at which people travel. */
   private byDay(day: number): number {
-    return day * DAY - this.now + 5 * this.random.int(66, 270);
+    return day * DAY_MINUTES - this.now + 5 * this.random.int(66, 270);
   }
 
   private stateFor(type: number, minutes: number, end: number): number {

@@ -17,9 +17,9 @@ import {
 import { type Figure, MetricsBlock } from './metrics-block.component';
 
 /** Milliseconds in which whatever the exchanges tell becomes one refresh. */
-const BURST = 50;
+const BURST_MS = 50;
 /** How long the button waits for the exchange to say that somebody pauses. */
-const PATIENCE = 5_000;
+const ANSWER_WITHIN_MS = 5_000;
 
 const LABELS: Readonly<Record<string, string | undefined>> = {
   idle: 'Lliure',
@@ -63,7 +63,7 @@ export class CallCenterOperadoresComponent extends AbstractComponent {
     this.refreshSnapshot();
     const { serverStatusChangedSubject, voiceIpSnapshotChangedSubject } = this.voiceIp;
     const news = merge(serverStatusChangedSubject, voiceIpSnapshotChangedSubject);
-    this.follow(news.pipe(auditTime(BURST)), () => this.refreshSnapshot());
+    this.follow(news.pipe(auditTime(BURST_MS)), () => this.refreshSnapshot());
   }
 
   refreshSnapshot(): void {
@@ -109,7 +109,7 @@ export class CallCenterOperadoresComponent extends AbstractComponent {
     if (!currentMember || this.isRefreshing) return;
     this.isRefreshing = true;
     // Without an answer one may try again.
-    this.later(PATIENCE, () => (this.isRefreshing = false));
+    this.later(ANSWER_WITHIN_MS, () => (this.isRefreshing = false));
     const type = currentMember.paused ? 'unpauseMember' : 'pauseMember';
     const { extension } = currentMember;
     const { idCallCenter } = this.user;

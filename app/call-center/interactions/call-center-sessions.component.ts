@@ -21,7 +21,7 @@ import { type Figure, MetricsBlock } from './metrics-block.component';
 const LIST = 'app-interaction-sessions';
 const CHAT = 'app-interaction-messages';
 /** Milliseconds between two looks at whether somebody's hands rest. */
-const LOOK = 150;
+const LOOK_EVERY_MS = 150;
 const ACCEPT = 'voice-ip-call .accept';
 const BOOK = 'voice-ip-call .book button';
 
@@ -145,7 +145,7 @@ export class CallCenterSessionsComponent extends AbstractComponent {
   /** Focuses a button as soon as it is there and nobody's hands are elsewhere. */
   private offer(button: string, isWanted: () => boolean) {
     this.zone.runOutsideAngular(() =>
-      this.later(LOOK, () => {
+      this.later(LOOK_EVERY_MS, () => {
         if (!isWanted()) return;
         // Who has waited longest is answered first.
         if (document.activeElement?.matches(button)) return this.offer(button, isWanted);

@@ -30,7 +30,7 @@ const NEEDS = [
 const KINDS = NEEDS.map(([, entidad]) => entidad);
 
 /** Milliseconds until a window that is being resized has its size. */
-const RESIZING = 750;
+const RESIZING_MS = 750;
 
 /** A trip that several fleets had in hand: which one it was, who gave it to whom, and what each of them gets. */
 @Component({
@@ -69,7 +69,7 @@ export class ColaboracionDetailPage extends AbstractDetailComponent<Colaboracion
     super.ngOnInit();
     this.follow(this.atributos.cacheCleared, () => void this.resolveAtributosDefinitions());
     this.follow(this.injector.get(ThemeService).changed.pipe(skip(1)), () => void this.renderChart());
-    this.follow(fromEvent(window, 'resize').pipe(debounceTime(RESIZING)), () => void this.renderChart());
+    this.follow(fromEvent(window, 'resize').pipe(debounceTime(RESIZING_MS)), () => void this.renderChart());
     void this.resolveAtributosDefinitions();
   }
 

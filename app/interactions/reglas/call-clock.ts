@@ -1,7 +1,7 @@
 import { humanDuration } from '@core/localization/human-duration';
-import { timeOf, twoDigits } from '@core/util/timestamp';
+import { HOUR_MS, timeOf, twoDigits } from '@core/util/timestamp';
 
-const [SECOND, HOUR] = [1_000, 3_600_000];
+const SECOND_MS = 1_000;
 
 /**
  * Milliseconds since a session began, by its `created`: what stands behind the point is its own delay, by which the
@@ -14,11 +14,11 @@ export function elapsedSince(created: string, now: number): number {
 
 /** "04:12", and from an hour on in words. */
 export function clockText(elapsed: number): string {
-  if (elapsed >= HOUR) return humanDuration(elapsed / SECOND);
-  const seconds = Math.floor(elapsed / SECOND);
+  if (elapsed >= HOUR_MS) return humanDuration(elapsed / SECOND_MS);
+  const seconds = Math.floor(elapsed / SECOND_MS);
   return [Math.floor(seconds / 60), seconds % 60].map(twoDigits).join(':');
 }
 
 /** Milliseconds until the clock shows something else, a little later for each session. */
 export const untilNextTick = (elapsed: number, idreg: number): number =>
-  SECOND - (elapsed % SECOND) + ((137 * idreg) % 850);
+  SECOND_MS - (elapsed % SECOND_MS) + ((137 * idreg) % 850);

@@ -31,7 +31,7 @@ import { chooseZonePoint, zonePoints } from '../shared/zone-point';
 /** From here on streets have names. */
 const STREET_ZOOM = 16;
 /** Milliseconds until the form stands, with its button enabled. */
-const FOLDING = 100;
+const FOLDING_MS = 100;
 
 type Clicked = Pick<google.maps.MapMouseEvent, 'latLng'> & { placeId?: string | null };
 
@@ -333,7 +333,7 @@ export class PickMapPage extends AbstractComponent {
       this.marker.accept();
       this.marker.edit = false;
       // What remains to be done is at hand for those who work from the keyboard.
-      this.later(FOLDING, () => this.accept?.nativeElement.shadowRoot?.querySelector('button')?.focus());
+      this.later(FOLDING_MS, () => this.accept?.nativeElement.shadowRoot?.querySelector('button')?.focus());
     }
     return true;
   }

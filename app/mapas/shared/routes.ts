@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@core/util/timestamp';
 import { deepMerge } from '@core/util/deep';
 import type { DirectionsOutcome, RouteSettings } from '../maps.model';
 import { latLngToString, toGoogleBounds, toGoogleLatLng, toLatLngLiteral } from './lat-lng';
@@ -38,7 +39,7 @@ export const mergeRequest = (defaults: Partial<Request> | undefined, request: Pa
   deepMerge(defaults ?? {}, request, deepMergeOptions()) as Request;
 
 export const ensureFutureDepartureTime = (time: Date, now = new Date()): Date =>
-  time > now ? time : new Date(now.getTime() + 60_000);
+  time > now ? time : new Date(now.getTime() + MINUTE_MS);
 
 /** The web service's way to write a request. */
 export function directionsBody(request: Request, language: string): Record<string, string | number> {

@@ -30,9 +30,9 @@ export interface SoughtAddress {
   found: Promise<GeocodeAnswer | undefined>;
 }
 
-const DEBOUNCE = 800;
+const SEARCH_AFTER_MS = 800;
 /** Milliseconds in which one sees what was found: a second Enter by then was not meant for it. */
-const A_GLANCE = 300;
+const GLANCE_MS = 300;
 
 /** Finds an address by its text; closes with it. */
 @Component({
@@ -112,7 +112,7 @@ export class SearchAddressComponent extends AbstractComponent {
   }
 
   get searchDebounce(): number {
-    return this.maps.mapsSettings?.searchDebounce || DEBOUNCE;
+    return this.maps.mapsSettings?.searchDebounce || SEARCH_AFTER_MS;
   }
 
   override ionViewDidEnter(): void {
@@ -192,7 +192,7 @@ export class SearchAddressComponent extends AbstractComponent {
   private async takeOnlyOrLead(): Promise<void> {
     const text = this.match.trim();
     const isNewest = this.entered.begin();
-    const glance = this.isListed ? 0 : A_GLANCE;
+    const glance = this.isListed ? 0 : GLANCE_MS;
     await this.onSearchChanged();
     const found = await this.answer.catch(() => undefined);
     const isMeant = () => isNewest() && !this.destroyed && text === this.match.trim();

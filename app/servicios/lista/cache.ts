@@ -1,6 +1,6 @@
 import { SERVICIO_REALIZADO } from '@core/constants/trips';
 import { serverClock } from '@core/util/server-clock';
-import { dayText, minuteText } from '@core/util/timestamp';
+import { dayText, HOUR_MS, minuteText } from '@core/util/timestamp';
 import type { PrestacionRow } from '../servicio.model';
 
 export interface MergeOptions {
@@ -22,12 +22,12 @@ const isDeleted = ({ deleted, servicio }: PrestacionRow) =>
   !!deleted || !!servicio.deleted || Number(servicio.idreg) < 0;
 
 /** How long a trip may go on into the next day, in milliseconds. */
-const NIGHT = 6 * 3_600_000;
+const NIGHT_MS = 6 * HOUR_MS;
 
 /** Of today or later; or of last night and not over yet: at midnight somebody sits in a taxi, or waits for one. */
 function currentTrips(now: Date): (row: PrestacionRow) => boolean {
   const today = dayText(now);
-  const lastNight = minuteText(new Date(now.getTime() - NIGHT));
+  const lastNight = minuteText(new Date(now.getTime() - NIGHT_MS));
   return ({ servicio: { recogida, estado } }) =>
     recogida.slice(0, 10) >= today || (recogida >= lastNight && estado < SERVICIO_REALIZADO);
 }
@@ -66,7 +66,7 @@ export class TripsCache {
 
   /** The search that fills the cache. */
   get search(): { AND: [string, '>=', string][] } {
-    const lastNight = new Date(this.now().getTime() - NIGHT);
+    const lastNight = new Date(this.now().getTime() - NIGHT_MS);
     return { AND: [['DATE(servicio.recogida)', '>=', dayText(lastNight)]] };
   }
 

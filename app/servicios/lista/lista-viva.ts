@@ -8,7 +8,7 @@ import { SEARCH_CACHE } from '@core/pages/settings/list-settings';
 import { AppPlugin, type AppState } from '@core/plugins/app.plugin';
 import type { RowAction } from '@core/realtime/row-actions';
 import { serverClock } from '@core/util/server-clock';
-import { timeOf } from '@core/util/timestamp';
+import { MINUTE_MS, timeOf } from '@core/util/timestamp';
 import { firstValueFrom, skip } from 'rxjs';
 import { prestacionesSchema } from '../prestaciones.schema';
 import type { PrestacionRow, Servicio } from '../servicio.model';
@@ -21,9 +21,8 @@ import { pendingTrips, showBadges } from './tipos';
 
 /** Away for longer than this, everything is read again. */
 const AUDIT_MINUTES = 15;
-const MINUTE = 60_000;
 /** The rows are drawn before the list goes to them. */
-const SCROLL_DELAY = 300;
+const SCROLL_AFTER_MS = 300;
 
 /** The trips of today and later, which the list shows unless something else is searched, kept true by the channel. */
 @Directive()
@@ -138,7 +137,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
     this.updateListSchema();
     this.isBehind = true;
     this.rowsChanged();
-    this.later(SCROLL_DELAY, () => this.scrollToLineOfNow(0));
+    this.later(SCROLL_AFTER_MS, () => this.scrollToLineOfNow(0));
   }
 
   /** What the results line says of the user's own switch, before what is searched. */
@@ -216,7 +215,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
     this.redrawSoon();
   }
 
-  async auditCacheServicios(since = serverClock.at(Date.now() - MINUTE)): Promise<void> {
+  async auditCacheServicios(since = serverClock.at(Date.now() - MINUTE_MS)): Promise<void> {
     try {
       const rows = await this.service.auditCacheServicios(since, this);
       if (!this.destroyed) this.take(this.cache.merge(rows));
@@ -231,7 +230,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
       this.lastBackgroundTime = serverClock.at();
       return;
     }
-    const away = Math.abs(serverClock.now().getTime() - timeOf(this.lastBackgroundTime)) / MINUTE;
+    const away = Math.abs(serverClock.now().getTime() - timeOf(this.lastBackgroundTime)) / MINUTE_MS;
     if (away < AUDIT_MINUTES) void this.auditCacheServicios(this.lastBackgroundTime);
     else
       void this.loadCache().then(

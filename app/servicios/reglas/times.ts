@@ -3,12 +3,9 @@ import {
   SERVICIO_CANCELADO_USUARIO,
   SERVICIO_EN_CURSO,
 } from '@core/constants/trips';
-import { minuteText, timeOf } from '@core/util/timestamp';
+import { HOUR_MS, MINUTE_MS, minuteText, timeOf } from '@core/util/timestamp';
 import type { Prestacion, Servicio } from '../servicio.model';
 import type { TripContext, TripSettings } from './context';
-
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
 
 /** Moves on to the next multiple of five minutes; a time on a multiple moves on, too. */
 export function roundMinutes(time: Date | number): Date {
@@ -43,9 +40,9 @@ export const umbralCreacionReserva = ({ booking }: TripSettings): number =>
 type Pickup = Pick<Servicio, 'recogida'>;
 
 const isBefore = ({ now }: TripContext, { recogida }: Pickup, minutes: number) =>
-  now.getTime() < timeOf(recogida) - minutes * MINUTE;
+  now.getTime() < timeOf(recogida) - minutes * MINUTE_MS;
 const isWithin = ({ now }: TripContext, { recogida }: Pickup, minutes: number) =>
-  now.getTime() > timeOf(recogida) - minutes * MINUTE;
+  now.getTime() > timeOf(recogida) - minutes * MINUTE_MS;
 
 export const validUmbralCancelacion = (context: TripContext, servicio: Pickup): boolean =>
   isBefore(context, servicio, umbralCancelacion(context.settings));
@@ -66,7 +63,7 @@ export const validUmbralLlegando = (context: TripContext, servicio: Pickup): boo
   isWithin(context, servicio, setting(context.settings.tracking?.preTracking?.llegando?.minutos, 30));
 
 export const isRecent = (created: string, hours: number, now: Date): boolean =>
-  timeOf(created) + hours * HOUR > now.getTime();
+  timeOf(created) + hours * HOUR_MS > now.getTime();
 
 /** A trip that should have begun: nobody is in the taxi though the pickup has passed, or is unknown. */
 export function isLate(
@@ -86,7 +83,7 @@ export function minDate(
   const { user, now, settings } = context;
   if (user.isAdmin || user.isSuper || user.isSupervisor || user.isOperador) return undefined;
   if (servicio.idreg !== 'new' && servicio.estado >= SERVICIO_EN_CURSO) return undefined;
-  return roundMinutes(now.getTime() + umbralCreacionReserva(settings) * MINUTE);
+  return roundMinutes(now.getTime() + umbralCreacionReserva(settings) * MINUTE_MS);
 }
 
 /** The latest pickup that may be chosen: a year from now. */

@@ -1,7 +1,7 @@
 import { UBICACION_AEROPUERTO } from '@core/constants/places';
 import { IMPORTE_PRECIO_CERRADO, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
-import { secondText, timeOf } from '@core/util/timestamp';
+import { MINUTE_MS, secondText, timeOf } from '@core/util/timestamp';
 import type { Pasajero, Prestacion, Servicio } from '../servicio.model';
 
 /** What only exists while a trip is shown or edited. */
@@ -40,7 +40,7 @@ export function prepareServicio(
 
   // Who wants a taxi at once is given a minute: once, not with each change.
   if (servicio.tipo === TIPO_SERVICIO_SOLICITUD && servicio.idreg === NEW) {
-    servicio.recogida = secondText(new Date(timeOf(servicio.recogida) + 60_000));
+    servicio.recogida = secondText(new Date(timeOf(servicio.recogida) + MINUTE_MS));
   }
   if (isRecord(route?.data)) {
     servicio.idRoute ||= 'new';

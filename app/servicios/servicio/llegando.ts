@@ -34,7 +34,7 @@ const clockText = (seconds: number) =>
   `${twoDigits(Math.floor(seconds / 60) % 60)}:${twoDigits(seconds % 60)}`;
 
 /** Below this many seconds a countdown is not worth beginning. */
-const TOO_SHORT = 5;
+const TOO_SHORT_S = 5;
 
 /** The countdowns of arriving taxis, by vehicle of a trip: one clock for all, shared by every screen. */
 export class ArrivalCountdowns {
@@ -51,7 +51,7 @@ export class ArrivalCountdowns {
     this.stop(idPrestacion);
     const countdown = new Countdown(timeOf(initial) + duration * 1000);
     const now = this.now();
-    if (!(secondsLeft(countdown.end, now) > TOO_SHORT)) return;
+    if (!(secondsLeft(countdown.end, now) > TOO_SHORT_S)) return;
     countdown.update(now);
     this.running.update((others) => ({ ...others, [idPrestacion]: countdown }));
     this.timer ??= setInterval(() => this.tick(), 1000);

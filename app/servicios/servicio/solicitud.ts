@@ -6,7 +6,7 @@ import {
   TIPO_SERVICIO_SOLICITUD,
 } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
-import { secondText } from '@core/util/timestamp';
+import { MINUTE_MS, secondText } from '@core/util/timestamp';
 import type { AtributosValues, Prestacion, Servicio, TripCliente, Ubicacion } from '../servicio.model';
 
 /** An address of the client, or one that was picked. */
@@ -67,7 +67,7 @@ export function createSolicitud(
     tipo: TIPO_SERVICIO_SOLICITUD,
     estado: 0,
     sistema: null,
-    recogida: secondText(new Date(now.getTime() + 60_000)),
+    recogida: secondText(new Date(now.getTime() + MINUTE_MS)),
     llegada: null,
     idRoute: null,
     ...addressFields('recogida', recogida),

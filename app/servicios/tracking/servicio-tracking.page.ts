@@ -23,7 +23,7 @@ import { ServiciosService } from '../servicios.service';
 import { Marcador } from './marcador';
 
 /** How long a driver may take to be heard of. */
-const PATIENCE = 15_000;
+const FIRST_SIGN_WITHIN_MS = 15_000;
 const ZOOM = 16;
 /** What is said of a taxi to wait for. */
 const WAITS = [ALERTA_SERVICIO_LLEGANDO, ALERTA_TIPO_16];
@@ -196,7 +196,7 @@ export class ServicioTrackingPage extends AbstractComponent {
 
   private wait() {
     this.isWaiting = true;
-    this.timer = this.later(PATIENCE, () => void this.askToWait());
+    this.timer = this.later(FIRST_SIGN_WITHIN_MS, () => void this.askToWait());
   }
   private endWait() {
     this.isWaiting = false;

@@ -28,7 +28,7 @@ import {
 import { SituacionFlotaService } from '../situacion-flota.service';
 
 /** Minutes go on by themselves this often. */
-const CLOCK = 30_000;
+const REDRAW_EVERY_MS = 30_000;
 
 /** Rows without a value come last, whichever way the list is ordered. */
 const LAST_WITHOUT_VALUE = new Set([
@@ -90,7 +90,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   }
 
   private keepTime() {
-    this.later(CLOCK, () => {
+    this.later(REDRAW_EVERY_MS, () => {
       this.now = serverClock.now().getTime();
       this.keepTime();
     });

@@ -8,7 +8,7 @@ const EDGE = 12;
 /** Above a vehicle that is nearer to the upper edge, under the toolbar, there is no room for the window. */
 const TOOLS = 86;
 /** Time to move the pointer from the vehicle to its window. */
-const PATIENCE = 150;
+const CLOSE_AFTER_MS = 150;
 
 /**
  * Who a vehicle's driver is. It follows the vehicle and the map outside the framework's checks; at the edge of the map
@@ -89,7 +89,7 @@ export class DriverWindow {
   }
   leave(): void {
     this.stay();
-    this.leaving = setTimeout(() => this.close(), PATIENCE);
+    this.leaving = setTimeout(() => this.close(), CLOSE_AFTER_MS);
   }
 
   focus(): void {

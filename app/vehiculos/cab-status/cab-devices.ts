@@ -27,9 +27,9 @@ interface Events {
 type Source = CabDevicesChangedEvent['source'];
 
 /** Whoever presses the red button presses it several times. */
-const MUTE = 30_000;
+const MUTE_MS = 30_000;
 /** How long a unit gets to answer, and how often it is started anew when it doesn't. */
-const PATIENCE = 2_000;
+const ANSWER_WITHIN_MS = 2_000;
 const ATTEMPTS = 2;
 
 const sameAddress = (a: string | null, b: string) => a?.toUpperCase() === b.trim().toUpperCase();
@@ -159,7 +159,7 @@ export class CabDevicesFacade {
     }
     await this.startTarget(plugin, target.address);
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-      await pause(PATIENCE);
+      await pause(ANSWER_WITHIN_MS);
       if (ended !== this.ended) return;
       const state = await plugin.autocabGetState().catch(() => undefined);
       if (ended !== this.ended) return;
@@ -213,7 +213,7 @@ export class CabDevicesFacade {
   private onRedButton(eventId: string, occurredAt: string) {
     const { target } = this;
     if (this.mute || !target) return;
-    this.mute = setTimeout(() => (this.mute = undefined), MUTE);
+    this.mute = setTimeout(() => (this.mute = undefined), MUTE_MS);
     const { model, address } = target;
     for (const handler of this.handlers.redButtonPressed) {
       handler({ eventId, occurredAt, model, address, source: 'autocab' });

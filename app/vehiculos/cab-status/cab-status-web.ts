@@ -23,8 +23,8 @@ interface KnownLocation {
   location?: Location;
 }
 
-const INTERVAL = 30_000;
-const MIN_INTERVAL = 1_000;
+const TRACKING_INTERVAL_MS = 30_000;
+const MIN_INTERVAL_MS = 1_000;
 
 const unavailable = async (message: string): Promise<never> => {
   throw new UnavailableError(message);
@@ -42,7 +42,7 @@ export class CapacitorCabStatusWeb {
     authenticated: false,
     autoTracking: false,
     useAutocab: true,
-    trackingIntervalMs: INTERVAL,
+    trackingIntervalMs: TRACKING_INTERVAL_MS,
   };
 
   readonly initialize = stub('initialize');
@@ -108,7 +108,7 @@ export class CapacitorCabStatusWeb {
   }
 
   async websocketConnect(options: CabWebsocketOptions): Promise<CabWebsocketState> {
-    const { trackingIntervalMs: base = INTERVAL, user } = options;
+    const { trackingIntervalMs: base = TRACKING_INTERVAL_MS, user } = options;
     const isFree = (user as { proveedor?: { disponible?: number } })?.proveedor?.disponible === 1;
     const interval = isFree ? options.trackingAvailableIntervalMs : options.trackingBusyIntervalMs;
     return (this.websocket = {
@@ -117,7 +117,7 @@ export class CapacitorCabStatusWeb {
       authenticated: false,
       autoTracking: options.autoTracking !== false,
       useAutocab: options.useAutocab !== false,
-      trackingIntervalMs: Math.max(MIN_INTERVAL, interval ?? base),
+      trackingIntervalMs: Math.max(MIN_INTERVAL_MS, interval ?? base),
     });
   }
   async websocketDisconnect(): Promise<CabWebsocketState> {
@@ -129,8 +129,8 @@ export class CapacitorCabStatusWeb {
     return this.websocket;
   }
   async websocketSetTracking({ enabled, intervalMs }: { enabled: boolean; intervalMs?: number }) {
-    const current = this.websocket.trackingIntervalMs || INTERVAL;
-    const trackingIntervalMs = Math.max(MIN_INTERVAL, intervalMs ?? current);
+    const current = this.websocket.trackingIntervalMs || TRACKING_INTERVAL_MS;
+    const trackingIntervalMs = Math.max(MIN_INTERVAL_MS, intervalMs ?? current);
     this.websocket = { ...this.websocket, autoTracking: enabled, trackingIntervalMs };
     return { enabled, intervalMs: trackingIntervalMs };
   }

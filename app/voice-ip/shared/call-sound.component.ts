@@ -5,7 +5,7 @@ import type { VoiceIpSession } from '../voice-ip-session';
 import { VoiceIpService } from '../voice-ip.service';
 
 /** Milliseconds: whoever is quicker hears no ring. */
-const FIRST_RING = 300;
+const FIRST_RING_AFTER_MS = 300;
 const [INCOMING, OUTGOING] = ['ring1.mp3', 'ring14.mp3'];
 
 /** What is heard of a call: its ring, then the other side. It doesn't depend on which cards are in sight. */
@@ -33,7 +33,7 @@ export class CallSound implements OnInit, OnDestroy {
   }
 
   ngOnInit(): void {
-    this.timer = setTimeout(() => void this.playSoundRingRing(), FIRST_RING);
+    this.timer = setTimeout(() => void this.playSoundRingRing(), FIRST_RING_AFTER_MS);
     this.heard.add(this.session.trackEventFired.subscribe(() => this.silence()));
     this.heard.add(
       this.session.statusChanged.subscribe((status) => status?.type === 'accepted' && this.silence()),

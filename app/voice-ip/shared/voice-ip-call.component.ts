@@ -24,7 +24,7 @@ import type { WhoIsCallingResult } from '../voice-ip.model';
 import { VoiceIpService } from '../voice-ip.service';
 
 /** Milliseconds in which buttons that have just come take no click: it was meant for what lay there before. */
-const ARRIVAL = 400;
+const ARRIVAL_MS = 400;
 
 /**
  * One call: who it is, what can be done with it, and a taxi for them. Nothing here takes the keyboard from where
@@ -148,7 +148,7 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
 
   private settle(): void {
     this.isArriving = true;
-    this.later(ARRIVAL, () => (this.isArriving = false));
+    this.later(ARRIVAL_MS, () => (this.isArriving = false));
   }
 
   private stepAside(): void {

@@ -35,7 +35,7 @@ const SHARED = [ZONA_AEROPUERTO, ZONA_PUERTO, ZONA_TREN, ZONA_BUS, ZONA_PARADA];
 
 /** A row that lies nearer to the list's edge than this share of its height is brought to the middle. */
 const EDGE = 0.2;
-const SCROLL_DURATION = 500;
+const SCROLL_MS = 500;
 
 /**
  * The zones by their kind: beside the map on which they are drawn (`callCenter`), where it tells what is wanted and leaves
@@ -303,6 +303,6 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
     const screen = host.querySelector('ion-content')!.getBoundingClientRect();
     const margin = screen.height * EDGE;
     if (row && row.top > screen.top + margin && row.bottom < screen.bottom - margin) return;
-    stage.scrollTo({ row: zona }, 0.45, SCROLL_DURATION);
+    stage.scrollTo({ row: zona }, 0.45, SCROLL_MS);
   }
 }

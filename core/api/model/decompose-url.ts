@@ -1,8 +1,11 @@
 const SCHEME = /(?:(?<protocol>[a-z][a-z\d+.-]*):)?/;
 const USER = /(?:(?<username>[^:@/?#\n]*)(?::(?<password>[^@/?#\n]*))?@)?/;
 const HOST = /(?<hostname>\[[^\]\n]*\]|[^:/?#\n]*)(?::(?<port>\d+))?/;
-const REST = /(?<pathname>[^?#\n]*)(?:\?(?<query>[^#\n]*))?(?:#(?<hash>.*)|$)/;
-const URL_PARTS = new RegExp(`^${SCHEME.source}(?://${USER.source}${HOST.source})?${REST.source}`, 'i');
+const PATH_QUERY_HASH = /(?<pathname>[^?#\n]*)(?:\?(?<query>[^#\n]*))?(?:#(?<hash>.*)|$)/;
+const URL_PARTS = new RegExp(
+  `^${SCHEME.source}(?://${USER.source}${HOST.source})?${PATH_QUERY_HASH.source}`,
+  'i',
+);
 
 export type UrlParts = Partial<
   Record<

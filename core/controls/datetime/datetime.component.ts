@@ -27,7 +27,7 @@ import { asWritten, isFarOff, isoOf, type Moment, momentOf, now, readMoment } fr
 
 const EDGE = 8;
 /** Milliseconds in which the kit's buttons are drawn anew. */
-const A_FRAME = 50;
+const BUTTONS_DRAWN_AFTER_MS = 50;
 const TAB_STOPS = ':is(button, input):not(:disabled, [tabindex="-1"])';
 
 /** A date, a time or both, as text in the form: pressed or typed in a panel over the screen or under the row. */
@@ -275,7 +275,7 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     this.done();
     if (this.editing) return;
     // "Save" can be pressed once it has been drawn with the change.
-    this.later(A_FRAME, () => {
+    this.later(BUTTONS_DRAWN_AFTER_MS, () => {
       const under = document.elementFromPoint(event.clientX, event.clientY) as HTMLElement | null;
       under?.focus();
       under?.click();

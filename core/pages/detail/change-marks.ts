@@ -3,8 +3,8 @@ import { fromEvent, type Subscription, take } from 'rxjs';
 import { differs } from './pristine';
 
 /** Milliseconds that what others have changed is marked at least, and that the mark takes to fade. */
-const SEEN_AFTER = 10_000;
-const FADING = 400;
+const SEEN_AFTER_MS = 10_000;
+const FADING_MS = 400;
 
 type Field = FormGroupDirective['directives'][number];
 type Control = { elementRef?: { nativeElement: HTMLElement } };
@@ -71,7 +71,7 @@ export class ChangeMarks {
   }
 
   private fadeOnceSeen(row: HTMLElement) {
-    this.later(SEEN_AFTER, () => {
+    this.later(SEEN_AFTER_MS, () => {
       for (const sign of ['keydown', 'pointerdown'] as const) {
         this.subscriptions.push(
           fromEvent(document, sign)
@@ -85,7 +85,7 @@ export class ChangeMarks {
   private fade(row: HTMLElement) {
     if (row.dataset['changed'] !== 'theirs') return;
     row.dataset['changed'] = 'seen';
-    this.later(FADING, () => row.dataset['changed'] === 'seen' && delete row.dataset['changed']);
+    this.later(FADING_MS, () => row.dataset['changed'] === 'seen' && delete row.dataset['changed']);
   }
 
   private later(milliseconds: number, work: () => void) {

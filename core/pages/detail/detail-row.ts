@@ -24,7 +24,7 @@ export interface LoadRowOptions {
 }
 
 /** The pristine copy is taken once the controls have settled on what they were given. */
-const SETTLING = 100;
+const SETTLING_MS = 100;
 
 /** A record page's way to its row: reads it, shows it, and follows what others do to it. */
 @Directive()
@@ -183,7 +183,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     if (!row) return;
     this.row = row;
     this.fillForm(row);
-    this.later(SETTLING, () => {
+    this.later(SETTLING_MS, () => {
       this.setPristineRow(this.row);
       this.loaded = true;
       this.frm.markAsPristine();

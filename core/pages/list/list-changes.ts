@@ -13,8 +13,8 @@ import { ListCore } from './list-core';
 
 export type RowEventKind = 'insert' | 'update' | 'delete';
 
-const RECHECK_DELAY = 300;
-const RETRY_DELAY = 5_000;
+const RECHECK_AFTER_MS = 300;
+const RETRY_AFTER_MS = 5_000;
 const MOST_AT_ONCE = 500;
 
 /** Whether a row that was told brings the relations that the list has asked for; without them it can't be shown. */
@@ -96,7 +96,7 @@ export abstract class ListChanges<Row extends EntityRow = EntityRow> extends Lis
       this.refreshRowsWithCache(checked);
       this.redrawSoon();
     } catch {
-      this.later(RETRY_DELAY, () => void this.renew());
+      this.later(RETRY_AFTER_MS, () => void this.renew());
     }
   }
 
@@ -128,7 +128,7 @@ export abstract class ListChanges<Row extends EntityRow = EntityRow> extends Lis
   }
 
   /** Whether a changed row belongs to what was searched is for the back-end to say, of many at once. */
-  private recheckSoon(keys: readonly RowId[], delay = RECHECK_DELAY) {
+  private recheckSoon(keys: readonly RowId[], delay = RECHECK_AFTER_MS) {
     for (const key of keys) this.unsure.add(key);
     if (!this.unsure.size) return;
     this.recheckTimer ??= this.later(delay, () => void this.recheck());
@@ -145,7 +145,7 @@ export abstract class ListChanges<Row extends EntityRow = EntityRow> extends Lis
       open = keys;
     }
     this.recheckTimer = undefined;
-    if (!this.destroyed) this.recheckSoon(open, open.length ? RETRY_DELAY : RECHECK_DELAY);
+    if (!this.destroyed) this.recheckSoon(open, open.length ? RETRY_AFTER_MS : RECHECK_AFTER_MS);
   }
 
   /** Brings the list in step with a row that was saved or deleted in this window. */

@@ -49,7 +49,7 @@ import { ResultsLine } from './results-line.component';
 /** Pixels below which a table would break its names. */
 const NARROW = 704;
 /** Milliseconds within which whoever types without looking presses the next key. */
-const A_BREATH = 300;
+const NEXT_KEY_WITHIN_MS = 300;
 
 /**
  * What every list page has around its rows: header, search bar, results line, groups, paging and buttons.
@@ -258,7 +258,7 @@ export class ListFrame implements AfterViewInit, OnDestroy {
     const isFound = this.isApplied && !this.isSearching && isOnly();
     if (!isFound) list.searchbarKeyUp(event as KeyboardEvent);
     if (!list.isPickRowMode) return;
-    const until = Date.now() + A_BREATH;
+    const until = Date.now() + NEXT_KEY_WITHIN_MS;
     if (!isFound && !(await this.found(() => !!nextKey() || Date.now() > until))) return;
     // Whoever goes on in the list, unseen, chooses there.
     const isChoosing = !isFound && /^(ArrowDown|Enter)$/.test(nextKey() ?? '');

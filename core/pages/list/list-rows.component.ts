@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@core/util/timestamp';
 import { NgTemplateOutlet } from '@angular/common';
 import {
   ChangeDetectorRef,
@@ -45,8 +46,6 @@ const REACHABLE = '.list-row, .list-divider';
 
 /** How far a finger moves at once when it means to. */
 const SWIPE = -4;
-
-const MINUTE = 60_000;
 
 /** Puts a page's template into a row, once: `ngTemplateOutlet` watches for changes that never come. */
 @Directive({ selector: '[rowContent]' })
@@ -208,7 +207,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
       const resized = new ResizeObserver(() => this.drawNear(0));
       resized.observe(rows);
       // What depends on the hour goes on by itself.
-      const clock = setInterval(() => this.zone.run(() => undefined), MINUTE);
+      const clock = setInterval(() => this.zone.run(() => undefined), MINUTE_MS);
       this.ends.push(
         () => resized.disconnect(),
         () => clearInterval(clock),

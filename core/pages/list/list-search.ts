@@ -18,7 +18,7 @@ import {
 import { ListPreferences } from './list-preferences';
 import { decideSearch } from './search-decision';
 
-const SEARCH_DELAY = 500;
+const SEARCH_AFTER_MS = 500;
 
 export interface FindOptions {
   combineBaseClauses?: boolean;
@@ -186,7 +186,7 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     }
     const isLocal = behavior === 'local' || (behavior === 'combined' && !enter);
     if (isLocal && this.rowsFiltered.observed) {
-      this.later(SEARCH_DELAY, () => this.zone.run(() => this.rowsFiltered.next()));
+      this.later(SEARCH_AFTER_MS, () => this.zone.run(() => this.rowsFiltered.next()));
     }
   }
 

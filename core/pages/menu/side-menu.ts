@@ -3,12 +3,12 @@ import { pause } from '@core/util/pause';
 import { MenuController } from '@ionic/angular';
 import { SideMenu } from './side-menu.component';
 
-const PATIENCE = 20;
+const ATTEMPTS = 20;
 
 /** Closes the main menu. The kit ignores this while it is still opening, so it is asked again. */
 export async function closeMainMenu(injector: Injector): Promise<void> {
   const menus = injector.get(MenuController);
-  for (let attempt = 0; attempt < PATIENCE; attempt++) {
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     const isClosed = await menus.close('main').catch(() => false);
     if (isClosed || !document.querySelector('ion-menu.show-menu')) return;
     await pause(50);

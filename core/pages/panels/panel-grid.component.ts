@@ -37,8 +37,8 @@ import {
 
 const RESIZERS: readonly PanelResizer[] = ['a-b', 'b-c'];
 /** Milliseconds of a frame, and for how many times its own time a drawing of the panels leaves room. */
-const FRAME = 17;
-const REST = 3;
+const FRAME_MS = 17;
+const ROOM_BETWEEN_DRAWINGS = 3;
 
 /**
  * Up to three panels whose boundaries can be dragged; the kinds that the layout hides stay alive out of sight:
@@ -200,7 +200,7 @@ export class PanelGrid implements AfterViewInit, OnChanges, OnDestroy {
     requestAnimationFrame(() =>
       setTimeout(() => {
         const time = performance.now() - start;
-        setTimeout(() => (this.isDrawing = false), time > FRAME ? REST * time : 0);
+        setTimeout(() => (this.isDrawing = false), time > FRAME_MS ? ROOM_BETWEEN_DRAWINGS * time : 0);
       }),
     );
   }

@@ -57,7 +57,7 @@ addIcons({
 });
 
 /** The list page takes the new grouping over before it is asked to open its groups. */
-const GROUPING_DELAY = 100;
+const GROUPING_AFTER_MS = 100;
 
 /**
  * The settings of a list, in its side menu. They are edited in place, since list page and menu hold the same
@@ -250,7 +250,7 @@ export class ListSettingsComponent implements OnInit, OnDestroy {
         event: 'toggleGroupBy',
         data: { item, group: current ? before : undefined },
       });
-      setTimeout(() => this.ask({ name: 'groupBy', data: current }), GROUPING_DELAY);
+      setTimeout(() => this.ask({ name: 'groupBy', data: current }), GROUPING_AFTER_MS);
     });
   }
 

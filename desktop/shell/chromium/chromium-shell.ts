@@ -22,7 +22,7 @@ export function firstPlace(room: { width: number; height: number }) {
 }
 
 /** A start that takes longer than this has failed. */
-const PATIENCE = 30_000;
+const START_WITHIN_MS = 30_000;
 
 /** The desktop shell made of an installed Chromium, Chrome or Edge, started as an application window. */
 export async function openChromium(path: string, client: Client): Promise<Shell> {
@@ -32,7 +32,7 @@ export async function openChromium(path: string, client: Client): Promise<Shell>
   const shell = new ChromiumShell(browser, client);
   let timer: NodeJS.Timeout | undefined;
   const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('The browser gives no sign of life.')), PATIENCE);
+    timer = setTimeout(() => reject(new Error('The browser gives no sign of life.')), START_WITHIN_MS);
   });
   try {
     await Promise.race([shell.start(), late]);
@@ -209,7 +209,7 @@ export class ChromiumShell implements Shell {
       const timer = setTimeout(() => {
         this.awaited.splice(this.awaited.indexOf(found), 1);
         reject(new Error('The window did not open.'));
-      }, PATIENCE).unref();
+      }, START_WITHIN_MS).unref();
       this.awaited.push(found);
     });
   }
