@@ -91,6 +91,7 @@ test('a new driver gets an account, a taxi and a company in one go, and rules on
   await record(page).locator('[formcontrolname=idVehiculo] input').click();
   await picked(page, 'Toyota').click();
   await expect(save(page)).toHaveClass(/button-disabled/);
+  await expect(record(page)).toContainText('Falta: Proveedor');
   await record(page).locator('[formcontrolname=idEmpresa] input').click();
   await picked(page, 'Taxis Palamós').click();
   await record(page).locator('estado-row input').click();
@@ -175,6 +176,8 @@ test("a driver's shifts are set by week and by date", async ({ page, backend }) 
   await page.locator('side-menu .open').getByText('Turnos horarios', { exact: true }).click();
   const list = page.locator('app-turnos-list');
   await list.locator('#createNewRowButton').click();
+  await record(page, shift).getByLabel('Descripción').fill('Fin de semana');
+  await expect(record(page, shift)).toContainText('Falta: Días de la semana');
   for (const day of ['Sábado', 'Domingo']) await record(page, shift).getByText(day).click();
   await record(page, shift).getByRole('button', { name: 'Hora inicio' }).focus();
   await page.keyboard.type('0735');
@@ -189,4 +192,22 @@ test("a driver's shifts are set by week and by date", async ({ page, backend }) 
   await save(page, shift).click();
   await expect(record(page, shift)).toHaveCount(0);
   expect(await shifts()).toMatchObject([{ horario: 1, horaInicio: null, inicio: expect.any(String) }]);
+});
+
+test("a fleet's new administrator can only belong to that fleet", async ({ page, backend }) => {
+  const companies = await backend.rows<{ idreg: number; idFlota: number | null; razonSocial: string }>(
+    'empresas',
+  );
+  const own = companies.filter(({ idFlota }) => idFlota === 2).map(({ razonSocial }) => razonSocial);
+  await signIn(page);
+  await goTo(page, '/conductor/new?idAbstractRole=5&idFlota=2');
+  await record(page).locator('[formcontrolname=idEmpresa] input').click();
+  const offered = page.locator('ion-modal .list-row');
+  await expect(offered.first()).toBeVisible();
+  for (const text of await offered.allInnerTexts()) {
+    expect(
+      own.some((name) => text.includes(name)),
+      text,
+    ).toBe(true);
+  }
 });

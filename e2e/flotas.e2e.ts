@@ -73,6 +73,7 @@ test('a fleet works somewhere, and its rules belong to it', async ({ page }) => 
   await page.getByRole('button', { name: 'Si', exact: true }).click();
   await expect(areas).toContainText('( 0 )');
   await expect(save(page)).toHaveClass(/button-disabled/);
+  await expect(record(page)).toContainText('Falta: Áreas');
   // What was removed can be taken again.
   await areas.getByRole('button', { name: 'Añadir' }).click();
   await page.locator('ion-modal .list-row', { hasText: 'Baix Empordà' }).click();

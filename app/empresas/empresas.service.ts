@@ -30,6 +30,7 @@ export class EmpresasService extends AppEntityService {
 
   readonly notificaciones = inject(NotificationsService).own({
     types: [ALERTA_TIPO_44],
+    silent: true,
     open: ({ idEmpresa }) => this.navegarEmpresa(Number(idEmpresa)),
     attend: true,
   });

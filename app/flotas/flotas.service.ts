@@ -7,7 +7,7 @@ import { EntityQuery } from '@core/entity/entity-query';
 import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import { FleetNames } from '@core/pages/list/fleet-names';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
-import { ReplaySubject, Subject } from 'rxjs';
+import { merge, ReplaySubject, Subject } from 'rxjs';
 import { type Flota, LOGO_KEY, parseMapBounds } from './flota.model';
 import { flotasSchema } from './flotas.schema';
 
@@ -42,6 +42,7 @@ export class FlotasService extends AppEntityService {
       void this.storeLogoFlota();
       void this.requestFlotas();
     });
+    merge(this.created, this.modified, this.deleted).subscribe(() => void this.requestFlotas());
   }
 
   /** Staff of the platform and its call centers choose among all fleets; the others belong to one. */

@@ -41,7 +41,7 @@ export const turnosSchema: EntitySchema<Turno> = {
         { inicio: new FormControl<string | null>(null), final: new FormControl<string | null>(null) },
         dateRangeValidator,
       ),
-      ...Object.fromEntries(DIAS.map((dia) => [dia, new FormControl(false, required)])),
+      ...Object.fromEntries(DIAS.map((dia) => [dia, new FormControl(false)])),
     }),
   },
   list: {

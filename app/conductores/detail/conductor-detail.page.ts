@@ -206,7 +206,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   }
 
   selectVehiculo({ pickFrom }: SelectForeignSelectedEvent): void {
-    void pickFrom({ route: 'vehiculos' });
+    void pickFrom({ route: 'vehiculos', initialize: { idFlota: fleetInAddress(this) } });
   }
 
   selectEmpresa({ pickFrom }: SelectForeignSelectedEvent): void {
@@ -214,6 +214,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
     void pickFrom({
       route: 'empresas-selector',
       filter: { AND: [['deleted', 'is', null], { OR: suppliers }] },
+      initialize: { idFlota: fleetInAddress(this) },
     });
   }
 

@@ -1,8 +1,10 @@
-import { Component } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { RouterOutlet } from '@angular/router';
+import { fleetInAddress } from '@app/flotas/shared/fleet-in-address';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { PageTabs } from '@core/pages/header/page-tabs.component';
+import { FleetNames } from '@core/pages/list/fleet-names';
 import { TranslatePipe } from '@ngx-translate/core';
 
 /** When a fleet takes no trips: bookings and immediate requests each have a tab. */
@@ -10,15 +12,27 @@ import { TranslatePipe } from '@ngx-translate/core';
   selector: 'app-bloqueo-servicios',
   imports: [PageHeader, PageTabs, RouterOutlet, TranslatePipe],
   template: `
-    <page-header [page]="this" [title]="'permissions.menu.bloqueoServicios' | translate" help="bloqueos">
+    <page-header
+      help="bloqueos"
+      [name]="fleetName"
+      [page]="this"
+      [title]="'permissions.menu.bloqueoServicios' | translate"
+    >
       <page-tabs [tabs]="tabs" />
     </page-header>
     <div class="page-child"><router-outlet /></div>
   `,
 })
 export class BloqueoServiciosPage extends AbstractComponent {
+  private readonly fleets = inject(FleetNames);
   readonly tabs = [
     { route: 'reservas', text: 'bloqueos.Reservas', icon: 'assets/icon/reserva.svg' },
     { route: 'solicitudes', text: 'generic.Solicitudes', icon: 'assets/icon/taxi-solicitud3.svg' },
   ];
+
+  /** Whose trips are blocked, for those who look after several fleets. */
+  get fleetName(): string | undefined {
+    const idFlota = fleetInAddress(this);
+    return idFlota ? this.fleets.nameOf(idFlota) : undefined;
+  }
 }

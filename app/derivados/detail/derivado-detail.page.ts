@@ -13,7 +13,12 @@ import { DerivadosService } from '../derivados.service';
   selector: 'app-derivado-detail',
   imports: [...RecordParts, IonButton, IonIcon, TranslatePipe],
   template: `
-    <record-frame help="derivado" [locked]="isLocked" [record]="this">
+    <record-frame
+      help="derivado"
+      [locked]="isLocked"
+      [missing]="!row.idFlotaReceptora && 'derivado.flotaReceptora'"
+      [record]="this"
+    >
       @if (row.idFlotaReceptora) {
         <h2 class="summary">{{ row.flotaEmisora?.nombre }} → {{ row.flotaReceptora?.nombre }}</h2>
       } @else if (loaded) {

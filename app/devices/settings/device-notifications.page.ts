@@ -23,7 +23,7 @@ const MAILS = [
     <record-frame
       class="switches"
       help="notificaciones-sistema"
-      [canSave]="hasSound"
+      [missing]="!hasSound && 'deviceNotifications.sonidoPush'"
       [record]="this"
       [showDelete]="false"
       [title]="'notificaciones.notificaciones' | translate"

@@ -148,7 +148,7 @@ export class DeviceSecurityPage extends DeviceSettingsComponent<DeviceSecuritySe
     const saved = await super.saveRow(row, options);
     // Only what the back-end has taken is the password from now on.
     if (password) this.auth.password = password;
-    if (isNewPassword) void this.showToast({ message: 'recovery.passwordChanged' });
+    if (isNewPassword) void this.showToast({ message: 'recovery.passwordChanged', duration: 6000 });
     await this.keepCredentials(password, {
       stored: changed('allowStoreCredentials') || (isNewPassword && !!wanted.allowStoreCredentials),
       biometric: changed('allowBiometricValidation') || (isNewPassword && !!wanted.allowBiometricValidation),

@@ -15,7 +15,7 @@ const MINUTES = Array.from({ length: 12 }, (_, step) => step * 5);
   selector: 'app-turno-detail',
   imports: [...RecordParts, ErrorMessageComponent, TranslatePipe],
   template: `
-    <record-frame [record]="this" help="ficha-turno">
+    <record-frame help="ficha-turno" [missing]="!hasDias && 'turno.dias'" [record]="this">
       <app-select-foreign
         formControlName="idProveedor"
         icon="assets/icon/conductor.svg"
@@ -103,6 +103,10 @@ export class TurnoDetailPage extends AbstractDetailComponent<Turno> {
     const { row, userName } = this;
     if (!row.idProveedor) return '';
     return conductorName(row) || (row.idProveedor === this.idProveedor && userName) || '';
+  }
+  /** A period has none of its own. */
+  get hasDias(): boolean {
+    return !isWeekly(this.row) || DIAS.some((dia) => this.row[dia]);
   }
   get isMismatch(): boolean {
     const { range } = this.frm.controls;

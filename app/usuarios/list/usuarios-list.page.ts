@@ -73,10 +73,13 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   private async selectProveedor(row: UsuarioRow) {
     this.preloading = row.idreg!;
     // The service says why there was no answer.
-    const found = firstValueFrom(this.service.requestProveedor(Number(row.idreg))).catch(() => null);
-    const idreg = (await found)?.idreg;
+    const found = await firstValueFrom(this.service.requestProveedor(Number(row.idreg))).catch(
+      () => undefined,
+    );
     this.preloading = false;
-    if (!idreg || !this.isInFront) return;
+    if (found === undefined || !this.isInFront) return;
+    if (!found?.idreg) return void this.showToast({ header: 'usuarios.sinProveedor', duration: 6000 });
+    const { idreg } = found;
     if (this.isPickRowMode) super.selectRow(row, { idreg });
     else await this.navigateToDetail(row, ['/conductor', idreg]);
   }

@@ -19,6 +19,8 @@ import { UnsavedChangesGuard } from '../unsaved-changes.guard';
 import { distinctUntilChanged, map, skip } from 'rxjs';
 import { DetailRow } from './detail-row';
 
+const OPEN_FIELDS = 'input:not([disabled]), textarea:not([disabled])';
+
 export interface SaveRowOptions extends Omit<ServiceSaveOptions, 'host'> {
   /** Go back afterwards, unless the schema says otherwise. */
   navigateBackOnSave?: boolean;
@@ -74,13 +76,14 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     if (pickRowTimestamp) this.pickRowTimestamp = pickRowTimestamp;
   }
 
-  /** A new record begins in its first field; in a stored one, where a stray key would change it, the next Tab leads there. */
+  /** A new record begins in its first empty field; in a stored one, where a stray key would change it, the next Tab leads there. */
   override focusToDo(): boolean {
     const form = this.elementRef.nativeElement.querySelector<HTMLFormElement>('record-frame form');
     if (!this.loaded || !this.initialized) return false;
     if (!form) return super.focusToDo();
-    const fields = form.querySelectorAll<HTMLElement>('input:not([disabled]), textarea:not([disabled])');
-    return (this.isNew && hasMouse() && [...fields].some(focusOn)) || focusOn(form);
+    const fields = [...form.querySelectorAll<HTMLInputElement>(OPEN_FIELDS)];
+    const begins = () => fields.some((field) => !field.value && focusOn(field)) || fields.some(focusOn);
+    return (this.isNew && hasMouse() && begins()) || focusOn(form);
   }
 
   override ionViewDidEnter(): void {

@@ -16,6 +16,10 @@ import type { FieldState } from './field-rules';
 export type FormRecord = Pick<DetailForm, 'frm'> &
   Partial<Pick<DetailForm, 'isNew' | 'loaded' | 'pristine' | 'rules'>>;
 
+/** What is said of fields that keep a record from being saved. */
+export const EMPTY = 'common.falta';
+export const WRONG = 'common.revise';
+
 const READ_ONLY = { shown: true, fixed: true };
 
 /** Binds a record page's form to the frame around its fields, so that the page needn't. */
@@ -43,7 +47,7 @@ export class RecordFormDirective extends FormGroupDirective implements DoCheck, 
       ({ valueAccessor }) => (valueAccessor as { fieldTitle?: string } | null)?.fieldTitle,
     );
     const fields = [...new Set(names)].filter(Boolean).join(', ');
-    return fields ? { text: empty.length ? 'common.falta' : 'common.revise', fields } : undefined;
+    return fields ? { text: empty.length ? EMPTY : WRONG, fields } : undefined;
   }
 
   override ngOnChanges(_changes?: SimpleChanges): void {

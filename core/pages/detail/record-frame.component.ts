@@ -2,13 +2,13 @@ import { booleanAttribute, Component, inject, Input, ViewEncapsulation } from '@
 import { failureText, UNKNOWN_OUTCOME } from '@core/api/api-error';
 import { expectKeys, forgetKeys } from '@core/base/type-ahead';
 import { IonButton, IonContent, IonFooter, IonIcon, IonSpinner, IonToolbar } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { checkmark, trash } from 'ionicons/icons';
 import { PageHeader } from '../header/page-header.component';
 import { SideMenu } from '../menu/side-menu.component';
 import type { AbstractDetailComponent } from './abstract-detail.component';
-import { RecordFormDirective } from './record-form.directive';
+import { EMPTY, RecordFormDirective, WRONG } from './record-form.directive';
 
 addIcons({ checkmark, trash });
 
@@ -90,16 +90,21 @@ export class RecordFrame {
   /** Translation key and icon of the save button, for a record that is sent rather than saved. */
   @Input() saveText = 'buttons.save';
   @Input() saveIcon = 'checkmark';
-  /** A condition of the page's own beside a valid and changed form. */
-  @Input({ transform: booleanAttribute }) canSave = true;
+  /** Translation key of what the record still lacks beside its fields; it isn't saved without. */
+  @Input() missing?: string | null | false;
   @Input({ transform: booleanAttribute }) canDelete = true;
 
   private readonly form = inject(RecordFormDirective);
+  private readonly translate = inject(TranslateService);
 
   /** Why there is something to save and it can't be. */
   protected get waitsFor(): RecordFormDirective['waitsFor'] {
     const { frm, hasChanges, isNew } = this.record;
-    return frm.invalid && (isNew || hasChanges) ? this.form.waitsFor : undefined;
+    if (!isNew && !hasChanges) return undefined;
+    const wrong = frm.invalid ? this.form.waitsFor : undefined;
+    if (!this.missing || wrong?.text === WRONG) return wrong;
+    const own = this.translate.instant(this.missing) as string;
+    return { text: EMPTY, fields: wrong ? `${wrong.fields}, ${own}` : own };
   }
 
   get isLocked(): boolean {
@@ -111,7 +116,7 @@ export class RecordFrame {
     const isBusy = isSaving || isDeleting;
     // What a new record began with may be just what is wanted: typed once more, or after something else was tried.
     const isWanted = isNew ? frm.dirty || frm.touched : frm.dirty && hasChanges;
-    return this.canSave && initialized && frm.valid && isWanted && !isBusy && !isGone;
+    return !this.missing && initialized && frm.valid && isWanted && !isBusy && !isGone;
   }
 
   async save(): Promise<void> {
