@@ -21,6 +21,7 @@ import { AppConfig } from '@core/config/app-config';
 import { LocalizeService } from '@core/localization/localize.service';
 import { ThemeService } from '@core/themes/theme.service';
 import { isBreakpoint } from '@core/util/breakpoint';
+import { domId } from '@core/util/dom-id';
 import { highlightHtml, type ColorMatchOptions } from '@core/util/highlight';
 import type { Observable, Subject, Subscription } from 'rxjs';
 import { AbstractBaseClass } from './abstract-base-class';
@@ -321,12 +322,8 @@ export abstract class AbstractComponent
     return isBreakpoint(size, direction);
   }
 
-  /** An element id made of a name and, where several share it, a suffix. */
   domId(name: string, suffix?: string | number): string {
-    return [name, suffix]
-      .filter((piece) => piece !== undefined)
-      .map((piece) => String(piece).replace(/[.\s-]/g, '_'))
-      .join('_');
+    return domId(name, suffix);
   }
 
   get allowScrollToTop(): boolean {

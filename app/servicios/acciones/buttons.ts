@@ -11,7 +11,9 @@ export interface ActionButton {
 }
 
 /** Actions without a button are found in the side menu or on the line that they change. */
-export const TRIP_BUTTONS: { readonly [Name in TripActionName]?: ActionButton } = {
+export const TRIP_BUTTONS: {
+  readonly [Name in TripActionName | 'facturas.facturarServicio']?: ActionButton;
+} = {
   'servicios.modificar': { icon: 'pencil' },
   'servicios.enviarOfertas': { icon: 'send' },
   'servicios.aceptarOferta': { icon: 'checkmark-outline', color: 'warning' },
@@ -22,6 +24,7 @@ export const TRIP_BUTTONS: { readonly [Name in TripActionName]?: ActionButton } 
   'servicios.pagar': { icon: 'wallet-outline' },
   'servicios.pagarPorApp': { icon: 'notifications-outline' },
   'servicios.tracking': { icon: 'navigate-circle' },
+  'facturas.facturarServicio': { src: 'assets/icon/invoice.svg' },
 };
 
 const DRIVER = 'assets/icon/conductor.svg';

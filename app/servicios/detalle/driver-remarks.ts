@@ -4,6 +4,9 @@ import type { Prestacion } from '../servicio.model';
 export class DriverRemarks {
   private readonly typed = new Map<Prestacion['idreg'], string>();
 
+  /** `send` answers nothing when they didn't get through. */
+  constructor(private readonly send: (prestacion: Prestacion) => Promise<unknown>) {}
+
   get areOpen(): boolean {
     return this.typed.size > 0;
   }
@@ -17,15 +20,13 @@ export class DriverRemarks {
     else this.typed.set(prestacion.idreg, text);
   }
 
-  /** The vehicles with remarks to send, as they are to be stored. */
-  pending(prestaciones: readonly Prestacion[] = []): Prestacion[] {
-    return prestaciones
-      .filter(({ idreg }) => this.typed.has(idreg))
-      .map((one) => ({ ...one, observacionesConductor: this.of(one) || null }));
-  }
-
-  /** What was typed after it was sent stays. */
-  stored({ idreg, observacionesConductor }: Prestacion): void {
-    if (this.typed.get(idreg) === (observacionesConductor ?? '')) this.typed.delete(idreg);
+  /** Sends what was written for these vehicles; what is typed meanwhile stays. */
+  async save(prestaciones: readonly Prestacion[] = []): Promise<boolean> {
+    for (const one of prestaciones.filter(({ idreg }) => this.typed.has(idreg))) {
+      const text = this.of(one);
+      if (!(await this.send({ ...one, observacionesConductor: text || null }))) return false;
+      if (this.typed.get(one.idreg) === text) this.typed.delete(one.idreg);
+    }
+    return true;
   }
 }

@@ -1,12 +1,14 @@
 import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import { TIPO_VALOR_IMPORTE } from '@core/constants/coupons';
-import { TIPO_SERVICIO_RESERVA } from '@core/constants/trips';
-import { fullName } from '@core/util/text';
-import { creatorOf } from '../reglas/display';
-import type { VehicleView } from '../reglas/view';
+import { SERVICIO_CANCELADO_ADMIN, TIPO_SERVICIO_RESERVA, tiposServicio } from '@core/constants/trips';
+import { TRIP_BUTTONS } from '../acciones/buttons';
+import { creatorOf, trazabilidadOf } from '../reglas/display';
+import { usaTarifas } from '../reglas/prices';
+import type { TripView, VehicleView } from '../reglas/view';
 import type { Colaboracion, Prestacion, Servicio, TripCliente, Ubicacion } from '../servicio.model';
+import { FACTURAR } from './trip-acting';
 
-export interface Place {
+interface Place {
   /** What one reads first. */
   title: string;
   /** The address, where the title is a name. */
@@ -17,7 +19,7 @@ export interface Place {
 }
 
 /** One end of a trip. Clients know their places by name, the staff reads addresses aloud. */
-export function placeOf(servicio: Servicio, end: 'recogida' | 'destino', isCliente: boolean): Place {
+function placeOf(servicio: Servicio, end: 'recogida' | 'destino', isCliente: boolean): Place {
   const ubicacion = servicio[`${end}Ubicacion`];
   const address = servicio[`${end}Direccion`] || ubicacion?.direccion || '';
   const name = isCliente && (servicio[`${end}Descripcion`] || ubicacion?.descripcion);
@@ -36,13 +38,7 @@ function webAddress(ubicacion: Ubicacion | null | undefined): string | undefined
   return url && /^https?:\/\//i.test(url) ? url : undefined;
 }
 
-/** Who asked for the trip, in words. */
-export const creatorName = (servicio: Servicio): string => fullName(creatorOf(servicio));
-
 const quoteState = ({ prestaciones }: Servicio) => prestaciones?.[0]?.detallePresupuesto?.presupuesto?.estado;
-
-export const awaitsQuoteAnswer = (servicio: Servicio): boolean =>
-  quoteState(servicio) === PRESUPUESTO_EMITIDO;
 
 /** How a vehicle will be paid for: while the price is being agreed on, that is what there is to know. */
 export function paymentLook(
@@ -78,7 +74,7 @@ interface CouponUse {
 }
 
 /** The coupons that count for the trip. */
-export const couponsOf = ({ cuponesUsers = [] }: Servicio) =>
+const couponsOf = ({ cuponesUsers = [] }: Servicio) =>
   (cuponesUsers as CouponUse[])
     .filter(({ idServicio }) => !idServicio || idServicio > 0)
     .map(({ cupon }) => ({
@@ -88,7 +84,24 @@ export const couponsOf = ({ cuponesUsers = [] }: Servicio) =>
     }));
 
 /** Where a client is reached: the person, and the company. */
-export const phonesOf = ({ user, empresa }: TripCliente): string[] =>
+const phonesOf = ({ user, empresa }: TripCliente): string[] =>
   [
     ...new Set([user?.telefono, empresa?.['telefono'] as string | undefined].filter((phone) => !!phone)),
   ] as string[];
+
+/** A trip as its card tells it, with what can be done. */
+export const tripCard = (view: TripView, servicio: Servicio, isCliente: boolean) => ({
+  ...view,
+  /** Those of its actions that have a button. */
+  buttons: [...view.actions.filter((name) => !!TRIP_BUTTONS[name]), ...(view.canFacturar ? [FACTURAR] : [])],
+  kind: `servicio.tipo.${tiposServicio.find(({ value }) => value === servicio.tipo)?.display}`,
+  awaitsQuoteAnswer: quoteState(servicio) === PRESUPUESTO_EMITIDO,
+  wasCancelledByOffice: servicio.estado === SERVICIO_CANCELADO_ADMIN,
+  creator: creatorOf(servicio),
+  from: placeOf(servicio, 'recogida', isCliente),
+  to: placeOf(servicio, 'destino', isCliente),
+  phones: servicio.cliente ? phonesOf(servicio.cliente) : [],
+  usaTarifas: usaTarifas(servicio.cliente),
+  trazabilidad: trazabilidadOf(servicio),
+  coupons: couponsOf(servicio),
+});

@@ -1,32 +1,67 @@
-import { Component, ViewEncapsulation } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
+import { Component, computed, inject, signal, ViewEncapsulation } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { AtributosService } from '@app/atributos/atributos.service';
 import { TalkButtons } from '@app/voice-ip/shared/talk-buttons.component';
-import { ATTR_ENTIDAD } from '@core/constants/attributes';
-import { PRESTACION_ANULADA, SERVICIO_CANCELADO_ADMIN, tiposServicio } from '@core/constants/trips';
+import { ATTR_ENTIDAD, REQUIRED_OF } from '@core/constants/attributes';
+import { PENDIENTE_PASARELA } from '@core/constants/payments';
 import { DatetimeComponent } from '@core/controls/datetime/datetime.component';
 import { JsonFieldsViewerComponent } from '@core/controls/json-fields/json-fields-viewer.component';
+import type { EntitySchema } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { ConnectionStrip } from '@core/pages/connection-strip.component';
+import { AppDetailComponent } from '@core/pages/detail/app-detail.component';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { SideMenu } from '@core/pages/menu/side-menu.component';
+import { AppPlugin } from '@core/plugins/app.plugin';
+import type { CachedNotification } from '@core/realtime/notification-data';
+import { NotificationsService } from '@core/realtime/notifications.service';
+import type { RowAction } from '@core/realtime/row-actions';
+import { deepClone } from '@core/util/deep';
 import { fullName } from '@core/util/text';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonButton, IonContent, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { TRIP_BUTTONS } from '../acciones/buttons';
-import { creatorOf, trazabilidadOf } from '../reglas/display';
-import type { TripActionName } from '../reglas/trip-actions';
-import { awaitsQuoteAnswer, couponsOf, creatorName, phonesOf, placeOf } from './presentacion';
+import { startWith } from 'rxjs';
+import { type ActionHost, runVehicleAction } from '../acciones/run';
+import { isUserInvolved } from '../reglas/involvement';
+import { arrivalAfter, isCancelled } from '../reglas/times';
+import { readOnly } from '../reglas/view';
+import type { Servicio } from '../servicio.model';
+import { serviciosSchema } from '../servicios.schema';
+import { ServiciosService } from '../servicios.service';
+import { tripDialogs } from '../shared/trip-dialogs';
+import { DriverRemarks } from './driver-remarks';
+import { tripCard } from './presentacion';
+import { TripActions } from './trip-acting';
 import { TripAction } from './trip-action.component';
 import { TripEdits } from './trip-edits';
+import { TripHands } from './trip-hands';
 import { TripInvoices } from './trip-invoices.component';
+import { TripNews } from './trip-news';
 import { TripVehicle } from './trip-vehicle.component';
 
-/**
- * One trip, with all that can happen to it, as staff, drivers and clients each see it. In layers, each on the one
- * before: the trip (`TripRecord`), what others do to it (`TripLive`), its actions (`TripActing`), its corrections
- * (`TripEdits`), and here how it looks.
- */
+/** Of a trip only its times are written in place: everything else changes by actions. */
+const schema: EntitySchema<Servicio> = {
+  ...serviciosSchema,
+  detail: {
+    ...serviciosSchema.detail,
+    frm: new FormGroup({
+      recogida: new FormControl<string | null>(null, Validators.required),
+      llegada: new FormControl<string | null>(null),
+    }),
+  },
+};
+
+/** Without a known way a trip is taken to last this long, in seconds. */
+const USUAL_RIDE = 3600;
+/** Milliseconds that a change waits for another one that is being taken in. */
+const TRY_AGAIN_AFTER = 300;
+/** Milliseconds to read what a notification says before its page comes. */
+const READING = 750;
+/** Milliseconds after which what has been added at the end of the page is there. */
+const DRAWN_AFTER = 300;
+
+/** One trip, with all that can happen to it, as staff, drivers and clients each see it. */
 @Component({
   selector: 'app-servicio-detail',
   imports: [
@@ -52,21 +87,80 @@ import { TripVehicle } from './trip-vehicle.component';
   // One look for the trip's card and those of its vehicles.
   encapsulation: ViewEncapsulation.None,
 })
-export class ServicioDetailPage extends TripEdits {
+export class ServicioDetailPage extends AppDetailComponent<Servicio> {
+  override readonly service = inject(ServiciosService);
+  override readonly schema = schema;
   override readonly menuBesideFrom = 1024;
-  protected readonly ANULADA = PRESTACION_ANULADA;
-  protected readonly CANCELADO_ADMIN = SERVICIO_CANCELADO_ADMIN;
+  protected readonly atributos = inject(AtributosService);
+
   protected readonly Cliente = ATTR_ENTIDAD.Cliente;
   protected readonly MINUTES = '0,5,10,15,20,25,30,35,40,45,50,55';
-  protected readonly buttons = TRIP_BUTTONS;
-  protected readonly couponsOf = couponsOf;
-  protected readonly creatorName = creatorName;
-  protected readonly creatorOf = creatorOf;
   protected readonly fullName = fullName;
-  protected readonly phonesOf = phonesOf;
-  protected readonly placeOf = placeOf;
-  protected readonly trazabilidadOf = trazabilidadOf;
 
+  /** The row changes in place: this counts its changes. */
+  private readonly version = signal(0);
+  protected readonly view = computed(() => {
+    this.version();
+    const { row, service } = this;
+    const view = service.view(row);
+    // What is gone can still be read.
+    return tripCard(this.isGone ? readOnly(view) : view, row, service.user.isCliente);
+  });
+  private wasInvolved = false;
+
+  private readonly trip = () => this.row;
+  private readonly host: ActionHost = {
+    servicios: this.service,
+    dialogs: tripDialogs(this),
+    leave: () => this.close(),
+  };
+  private readonly hands = new TripHands(
+    {
+      element: this.elementRef.nativeElement,
+      later: (milliseconds, work) => this.later(milliseconds, work),
+      takeHands: () => this.takeHands(),
+    },
+    () => this.view().vehicles,
+  );
+  readonly actions = new TripActions(
+    this.trip,
+    this.host,
+    (act, prestacion) => this.hands.during(act, prestacion),
+    async () => {
+      await this.readAgain();
+      this.showEnd(DRAWN_AFTER);
+    },
+  );
+  readonly edits = new TripEdits(this.service, this.trip, this.actions);
+  readonly remarks = new DriverRemarks((prestacion) => {
+    // Beside whatever else runs: the back-end's own order keeps them apart.
+    const action = 'servicios.edit.observacionesConductor';
+    // Whoever leaves meanwhile waits for it, and is asked only about what didn't get through.
+    return (this.saveInProgress = runVehicleAction(this.host, action, this.row, prestacion));
+  });
+  private readonly news = new TripNews(this.service, this.push, () => Number(this.row.idreg), {
+    toast: (notification, options) => this.toastNotification(notification, options),
+    showAlert: (options) => this.showAlert(options),
+    open: (page) =>
+      this.later(READING, () => {
+        this.service.preloadedRow = page === 'pagar' ? null : deepClone(this.row);
+        void this.navigate(['/servicio', this.row.idreg, page]);
+      }),
+    scrollToBottom: () => this.showEnd(500),
+  });
+
+  protected override readonly menuActions = {
+    cambiarTipoServicio: () => this.edits.cambiarTipoServicio(),
+    cambiarEstadoServicio: () => this.edits.cambiarEstadoServicio(),
+    cancelarServicio: () => this.actions.serviceDoAction('servicios.cancelar'),
+    cambiarCliente: () => this.edits.changeCliente(),
+    navigateServiciosCliente: () =>
+      this.navigate(['/servicios'], { queryParams: { idCliente: this.row.idCliente } }),
+  };
+
+  override get push(): NotificationsService {
+    return this.injector.get(NotificationsService);
+  }
   override get menuId(): string {
     return 'servicio-detail';
   }
@@ -74,20 +168,154 @@ export class ServicioDetailPage extends TripEdits {
     return this.loaded ? String(this.row.idreg) : '';
   }
 
-  get titleEstadoServicio(): string {
-    return awaitsQuoteAnswer(this.row)
-      ? this.translate.instant('presupuesto.pendienteAceptar')
-      : this.service.getTitleEstadoServicio(this.row.estado || 0);
+  // From opening to leaving
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(this.injector.get(AppPlugin).stateChangedSubject, ({ isActive }) => {
+      if (isActive) void this.readAgain();
+    });
+    this.follow(this.atributos.cacheCleared.pipe(startWith(true)), () => {
+      // The trip can be worked with before the words for its requirements are there. Drivers see those of all fleets.
+      this.atributos
+        .requestAtributosJsonFields(REQUIRED_OF, undefined, 'union')
+        .catch((error: unknown) => console.warn(`${this.selector}: no attributes =>`, error));
+    });
   }
-  get creatorRoleName(): string {
-    const { idAbstractRole } = creatorOf(this.row) ?? {};
-    return this.user.getAbstractRoleName(Number(idAbstractRole)).toLocaleLowerCase();
+
+  override opening(servicio: Servicio): Servicio {
+    const { recogida, route } = servicio;
+    servicio.llegada ||= arrivalAfter(recogida, route?.duration ?? USUAL_RIDE);
+    return servicio;
   }
-  protected get kind(): string {
-    return `servicio.tipo.${tiposServicio.find(({ value }) => value === this.row.tipo)?.display}`;
+
+  override ionViewWillEnter(): void {
+    this.hands.own = this.service.openedVehicle;
+    this.service.openedVehicle = undefined;
+    super.ionViewWillEnter();
   }
-  /** Those of a trip's actions that have a button. */
-  protected get tripActions(): readonly TripActionName[] {
-    return this.view().actions.filter((name) => !!TRIP_BUTTONS[name]);
+  override ionViewDidEnter(): void {
+    super.ionViewDidEnter();
+    if (this.loaded) this.rowChanged();
+  }
+  override focusToDo(): boolean {
+    return this.loaded && this.hands.focusToDo();
+  }
+
+  /** Times are sent as they are chosen: only remarks that didn't get through can be lost. */
+  override hasUnsavedChanges(): boolean {
+    return this.remarks.areOpen;
+  }
+  override saveChanges(): Promise<unknown> {
+    return this.remarks.save(this.row.prestaciones);
+  }
+
+  private showEnd(milliseconds: number): void {
+    this.later(milliseconds, () => void this.scrollToBottom());
+  }
+
+  // Changes
+
+  /** The channel brings the whole trip: it is shown as it came. */
+  override async onWsRowAction(action: RowAction): Promise<void> {
+    const { entity, data } = action;
+    // The key of a deleted trip comes negated.
+    const found = [data].flat().find(({ idreg }) => Math.abs(Number(idreg)) === this.row.idreg);
+    if (!found || entity !== this.model.schema.rowActionEntityName) return;
+    if (found.idreg < 0 || !(found as unknown as Servicio).prestaciones) {
+      return super.onWsRowAction(action);
+    }
+    if (this.refreshing) return void this.later(TRY_AGAIN_AFTER, () => void this.readAgain());
+    this.service.preloadedRow = deepClone(found);
+    await this.refreshRow(found.idreg);
+  }
+
+  /** The side menu may have come while the form was settling. */
+  override setPristineRow(row?: Servicio | null): void {
+    super.setPristineRow(row);
+    if (row) this.announceRow();
+  }
+  /** Whatever has changed the row takes the form up again afterwards. */
+  override subscribeFormValueChanges(): void {
+    super.subscribeFormValueChanges();
+    this.rowChanged();
+  }
+  protected override async readAgain(): Promise<void> {
+    await super.readAgain();
+    if (!this.destroyed) this.rowChanged();
+  }
+
+  private rowChanged(): void {
+    const { row, service } = this;
+    this.hands.keep();
+    this.version.update((count) => count + 1);
+    if (!row.prestaciones) return;
+    service.checkLlegandoRemainingTime(row);
+    void this.checkPendientesPasarela();
+    const { isInvolved } = isUserInvolved(service.user, row);
+    // It has become somebody else's trip. Under another page this one goes when it is in front again.
+    if (this.wasInvolved && !isInvolved && this.isInFront) {
+      this.wasInvolved = false;
+      const message = isCancelled(row) ? 'notification.ALERTA_SERVICIO_CANCELADO' : 'servicio.enOtrasManos';
+      const interpolateMessage = { idServicio: row.idreg };
+      // Whoever gave it back knows.
+      if (row.idModifier !== service.user.idreg)
+        void this.showAlert({ header: 'common.Atencion', message, interpolateMessage });
+      void this.goBack();
+    } else this.wasInvolved ||= isInvolved;
+  }
+
+  /** A payment that was begun here and left half-way is no payment. Another one may be open in another window. */
+  async checkPendientesPasarela(): Promise<void> {
+    const { row, service } = this;
+    const isPending = row.prestaciones?.some(({ pagada }) => pagada === PENDIENTE_PASARELA);
+    if (!service.user.isCliente || !isPending || !this.isInFront || service.busy.has(row.idreg)) return;
+    if (!service.pagosEmpezados.has(row.idreg) || service.activePagarServicioPage(Number(row.idreg))) return;
+    service.pagosEmpezados.delete(row.idreg);
+    const undo = service.undoPendientesPasarela(row, false);
+    await undo.catch((error: unknown) => console.warn('undoPendientesPasarela =>', error));
+  }
+
+  // Notifications
+
+  override async notificationReceived(notification: CachedNotification): Promise<void> {
+    const { mandatoryPending } = this.push;
+    const isNext = !mandatoryPending || mandatoryPending.idreg === notification.idreg;
+    if (!isNext || this.isGone) return;
+    if (this.isInFront) await this.executeNotification(notification, false);
+    else if (this.isOpenNews(notification)) await this.news.tellBelow(notification);
+  }
+  override async executeNotification(notification: CachedNotification, enteredAgain: boolean): Promise<void> {
+    if (this.isOpenNews(notification)) await this.news.executeNotification(notification, enteredAgain);
+  }
+  private isOpenNews(notification: CachedNotification): boolean {
+    return this.isAboutRow(notification) && !notification.notified.attended;
+  }
+
+  // Times
+
+  onFechaRecogidaChange(): Promise<void> {
+    const { recogida, llegada } = this.frm.value as Pick<Servicio, 'recogida' | 'llegada'>;
+    const { duration } = this.row.route ?? {};
+    const arrival = duration ? arrivalAfter(recogida, duration) : llegada;
+    return this.sendTimes('servicios.edit.recogida', { recogida, llegada: arrival });
+  }
+  async onFechaLlegadaChange(): Promise<void> {
+    // An arrival before the pickup is told at the field.
+    if (this.frm.controls['llegada'].invalid) return;
+    await this.sendTimes('servicios.edit.llegada', { llegada: this.frm.value.llegada });
+  }
+
+  /** A time that was refused goes back to what is agreed. */
+  private async sendTimes(action: string, times: Partial<Servicio>): Promise<void> {
+    if (!this.initialized || !this.loaded || this.refreshing) return;
+    // From here on the back-end's word counts.
+    this.frm.markAsPristine();
+    if (await this.edits.edit(action, times)) return;
+    // They may have become others by now.
+    await this.readAgain();
+    const { recogida, llegada } = this.pristine!;
+    this.frm.patchValue({ recogida, llegada }, { emitEvent: false });
+    this.frm.markAsPristine();
   }
 }

@@ -1,4 +1,3 @@
-import { Directive } from '@angular/core';
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import {
   estadosServicio,
@@ -14,10 +13,11 @@ import {
 } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
 import { passengerPays } from '../reglas/payments';
-import { isKept } from '../reglas/prices';
-import { arrivalAfter, isCancelled } from '../reglas/times';
+import { isKept, usaTarifas } from '../reglas/prices';
+import { isCancelled } from '../reglas/times';
 import type { Pasajero, Prestacion, Servicio, TripPerson } from '../servicio.model';
-import { TripActing } from './trip-acting';
+import type { ServiciosService } from '../servicios.service';
+import type { TripActions } from './trip-acting';
 
 const KINDS = [
   { tipo: TIPO_SERVICIO_SOLICITUD, text: 'reservar.solicitud' },
@@ -26,25 +26,24 @@ const KINDS = [
 ];
 const REVIVED = [SERVICIO_PENDIENTE, SERVICIO_CONFIRMADO];
 
-/** Last layer: what can be corrected of the trip itself. */
-@Directive()
-export abstract class TripEdits extends TripActing {
-  protected override readonly menuActions = {
-    cambiarTipoServicio: () => this.cambiarTipoServicio(),
-    cambiarEstadoServicio: () => this.cambiarEstadoServicio(),
-    cancelarServicio: () => this.serviceDoAction('servicios.cancelar'),
-    cambiarCliente: () => this.changeCliente(),
-    navigateServiciosCliente: () => this.navigateServiciosCliente(),
-  };
+/** What can be corrected of a trip: its kind, its state, its client, and who travels. */
+export class TripEdits {
+  constructor(
+    private readonly servicios: ServiciosService,
+    private readonly trip: () => Servicio,
+    private readonly actions: TripActions,
+  ) {}
 
-  private edit(action: string, changes: Partial<Servicio>): Promise<Servicio | false> {
-    const { idreg } = this.row;
-    return this.run(action, () => this.service.servicioDoAction(action, { idreg, ...changes }).catch(told));
+  edit(action: string, changes: Partial<Servicio>): Promise<Servicio | false> {
+    const { idreg } = this.trip();
+    return this.actions.run(action, () =>
+      this.servicios.servicioDoAction(action, { idreg, ...changes }).catch(told),
+    );
   }
 
   async cambiarTipoServicio(): Promise<void> {
-    const others = KINDS.filter(({ tipo }) => tipo !== this.row.tipo);
-    const tipo = await this.showActionSheet<number | undefined>(
+    const others = KINDS.filter(({ tipo }) => tipo !== this.trip().tipo);
+    const tipo = await this.servicios.showActionSheet<number | undefined>(
       others.map((kind) => ({ text: kind.text, handler: () => kind.tipo })),
       { header: 'servicio.cambiarTipoServicio', cancelHandler: () => undefined },
     );
@@ -53,73 +52,39 @@ export abstract class TripEdits extends TripActing {
 
   /** A cancelled trip comes back to life. */
   async cambiarEstadoServicio(): Promise<boolean> {
-    if (!this.user.isSuper || !isCancelled(this.row)) return false;
+    if (!this.servicios.user.isSuper || !isCancelled(this.trip())) return false;
     const offered = estadosServicio.filter(({ value }) => REVIVED.includes(value));
-    const estado = await this.showActionSheet<number | undefined>(
+    const estado = await this.servicios.showActionSheet<number | undefined>(
       offered.map(({ display: text, icon, value }) => ({ text, icon, handler: () => value })),
       { header: 'servicios.cambiarEstadoServicio', cancelHandler: () => undefined },
     );
     return estado !== undefined && !!(await this.edit('servicios.edit.estado', { estado }));
   }
 
-  // Times
-
-  onFechaRecogidaChange(): Promise<void> {
-    const { recogida, llegada } = this.frm.value as Pick<Servicio, 'recogida' | 'llegada'>;
-    const { duration } = this.row.route ?? {};
-    const arrival = duration ? arrivalAfter(recogida, duration) : llegada;
-    return this.sendTimes('servicios.edit.recogida', { recogida, llegada: arrival });
-  }
-  onFechaLlegadaChange(): Promise<void> {
-    // An arrival before the pickup is told at the field.
-    if (this.frm.controls['llegada'].invalid) return Promise.resolve();
-    return this.sendTimes('servicios.edit.llegada', { llegada: this.frm.value.llegada });
-  }
-
-  /** A time that was refused goes back to what is agreed. */
-  private async sendTimes(action: string, times: Partial<Servicio>): Promise<void> {
-    if (!this.initialized || !this.loaded || this.refreshing) return;
-    // From here on the back-end's word counts.
-    this.frm.markAsPristine();
-    if (await this.edit(action, times)) return;
-    // They may have become others by now.
-    await this.readAgain();
-    const { recogida, llegada } = this.pristine!;
-    this.frm.patchValue({ recogida, llegada }, { emitEvent: false });
-    this.frm.markAsPristine();
-  }
-
-  // Client
-
   async changeCliente(): Promise<void> {
-    const { service, user } = this;
-    if (!service.clienteEsModificable(this.row)) {
-      await this.showAlert({ message: 'servicio.noPuedeCambiarCliente' });
+    const { servicios } = this;
+    if (!servicios.clienteEsModificable(this.trip())) {
+      await servicios.showAlert({ message: 'servicio.noPuedeCambiarCliente' });
       return;
     }
-    const cliente = await selectUserCliente(service);
+    const cliente = await selectUserCliente(servicios);
     if (!cliente) return;
     const tipoPasajero = cliente.idUser ? PASAJERO_CLIENTE : PASAJERO_ANONIMO;
     const cargoPasajero = passengerPays(cliente, tipoPasajero);
     const anew = { pasajeros: [], tipoImporte: IMPORTE_TAXIMETRO, cargoPasajero, tipoPasajero };
+    const trip = this.trip();
     await this.edit('servicios.edit.changeCliente', {
-      ...this.row,
+      ...trip,
       cliente,
       idCliente: cliente.idreg,
-      idCreador: user.proveedor?.idreg ?? null,
-      prestaciones: this.row.prestaciones?.map((one) => ({ ...one, ...anew })),
+      idCreador: servicios.user.proveedor?.idreg ?? null,
+      prestaciones: trip.prestaciones?.map((one) => ({ ...one, ...anew })),
     });
   }
 
-  async navigateServiciosCliente(): Promise<void> {
-    await this.navigate(['/servicios'], { queryParams: { idCliente: this.row.idCliente } });
-  }
-
-  // Passengers
-
   /** From a named person back to the client, and from the client, or nobody known, to a person. */
   async changePasajero(prestacion: Prestacion): Promise<void> {
-    const { idCliente, cliente } = this.row;
+    const { idCliente, cliente } = this.trip();
     const tipoPasajero = idCliente ? PASAJERO_CLIENTE : PASAJERO_ANONIMO;
     const changes =
       prestacion.tipoPasajero === PASAJERO_PERSONA
@@ -129,21 +94,22 @@ export abstract class TripEdits extends TripActing {
             cargoPasajero: passengerPays(cliente, tipoPasajero),
           }
         : await this.selectPasajero(prestacion);
-    if (changes) await this.prestacionDoAction('servicios.edit.pasajero', { ...prestacion, ...changes });
+    const action = 'servicios.edit.pasajero';
+    if (changes) await this.actions.prestacionDoAction(action, { ...prestacion, ...changes });
   }
 
   private async selectPasajero(prestacion: Prestacion): Promise<Partial<Prestacion> | undefined> {
-    const { idCliente, cliente, prestaciones = [] } = this.row;
+    const { idCliente, cliente, prestaciones = [] } = this.trip();
     const travelling = prestaciones
       .filter(isKept)
-      .flatMap((one) => this.availablePasajeros(one)[0]?.idPersona ?? []);
-    const person = await this.service.pickRow<TripPerson & { cargoPasajero?: unknown }>({
+      .flatMap(({ pasajeros }) => pasajeros?.find(isKept)?.idPersona ?? []);
+    const person = await this.servicios.pickRow<TripPerson & { cargoPasajero?: unknown }>({
       route: 'mi-perfil/personas',
       selected: cliente?.user?.idreg,
       canCreate: true,
       filter: travelling.length ? { AND: [['idreg', 'not in', travelling as number[]]] } : undefined,
       initialize: { idCliente: idCliente ?? null },
-      queryParamsForDetail: { idCliente, usaTarifas: this.usaTarifas },
+      queryParamsForDetail: { idCliente, usaTarifas: usaTarifas(cliente) },
     });
     if (!person?.idreg) return undefined;
     const link: Pasajero = { idreg: NEW, idPersona: person.idreg, persona: person };
@@ -159,13 +125,6 @@ export abstract class TripEdits extends TripActing {
     return pasajeros
       .filter(({ idreg }) => idreg !== NEW)
       .map((link) => ({ ...link, idreg: -Math.abs(Number(link.idreg)) }));
-  }
-  private availablePasajeros({ pasajeros = [] }: Prestacion): Pasajero[] {
-    return pasajeros.filter(isKept);
-  }
-
-  get usaTarifas(): boolean {
-    return !!this.row.cliente?.empresa?.atributosCliente?.['usaTarifas'];
   }
 }
 

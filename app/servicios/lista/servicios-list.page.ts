@@ -120,11 +120,6 @@ export class ServiciosListPage extends ListaViva {
     return trip.found.by;
   }
 
-  /** "mm:ss" until the taxi is there. */
-  timeLeft({ idreg }: PrestacionRow): string | undefined {
-    return this.service.llegandoIntervals[Number(idreg)]?.time;
-  }
-
   get isGroupByRecogida(): boolean {
     return !this.isGrouped || this.isGroupedBy('diaRecogida');
   }

@@ -46,6 +46,10 @@ export interface PriceTerms {
   mostrarImportesAbonado: boolean;
 }
 
+/** The client's company has prices of its own. */
+export const usaTarifas = (cliente: Servicio['cliente']): boolean =>
+  !!cliente?.empresa?.atributosCliente?.['usaTarifas'];
+
 export function priceTerms(
   { user, settings: { booking } }: TripContext,
   { cliente }: Pick<Servicio, 'cliente'>,
@@ -56,7 +60,7 @@ export function priceTerms(
       ? !!offer.permissions[name]
       : isStaff(user) || user.hasPermission(`preciosTarifa.${name}`);
   return {
-    usaTarifas: !!cliente?.empresa?.atributosCliente?.['usaTarifas'],
+    usaTarifas: usaTarifas(cliente),
     pagoDemorado: paysLater(cliente),
     usarPrecioCerradoParaAbonado:
       !!booking?.usarPrecioCerradoParaAbonado && may('usarPrecioCerradoParaAbonado'),

@@ -52,6 +52,11 @@ export abstract class TripLiveService extends TripRulesService {
     return this.countdowns.intervals();
   }
 
+  /** The time until an arriving taxi is there. */
+  countdown({ idreg }: { idreg?: unknown }): string | undefined {
+    return this.llegandoIntervals[Number(idreg)]?.time;
+  }
+
   /** For every trip that a screen loads or gets anew. */
   checkLlegandoRemainingTime(servicio: Servicio): void {
     for (const prestacion of servicio.prestaciones ?? []) this.checkLlegando(servicio, prestacion);

@@ -68,7 +68,7 @@ export class ServicioTrackingPage extends AbstractComponent {
   /** Until the only taxi of the trip is there. */
   get timeLeft(): string | undefined {
     const [only, other] = this.prestaciones;
-    return only && !other ? this.servicios.llegandoIntervals[Number(only.idreg)]?.time : undefined;
+    return only && !other ? this.servicios.countdown(only) : undefined;
   }
 
   override ngOnInit(): void {

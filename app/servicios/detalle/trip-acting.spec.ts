@@ -1,0 +1,44 @@
+import type { ActionHost } from '../acciones/run';
+import { sampleTrip } from '../testing';
+import { TripActions } from './trip-acting';
+import { TripEdits } from './trip-edits';
+
+describe('a trip is acted on', () => {
+  const trip = sampleTrip({ estado: 9, tipo: 2 });
+  const showError = vi.fn();
+  const servicioDoAction = vi.fn(async (_action: string, changes: object) => ({ ...trip, ...changes }));
+  const servicios = {
+    ...{ busy: new Set<unknown>(), user: { isSuper: true }, showError, servicioDoAction },
+    showActionSheet: async (buttons: { text: string; handler: () => unknown }[]) => buttons[0].handler(),
+  } as unknown as ActionHost['servicios'];
+  const actions = new TripActions(
+    () => trip,
+    { servicios, dialogs: {} as ActionHost['dialogs'] },
+    (act) => act(),
+    async () => undefined,
+  );
+
+  it('in one way at a time, and a failure leaves its buttons free', async () => {
+    let finish!: (answer: typeof trip) => void;
+    const first = actions.run('servicios.cancelar', () => new Promise((resolve) => (finish = resolve)));
+    expect([actions.isBusy, actions.loading]).toEqual([true, 'servicios.cancelar']);
+    expect(await actions.run('servicios.pagar', async () => trip)).toBe(false);
+    finish(trip);
+    expect([await first, actions.isBusy]).toEqual([trip, false]);
+
+    for (const failure of ['cancel', new Error('x')]) {
+      expect(await actions.run('a', () => Promise.reject(failure))).toBe(false);
+    }
+    expect([actions.isBusy, showError.mock.calls.length]).toEqual([false, 1]);
+  });
+
+  it('to correct its kind and its state, with that alone', async () => {
+    const edits = new TripEdits(servicios, () => trip, actions);
+    await edits.cambiarTipoServicio();
+    expect(await edits.cambiarEstadoServicio()).toBe(true);
+    expect(servicioDoAction.mock.calls).toEqual([
+      ['servicios.cambiarTipo', { idreg: 70, tipo: 4 }],
+      ['servicios.edit.estado', { idreg: 70, estado: 0 }],
+    ]);
+  });
+});
