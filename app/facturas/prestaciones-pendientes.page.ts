@@ -37,7 +37,7 @@ type Payment = Pick<PrestacionPendiente, 'pagada' | 'idPayment' | 'idGatewayCred
         }
       </ng-template>
       <ng-template [listRow]="this" let-row>
-        <i track="check" [rowIcon]="isChecked(row) ? 'checkbox' : 'square-outline'"></i>
+        <i track="check" [rowIcon]="checks.isChecked(row) ? 'checkbox' : 'square-outline'"></i>
         <span track="day">{{ row.servicio.recogida | localize: 'DD MMM' }}</span>
         <b track="number" [colorized]="filter">{{ row.idServicio }}</b>
         <span track="from" [colorized]="filter">{{
@@ -69,12 +69,12 @@ export class PrestacionesPendientesPage extends AbstractListComponent<Prestacion
 
   /** Of what is checked. */
   get checkedImporte(): number {
-    return round(this.checkedRows.reduce((sum, { total = 0 }) => sum + total, 0));
+    return round(this.checks.checkedRows.reduce((sum, { total = 0 }) => sum + total, 0));
   }
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.follow(this.checkedCountChanged, () => this.checkFiltro());
+    this.follow(this.checks.checkedCountChanged, () => this.checkFiltro());
     void this.readFormasPago();
   }
 
@@ -85,20 +85,8 @@ export class PrestacionesPendientesPage extends AbstractListComponent<Prestacion
     if (!this.destroyed) this.follow(settings, (value) => (this.formasPago = value?.formasPago ?? []));
   }
 
-  override toggleCheckAll(checked: boolean): void {
-    if (checked) this.beginWithFirst();
-    super.toggleCheckAll(checked);
-  }
-  override toggleCheckFiltered(checked: boolean): void {
-    if (checked) this.beginWithFirst();
-    super.toggleCheckFiltered(checked);
-  }
-  /** All at once means all that fit on one invoice. */
-  private beginWithFirst(): void {
-    if (!this.filtro) this.checkFiltro(this.shown.groups[0]?.rows[0]);
-  }
-
-  private checkFiltro(first: PrestacionPendiente | undefined = this.checkedRows[0]): void {
+  private checkFiltro(): void {
+    const [first] = this.checks.checkedRows;
     const { pagada, idPayment, idGatewayCredentials } = first ?? {};
     this.filtro = first && { pagada, idPayment, ...(idGatewayCredentials && { idGatewayCredentials }) };
     const means = first && this.paidWith(first);
@@ -107,10 +95,9 @@ export class PrestacionesPendientesPage extends AbstractListComponent<Prestacion
 
   preFilter(row: PrestacionPendiente): boolean {
     const wanted = Object.entries(this.filtro ?? {});
-    return this.isChecked(row) || wanted.every(([field, value]) => row[field as keyof Payment] === value);
-  }
-  override isCheckable(row: PrestacionPendiente): boolean {
-    return this.preFilter(row);
+    return (
+      this.checks.isChecked(row) || wanted.every(([field, value]) => row[field as keyof Payment] === value)
+    );
   }
   protected override displayState(): unknown {
     return Object.values(this.filtro ?? {}).join();

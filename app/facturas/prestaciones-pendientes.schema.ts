@@ -15,6 +15,10 @@ const COMPANY =
   'idreg,tipo,entidad,razonSocial,registroMercantil,codigo,email,cuentaBancaria,prefixNumFactura,tipoIva';
 const town = ['poblacion(locality,aliasLocality)'];
 
+/** Whether the row can stand on one invoice with what is checked. */
+const fitsOthers = (row: PrestacionPendiente, page: object): boolean =>
+  (page as { preFilter?(row: PrestacionPendiente): boolean }).preFilter?.(row) ?? true;
+
 export const prestacionesPendientesSchema: EntitySchema<PrestacionPendiente> = {
   name: { singular: 'prestacionPendiente', plural: 'prestacionesPendientes' },
   backend: { singular: 'prestacion', plural: 'prestaciones' },
@@ -70,8 +74,7 @@ export const prestacionesPendientesSchema: EntitySchema<PrestacionPendiente> = {
         'servicio.recogidaUbicacion?.poblacion?.locality',
         'servicio.destinoUbicacion?.poblacion?.locality',
       ],
-      preFilter: (row, page) =>
-        (page as { preFilter?(row: PrestacionPendiente): boolean }).preFilter?.(row) ?? true,
+      preFilter: fitsOthers,
     },
     multiSelectModes: [
       {
@@ -81,6 +84,7 @@ export const prestacionesPendientesSchema: EntitySchema<PrestacionPendiente> = {
         color: 'highlighted',
         checkedIcon: 'checkbox',
         uncheckedIcon: 'square-outline',
+        checkable: fitsOthers,
       },
     ],
   },

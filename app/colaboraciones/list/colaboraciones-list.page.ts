@@ -23,7 +23,7 @@ export class ColaboracionesListPage extends AbstractListComponent<ColaboracionRo
   override ngOnInit(): void {
     super.ngOnInit();
     // Opens on this month's.
-    this.follow(this.settingsChanged.pipe(filter(Boolean), take(1)), ({ search }) =>
+    this.follow(this.preferences.settingsChanged.pipe(filter(Boolean), take(1)), ({ search }) =>
       this.letRun(this.findFromListSettings(search?.values?.['currentMonth'])),
     );
   }

@@ -11,7 +11,7 @@ import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
 import { createdClauses } from '@core/pages/search/created-search';
-import type { ListSettings, PrintSetting } from '@core/pages/settings/list-settings';
+import type { PrintSetting } from '@core/pages/settings/list-settings';
 import { round } from '@core/util/number';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter, take } from 'rxjs';
@@ -46,8 +46,6 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
   idEmpresa?: number;
   /** The invoice that bills them. */
   idFactura?: number;
-  /** What the settings offered before an invoice narrowed it. */
-  private restore?: () => void;
   private given?: ComisionRow[];
 
   /** Rows of the screen around the list, which shows them as they are. */
@@ -61,16 +59,10 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
     if (this.embeded) this.queryKey = 'comisiones-dentro';
     super.ngOnInit();
     if (this.embeded) return this.showGiven();
-    this.follow(this.settingsChanged.pipe(filter(Boolean), take(1)), (settings) => {
-      if (this.idFactura) return this.showFactura(settings);
+    this.follow(this.preferences.settingsChanged.pipe(filter(Boolean), take(1)), (settings) => {
+      if (this.idFactura) return this.showFactura();
       return this.letRun(this.findFromListSettings(settings.search?.values?.['currentMonth']));
     });
-  }
-
-  override ngOnDestroy(): void {
-    // The settings are everybody's who looks at commissions.
-    this.restore?.();
-    super.ngOnDestroy();
   }
 
   private showGiven(): void {
@@ -94,11 +86,8 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
   }
 
   /** All that an invoice bills, of whichever month; there is nothing to search for. */
-  private showFactura({ search, print }: ListSettings): void {
-    const sections = [search, print].filter((section) => !!section);
-    const before = sections.map(({ visible }) => visible);
-    this.restore = () => sections.forEach((section, at) => (section.visible = before[at]));
-    for (const section of sections) section.visible = false;
+  private showFactura(): void {
+    this.preferences.hide('search', 'print');
     if (this.list.filter) this.list.filter.filterBehavior = 'local';
     this.letRun(this.find());
     const numero = this.numeroFactura;
@@ -116,8 +105,8 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
       ['tipo', '2rem'],
       ['fecha', '5rem'],
       ['servicio', '8rem'],
-      ...(this.isGroupedBy('empresaEmisora') ? [] : [['emisora', 'minmax(8rem, 1fr)']]),
-      ...(this.isGroupedBy('empresaReceptora') ? [] : [['receptora', 'minmax(8rem, 1fr)']]),
+      ...(this.preferences.isGroupedBy('empresaEmisora') ? [] : [['emisora', 'minmax(8rem, 1fr)']]),
+      ...(this.preferences.isGroupedBy('empresaReceptora') ? [] : [['receptora', 'minmax(8rem, 1fr)']]),
       ['total', '7rem'],
       ['comision', '5rem'],
     ];
@@ -140,7 +129,7 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
   // Groups
 
   override groupOrderValue(row: ComisionRow, page: this): unknown {
-    if (page.isGroupedBy('numeroFactura') && !row.idDetalleFactura) return '0';
+    if (page.preferences.isGroupedBy('numeroFactura') && !row.idDetalleFactura) return '0';
     return super.groupOrderValue(row, page);
   }
 
@@ -150,9 +139,9 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
       const display = options.find(({ value }) => value === Number(key))?.display;
       return { value: display ? (this.translate.instant(display) as string) : '' };
     };
-    if (this.isGroupedBy('tipoComision')) return named(tiposComision);
-    if (this.isGroupedBy('formaPago')) return named(this.payments.formasPago as never);
-    if (this.isGroupedBy('numeroFactura') && !key)
+    if (this.preferences.isGroupedBy('tipoComision')) return named(tiposComision);
+    if (this.preferences.isGroupedBy('formaPago')) return named(this.payments.formasPago as never);
+    if (this.preferences.isGroupedBy('numeroFactura') && !key)
       return { value: this.translate.instant('comisionesListSettings.pendientesFacturar') as string };
     return super.formatGroup(group);
   }
@@ -163,8 +152,8 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
   }
 
   get sumColor(): string {
-    if (this.isGroupedBy('empresaEmisora')) return 'var(--green)';
-    return this.isGroupedBy('empresaReceptora') ? 'var(--red)' : 'var(--accent)';
+    if (this.preferences.isGroupedBy('empresaEmisora')) return 'var(--green)';
+    return this.preferences.isGroupedBy('empresaReceptora') ? 'var(--red)' : 'var(--accent)';
   }
 
   // Searching and exporting

@@ -77,8 +77,10 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
 
   override ngOnInit(): void {
     super.ngOnInit();
+    // Whoever chooses a driver finds the free ones first.
+    if (this.isPickRowMode) this.preferences.fixedGroup = 'estado';
     this.subscriptions.push(this.service.followTracking());
-    this.follow(this.service.conductoresChangedSubject, () => this.redrawSoon());
+    this.follow(this.service.conductoresChangedSubject, () => this.live.redrawSoon());
     this.follow(this.atributos.cacheCleared, () => void this.resolveAtributosDefinitions(this.rows));
   }
 
@@ -188,13 +190,8 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
 
   // Groups and order
 
-  /** Whoever chooses a driver finds the free ones first. */
-  override updateListSchema(): void {
-    super.updateListSchema();
-    if (this.isPickRowMode) this.list.groupBy!.property = 'estado';
-  }
   override groups(groups: RowGroup<ConductorRow>[]): RowGroup<ConductorRow>[] {
-    if (this.isListItemsView) for (const { rows } of groups) rows.sort(atWorkFirst);
+    if (this.preferences.isListItemsView) for (const { rows } of groups) rows.sort(atWorkFirst);
     return groups;
   }
   override get isDivided(): boolean {
@@ -202,13 +199,16 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   }
   override groupOrderValue(row: ConductorRow, page: this): unknown {
     if (page.isPickRowMode) return row.estado;
-    if (page.isGroupedBy('role')) return roleOrder(row.user as Usuario);
-    return page.isGroupedBy('mesCreacion') ? String(row.created) : super.groupOrderValue(row, page);
+    if (page.preferences.isGroupedBy('role')) return roleOrder(row.user as Usuario);
+    return page.preferences.isGroupedBy('mesCreacion')
+      ? String(row.created)
+      : super.groupOrderValue(row, page);
   }
   override formatGroup(group: RowGroup<ConductorRow>): GroupTitle {
     const text = String(group.key ?? '');
-    if (this.isGroupedBy('flota') && !text) return { value: this.translate.instant('flota.supersSinFlota') };
-    return { value: this.isGroupedBy('mesCreacion') ? capitalize(text) : text };
+    if (this.preferences.isGroupedBy('flota') && !text)
+      return { value: this.translate.instant('flota.supersSinFlota') };
+    return { value: this.preferences.isGroupedBy('mesCreacion') ? capitalize(text) : text };
   }
   override resolveOrderByValue(order: ListOrder, row: ConductorRow, value: unknown, page: this): unknown {
     if (!String(order.pipe).includes('mesCreacion'))

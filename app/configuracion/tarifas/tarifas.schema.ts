@@ -3,7 +3,7 @@ import { fleetParam, ofSameFleet } from '@app/flotas/shared/fleet-in-address';
 import { DIAS, TODO_EL_DIA } from '@core/constants/fleets';
 import { TIPO_UBICACION_ZONA } from '@core/constants/places';
 import type { EntitySchema } from '@core/entity/entity-schema';
-import type { MultiSelectMode } from '@core/pages/picker/picker-options';
+import type { ListChecks } from '@core/pages/list/list-checks';
 import { serverClock } from '@core/util/server-clock';
 import dayjs from 'dayjs';
 import { ENDS, type Festivo, type PrecioTarifa, type Tarifa } from './tarifa.model';
@@ -18,8 +18,7 @@ const horario = () => ({
 });
 
 interface Checks {
-  multiSelect?: MultiSelectMode<Tarifa>;
-  isCheckable(row: Tarifa): boolean;
+  checks: Pick<ListChecks<Tarifa>, 'multiSelect' | 'isCheckable'>;
 }
 
 export const tarifasSchema: EntitySchema<Tarifa> = {
@@ -43,7 +42,8 @@ export const tarifasSchema: EntitySchema<Tarifa> = {
     filter: {
       pipe: ['descripcion', 'horaInicio', 'horaFin'],
       filterBehavior: 'local',
-      preFilter: (row, list) => !(list as Checks).multiSelect || (list as Checks).isCheckable(row),
+      preFilter: (row, list) =>
+        !(list as Checks).checks.multiSelect || (list as Checks).checks.isCheckable(row),
     },
     multiSelectModes: [
       {

@@ -49,7 +49,7 @@ export class CuponesUsuarioListPage extends AbstractListComponent<CuponUser> {
     idServicio?: number | string | null;
   }) {
     this.isMultiselect = this.isModal = true;
-    this.initialCheckedIds = (init.selected ?? []).map((idreg) => ({ idreg }));
+    this.checks.initialCheckedIds = (init.selected ?? []).map((idreg) => ({ idreg }));
     this.idServicio = init.idServicio ?? null;
   }
 
@@ -86,14 +86,14 @@ export class CuponesUsuarioListPage extends AbstractListComponent<CuponUser> {
     return isDisponible(row, serverClock.at(), this.idServicio);
   }
   canCheck(row: CuponUser): boolean {
-    return this.isChecked(row) || canAdd(row, this.checkedRows);
+    return this.checks.isChecked(row) || canAdd(row, this.checks.checkedRows);
   }
   isEligible(row: CuponUser): boolean {
     return !this.isMultiselect || (this.isDisponible(row) && this.canCheck(row));
   }
   /** Every check decides anew which others go with it. */
   protected override displayState(): unknown {
-    return this.checkedIds;
+    return this.checks.checkedIds;
   }
 
   override get isDivided(): boolean {
@@ -125,23 +125,19 @@ export class CuponesUsuarioListPage extends AbstractListComponent<CuponUser> {
     if (this.destroyed) return;
     if (added === false) {
       // Without an answer, or refused as had already, it may be the user's all the same.
-      this.initialCheckedIds = this.checkedIds;
+      this.checks.initialCheckedIds = this.checks.checkedIds;
       return this.retry();
     }
     if (!added) return;
     this.rows.push(this.inWords(added));
     if (this.isMultiselect) {
-      this.toggleCheckAll(false);
-      this.toggleRow(added, this.multiSelect!);
+      this.checks.toggleCheckAll(false);
+      this.checks.toggleCheckRow(added);
     }
     this.rowsChanged();
   }
 
   applyMultiSelectMode(): void {
-    void this.close(deepClone(this.rows).map((row) => ({ ...row, checked: this.isChecked(row) })));
-  }
-  /** The list below, if there is one, goes on as it was. */
-  override closeMultiSelectMode(): void {
-    this.onMultiSelectModeActivated({ name: 'usar', active: false });
+    void this.close(deepClone(this.rows).map((row) => ({ ...row, checked: this.checks.isChecked(row) })));
   }
 }

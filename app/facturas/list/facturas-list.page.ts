@@ -51,7 +51,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
     super.ngOnInit();
     this.follow(this.service.executeAction, (action) => void this.executeMenuAction(action));
     // Opens on this month's.
-    this.follow(this.settingsChanged.pipe(filter(Boolean), take(1)), ({ search }) => {
+    this.follow(this.preferences.settingsChanged.pipe(filter(Boolean), take(1)), ({ search }) => {
       const month = Object.entries(search?.values ?? {}).find(([key]) => key === 'currentMonth')?.[1];
       if (month) this.letRun(this.findFromListSettings(month));
     });
@@ -130,12 +130,14 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
   }
 
   override formatGroup({ key, rows }: RowGroup<FacturaRow>): GroupTitle {
-    if (this.isGroupedBy('estado')) {
+    if (this.preferences.isGroupedBy('estado')) {
       const [{ estado }] = rows;
       return { value: this.service.getTitleEstadoFactura(estado), estado: this.color(estado) };
     }
     const text = String(key ?? '');
-    return { value: this.isGroupedBy('mesVencimiento') ? capitalize(text.toLocaleLowerCase()) : text };
+    return {
+      value: this.preferences.isGroupedBy('mesVencimiento') ? capitalize(text.toLocaleLowerCase()) : text,
+    };
   }
 
   // Searching

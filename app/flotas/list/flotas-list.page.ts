@@ -11,7 +11,7 @@ import { FlotasService } from '../flotas.service';
   template: `
     <list-frame [list]="this" help="flotas">
       <ng-template [listRow]="this" let-flota>
-        @if (!multiSelect) {
+        @if (!checks.multiSelect) {
           <i start rowIcon="assets/icon/flota.svg"></i>
         }
         <h3>

@@ -97,7 +97,6 @@ export class InteractionMessagesPage
   private readonly flotas = inject(FlotasService);
   private readonly bodies = inject(InteractionMessageBodyPipe);
   override canCreate = false;
-  protected override readonly redrawDelay = 80;
 
   /** The screen around it may put the conversation away. */
   @Output() readonly closeWindow = new EventEmitter<void>();
@@ -152,6 +151,7 @@ export class InteractionMessagesPage
     this.queryKey = this.ownKey;
     this.followEvents();
     super.ngOnInit();
+    this.live.redrawDelay = 80;
     service.followChannels();
     if (!this.session) void this.readSession();
   }
@@ -288,7 +288,7 @@ export class InteractionMessagesPage
     this.follow(ws.chatProviderEventSubject, (event) => this.onChatProviderEvent(event));
     this.follow(ws.voiceIpCallEventSubject, (event) => this.onVoiceIpCallEvent(event));
     this.follow(voiceIp.webRTCSessionChangedSubject, () => this.setWebRTCSessionId());
-    this.follow(this.service.queriesRenewed, () => this.redrawSoon());
+    this.follow(this.service.queriesRenewed, () => this.live.redrawSoon());
     // The service reads again what is shown to those who follow calls.
     if (!hearsCalls) this.follow(ws.reconnectedSecurlySubject, () => void this.catchUp());
     this.follow(rowActionsOf(ws, 'interactionSessions'), ({ data }) => {
@@ -311,7 +311,7 @@ export class InteractionMessagesPage
   private async catchUp(query = this.query): Promise<void> {
     if (!query) return;
     await this.service.renewRows(query, { host: this }).catch(() => undefined);
-    this.redrawSoon();
+    this.live.redrawSoon();
   }
 
   onChatMessagesReceived(message: InteractionMessage, isCallback = false): void {

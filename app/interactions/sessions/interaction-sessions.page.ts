@@ -77,8 +77,6 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
   override readonly service = inject(InteractionsService);
   private readonly flotas = inject(FlotasService);
   override canCreate = false;
-  /** Somebody waits at the other end. */
-  protected override readonly redrawDelay = 80;
 
   /** The conversation that was chosen, for the screen around the list. */
   @Output() readonly preloadedRowOpened = new EventEmitter<InteractionSession>();
@@ -93,9 +91,11 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
       this.queryKey ??= 'callCenterInteractionSessions';
     }
     super.ngOnInit();
+    // Somebody waits at the other end.
+    this.live.redrawDelay = 80;
     const { service } = this;
     const { ws } = service;
-    this.follow(service.queriesRenewed, () => this.redrawSoon());
+    this.follow(service.queriesRenewed, () => this.live.redrawSoon());
     this.follow(ws.chatMessagesReceivedSubject, ({ message }) =>
       this.onChatMessageReceived(message as unknown as InteractionMessage),
     );
@@ -134,7 +134,7 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
     const whole = changed.filter(isWhole);
     query.take(whole.map((row) => laterState(query.rows[query.indexOf(row.idreg)], row)));
     super.refreshRows(changed.filter((row) => !isWhole(row)));
-    this.redrawSoon();
+    this.live.redrawSoon();
   }
 
   private onChatMessageReceived(message: InteractionMessage) {
@@ -151,7 +151,7 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
         query.take([laterState(undefined, { ...interactionSession, interactionMessages })]);
       }
     }
-    this.redrawSoon();
+    this.live.redrawSoon();
   }
 
   /** What has become of an older message is not the newest news. */

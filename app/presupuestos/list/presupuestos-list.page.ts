@@ -29,7 +29,7 @@ export class PresupuestosListPage extends AbstractListComponent<PresupuestoRow> 
   override ngOnInit(): void {
     super.ngOnInit();
     // Opens on this month's quotes, together with all that nobody has issued yet.
-    this.follow(this.settingsChanged.pipe(filter(Boolean), take(1)), ({ search }) => {
+    this.follow(this.preferences.settingsChanged.pipe(filter(Boolean), take(1)), ({ search }) => {
       const month = Object.values(search?.values ?? {}).find(({ name }) => name === 'currentMonth');
       this.letRun(this.findFromListSettings(month, { extraClauses: ['emision', 'is', null] }));
     });
@@ -56,7 +56,7 @@ export class PresupuestosListPage extends AbstractListComponent<PresupuestoRow> 
 
   override formatGroup(group: RowGroup<PresupuestoRow>): GroupTitle {
     const { key, rows } = group;
-    if (this.isGroupedBy('estado')) {
+    if (this.preferences.isGroupedBy('estado')) {
       const { estado } = rows[0];
       return { value: this.service.getTitleEstadoPresupuesto(estado), estado: this.color(estado) };
     }

@@ -128,13 +128,13 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   useCache(): void {
     const query = this.query!;
     this.usingCache = true;
-    this.searchMode = SEARCH_CACHE;
+    this.preferences.searchMode = SEARCH_CACHE;
     this.searchInfo = this.ownInfo();
     // An answer that is still on its way is nobody's any more.
     query.clear();
     query.model = this.model;
     query.completed = true;
-    this.updateListSchema();
+    this.preferences.updateListSchema();
     this.isBehind = true;
     this.rowsChanged();
     this.later(SCROLL_AFTER_MS, () => this.scrollToLineOfNow(0));
@@ -212,7 +212,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
 
   private showChanges() {
     this.isBehind = true;
-    this.redrawSoon();
+    this.live.redrawSoon();
   }
 
   async auditCacheServicios(since = serverClock.at(Date.now() - MINUTE_MS)): Promise<void> {

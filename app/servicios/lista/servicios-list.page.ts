@@ -77,7 +77,7 @@ export class ServiciosListPage extends ListaViva {
   }
   /** What a card shows besides its first lines. */
   showsInCard(option: string): boolean {
-    return this.currentSettings('view')?.options?.[option]?.value ?? true;
+    return this.preferences.currentSettings('view')?.options?.[option]?.value ?? true;
   }
   get user() {
     return this.service.user;
@@ -121,7 +121,7 @@ export class ServiciosListPage extends ListaViva {
   }
 
   get isGroupByRecogida(): boolean {
-    return !this.isGrouped || this.isGroupedBy('diaRecogida');
+    return !this.preferences.isGrouped || this.preferences.isGroupedBy('diaRecogida');
   }
 
   /** A row says its day where the list isn't grouped by it. */
@@ -132,7 +132,7 @@ export class ServiciosListPage extends ListaViva {
 
   override formatGroup(group: RowGroup<PrestacionRow>): GroupTitle {
     const { service, localize, translate } = this;
-    return groupTitle(this.currentSettings('group')?.name, group, {
+    return groupTitle(this.preferences.currentSettings('group')?.name, group, {
       day: (key) => `${capitalize(localize.localizedDateTime(key, 'dddd'))}, ${localize.longDate(key)}`,
       estado: (estado) => service.getTitleEstadoServicio(estado),
       estadoColor: (estado) => service.estadoColorServicio(estado),
@@ -249,11 +249,11 @@ export class ServiciosListPage extends ListaViva {
   }
 
   refreshRequest(): void {
-    const { searchMode } = this;
+    const { searchMode } = this.preferences;
     if (searchMode === SEARCH_CACHE) this.useCache();
     else if (searchMode === SEARCH_ADVANCED) this.requestAdvancedSearch();
     else if (searchMode === SEARCH_WORDS) this.filterToBackend(this.matchSearch);
-    else this.letRun(this.findFromListSettings(this.currentSettings('search')));
+    else this.letRun(this.findFromListSettings(this.preferences.currentSettings('search')));
   }
 
   override findFromListSettings(
@@ -267,7 +267,7 @@ export class ServiciosListPage extends ListaViva {
     this.usingCache = false;
     const { info } = entry.search ?? {};
     const text = info ? (this.translate.instant(String(this.service.evalOrExpr(info))) as string) : '';
-    this.searchMode = entry.name;
+    this.preferences.searchMode = entry.name;
     this.searchInfo = this.ownInfo(uncapitalize(text));
     return this.find(namedSearchClauses(entry, this.searchContext), { combineSearchbarClauses: false });
   }
@@ -349,9 +349,9 @@ export class ServiciosListPage extends ListaViva {
 
   private async searchByTelefono(telefono: string): Promise<void> {
     // They say which fields hold telephone numbers.
-    await this.settingsArrived();
+    await this.preferences.settingsArrived();
     if (this.destroyed) return;
-    this.updateListSchema();
+    this.preferences.updateListSchema();
     this.advancedSearch = { ...this.list.filter?.frm?.value, ...phoneSearch(telefono, serverClock.now()) };
     this.requestAdvancedSearch();
   }

@@ -43,7 +43,7 @@ const LAST_WITHOUT_VALUE = new Set([
   encapsulation: ViewEncapsulation.None,
   styleUrl: '../situacion-flota.css',
   templateUrl: './situacion-flota-list.page.html',
-  host: { '[class.by-zone]': "isGroupedBy('zona')" },
+  host: { '[class.by-zone]': "preferences.isGroupedBy('zona')" },
 })
 export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlotaRow> {
   override readonly service = inject(SituacionFlotaService);
@@ -122,7 +122,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
       else if (before[0] !== look) redrawn.push(row);
     }
     if (redrawn.length) this.stage?.redraw(redrawn);
-    if (moves) this.redrawSoon();
+    if (moves) this.live.redrawSoon();
   }
 
   // Which rows, in what order
@@ -150,13 +150,13 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   }
 
   override groupOrderValue(row: SituacionFlotaRow, page: this): unknown {
-    if (page.isGroupedBy('role')) return roleOrder(row.user as Usuario);
-    return page.isGroupedBy('zona') ? row.zonaAgrupacio : super.groupOrderValue(row, page);
+    if (page.preferences.isGroupedBy('role')) return roleOrder(row.user as Usuario);
+    return page.preferences.isGroupedBy('zona') ? row.zonaAgrupacio : super.groupOrderValue(row, page);
   }
 
   /** Items have no titles to order them by: who is in service comes first, then by alias. */
   override groups(groups: RowGroup<SituacionFlotaRow>[]): RowGroup<SituacionFlotaRow>[] {
-    if (this.isListItemsView) {
+    if (this.preferences.isListItemsView) {
       for (const { rows } of groups) {
         rows.sort(
           (a, b) =>
@@ -168,17 +168,18 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   }
 
   override formatGroup({ key }: RowGroup<SituacionFlotaRow>): GroupTitle {
-    if (!key && this.isGroupedBy('flota')) return { value: this.translate.instant('flota.supersSinFlota') };
+    if (!key && this.preferences.isGroupedBy('flota'))
+      return { value: this.translate.instant('flota.supersSinFlota') };
     return { value: String(key ?? '') };
   }
 
   get showFlotaColumn(): boolean {
     const { flotaPredeterminada, allFlotas } = this.flotas;
-    return !flotaPredeterminada && allFlotas.length > 1 && !this.isGroupedBy('flota');
+    return !flotaPredeterminada && allFlotas.length > 1 && !this.preferences.isGroupedBy('flota');
   }
   /** Fixed, so that nothing moves where a value is missing. */
   get columns(): string {
-    const zone = this.isGroupedBy('zona') ? ['', ''] : ['zone ', '130px '];
+    const zone = this.preferences.isGroupedBy('zona') ? ['', ''] : ['zone ', '130px '];
     // Where room is short, the fleet gives way before the driver's name.
     const fleet = this.showFlotaColumn ? [' fleet', ' minmax(96px, 136px)'] : ['', ''];
     return `'state name alias lights ${zone[0]}inZone stand atStand${fleet[0]}' / 20px minmax(200px, 1fr) 122px 36px ${zone[1]}58px minmax(132px, 0.6fr) 60px${fleet[1]}`;
@@ -186,10 +187,10 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   /** Width of the list from which names have room in two columns. */
   get pairedFrom(): number {
     if (!this.showFlotaColumn) return 1540;
-    return this.isGroupedBy('zona') ? 1700 : 2000;
+    return this.preferences.isGroupedBy('zona') ? 1700 : 2000;
   }
   get firstColumnLabel(): string {
-    const group = this.settings?.group?.current;
+    const group = this.preferences.settings?.group?.current;
     const driver = this.translate.instant('role.conductor') as string;
     return group ? `${this.translate.instant(`generic.${group}`)} / ${driver}` : driver;
   }

@@ -65,7 +65,7 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   }
 
   override selectRow(row?: UsuarioRow | typeof NEW | null, options?: SelectRowOptions): void {
-    const isAccount = !row || row === NEW || isCliente(row) || !!this.multiSelect;
+    const isAccount = !row || row === NEW || isCliente(row) || !!this.checks.multiSelect;
     if (isAccount) super.selectRow(row, options);
     else if (!this.preloading) void this.selectProveedor(row);
   }
@@ -85,8 +85,8 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   }
 
   override groupOrderValue(row: UsuarioRow, page: this): unknown {
-    if (page.isGroupedBy('role')) return roleOrder(row);
-    return page.isGroupedBy('mesCreacion') ? row.created : super.groupOrderValue(row, page);
+    if (page.preferences.isGroupedBy('role')) return roleOrder(row);
+    return page.preferences.isGroupedBy('mesCreacion') ? row.created : super.groupOrderValue(row, page);
   }
 
   tone({ banned, deleted }: UsuarioRow): string | null {

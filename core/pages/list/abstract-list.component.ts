@@ -1,19 +1,28 @@
 import { Directive, Input } from '@angular/core';
 import type { NavigationExtras, Params } from '@angular/router';
+import { NoAnswerError } from '@core/api/api-error';
 import { focusOn } from '@core/base/page-focus';
+import type { ClauseSource } from '@core/entity/clauses';
+import { EntityModel } from '@core/entity/entity-model';
 import { EntityName } from '@core/entity/entity-name';
 import type { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
 import { expectKeys, goOnTyping } from '@core/base/type-ahead';
-import { pickRowNotify } from '@core/entity/row-picker';
+import { multiSelectNotify, pickRowNotify } from '@core/entity/row-picker';
 import { hasMouse } from '@core/util/breakpoint';
-import type { RowId } from '@core/util/rows';
-import { toAsync } from '@core/util/streams';
+import { findRowIndex, type KeyedRow, type RowId } from '@core/util/rows';
+import { firstValue, NO_VALUE, toAsync } from '@core/util/streams';
 import { firstValueFrom } from 'rxjs';
 import { ownerIn } from '../page-owner';
-import type { PickRowInit } from '../picker/picker-options';
-import { ListChecks } from './list-checks';
+import type {
+  MultiSelectActivation,
+  MultiSelectInit,
+  MultiSelectMode,
+  PickRowInit,
+} from '../picker/picker-options';
+import type { ListRequest } from './list-core';
 import { type Place, placeOf, rowAtPlace } from './list-place';
+import { ListView } from './list-view';
 
 export interface SelectRowOptions {
   /** Key to open in place of the row's own. */
@@ -31,7 +40,7 @@ export interface SelectRowOptions {
  * or whoever asked for one gets it.
  */
 @Directive()
-export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> extends ListChecks<Row> {
+export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> extends ListView<Row> {
   isPickRowMode = false;
   pickRowTimestamp?: string;
   /** Key of the row that a picker shows as selected. */
@@ -40,6 +49,11 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
   pickRowParams?: Record<string, unknown>;
   /** Key of the row whose record was opened last: whoever comes back finds it in sight and goes on from there. */
   opened?: unknown;
+
+  isPickMultiSelect = false;
+  multiSelectTimestamp?: string;
+  /** The mode that a picker of several rows starts once it has its rows. */
+  private pickerMode?: string;
 
   protected get isPicker(): boolean {
     return this.isPickRowMode || this.isPickMultiSelect;
@@ -115,7 +129,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     const chosen = !row || row === NEW ? ({ [this.primaryKey]: NEW } as unknown as Row) : row;
     const key = options.idreg ?? this.keyOf(chosen);
     if (this.isPickRowMode) return this.pick(chosen, key);
-    if (this.multiSelect) return this.toggleRow(chosen, this.multiSelect);
+    if (this.checks.multiSelect) return this.checks.toggleCheckRow(chosen);
     if (!this.canDetail || this.preloading) return;
     // A new record begins with a field, and somebody types there already.
     if (key === NEW) expectKeys();
@@ -189,15 +203,26 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     this.takeOver(init);
   }
 
+  private takeOver({ filter, isModal, isPopover, title, initialize }: PickRowInit | MultiSelectInit) {
+    if (filter) this.initialFilter = filter as ClauseSource;
+    this.isModal = !!isModal;
+    this.isPopover = !!isPopover;
+    if (title) this.list.headerTitle = this.translate.instant(title) as string;
+    Object.assign(this, initialize);
+  }
+
   /** A picker opened by its route finds its request in the address. */
-  protected override readPickerParams(): void {
+  protected readPickerParams(): void {
     if (this.isModal || this.isPopover || this.embeded) return;
     const { queryParams: params } = this.route.snapshot;
     if ('pickRowNotify' in params) this.isPickRowMode = params['pickRowNotify'] === 'true';
     if ('canCreate' in params) this.canCreate = params['canCreate'] === 'true';
     if ('selected' in params) this.selected = Number(params['selected']);
     this.pickRowTimestamp ??= params['pickRowTimestamp'];
-    super.readPickerParams();
+    if ('multiSelectNotify' in params) this.isPickMultiSelect = params['multiSelectNotify'] === 'true';
+    this.multiSelectTimestamp ??= params['multiSelectTimestamp'];
+    const init = this.isPickMultiSelect && this.service.multiSelectInit[this.multiSelectTimestamp ?? ''];
+    if (init) this.initializeMultiSelect = init;
   }
 
   isSelected(row: Row): boolean {
@@ -231,12 +256,23 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     else goOnTyping();
   }
 
-  protected override answerPending(): void {
+  /** However a picker closes, its asker hears of it. */
+  protected answerPending(): void {
+    const { model, multiSelectTimestamp: timestamp } = this;
     if (this.isPickRowMode) {
       this.isPickRowMode = false;
       pickRowNotify.next({ timestamp: this.pickRowTimestamp });
     }
-    super.answerPending();
+    if (this.isPickMultiSelect) {
+      this.isPickMultiSelect = false;
+      multiSelectNotify.next({ name: this.checks.multiSelect?.name, model, rows: [], timestamp });
+    } else if (this.checks.multiSelect) {
+      this.closeMultiSelectMode();
+    }
+  }
+
+  closeComponent(): Promise<void> {
+    return this.close();
   }
 
   defaultOrderByCallback(page: unknown): void {
@@ -248,5 +284,95 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
 
   scrollToSelectedItem(): void {
     this.later(0, () => this.stage?.scrollTo({ row: { idreg: this.selected as RowId } }, 0.4));
+  }
+
+  // Checking several rows, for the side menu or for whoever asked for them
+
+  get multiSelectModes(): readonly MultiSelectMode<Row, object>[] {
+    return this.list.multiSelectModes ?? [];
+  }
+
+  /** What the asker of several rows sets, or leaves for a routed list. */
+  @Input() set initializeMultiSelect(init: MultiSelectInit | null | undefined) {
+    if (!init) return;
+    this.isPickMultiSelect = true;
+    this.multiSelectTimestamp = init.timestamp;
+    if (init.initAfterNavigation ?? true) this.pickerMode = init.name;
+    const given = (init.checkedRows ?? []).map((row) => (typeof row === 'number' ? { idreg: row } : row));
+    const rows = given.filter((row): row is KeyedRow => !!row && typeof row === 'object' && 'idreg' in row);
+    this.checks.initialCheckedIds = [...this.checks.initialCheckedIds, ...rows];
+    this.takeOver(init);
+  }
+
+  protected followMultiSelect(): void {
+    this.follow(this.service.multiSelectModeActivated, (change) => this.onMultiSelectModeActivated(change));
+    if (!this.isModal && !this.isPopover) this.startPickerMode();
+  }
+
+  override async request(options?: ListRequest): Promise<Row[]> {
+    const rows = await super.request(options);
+    this.startPickerMode();
+    return rows;
+  }
+
+  private startPickerMode() {
+    if (!this.pickerMode) return;
+    const name = this.pickerMode;
+    this.pickerMode = undefined;
+    // Its own affair: the list under a picker keeps its mode and its checks.
+    this.onMultiSelectModeActivated({ name, active: true });
+  }
+
+  onMultiSelectModeActivated({ name, active, setAfterCloseMenu }: MultiSelectActivation): void {
+    const { checks } = this;
+    const apply = () =>
+      active ? checks.start(this.multiSelectModes.find((mode) => mode.name === name)) : checks.end();
+    if (!setAfterCloseMenu) return apply();
+    checks.toggleCheckAll(false);
+    void Promise.resolve(this.presence.sideMenu?.close()).then(apply);
+  }
+
+  /** The answer of a picker of several rows: the checked ones, or none. */
+  async dismissMultiSelect(rows: Row[]): Promise<void> {
+    const { name } = this.checks.multiSelect ?? {};
+    const timestamp = this.multiSelectTimestamp;
+    this.isPickMultiSelect = false;
+    this.multiSelectTimestamp = undefined;
+    this.checks.end();
+    await this.closeComponent();
+    multiSelectNotify.next({ name, model: this.model, rows, timestamp });
+  }
+
+  /** Ends a mode that the side menu started, in every page of the service; a picker's is its own affair. */
+  closeMultiSelectMode(): void {
+    if (this.isPicker) return this.checks.end();
+    const { name } = this.checks.multiSelect ?? {};
+    const timestamp = this.multiSelectTimestamp;
+    this.multiSelectTimestamp = undefined;
+    this.service.multiSelectModeActivated.next({ name, active: false, timestamp });
+  }
+
+  // Changing a row from the list itself
+
+  async saveRow(row: Row): Promise<unknown> {
+    const hooked = await firstValue(EntityModel.resolveRowHook(this.list.saving, row, { host: this }, this));
+    const saved = hooked === NO_VALUE ? row : hooked;
+    const answer = await firstValue(this.service.saveRow(this.query!, saved, { host: this }));
+    if (answer === NO_VALUE) throw new NoAnswerError();
+    if (typeof answer === 'number') (saved as Record<string, unknown>)[this.primaryKey] = answer;
+    else if (answer && typeof answer === 'object') Object.assign(saved, answer);
+    this.rowsChanged();
+    return answer;
+  }
+
+  /** Asks, deletes, and answers whether the row is gone; it leaves the list by the service's `deleted`. */
+  async deleteRow(row: Row): Promise<boolean> {
+    return (await firstValue(this.service.deleteRow(this.query!, row, { host: this }))) === true;
+  }
+
+  spliceRow(row: Row | number): void {
+    const index = typeof row === 'number' ? row : this.rows.findIndex(findRowIndex(row));
+    if (index >= 0) this.rows.splice(index, 1);
+    this.rowsChanged();
   }
 }

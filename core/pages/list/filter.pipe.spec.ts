@@ -41,7 +41,10 @@ describe('filtering loaded rows', () => {
   });
 
   it('keeps checked rows, and never shows what the list excludes', () => {
-    const host = { isChecked: (row: object) => row === ana, filterToBackendRequired: () => false };
+    const host = {
+      checks: { isChecked: (row: object) => row === ana },
+      filterToBackendRequired: () => false,
+    };
     const filter: RowFilter = { pipe: 'nombre', host, preFilter: (row: object) => !('oculta' in row) };
     const rows = [ana, { nombre: 'Pau' }, { nombre: 'Pau', oculta: 1 }];
     expect(pipe.transform(rows, 'pau', filter)).toEqual([ana, { nombre: 'Pau' }]);
@@ -54,7 +57,7 @@ describe('filtering loaded rows', () => {
     const host = {
       filterToBackendRequired: () => answers.shift(),
       searchBackendSoon: (text: unknown) => searched.push(text),
-      isChecked: () => false,
+      checks: { isChecked: () => false },
     };
     const rows = [{ nombre: 'Ana' }, { nombre: 'Pau' }];
     const filter: RowFilter = { pipe: 'nombre', filterBehavior: 'backend', host };

@@ -10,7 +10,7 @@ export interface FilterHost<Row = object> {
   filterToBackendRequired(text: string | null | undefined): boolean | 'local';
   /** Starts the server search once the running check of the view is over. */
   searchBackendSoon(text: string | null | undefined): void;
-  isChecked(row: Row): boolean;
+  readonly checks: { isChecked(row: Row): boolean };
 }
 
 /** The part of a list's `filter` section that decides which loaded rows show. */
@@ -85,7 +85,8 @@ export class FilterPipe implements PipeTransform {
     const options = { ...matchOptions(section), every };
     const matches = text ? rowTest(text, fieldsOf(filter), options, texts) : () => true;
     return (row) => {
-      if (ignoreChecked && ((row as { checked?: unknown }).checked || host?.isChecked(row))) return true;
+      if (ignoreChecked && ((row as { checked?: unknown }).checked || host?.checks.isChecked(row)))
+        return true;
       return (!section || passesPreFilter(row, section)) && matches(row);
     };
   }

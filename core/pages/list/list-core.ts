@@ -1,19 +1,32 @@
 import { ChangeDetectorRef, Directive, inject, Injector } from '@angular/core';
 import { NoAnswerError } from '@core/api/api-error';
 import { ServerPresence } from '@core/api/server-presence';
+import { UserSettingsService } from '@core/api/user-settings.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { SessionScope } from '@core/base/session-scope';
+import type { EntityRowEvent } from '@core/entity/abstract-model.service';
 import type { ApiSearchClause, ClauseSource } from '@core/entity/clauses';
 import { EntityModel } from '@core/entity/entity-model';
+import { EntityName } from '@core/entity/entity-name';
 import { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, type EntitySchema, type ListOrder, NEW } from '@core/entity/entity-schema';
 import { sanitizeEntityName } from '@core/entity/names';
 import { DevicePlugin } from '@core/plugins/device.plugin';
+import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
 import { ThemeService } from '@core/themes/theme.service';
-import type { RowId } from '@core/util/rows';
+import { breakpointQuery } from '@core/util/breakpoint';
+import { findRowIndex, type RowId } from '@core/util/rows';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import type { AppEntityService } from '@core/entity/app-entity.service';
-import type { PrintSetting } from '../settings/list-settings';
+import { fromEvent } from 'rxjs';
+import type { ListSettings, ListSettingsAction, PrintSetting } from '../settings/list-settings';
+import { ListChecks } from './list-checks';
+import { ListPreferences } from './list-preferences';
+import { LiveRows } from './live-rows';
+import type { ShownRows } from './row-groups';
 import { joinQuery, leaveQuery } from './shared-queries';
+
+export type RowEventKind = 'insert' | 'update' | 'delete';
 
 export interface ListRequest {
   /** Asks for the next page, on behalf of its `target` if there is one; without it the list starts afresh. */
@@ -37,7 +50,7 @@ export interface SearchBar {
 const UNPAGED =
   "S'ha declarat un component &lt;infinite-scroll&gt; al template i a l'esquema correpsonent la consulta s'ha declarat com a no paginada (schema.list.paginate: false)";
 
-/** First layer of every list page: its stages, its query, and the requests that fill it. */
+/** First layer of every list page: its parts, its stages, its query, and the requests that fill it. */
 @Directive()
 export abstract class ListCore<Row extends EntityRow = EntityRow> extends AbstractComponent {
   /** Holds the rows and sends the requests. */
@@ -73,6 +86,36 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
 
   readonly NEW = NEW;
   readonly Me = this;
+
+  readonly preferences = new ListPreferences({
+    list: () => this.list as EntityModel<never>['list'],
+    service: () => this.service,
+    keep: async (settings) => {
+      // They were saved while there was a user, and are none of the next one's.
+      if (this.isSessionOver()) return;
+      await this.injector.get(UserSettingsService).set(this.settingsStorageKey, settings);
+    },
+  });
+  readonly checks = new ListChecks<Row>({
+    rows: () => this.rows,
+    shown: () => this.shown.groups.flatMap(({ rows }) => rows),
+    isCheckable: (row, mode) => mode.checkable?.(row, this) ?? true,
+  });
+  readonly live = new LiveRows<Row>({
+    query: () => this.query,
+    recheck: (keys) => this.service.recheckRows(this.query!, keys, { host: this }),
+    renew: async () => {
+      const checked = this.rowsToKeep();
+      await this.service.renewRows(this.query!, { host: this });
+      this.refreshRowsWithCache(checked);
+    },
+    draw: () =>
+      this.zone.run(() => {
+        this.rowsChanged();
+        this.changes.markForCheck();
+      }),
+    later: (milliseconds, work) => !this.destroyed && this.later(milliseconds, work),
+  });
 
   /** Rises with every change of the rows that the page knows of. */
   protected rowsVersion = 0;
@@ -142,6 +185,14 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     return this.list.scrollToTop.headerCssClass;
   }
 
+  get ws(): RowActionChannel {
+    return this.injector.get(RowActionChannel);
+  }
+  /** Under which name the list's settings are kept. */
+  get settingsStorageKey(): string {
+    return `${this.entity.plural}ListSettings`;
+  }
+
   override ngOnInit(): void {
     const { list } = this;
     this.followRowActions();
@@ -150,7 +201,12 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     this.setUpOrder();
     this.readPickerParams();
     this.query = this.openQuery();
-    if (list.notifyCacheRow) this.followRowEvents();
+    if (list.notifyCacheRow) {
+      const { created, modified, deleted } = this.service;
+      this.follow(created, (event) => void this.notifyCacheRow(event, 'insert'));
+      this.follow(modified, (event) => void this.notifyCacheRow(event, 'update'));
+      this.follow(deleted, (event) => void this.notifyCacheRow(event, 'delete'));
+    }
     this.follow(this.injector.get(ServerPresence).returned, () => this.failure && this.retry());
     this.followMultiSelect();
     this.initializeListSettings();
@@ -169,7 +225,8 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     this.answerPending();
     if (this.query) leaveQuery(this.query, this, !this.list.clearQueryOnDestroy);
     this.restoreOrder();
-    void this.saveListSettings();
+    void this.preferences.saveListSettings();
+    this.preferences.leave();
     this.setHost(undefined);
     super.ngOnDestroy();
   }
@@ -203,7 +260,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   }
 
   async initialRequest(): Promise<void> {
-    if (this.list.requestOnSettings) await this.settingsArrived();
+    if (this.list.requestOnSettings) await this.preferences.settingsArrived();
     if (!this.destroyed) this.letRun(this.request());
   }
 
@@ -314,6 +371,68 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     this.loading = !!this.current || this.running > 0;
   }
 
+  // Settings, and what others do
+
+  private initializeListSettings() {
+    const { preferences, service } = this;
+    // After a choice that was still on its way here.
+    const save = () => preferences.saveListSettings();
+    this.follow(this.injector.get(SessionScope).ending, (last) => last.push(Promise.resolve().then(save)));
+    this.follow(service.listSettingsAction, (action) => this.listSettingsAction(action));
+    // Another view shows as soon as the window is narrow.
+    this.follow(fromEvent(breakpointQuery('md', 'down'), 'change'), () => this.changes.markForCheck());
+    void this.injector
+      .get(UserSettingsService)
+      .get<ListSettings>(this.settingsStorageKey)
+      .then((live) => !this.destroyed && this.follow(live, (record) => preferences.take(record)));
+  }
+
+  protected followRowActions(): void {
+    const { subscribeToRowAction, rowActionEntityName } = this.model.schema;
+    if (!subscribeToRowAction) return;
+    this.follow(rowActionsOf(this.ws, rowActionEntityName, this.ws.rowActionsOutsideZone), (action) =>
+      this.onWsRowAction(action),
+    );
+  }
+
+  /** Runs outside the zone: live changes may come by the thousand, and only their drawing needs it. */
+  onWsRowAction({ entity, data, isIncomplete }: RowAction): void {
+    if (entity !== this.model.schema.rowActionEntityName) return;
+    if (isIncomplete && this.answered && !this.failure) void this.live.renew();
+    const rows = (Array.isArray(data) ? data : [data]) as Row[];
+    EntityModel.resolveRowHook(this.list.map, rows, { host: this }, this).subscribe((mapped) => {
+      if (!this.destroyed) this.refreshRows(mapped);
+    });
+  }
+
+  /** Takes in rows that changed elsewhere. */
+  refreshRows(changed: readonly Row[]): void {
+    this.live.refreshRows(changed);
+  }
+
+  /** Brings the list in step with a row that was saved or deleted in this window. */
+  async notifyCacheRow(event: EntityRowEvent, kind: RowEventKind): Promise<void> {
+    const { query, service } = this;
+    if (!query || !EntityName.equals(event.entity, query)) return;
+    const update = { insert: 'insertCacheRow', update: 'updateCacheRow', delete: 'deleteCacheRow' } as const;
+    await this.whileLoading(() => service[update[kind]](query, event.row as Row, { host: this }));
+    this.rowsChanged();
+  }
+
+  // Checked rows stay in the list, whatever is searched
+
+  private rowsToKeep(): Row[] {
+    const { filter } = this.list;
+    const isKeeping = !!filter && !!this.checks.multiSelect && filter.filterBehavior !== 'local';
+    return isKeeping ? this.checks.checkedRows : [];
+  }
+  private refreshRowsWithCache(rows: readonly Row[]) {
+    for (const row of rows) {
+      this.checks.checkRow(row);
+      if (!this.rows.some(findRowIndex(row))) this.rows.push(row);
+    }
+  }
+
   /** To call after changing rows in a way that may move, hide or regroup them. */
   rowsChanged(): void {
     this.rowsVersion++;
@@ -341,18 +460,13 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   abstract originalOrderBy?: ListOrder['pipe'];
   protected abstract setUpOrder(): void;
   protected abstract restoreOrder(): void;
-  protected abstract followRowActions(): void;
-  protected abstract followRowEvents(): void;
   protected abstract readPickerParams(): void;
   protected abstract followMultiSelect(): void;
   protected abstract answerPending(): void;
-  protected abstract rowsToKeep(): Row[];
   protected abstract get isPicker(): boolean;
   protected abstract beforeRequest(): void;
-  protected abstract settingsArrived(): Promise<unknown>;
-  abstract refreshRowsWithCache(rows: Row[]): void;
-  abstract initializeListSettings(): void;
-  abstract saveListSettings(): Promise<void>;
+  abstract listSettingsAction(action: ListSettingsAction): void;
+  abstract readonly shown: ShownRows<Row>;
   abstract combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined;
 
   /** So have a picker and a list inside another screen: nobody else may empty or change their rows. */

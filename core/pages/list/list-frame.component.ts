@@ -196,12 +196,12 @@ export class ListFrame implements AfterViewInit, OnDestroy {
 
   get isTable(): boolean {
     const { list, cellsSlot, rowSlot, isNarrow } = this;
-    return !!cellsSlot && list.isListTableView && !list.isOverlay && !(isNarrow && rowSlot);
+    return !!cellsSlot && list.preferences.view === 'list-table' && !list.isOverlay && !(isNarrow && rowSlot);
   }
 
   get look(): ListLook {
     if (this.isTable) return 'table';
-    if (this.cardSlot && this.list.isListCardsView) return 'cards';
+    if (this.cardSlot && this.list.preferences.view === 'card') return 'cards';
     return this.tracks ? 'tracks' : 'items';
   }
 

@@ -7,6 +7,7 @@ import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { multiSelectNotify, pickRowNotify } from '@core/entity/row-picker';
 import { RowActionChannel } from '@core/realtime/row-actions';
+import { breakpointQuery } from '@core/util/breakpoint';
 import { OverlayStage, provideCore, settle } from '@core/testing/core-testing';
 import { AlertController, provideIonicAngular } from '@ionic/angular';
 import { BehaviorSubject, Subject } from 'rxjs';
@@ -160,13 +161,17 @@ describe('a list page', () => {
     page.searchbarKeyUp(new KeyboardEvent('keyup', { key: 'Enter' }));
     const search = await answer([port]);
     expect(search.body).toEqual({ AND: [{ OR: [['zonas.nombre', 'like', '%puerto%']] }] });
-    expect([shown(), page.searchMode, page.isLocalFiltered]).toEqual([['Puerto'], 'words', false]);
+    expect([shown(), page.preferences.searchMode, page.isLocalFiltered]).toEqual([
+      ['Puerto'],
+      'words',
+      false,
+    ]);
     expect(counted()).toEqual(['1', 'zonas.zona']);
 
     page.match = '';
     page.toggleCurrentSearch();
     expect((await answer([ana, bosc])).method).toBe('GET');
-    expect([page.searchMode, page.matchSearch]).toEqual(['cache', undefined]);
+    expect([page.preferences.searchMode, page.matchSearch]).toEqual(['cache', undefined]);
   });
 
   it('lets no request hold up the next search, nor an older answer take its place', async () => {
@@ -243,20 +248,20 @@ describe('a list page', () => {
         ['idFlota', '=', 7],
       ],
     });
-    expect([page.searchMode, page.searchInfo]).toEqual(['sur', 'del sur']);
+    expect([page.preferences.searchMode, page.searchInfo]).toEqual(['sur', 'del sur']);
     fixture.destroy();
     expect([saved[0][0], saved[0][1].search!.current]).toEqual(['zonasListSettings', 'cache']);
   });
 
   it('shows items in a narrow window, and keeps the table that the user chose', async () => {
     await answer([ana]);
-    vi.spyOn(page, 'isBreakpoint').mockReturnValue(true);
+    const narrow = vi.spyOn(breakpointQuery('md', 'down'), 'matches', 'get').mockReturnValue(true);
     const view = { current: 'list-table', values: {} };
     live.next({ value: { view } });
-    live.next({ value: { view } });
-    expect([page.isListItemsView, view]).toMatchObject([true, { visible: false }]);
-    fixture.destroy();
-    expect(saved[0][1].view).toMatchObject({ current: 'list-table', visible: true });
+    expect(page.preferences.isListItemsView).toBe(true);
+    narrow.mockReturnValue(false);
+    expect([page.preferences.view, view.current]).toEqual(['list-table', 'list-table']);
+    narrow.mockRestore();
   });
 
   it('follows what others do to its rows, and leaves their message as it was', async () => {
@@ -309,7 +314,7 @@ describe('a list page', () => {
     page.orderRows('-nombre');
     fixture.detectChanges();
     expect(shown()[0]).toBe('Mar');
-    page.settings = { view: { current: 'list-items' } };
+    page.preferences.settings = { view: { current: 'list-items' } };
     fixture.detectChanges();
     expect(shown()[0]).toBe('Ana');
   });
@@ -421,15 +426,15 @@ describe('a list page', () => {
       };
       picker.detectChanges();
       await answer([ana, bosc, mar]);
-      expect(list.checkedRows.map(({ idreg }) => idreg)).toEqual([2, 3]);
+      expect(list.checks.checkedRows.map(({ idreg }) => idreg)).toEqual([2, 3]);
       list.filterToBackend('puerto');
       await answer([port]);
       expect(list.rows.map(({ idreg }) => idreg)).toEqual([4, 2, 3]);
       list.selectRow(list.rows[0]);
-      expect([list.countChecked(), list.isChecked(port as Zona)]).toEqual([2, false]);
-      list.toggleCheckAll(true);
-      expect(list.checkedCountChanged.value).toBe(2);
-      void list.dismissMultiSelect(list.checkedRows);
+      expect([list.checks.countChecked(), list.checks.isChecked(port as Zona)]).toEqual([2, false]);
+      list.checks.toggleCheckAll(true);
+      expect(list.checks.checkedCountChanged.value).toBe(2);
+      void list.dismissMultiSelect(list.checks.checkedRows);
       await settle();
       expect(answers).toEqual([bosc, mar]);
       subscription.unsubscribe();
@@ -478,8 +483,8 @@ describe('a list page', () => {
     page.service.multiSelectModeActivated.next({ name: 'una', active: true });
     page.selectRow(page.rows[0]);
     page.selectRow(page.rows[1]);
-    expect([page.checkedRows.length, page.checkedCountChanged.value]).toEqual([1, 1]);
+    expect([page.checks.checkedRows.length, page.checks.checkedCountChanged.value]).toEqual([1, 1]);
     page.closeMultiSelectMode();
-    expect([page.multiSelect, page.checkedIds]).toEqual([undefined, []]);
+    expect([page.checks.multiSelect, page.checks.checkedIds]).toEqual([undefined, []]);
   });
 });

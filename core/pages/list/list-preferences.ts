@@ -1,123 +1,111 @@
-import { Directive } from '@angular/core';
-import { UserSettingsService } from '@core/api/user-settings.service';
-import { SessionScope } from '@core/base/session-scope';
-import type { EntityRow } from '@core/entity/entity-schema';
-import { breakpointQuery } from '@core/util/breakpoint';
+import type { LiveUserSetting } from '@core/api/user-settings.service';
+import type { AbstractModelService } from '@core/entity/abstract-model.service';
+import type { EntityModel } from '@core/entity/entity-model';
+import { isBreakpoint } from '@core/util/breakpoint';
 import { deepAssign } from '@core/util/deep';
 import type { ColorMatchOptions } from '@core/util/highlight';
-import { BehaviorSubject, filter, firstValueFrom, fromEvent } from 'rxjs';
-import {
-  type ListSettings,
-  type ListSettingsAction,
-  SEARCH_CACHE,
-  type SettingsSectionName,
-} from '../settings/list-settings';
+import { BehaviorSubject, filter, firstValueFrom } from 'rxjs';
+import { type ListSettings, SEARCH_CACHE, type SettingsSectionName } from '../settings/list-settings';
 import { searchedFields } from '../settings/settings-rules';
-import { ListChanges } from './list-changes';
 
 type Entry<Section extends SettingsSectionName> = NonNullable<
   NonNullable<ListSettings[Section]>['values']
 >[string];
 
-/** Third layer of every list page: the settings that each user keeps of it, applied to its copy of the schema. */
-@Directive()
-export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends ListChanges<Row> {
+export interface PreferencesContext {
+  /** The page's own copy of the schema, to which the settings apply. */
+  list: () => EntityModel<never>['list'];
+  service: () => Pick<AbstractModelService, 'defaultListSettings' | 'evalOrExpr'>;
+  /** Keeps settings for the next time; only what differs is sent. */
+  keep: (settings: ListSettings) => Promise<void>;
+}
+
+/** What each user has chosen for a list: its view, its grouping, and how it searches. */
+export class ListPreferences {
   /** The same object as the side menu's and the settings panel's; all three change it in place. */
   settings?: ListSettings;
   readonly settingsChanged = new BehaviorSubject<ListSettings | undefined>(undefined);
+  /** Of a list whose user has no choice. */
+  defaultView?: string;
+  /** Groups the rows whatever the user has chosen. */
+  fixedGroup?: string;
 
-  /** The window was narrow when the view was last fitted to it. */
-  isSmallBreakpoint?: boolean;
+  private mode = SEARCH_CACHE;
+  /** Sections that the page offers to nobody, and whether they would show. */
+  private readonly hidden = new Map<SettingsSectionName, boolean | object | undefined>();
 
-  /** The user's own choice, while a narrow window overrules it. */
-  private chosenView?: string;
-
-  /** The search mode of a list that has no settings to keep it in. */
-  private ownMode = SEARCH_CACHE;
-
-  get settingsStorageKey(): string {
-    return `${this.entity.plural}ListSettings`;
-  }
+  constructor(private readonly context: PreferencesContext) {}
 
   /** "cache" for the plain list, "words", "avanzada", or the name of a predefined search. */
   get searchMode(): string {
-    return (this.settings?.search ? this.settings.search.current : this.ownMode) || SEARCH_CACHE;
+    return this.mode;
   }
   set searchMode(mode: string) {
-    this.ownMode = mode;
+    this.mode = mode;
     if (this.settings?.search) this.settings.search.current = mode;
   }
 
+  /** A table needs room: a narrow window shows items, and the table is back when there is room again. */
+  get view(): string | undefined {
+    const { current = this.defaultView } = this.settings?.view ?? {};
+    return current === 'list-table' && isBreakpoint('md', 'down') ? 'list-items' : current;
+  }
   get isListItemsView(): boolean {
-    return this.settings?.view?.current === 'list-items';
-  }
-  get isListTableView(): boolean {
-    return this.settings?.view?.current === 'list-table';
+    return this.view === 'list-items';
   }
 
-  get isListCardsView(): boolean {
-    return this.settings?.view?.current === 'card';
+  /** Takes over what the back-end knows, and every change that the panel announces. */
+  take(live: LiveUserSetting<ListSettings> | undefined): void {
+    if (!live?.value) return;
+    const isFirst = !this.settings;
+    this.settings = live.value;
+    // However it was left, a list opens on its plain rows.
+    this.searchMode = this.mode;
+    this.updateListSchema();
+    this.settingsChanged.next(this.settings);
+    if (!isFirst) void this.saveListSettings();
   }
 
-  initializeListSettings(): void {
-    // After a choice that was still on its way here.
-    const save = () => this.saveListSettings();
-    this.follow(this.injector.get(SessionScope).ending, (last) => last.push(Promise.resolve().then(save)));
-    this.follow(this.service.listSettingsAction, (action) => this.listSettingsAction(action));
-    this.follow(fromEvent(breakpointQuery('md', 'down'), 'change'), () => this.updateViewSettings());
-    void this.injector
-      .get(UserSettingsService)
-      .get<ListSettings>(this.settingsStorageKey)
-      .then((live) => {
-        if (this.destroyed) return;
-        this.follow(live, (record) => {
-          if (!record?.value) return;
-          this.settings = record.value;
-          this.updateListSchema();
-          this.updateViewSettings();
-          this.settingsChanged.next(this.settings);
-        });
-      });
-  }
-
-  /** A table needs room: a narrow window shows items and offers no choice; given room again, the table is back. */
-  updateViewSettings(): void {
-    const wasSmall = this.isSmallBreakpoint;
-    this.isSmallBreakpoint = this.isBreakpoint('md', 'down');
-    const { view } = this.settings ?? {};
-    if (!view || !(this.isListItemsView || this.isListTableView)) return;
-    if (this.isSmallBreakpoint) {
-      this.chosenView ??= view.current;
-      view.current = 'list-items';
-    } else if (wasSmall) {
-      this.chosenView = undefined;
-      view.current = 'list-table';
-    }
-    view.visible = !this.isSmallBreakpoint;
-  }
-
-  protected settingsArrived(): Promise<unknown> {
+  settingsArrived(): Promise<unknown> {
     return firstValueFrom(this.settingsChanged.pipe(filter(Boolean)), { defaultValue: undefined });
   }
 
-  /** Neither the search in force is kept, since the list opens on its plain one, nor what a narrow window made of it. */
+  /** Keeps a copy: neither the search in force is part of it, nor what the page has hidden. */
   async saveListSettings(): Promise<void> {
-    // They were saved while there was a user, and are none of the next one's.
-    if (!this.settings || this.isSessionOver()) return;
-    this.searchMode = SEARCH_CACHE;
-    if (this.chosenView) Object.assign(this.settings.view ?? {}, { current: this.chosenView, visible: true });
-    this.updateListSchema();
-    await this.injector.get(UserSettingsService).set(this.settingsStorageKey, this.settings);
+    if (!this.settings) return;
+    const kept = { ...this.settings };
+    for (const [name, visible] of this.hidden) Object.assign(kept, { [name]: { ...kept[name], visible } });
+    if (kept.search) kept.search = { ...kept.search, current: SEARCH_CACHE };
+    await this.context.keep(kept);
   }
 
-  restartSettings(): void {
-    this.settings = this.service.defaultListSettings(this.settingsStorageKey);
+  /** Back to what the service knows for a user without settings; a list of which it knows nothing stays as it is. */
+  restartSettings(key: string): void {
+    const value = this.context.service().defaultListSettings(key);
+    if (value) this.take({ key, value });
+  }
+
+  /** Takes sections off the panel for as long as the page is there. */
+  hide(...names: SettingsSectionName[]): void {
+    for (const name of names) {
+      const section = this.settings?.[name];
+      if (!section || this.hidden.has(name)) continue;
+      this.hidden.set(name, section.visible);
+      section.visible = false;
+    }
+  }
+
+  /** The settings are everybody's who looks at such rows: they are left as they were found. */
+  leave(): void {
+    this.searchMode = SEARCH_CACHE;
+    for (const [name, visible] of this.hidden) Object.assign(this.settings![name]!, { visible });
+    this.hidden.clear();
   }
 
   /** Applies searched fields, search options, page size and grouping to the page's copy of the schema. */
   updateListSchema(): void {
     const { search, group } = this.settings ?? {};
-    const { list } = this;
+    const list = this.context.list();
     if (search?.filter) {
       const { pipe, itemsPerPage, ...options } = search.filter;
       if (list.filter) {
@@ -128,13 +116,21 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
       }
       if (itemsPerPage) list.itemsPerPage = itemsPerPage;
     }
-    if (group && list.groupBy) list.groupBy.property = this.currentSettings('group')?.fields;
+    if (list.groupBy && (group || this.fixedGroup)) {
+      list.groupBy.property = this.fixedGroup ?? this.currentSettings('group')?.fields;
+    }
   }
 
   /** The entry in force of a section of the settings. */
   currentSettings<Section extends SettingsSectionName>(section: Section): Entry<Section> | undefined {
     const { current, values } = this.settings?.[section] ?? {};
     return Object.values(values ?? {}).find(({ name }) => name === current) as Entry<Section> | undefined;
+  }
+  get isGrouped(): boolean {
+    return !!this.currentSettings('group');
+  }
+  isGroupedBy(name: string): boolean {
+    return this.settings?.group?.current === name;
   }
 
   /** How highlighted texts of the rows treat the search words. */
@@ -143,9 +139,7 @@ export abstract class ListPreferences<Row extends EntityRow = EntityRow> extends
     return this.settings?.search?.filter ? { ignoreCase, splitWords } : {};
   }
 
-  abstract listSettingsAction(action: ListSettingsAction): void;
-
   private isOffered({ available }: { available?: unknown }): boolean {
-    return available === undefined || !!this.service.evalOrExpr(available);
+    return available === undefined || !!this.context.service().evalOrExpr(available);
   }
 }

@@ -24,10 +24,9 @@ import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component'
 import { TranslatePipe } from '@ngx-translate/core';
 import type { AbstractListComponent } from './abstract-list.component';
 import type { ListStage, ScrollTarget } from './list-stage';
-import type { ShownRows } from './list-view';
 import { dragRow } from './row-drag';
 import { glide } from './glide';
-import type { RowGroup } from './row-groups';
+import type { RowGroup, ShownRows } from './row-groups';
 import { Item, MARGIN, RowViews } from './row-views';
 import { scrollerOf, Steady } from './steady';
 
@@ -83,8 +82,8 @@ export class RowContent implements OnInit {
       [class.list-table]="look === 'table'"
       [class.list-cards]="look === 'cards'"
       [class.list-paired]="isPaired"
-      [class.list-opens]="list.canDetail && !list.isPickRowMode && !list.multiSelect"
-      [class.list-checks]="list.multiSelect"
+      [class.list-opens]="list.canDetail && !list.isPickRowMode && !list.checks.multiSelect"
+      [class.list-checks]="list.checks.multiSelect"
       [style.--list-columns]="columns"
       [style.--list-tracks]="tracks"
       [style.--list-small-tracks]="smallTracks"
@@ -140,8 +139,8 @@ export class RowContent implements OnInit {
         tabindex="-1"
         [id]="list.itemId(row)"
         [className]="cssOf(row, context.group)"
-        [attr.role]="list.multiSelect ? 'checkbox' : list.hasFields(row) ? 'group' : 'button'"
-        [attr.aria-checked]="list.multiSelect ? list.isChecked(row) : null"
+        [attr.role]="list.checks.multiSelect ? 'checkbox' : list.hasFields(row) ? 'group' : 'button'"
+        [attr.aria-checked]="list.checks.multiSelect ? list.checks.isChecked(row) : null"
       >
         <ng-container [rowContent]="rowSlot!" [rowContext]="context" />
         @if (list.canReorder(context.group)) {

@@ -15,7 +15,7 @@ import {
   SEARCH_CACHE,
   SEARCH_WORDS,
 } from '../settings/list-settings';
-import { ListPreferences } from './list-preferences';
+import { ListCore } from './list-core';
 import { decideSearch } from './search-decision';
 
 const SEARCH_AFTER_MS = 500;
@@ -32,9 +32,9 @@ export interface AdvancedSearchOptions {
   onDismiss?: (page: ListSearch, dismissal: { data?: unknown; role?: string }) => void;
 }
 
-/** Fourth layer of every list page: the ways to narrow it, on the server and among the loaded rows. */
+/** Second layer of every list page: the ways to narrow it, on the server and among the loaded rows. */
 @Directive()
-export abstract class ListSearch<Row extends EntityRow = EntityRow> extends ListPreferences<Row> {
+export abstract class ListSearch<Row extends EntityRow = EntityRow> extends ListCore<Row> {
   /** The text in the search bar. */
   match?: string;
   /** The text of the last decision to search the server. */
@@ -83,8 +83,8 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
   // Searching
 
   protected beforeRequest(): void {
-    if (this.searchMode !== SEARCH_WORDS) this.matchSearch = undefined;
-    this.updateListSchema();
+    if (this.preferences.searchMode !== SEARCH_WORDS) this.matchSearch = undefined;
+    this.preferences.updateListSchema();
   }
 
   find(
@@ -106,12 +106,12 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
   ): Promise<Row[] | undefined> {
     if (!entry) return Promise.resolve(undefined);
     if (entry === SEARCH_CACHE) {
-      this.searchMode = SEARCH_CACHE;
+      this.preferences.searchMode = SEARCH_CACHE;
       this.searchInfo = '';
       return this.request({ now: true });
     }
     const { clauses, info } = entry.search ?? {};
-    this.searchMode = entry.name;
+    this.preferences.searchMode = entry.name;
     this.searchInfo = info ? uncapitalize(this.translate.instant(String(this.service.evalOrExpr(info)))) : '';
     return this.find(this.combineClauses(clauses as ClauseSource, extraClauses, extraOperator), {
       combineSearchbarClauses: false,
@@ -120,7 +120,7 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
 
   /** Back to the plain list, from the description of the search above the rows: here, and in the side menu. */
   toggleCurrentSearch(): void {
-    if (this.searchMode !== SEARCH_CACHE) {
+    if (this.preferences.searchMode !== SEARCH_CACHE) {
       this.service.listSettingsAction.next({ name: 'find', data: SEARCH_CACHE });
     }
   }
@@ -136,7 +136,7 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
       );
     }
     this.searchInfo = searchInfo;
-    this.searchMode = SEARCH_WORDS;
+    this.preferences.searchMode = SEARCH_WORDS;
     this.lastMatch = this.matchSearch = text ?? '';
     const search = this.combineBaseClauses(this.combineSearchbarClauses(extra));
     this.letRun(this.request({ search, now: true }));
@@ -160,7 +160,7 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     const isAsked = !match || loading || match === matchSearch;
     if (isAsked || !query?.page || filter?.filterBehavior !== 'combined' || !filter.pipe?.length)
       return false;
-    const isNarrower = this.searchMode === SEARCH_WORDS && !match.startsWith(matchSearch ?? '');
+    const isNarrower = this.preferences.searchMode === SEARCH_WORDS && !match.startsWith(matchSearch ?? '');
     return isNarrower || (!!paginate && !query.completed);
   }
 
@@ -224,7 +224,7 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
   };
 
   requestAdvancedSearch(): void {
-    this.searchMode = SEARCH_ADVANCED;
+    this.preferences.searchMode = SEARCH_ADVANCED;
     const search = this.combineBaseClauses(this.parseAdvancedSearch(this.advancedSearch ?? {}));
     this.query?.clear();
     this.lastMatch = this.match = '';
@@ -255,7 +255,7 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
       case 'groupBy':
         return this.groupBy(action.data);
       case 'restartSettings':
-        return this.restartSettings();
+        return this.preferences.restartSettings(this.settingsStorageKey);
       case 'print':
         return this.isAnsweredAbove ? undefined : this.print(action.data);
       default:

@@ -14,18 +14,12 @@ import { ListSearch } from './list-search';
 import type { ListStage } from './list-stage';
 import { type OrderBySection, OrderByPipe } from './order-by.pipe';
 import { type RowTexts, type ValueTest, valueTest } from './row-filter';
-import type { RowGroup } from './row-groups';
+import type { RowGroup, ShownRows } from './row-groups';
 
 /** The search text, and how its words are marked: what `[colorized]` needs. */
 export interface Highlight {
   match?: string;
   options: ColorMatchOptions;
-}
-
-/** What the view draws: the filtered rows in order, under their groups. */
-export interface ShownRows<Row> {
-  groups: RowGroup<Row>[];
-  count: number;
 }
 
 /**
@@ -45,7 +39,7 @@ export interface GroupTitle {
 const fieldName = memoByText((field) => bare(field.slice(field.lastIndexOf('|.') + 1).replace(/^\./, '')));
 const pipeNames = memoByText((pipe) => new Set(splitEntities(pipe).map((field) => fieldName(field))));
 
-/** Fifth layer of every list page: which of the loaded rows show, in what order and under which groups. */
+/** Third layer of every list page: which of the loaded rows show, in what order and under which groups. */
 @Directive()
 export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSearch<Row> implements DoCheck {
   shown: ShownRows<Row> = { groups: [], count: 0 };
@@ -90,7 +84,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     return [
       this.rows,
       // Live changes are drawn together, when their timer ends.
-      this.redrawTimer ? this.drawn[1] : this.rows.length,
+      this.live.isBehind ? this.drawn[1] : this.rows.length,
       this.rowsVersion,
       this.match,
       filter?.pipe,
@@ -99,7 +93,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
       filter?.ignoreCase,
       filter?.ignoreAccents,
       orderBy?.pipe,
-      this.isListItemsView,
+      this.preferences.view,
       groupBy?.property,
       asksServer && this.loading,
       asksServer && this.lastMatch,
@@ -160,7 +154,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   /** Where there are no columns, nobody could undo an order that was chosen by one. */
   private get shownOrder(): ListOrder | undefined {
     const { orderBy } = this.list;
-    const isHidden = !!this.orderByDirection && this.isListItemsView;
+    const isHidden = !!this.orderByDirection && this.preferences.isListItemsView;
     return isHidden ? { ...orderBy, pipe: this.originalOrderBy } : orderBy;
   }
 
@@ -174,26 +168,22 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   /** What the groups are ordered by, asked of each group's first row and without a receiver. */
   groupOrderValue(row: Row, page: this): unknown {
     const { property } = page.list.groupBy ?? {};
-    const { orderBy } = page.currentSettings('group') ?? {};
+    const { orderBy } = page.preferences.currentSettings('group') ?? {};
     if (orderBy) return getRowValue(row, orderBy);
     return typeof property === 'function' ? property(row, page) : getRowValue(row, property);
   }
 
   /** Whether the groups stand under titles. Where the user chooses the grouping, not before it is known. */
   get isDivided(): boolean {
-    return !!this.list.groupBy?.property && !this.embeded && (!this.list.menuId || this.isGrouped);
+    return (
+      !!this.list.groupBy?.property && !this.embeded && (!this.list.menuId || this.preferences.isGrouped)
+    );
   }
   /** What stands over a group. */
   formatGroup({ key }: RowGroup<Row>): GroupTitle {
     const text = String(key ?? '');
     // "marzo 2024" is how a sentence has it.
-    return { value: this.isGroupedBy('mesCreacion') ? capitalize(text) : text };
-  }
-  get isGrouped(): boolean {
-    return !!this.currentSettings('group');
-  }
-  isGroupedBy(name: string): boolean {
-    return this.settings?.group?.current === name;
+    return { value: this.preferences.isGroupedBy('mesCreacion') ? capitalize(text) : text };
   }
 
   /** The settings action "groupBy": folds every group, or opens them all for a new grouping. */

@@ -30,7 +30,7 @@ import type { AbstractListComponent } from './abstract-list.component';
   `,
   template: `
     <span aria-live="polite">
-      @if (list.checkedCountChanged.value; as count) {
+      @if (list.checks.checkedCountChanged.value; as count) {
         {{ count }} {{ counted(count) }}
         @if (sum) {
           <b>{{ sum | localize: 'currency' }}</b>
@@ -44,8 +44,8 @@ import type { AbstractListComponent } from './abstract-list.component';
       <ion-button
         id="acceptMultiSelect"
         color="primary"
-        [disabled]="list.loading || !list.checkedCountChanged.value"
-        (click)="list.dismissMultiSelect(list.checkedRows)"
+        [disabled]="list.loading || !list.checks.checkedCountChanged.value"
+        (click)="list.dismissMultiSelect(list.checks.checkedRows)"
       >
         {{ 'buttons.accept' | translate }}
       </ion-button>

@@ -10,6 +10,12 @@ export interface RowGroup<Row = object> {
   orderBy?: unknown;
 }
 
+/** What the view draws: the filtered rows in order, under their groups. */
+export interface ShownRows<Row> {
+  groups: RowGroup<Row>[];
+  count: number;
+}
+
 export interface GroupingHost<Row = object> {
   mapGroupRow?(group: RowGroup<Row>, row: Row): void;
 }

@@ -12,6 +12,7 @@ import {
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import { SessionScope } from '@core/base/session-scope';
 import type { AbstractModelService } from '@core/entity/abstract-model.service';
+import { isBreakpoint } from '@core/util/breakpoint';
 import { deepAssign } from '@core/util/deep';
 import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component';
 import { IonIcon } from '@ionic/angular';
@@ -124,7 +125,12 @@ export class ListSettingsComponent implements OnInit, OnDestroy {
   printValues = (): PrintSetting[] => this.offered(this.settings?.print?.values);
   groupValues = (): GroupSetting[] => this.offered(this.settings?.group?.values);
   filterPipeValues = (): FieldSet[] => this.offered(this.settings?.search?.filter?.pipe);
-  viewValues = (): ViewSetting[] => Object.values(this.settings?.view?.values ?? {});
+  /** A table needs room: a narrow window shows items, and offers nothing else. */
+  viewValues = (): ViewSetting[] => {
+    const views = Object.values(this.settings?.view?.values ?? {});
+    const isNarrow = isBreakpoint('md', 'down') && views.some(({ name }) => name === 'list-table');
+    return isNarrow ? [] : views;
+  };
   viewOptions = (view: ViewSetting): string[] => Object.keys(view.options ?? {});
   itemNotes = ({ notes }: PrintSetting) =>
     Object.entries(notes ?? {}).map(([label, color]) => ({ label, color }));

@@ -4,7 +4,7 @@ import { EntityName } from '@core/entity/entity-name';
 import { NEW } from '@core/entity/entity-schema';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
-import type { RowEventKind } from '@core/pages/list/list-changes';
+import type { RowEventKind } from '@core/pages/list/list-core';
 import type { AdvancedSearchOptions } from '@core/pages/list/list-search';
 import { FlagComponent } from '@core/widgets/flag.component';
 import { IonButton } from '@ionic/angular';
@@ -25,12 +25,9 @@ export class TraduccionesListPage extends AbstractListComponent<TraduccionRow> {
   override readonly schema = traduccionesSchema;
   readonly fullKey = fullKey;
 
-  override get isListTableView(): boolean {
-    return !this.isBreakpoint('md', 'down');
-  }
-
   override ngOnInit(): void {
     super.ngOnInit();
+    this.preferences.defaultView = 'list-table';
     this.follow(this.service.advancedSearchSubject, () => this.showAdvancedSearch());
   }
 

@@ -1,0 +1,99 @@
+import type { EntityQuery } from '@core/entity/entity-query';
+import type { EntityRow } from '@core/entity/entity-schema';
+import { deepClone } from '@core/util/deep';
+import type { RowId } from '@core/util/rows';
+
+const RECHECK_AFTER_MS = 300;
+const RETRY_AFTER_MS = 5_000;
+const MOST_AT_ONCE = 500;
+
+/** Whether a row that was told brings the relations that the list has asked for; without them it can't be shown. */
+function likeThoseOf<Row extends object>([sample]: readonly Row[]): (row: Row) => boolean {
+  const relations = Object.entries(sample ?? {}).filter(([, value]) => !!value && typeof value === 'object');
+  return (row) => relations.every(([name]) => name in row);
+}
+
+/** The key of a deleted row comes negated. */
+const isGone = (idreg: unknown) => Number(idreg) < 0;
+
+export interface LiveRowsContext<Row extends object> {
+  query: () => EntityQuery<Row> | undefined;
+  /** Asks the back-end which of these rows belong to the search in force. */
+  recheck: (keys: readonly RowId[]) => Promise<unknown>;
+  /** Reads all that is loaded once more. */
+  renew: () => Promise<unknown>;
+  /** Arranges the rows anew, and draws them. */
+  draw: () => void;
+  /** A timer that ends with the page. */
+  later: (milliseconds: number, work: () => void) => unknown;
+}
+
+/** What others do to the rows of a list: taken in at once, drawn together. */
+export class LiveRows<Row extends EntityRow = EntityRow> {
+  /** Changes are drawn this long after the first of them. */
+  redrawDelay = 600;
+  /** Some changes are still to be drawn. */
+  isBehind = false;
+  /** Keys of changed rows that may belong to the search in force, or no more. */
+  private readonly unsure = new Set<RowId>();
+  private isRechecking = false;
+
+  constructor(private readonly context: LiveRowsContext<Row>) {}
+
+  refreshRows(changed: readonly Row[]): void {
+    const query = this.context.query();
+    if (!query || !changed.length) return;
+    const present = changed.filter(({ idreg }) => !isGone(idreg));
+    query.removeAll(changed.filter(({ idreg }) => isGone(idreg)).map(({ idreg }) => -Number(idreg)));
+    const isHere = (row: Row) => query.indexOf(query.keyOf(row)) >= 0;
+    const isWhole = likeThoseOf(query.rows);
+    // The given rows are every page's, so they stay as they are.
+    const known = present.filter((row) => isWhole(row) && (!query.isNarrowed || isHere(row)));
+    query.take(known.map((row) => deepClone(row)));
+    const open = query.isNarrowed ? present : present.filter((row) => !isWhole(row));
+    this.recheckSoon(open.map((row) => query.keyOf(row) as RowId));
+    this.redrawSoon();
+  }
+
+  /** For rows that were changed in place. */
+  redrawSoon(): void {
+    if (this.isBehind) return;
+    this.isBehind = true;
+    this.context.later(this.redrawDelay, () => {
+      this.isBehind = false;
+      this.context.draw();
+    });
+  }
+
+  /** The user notices nothing but the changes. */
+  async renew(): Promise<void> {
+    try {
+      await this.context.renew();
+      this.redrawSoon();
+    } catch {
+      this.context.later(RETRY_AFTER_MS, () => void this.renew());
+    }
+  }
+
+  /** Whether a changed row belongs to what was searched is for the back-end to say, of many at once. */
+  private recheckSoon(keys: readonly RowId[], delay = RECHECK_AFTER_MS) {
+    for (const key of keys) this.unsure.add(key);
+    if (!this.unsure.size || this.isRechecking) return;
+    this.isRechecking = true;
+    this.context.later(delay, () => void this.recheck());
+  }
+
+  private async recheck() {
+    const keys = [...this.unsure].slice(0, MOST_AT_ONCE);
+    for (const key of keys) this.unsure.delete(key);
+    let open: readonly RowId[] = [];
+    try {
+      await this.context.recheck(keys);
+      this.redrawSoon();
+    } catch {
+      open = keys;
+    }
+    this.isRechecking = false;
+    this.recheckSoon(open, open.length ? RETRY_AFTER_MS : RECHECK_AFTER_MS);
+  }
+}
