@@ -10,6 +10,7 @@ import type { EntitySchema } from '@core/entity/entity-schema';
 import { AppDetailComponent } from '@core/pages/detail/app-detail.component';
 import { RecordFrame } from '@core/pages/detail/record-frame.component';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { RowTone } from '@core/pages/list/list-view';
 import { IonApp, IonRouterOutlet } from '@ionic/angular';
@@ -40,35 +41,35 @@ class PeopleService extends AppEntityService {
   selector: 'bench-people',
   imports: [...ListParts],
   template: `
-    <list-frame [list]="this" noun="common.usuarios" columns="3rem 2fr 2fr 1fr 1fr 1fr 5rem">
+    <list-frame [list]="this" noun="common.usuarios" [columns]="columns">
       <ng-template [listRow]="this" let-person>
         <h3 [colorized]="filter">{{ person.nombre }} {{ person.apellidos }}</h3>
         <p [colorized]="filter">{{ person.email }}</p>
         <span end>{{ person.poblacion }}</span>
       </ng-template>
       <ng-template [listCells]="this" let-person>
-        <span>{{ person.idreg }}</span>
-        <b [colorized]="filter">{{ person.nombre }} {{ person.apellidos }}</b>
-        <span [colorized]="filter">{{ person.email }}</span>
-        <span>{{ person.telefono }}</span>
-        <span>{{ person.poblacion }}</span>
-        <span>{{ person.estado }}</span>
-        <span end>{{ person.importe }}</span>
-      </ng-template>
-      <ng-template listSlot="columns">
-        <span listColumn="idreg">Id</span>
-        <span listColumn="apellidos,nombre">Nombre</span>
-        <span listColumn="email">Email</span>
-        <span listColumn="telefono">Teléfono</span>
-        <span listColumn="poblacion">Población</span>
-        <span listColumn="estado">Estado</span>
-        <span listColumn="importe">Importe</span>
+        <span track="idreg">{{ person.idreg }}</span>
+        <b track="nombre" [colorized]="filter">{{ person.nombre }} {{ person.apellidos }}</b>
+        <span track="email" [colorized]="filter">{{ person.email }}</span>
+        <span track="telefono">{{ person.telefono }}</span>
+        <span track="poblacion">{{ person.poblacion }}</span>
+        <span track="estado">{{ person.estado }}</span>
+        <span track="importe" end>{{ person.importe }}</span>
       </ng-template>
     </list-frame>
   `,
 })
 class PeoplePage extends AbstractListComponent<Person> {
   readonly service = inject(PeopleService);
+  readonly columns: ListColumns = {
+    idreg: { title: 'Id', field: 'idreg', width: '3rem' },
+    nombre: { title: 'Nombre', field: 'apellidos,nombre', width: '2fr' },
+    email: { title: 'Email', field: 'email', width: '2fr' },
+    telefono: { title: 'Teléfono', field: 'telefono', width: '1fr' },
+    poblacion: { title: 'Población', field: 'poblacion', width: '1fr' },
+    estado: { title: 'Estado', field: 'estado', width: '1fr' },
+    importe: { title: 'Importe', field: 'importe', width: '5rem', isFigure: true },
+  };
 
   override ngOnInit() {
     super.ngOnInit();

@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
+import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import { type CreatedSearch, createdClauses } from '@core/pages/search/created-search';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -19,6 +20,19 @@ import { ColaboracionesSearchComponent } from './colaboraciones-search.component
 export class ColaboracionesListPage extends AbstractListComponent<ColaboracionRow> {
   override readonly service = inject(ColaboracionesService);
   override canCreate = false;
+  readonly columns: ListColumns = {
+    tipo: { title: 'colaboracionesListSettings.tipo', icon: '', field: 'tipo', width: '2rem' },
+    fecha: {
+      title: 'colaboracionesListSettings.fechaCreacion',
+      icon: 'calendar-clear-outline',
+      field: 'created',
+      width: '5rem',
+    },
+    servicio: { title: 'generic.servicio', field: 'prestacion.idServicio', width: '8rem' },
+    flota: { title: 'flotas.receptoras', field: 'flota', width: 'minmax(10rem, 3fr)' },
+    importe: { title: 'generic.importe', field: 'prestacion.importe', width: '7rem', isFigure: true },
+    comision: { title: '%', field: 'comision', width: '5rem', isFigure: true },
+  };
 
   override ngOnInit(): void {
     super.ngOnInit();

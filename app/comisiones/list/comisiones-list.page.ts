@@ -7,6 +7,7 @@ import { tiposComision } from '@core/constants/commissions';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
@@ -100,18 +101,30 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
   )?.numero;
 
   /** Without the column by which the list is grouped. */
-  get columns(): string {
-    const tracks = [
-      ['tipo', '2rem'],
-      ['fecha', '5rem'],
-      ['servicio', '8rem'],
-      ...(this.preferences.isGroupedBy('empresaEmisora') ? [] : [['emisora', 'minmax(8rem, 1fr)']]),
-      ...(this.preferences.isGroupedBy('empresaReceptora') ? [] : [['receptora', 'minmax(8rem, 1fr)']]),
-      ['total', '7rem'],
-      ['comision', '5rem'],
-    ];
-    return `'${tracks.map(([name]) => name).join(' ')}' / ${tracks.map(([, width]) => width).join(' ')}`;
-  }
+  readonly columns: ListColumns = {
+    tipo: { title: 'comisiones.tipo', icon: '', field: 'tipo', width: '2rem' },
+    fecha: {
+      title: 'colaboracionesListSettings.fechaCreacion',
+      icon: 'calendar-clear-outline',
+      field: 'created',
+      width: '5rem',
+    },
+    servicio: { title: 'generic.servicio', field: 'prestacion.idServicio', width: '8rem' },
+    emisora: {
+      title: 'comisionesListSettings.empresaEmisora',
+      field: 'empresaEmisora?.razonSocial',
+      width: 'minmax(8rem, 1fr)',
+      shown: () => !this.preferences.isGroupedBy('empresaEmisora'),
+    },
+    receptora: {
+      title: 'comisionesListSettings.empresaReceptora',
+      field: 'empresaReceptora?.razonSocial',
+      width: 'minmax(8rem, 1fr)',
+      shown: () => !this.preferences.isGroupedBy('empresaReceptora'),
+    },
+    total: { title: 'comisiones.comision', field: 'total', width: '7rem', isFigure: true },
+    comision: { title: '%', field: 'comision', width: '5rem', isFigure: true },
+  };
 
   /** The trip, with the vehicle's number where there are several. */
   tripOf({ prestacion, idPrestacion }: ComisionRow): string {

@@ -18,6 +18,7 @@ import type { ListOrder } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import type { ListRequest } from '@core/pages/list/list-core';
+import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
@@ -66,6 +67,16 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   private readonly atributos = inject(AtributosService);
   readonly bloques = CONDUCTOR_ATRIBUTOS;
   readonly bloquesVehiculo = VEHICULO_ATRIBUTOS;
+
+  readonly columns: ListColumns = {
+    kind: { title: 'generic.role', icon: '', field: 'empresa?.entidad', width: '1.125rem' },
+    state: { title: 'listSettings.estado', icon: '', field: 'estado', width: '1.125rem' },
+    name: { title: 'generic.nombreApellidos', field: 'user.nombre_apellidos', width: '17rem' },
+    needs: { width: 'minmax(0, 1fr)' },
+    role: { title: 'generic.role', field: 'user?.role?.name', width: '11rem' },
+    fleet: { title: 'generic.flota', field: 'empresa?.flota?.nombre', width: '9.5rem' },
+    since: { title: 'generic.alta', field: 'mesCreacion', width: '8.5rem', isFigure: true },
+  };
 
   /** What a trip asks of its driver and vehicle. */
   requisitos?: RequisitosAtributos;

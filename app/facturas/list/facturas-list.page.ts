@@ -6,6 +6,7 @@ import type { ApiSearchClause } from '@core/entity/clauses';
 import type { MenuActionEvent } from '@core/entity/app-entity.service';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
+import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
@@ -93,20 +94,26 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
   }
 
   /** The issuer goes first where there is no room, then the due date; never number, counterpart and amount. */
-  get columns(): string {
-    const tracks = [
-      ['estado', '2rem'],
-      ...(this.showsInterno ? [['interno', '8rem']] : []),
-      ['numero', '9rem'],
-      ['emision', '5rem'],
-      ['vence', '5rem'],
-      ...(this.showsIssuer ? [['emisor', 'minmax(0, 2fr)']] : []),
-      ['entidad', 'minmax(12rem, 3fr)'],
-      ['pago', '3rem'],
-      ['importe', '7rem'],
-    ];
-    return `'${tracks.map(([name]) => name).join(' ')}' / ${tracks.map(([, width]) => width).join(' ')}`;
-  }
+  readonly columns: ListColumns = {
+    estado: { title: 'generic.estado', icon: '', field: 'estado', width: '2rem' },
+    interno: { title: 'facturas.id', field: 'interno', width: '8rem', shown: () => this.showsInterno },
+    numero: { title: 'common.id', field: 'numero', width: '9rem' },
+    emision: { title: 'facturas.emision', field: 'emision', width: '5rem' },
+    vence: { title: 'facturas.vto', field: 'vencimiento', width: '5rem' },
+    emisor: {
+      title: 'empresas.proveedor',
+      field: 'empresaEmisora.razonSocial',
+      width: 'minmax(0, 2fr)',
+      shown: () => this.showsIssuer,
+    },
+    entidad: {
+      title: () => (this.facturasCobro ? 'empresas.cliente' : 'empresas.proveedor'),
+      field: 'entidad.razonSocial',
+      width: 'minmax(12rem, 3fr)',
+    },
+    pago: { title: 'generic.formaPago', icon: '', field: 'idPayment', width: '3rem' },
+    importe: { title: 'generic.importe', field: 'importeTotal', width: '7rem', isFigure: true },
+  };
 
   // Rows
 

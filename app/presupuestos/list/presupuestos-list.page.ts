@@ -4,6 +4,7 @@ import { ENTIDAD_FISICA } from '@core/constants/companies';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
@@ -25,6 +26,13 @@ export class PresupuestosListPage extends AbstractListComponent<PresupuestoRow> 
   override readonly service = inject(PresupuestosService);
   override canCreate = false;
   idCliente?: number;
+  readonly columns: ListColumns = {
+    estado: { title: 'presupuestosListSettings.estadoPresupuesto', icon: '', field: 'estado', width: '2rem' },
+    numero: { title: 'common.id', field: 'numero', width: '7.5rem' },
+    emision: { title: 'presupuestos.emision', field: 'emision', width: '6rem' },
+    cliente: { title: 'empresas.cliente', field: 'clienteNombre', width: 'minmax(0, 1fr)' },
+    importe: { title: 'generic.importe', field: 'importeTotal', width: '8rem', isFigure: true },
+  };
 
   override ngOnInit(): void {
     super.ngOnInit();

@@ -9,6 +9,7 @@ import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import { estadoLabel } from '@core/auth/driver-state';
 import type { ListOrder } from '@core/entity/entity-schema';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle, RowTone } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
@@ -178,12 +179,49 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
     return !flotaPredeterminada && allFlotas.length > 1 && !this.preferences.isGroupedBy('flota');
   }
   /** Fixed, so that nothing moves where a value is missing. */
-  get columns(): string {
-    const zone = this.preferences.isGroupedBy('zona') ? ['', ''] : ['zone ', '130px '];
+  readonly columns: ListColumns = {
+    state: { title: 'listSettings.estado', icon: '', field: 'estado', width: '20px' },
+    name: {
+      title: () => this.firstColumnLabel,
+      field: 'user.nombre_apellidos',
+      width: 'minmax(200px, 1fr)',
+    },
+    alias: { width: '122px' },
+    lights: { width: '36px' },
+    zone: {
+      title: 'generic.zona',
+      field: 'zonaActual?.zona?.descripcion',
+      width: '130px',
+      shown: () => !this.preferences.isGroupedBy('zona'),
+    },
+    inZone: {
+      title: 'situacion-flota.minutosZona',
+      icon: 'time-outline',
+      field: 'zonaActual?.horaEntrada',
+      width: '58px',
+      isFigure: true,
+    },
+    stand: {
+      title: 'zona.tipoParada',
+      icon: 'assets/icon/parada-taxi.svg',
+      field: 'paradaActual?.zona?.descripcion',
+      width: 'minmax(132px, 0.6fr)',
+    },
+    atStand: {
+      title: 'situacion-flota.minutosParada',
+      icon: 'time-outline',
+      field: 'paradaActual?.horaEntrada',
+      width: '60px',
+      isFigure: true,
+    },
     // Where room is short, the fleet gives way before the driver's name.
-    const fleet = this.showFlotaColumn ? [' fleet', ' minmax(96px, 136px)'] : ['', ''];
-    return `'state name alias lights ${zone[0]}inZone stand atStand${fleet[0]}' / 20px minmax(200px, 1fr) 122px 36px ${zone[1]}58px minmax(132px, 0.6fr) 60px${fleet[1]}`;
-  }
+    fleet: {
+      title: 'generic.flota',
+      field: 'empresa?.flota?.nombre',
+      width: 'minmax(96px, 136px)',
+      shown: () => this.showFlotaColumn,
+    },
+  };
   /** Width of the list from which names have room in two columns. */
   get pairedFrom(): number {
     if (!this.showFlotaColumn) return 1540;

@@ -3,6 +3,7 @@ import type { ApiSearchClause } from '@core/entity/clauses';
 import { NEW } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
+import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom, startWith } from 'rxjs';
@@ -36,6 +37,13 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   readonly isCliente = isCliente;
   readonly icon = usuarioIcon;
   private readonly atributos = inject(AtributosService);
+  readonly columns: ListColumns = {
+    icon: { width: '2rem' },
+    name: { title: 'generic.nombreApellidos', field: 'nombre_apellidos', width: 'minmax(0, 3fr)' },
+    needs: { width: 'minmax(0, 2fr)' },
+    role: { title: 'generic.role', field: 'role?.name', width: 'minmax(0, 2fr)' },
+    since: { title: 'generic.alta', field: 'created', width: '8rem', isFigure: true },
+  };
 
   override ngOnInit(): void {
     super.ngOnInit();

@@ -40,9 +40,11 @@ import { PageHeader } from '../header/page-header.component';
 import { SideMenu } from '../menu/side-menu.component';
 import type { AbstractListComponent } from './abstract-list.component';
 import { FleetNames } from './fleet-names';
+import { gridOf, type ListColumns, shownColumns } from './list-columns';
 import { ListFailure } from './list-failure.component';
 import { type ListLook, ListRows } from './list-rows.component';
 import { ListCard, ListCells, ListRow, ListSlot, type ListSlotName } from './list-slots';
+import { ListTitle } from './list-title.component';
 import { MultiSelectFooter } from './multi-select-footer.component';
 import { ResultsLine } from './results-line.component';
 
@@ -77,6 +79,7 @@ const NEXT_KEY_WITHIN_MS = 300;
     IonToolbar,
     ListFailure,
     ListRows,
+    ListTitle,
     LocalizePipe,
     MultiSelectFooter,
     NgTemplateOutlet,
@@ -104,11 +107,8 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   @Input() one?: string;
   /** Translation key of "Filtrados" in the noun's gender. */
   @Input() filtered = 'common.filtrados';
-  /**
-   * Widths of the table view's columns: "2.5rem 2fr 1fr auto". Where a cell may be missing, columns have names as
-   * in `tracks`.
-   */
-  @Input() columns?: string;
+  /** The columns of the table view: titles and grid follow from them. */
+  @Input() columns?: ListColumns;
   /**
    * The grid of a row, declared once, so that a missing mark never moves its neighbours. Each element says its
    * place, `<i track="state" class="state-dot">`, whatever the order they stand in:
@@ -142,6 +142,7 @@ export class ListFrame implements AfterViewInit, OnDestroy {
 
   /** The list's own, not the window's; nothing until it is known. */
   width?: number;
+  protected readonly shownColumns = shownColumns;
   readonly pale = Array.from({ length: 8 });
   private readonly fleets = inject(FleetNames);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -191,7 +192,7 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   }
 
   get columnGrid(): string | undefined {
-    return this.columns && (/['"]/.test(this.columns) ? this.columns : `none / ${this.columns}`);
+    return this.columns && gridOf(this.columns);
   }
 
   get isTable(): boolean {

@@ -1,7 +1,6 @@
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonIcon } from '@ionic/angular';
 import { Colorized } from './colorized.directive';
-import { ListColumn } from './list-column.directive';
 import { ListFrame } from './list-frame.component';
 import { ListCard, ListCells, ListRow, ListSlot } from './list-slots';
 import { Track } from './track.directive';
@@ -10,7 +9,6 @@ import { Track } from './track.directive';
 export { RowIcon } from '@core/widgets/row-icon.directive';
 export { IonIcon } from '@ionic/angular';
 export { Colorized } from './colorized.directive';
-export { ListColumn } from './list-column.directive';
 export { ListFrame } from './list-frame.component';
 export { ListCard, ListCells, ListRow, ListSlot } from './list-slots';
 export { Track } from './track.directive';
@@ -21,7 +19,6 @@ export const ListParts = [
   IonIcon,
   ListCard,
   ListCells,
-  ListColumn,
   ListFrame,
   ListRow,
   ListSlot,

@@ -7,8 +7,10 @@ import {
   type DoCheck,
   ElementRef,
   EventEmitter,
+  forwardRef,
   inject,
   Input,
+  isDevMode,
   NgZone,
   type OnDestroy,
   type OnInit,
@@ -24,6 +26,7 @@ import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component'
 import { TranslatePipe } from '@ngx-translate/core';
 import type { AbstractListComponent } from './abstract-list.component';
 import type { ListStage, ScrollTarget } from './list-stage';
+import { checkCells } from './list-columns';
 import { dragRow } from './row-drag';
 import { glide } from './glide';
 import type { RowGroup, ShownRows } from './row-groups';
@@ -52,9 +55,15 @@ export class RowContent implements OnInit {
   @Input({ required: true }) rowContent!: TemplateRef<unknown>;
   @Input({ required: true }) rowContext!: unknown;
   private readonly place = inject(ViewContainerRef);
+  private readonly list = inject<ListRows>(forwardRef(() => ListRows));
 
   ngOnInit(): void {
     const { rootNodes } = this.place.createEmbeddedView(this.rowContent, this.rowContext);
+    const { look, columns, tracks, smallTracks } = this.list;
+    const grid = look === 'table' ? columns : tracks && tracks + (smallTracks ?? '');
+    const row = (this.place.element.nativeElement as Node).parentElement;
+    // Once all of its cells are there.
+    if (isDevMode() && grid && row) queueMicrotask(() => checkCells(row, grid, look === 'table'));
     // What a row is called is no heading of the page.
     for (const node of rootNodes as Element[]) {
       if (node.localName === 'h3') node.setAttribute('role', 'presentation');

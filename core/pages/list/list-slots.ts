@@ -28,7 +28,7 @@ export class ListRow<Row extends EntityRow> {
   }
 }
 
-/** What one row shows in the table view: an element for each of the frame's `columns`. */
+/** What one row shows in the table view: a cell for each of the frame's `columns`, `<b track="name">`. */
 @Directive({ selector: 'ng-template[listCells]' })
 export class ListCells<Row extends EntityRow> {
   readonly template = inject<TemplateRef<ListRowContext<Row>>>(TemplateRef);
@@ -61,7 +61,6 @@ export class ListCard<Row extends EntityRow> {
  * - `tools`, `endTools`: in the line of tools, where `<button class="list-tool">` is at home
  * - `toolbar`: below that line
  * - `results`: at the end of the results line, such as a total
- * - `columns`: the titles of the table view, each a `[listColumn]`
  * - `divider`: the title of a group (`let-group`)
  * - `options`: the buttons that slide over a row (`let-row`)
  * - `empty`: in place of the rows when there are none
@@ -74,7 +73,6 @@ export type ListSlotName =
   | 'endTools'
   | 'toolbar'
   | 'results'
-  | 'columns'
   | 'divider'
   | 'options'
   | 'empty'

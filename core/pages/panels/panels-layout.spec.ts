@@ -25,6 +25,12 @@ describe('the arrangement of panels', () => {
       ['zonas', 'a'],
       ['mapa', 'b'],
     ]);
+    const tell = vi.spyOn(console, 'error').mockReturnValue();
+    const many = ['a', 'b', 'c', 'd'].map((kind, order) => ({ kind, order, visible: true }));
+    expect([panelSlots({ panels: many }).size, tell.mock.lastCall]).toEqual([
+      3,
+      [expect.stringContaining('d')],
+    ]);
     const layout = { panels, distribution: { two: 'vertical' as const }, fractions: { column: [], row: [] } };
     expect(panelSlots(withShown(layout, 'metricas')).get('metricas')).toBe('b');
     expect(withShown(layout, 'mapa')).toBe(layout);

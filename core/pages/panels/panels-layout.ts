@@ -30,8 +30,10 @@ const THREE = {
 
 /** The slot of each visible panel, by its kind. */
 export function panelSlots({ panels }: Pick<PanelsLayout, 'panels'>): Map<string, PanelSlot> {
-  const visible = panels.filter((panel) => panel.visible).slice(0, SLOTS.length);
-  return new Map(visible.map(({ kind }, at) => [kind, SLOTS[at]]));
+  const visible = panels.filter((panel) => panel.visible).map(({ kind }) => kind);
+  const left = visible.splice(SLOTS.length);
+  if (left.length) console.error(`There is room for ${SLOTS.length} panels; nobody sees ${left.join(', ')}.`);
+  return new Map(visible.map((kind, at) => [kind, SLOTS[at]]));
 }
 
 /** The lines of the grid, as its style names them. */

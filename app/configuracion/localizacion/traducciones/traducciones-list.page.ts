@@ -3,6 +3,7 @@ import type { EntityRowEvent } from '@core/entity/abstract-model.service';
 import { EntityName } from '@core/entity/entity-name';
 import { NEW } from '@core/entity/entity-schema';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
+import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { RowEventKind } from '@core/pages/list/list-core';
 import type { AdvancedSearchOptions } from '@core/pages/list/list-search';
@@ -24,6 +25,12 @@ export class TraduccionesListPage extends AbstractListComponent<TraduccionRow> {
   override readonly service = inject(LocalizacionService);
   override readonly schema = traduccionesSchema;
   readonly fullKey = fullKey;
+  readonly columns: ListColumns = {
+    path: { title: 'traducciones.path', field: 'localize.path', width: 'minmax(0, 1fr)' },
+    key: { title: 'traducciones.key', field: 'localize.key', width: 'minmax(0, 1fr)' },
+    lang: { title: 'generic.language', icon: '', field: 'lang.isoCode', width: '2rem' },
+    text: { title: 'common.descripcion', field: 'description', width: 'minmax(0, 2.5fr)' },
+  };
 
   override ngOnInit(): void {
     super.ngOnInit();

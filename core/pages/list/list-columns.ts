@@ -1,0 +1,39 @@
+/** A column of the table view. Its cells stand in the template of the row, under its name: `<b track="numero">`. */
+export interface ListColumn {
+  /** Translation key, or the text itself. */
+  title?: string | (() => string);
+  /** Shows in place of the title, which is then its tooltip; an empty one where the cells speak for themselves. */
+  icon?: string;
+  /** What a tap on the title orders the rows by. */
+  field?: string;
+  width: string;
+  /** Figures stand at the right edge, and so does their title. */
+  isFigure?: boolean;
+  /** Whether there is such a column now; there is without it. Its cells ask the same. */
+  shown?: () => boolean;
+}
+
+/** The columns by their names, in their order. */
+export type ListColumns = Readonly<Record<string, ListColumn>>;
+
+export const shownColumns = (columns: ListColumns): [name: string, column: ListColumn][] =>
+  Object.entries(columns).filter(([, { shown }]) => !shown || shown());
+
+/** Fails where a cell has no place of its own: it would make a second line of every row. */
+export function checkCells(row: Element, grid: string, isTable: boolean): void {
+  const names = new Set(grid.match(/'[^']*'/g)?.flatMap((line) => line.slice(1, -1).split(' ')));
+  for (const cell of row.querySelectorAll(':scope > :not(.list-handle)')) {
+    const name = cell.getAttribute('track');
+    if (name === null ? isTable : !names.has(name)) {
+      throw new Error(
+        `<${cell.localName} track="${name ?? ''}"> has no column: the list has '${[...names].join(' ')}'.`,
+      );
+    }
+  }
+}
+
+/** The grid that titles and rows share: "'estado numero' / 2rem 9rem". */
+export function gridOf(columns: ListColumns): string {
+  const shown = shownColumns(columns);
+  return `'${shown.map(([name]) => name).join(' ')}' / ${shown.map(([, { width }]) => width).join(' ')}`;
+}
