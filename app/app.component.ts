@@ -7,6 +7,7 @@ import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import type { AbstractComponent } from '@core/base/abstract-component';
 import { firstScreen } from '@core/base/first-screen';
+import { nativePlugin } from '@core/plugins/native-host';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
@@ -38,10 +39,11 @@ export class AppComponent {
 
   constructor() {
     const listen = inject(SESSION_LISTENERS);
+    const shown = firstScreen(this.router);
+    // A desktop window that hears nothing takes the former client again with its next start.
+    void shown.then(() => nativePlugin<{ begun(): void }>('ClientStart')?.begun?.());
     // While somebody types a password there is time for the rest; should it fail, signing in tries again.
-    firstScreen(this.router)
-      .then(listen)
-      .catch(() => undefined);
+    shown.then(listen).catch(() => undefined);
     this.auth.admission.subscribe((isAdmitted) => {
       this.hadSession ||= isAdmitted;
       if (isAdmitted && !this.mainMenu) void this.furnish();

@@ -1,14 +1,16 @@
 import assert from 'node:assert/strict';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { after, before, describe, it } from 'node:test';
 import { ClientFiles } from './client-files';
+import { readConfiguration } from './configuration';
 
 describe('Client files', () => {
   let folder: string;
   const serve = async (path: string, environment?: object) => {
-    const { status, type, body } = await new ClientFiles(join(folder, 'app'), environment).serve(
+    const desk = { folder: join(folder, 'installed'), environment };
+    const { status, type, body } = await new ClientFiles(join(folder, 'app'), desk).serve(
       `https://client${path}`,
     );
     return `${status} ${type.split(';')[0]} ${body}`;
@@ -43,16 +45,24 @@ describe('Client files', () => {
     it(`answers ${path} with ${answer}`, async () => assert.equal(await serve(path), answer));
   }
 
-  it('lays the given values over environment.json, and leaves a broken one to the client', async () => {
-    const file = join(folder, 'app/assets/environment.json');
-    await writeFile(file, '{"api":"a","ws":{"url":"b","path":"c"}}');
+  it("serves the installed client's configuration whatever client runs, and names the fault of a broken one", async () => {
+    const file = join(folder, 'installed/assets/environment.json');
+    const configuration = (environment = {}) => serve('/assets/environment.json', environment);
+    await mkdir(dirname(file), { recursive: true });
+    await writeFile(join(folder, 'app/assets/environment.json'), '{"api":""}');
+    // With the mark that some editors write.
+    await writeFile(file, '\uFEFF{"api":"a","ws":{"url":"b","path":"c"}}');
     assert.equal(
-      await serve('/assets/environment.json', { ws: { url: 'x' } }),
+      await configuration({ ws: { url: 'x' } }),
       '200 application/json {"api":"a","ws":{"url":"x","path":"c"}}',
     );
     await writeFile(file, '{"api":');
-    assert.equal(await serve('/assets/environment.json', { api: 'x' }), '200 application/json {"api":');
+    assert.equal(await configuration({ api: 'x' }), '200 application/json {"api":');
+    await assert.rejects(
+      readConfiguration(join(folder, 'installed')),
+      /^Error: assets\/environment\.json can't be read: Unexpected end of JSON input$/,
+    );
     await rm(file);
-    assert.match(await serve('/assets/environment.json', { api: 'x' }), /^404/);
+    assert.match(await configuration({ api: 'x' }), /^404/);
   });
 });

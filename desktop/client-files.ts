@@ -2,6 +2,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { extname, join, resolve, sep } from 'node:path';
 import type { EnvironmentRecord } from '../core/config/app-config';
 import { deepMerge } from '../core/util/deep-merge-engine';
+import { CONFIGURATION, readConfiguration } from './configuration';
 
 export interface ServedFile {
   status: number;
@@ -33,7 +34,13 @@ const TYPES: Record<string, string> = {
   '.ogg': 'audio/ogg',
 };
 
-const ENVIRONMENT = '/assets/environment.json';
+/** A desk keeps its configuration, whatever client it runs by now. */
+export interface Desk {
+  /** Of the client that was installed there. */
+  folder: string;
+  /** Laid over what is set in it. */
+  environment?: object;
+}
 
 /**
  * Serves the built client. A path that names no file is a route of the client and gets the entry page; a missing
@@ -42,60 +49,42 @@ const ENVIRONMENT = '/assets/environment.json';
 export class ClientFiles {
   constructor(
     readonly folder: string,
-    private readonly environment?: object,
+    private readonly desk: Desk = { folder },
   ) {}
 
   async serve(address: string): Promise<ServedFile> {
     const { pathname } = new URL(address);
-    const file = await this.find(pathname);
-    if (file) {
-      const body = await readFile(file);
-      return {
-        status: 200,
-        type: typeOf(file),
-        body: pathname === ENVIRONMENT ? this.withOverrides(body) : body,
-      };
-    }
+    const isConfiguration = pathname === `/${CONFIGURATION}`;
+    // One that can't be read goes out as it is: the client has a sentence for it.
+    const record = isConfiguration && (await this.configuration().catch(() => undefined));
+    if (record) return { status: 200, type: TYPES['.json'], body: Buffer.from(JSON.stringify(record)) };
+    const file = await find(isConfiguration ? this.desk.folder : this.folder, pathname);
+    if (file) return { status: 200, type: typeOf(file), body: await readFile(file) };
     if (extname(pathname) in TYPES)
       return { status: 404, type: TYPES['.txt'], body: Buffer.from('Not found') };
     return { status: 200, type: TYPES['.html'], body: await readFile(join(this.folder, 'index.html')) };
   }
 
-  /** The running configuration, or nothing of it where the file can't be read. */
+  /** The running configuration; fails with a sentence where the desk's can't be read. */
   async configuration(): Promise<Partial<EnvironmentRecord>> {
-    const { body } = await this.serve(new URL(ENVIRONMENT, 'https://client').href);
-    try {
-      return JSON.parse(body.toString('utf8')) as Partial<EnvironmentRecord>;
-    } catch {
-      return {};
-    }
+    const { folder, environment = {} } = this.desk;
+    return deepMerge(await readConfiguration(folder), environment);
   }
+}
 
-  /** The path of a file inside the folder; whatever points out of it names no file. */
-  private async find(pathname: string): Promise<string | undefined> {
-    let path: string;
-    try {
-      path = resolve(this.folder, `.${decodeURIComponent(pathname)}`);
-    } catch {
-      return undefined;
-    }
-    if (!path.startsWith(this.folder + sep) || path.includes('\0')) return undefined;
-    return stat(path).then(
-      (found) => (found.isFile() ? path : undefined),
-      () => undefined,
-    );
+/** The path of a file inside the folder; whatever points out of it names no file. */
+async function find(folder: string, pathname: string): Promise<string | undefined> {
+  let path: string;
+  try {
+    path = resolve(folder, `.${decodeURIComponent(pathname)}`);
+  } catch {
+    return undefined;
   }
-
-  /** A file that can't be read goes out as it is: the client has a sentence for it. */
-  private withOverrides(body: Buffer): Buffer {
-    if (!this.environment) return body;
-    try {
-      const record = JSON.parse(body.toString('utf8')) as object;
-      return Buffer.from(JSON.stringify(deepMerge(record, this.environment)));
-    } catch {
-      return body;
-    }
-  }
+  if (!path.startsWith(folder + sep) || path.includes('\0')) return undefined;
+  return stat(path).then(
+    (found) => (found.isFile() ? path : undefined),
+    () => undefined,
+  );
 }
 
 const typeOf = (file: string) => TYPES[extname(file).toLowerCase()] ?? 'application/octet-stream';

@@ -1,5 +1,7 @@
 import { join, resolve } from 'node:path';
+import { deepMerge } from '../core/util/deep-merge-engine';
 import packageRecord from '../package.json' with { type: 'json' };
+import { ClientStart } from './bridge/client-start';
 import { CredentialVault } from './bridge/credential-vault';
 import { systemKeyKeeper } from './bridge/key-keeper';
 import { OrvalenDesktopShell } from './bridge/orvalen-desktop-shell';
@@ -18,7 +20,7 @@ export { findBrowser } from './browser';
 export interface DesktopOptions {
   /** Folder of the built client. */
   appDir: string;
-  /** Laid over the client's `environment.json`. */
+  /** Laid over the desk's `environment.json`. */
   environment?: object;
   /** Reload on change, with the developer tools open. */
   dev?: boolean;
@@ -87,9 +89,17 @@ async function openWindow(
   const installed = { version, folder: resolve(appDir) };
   const updater = new Updater(join(userDataDir, 'updates'), installed);
   if (!dev) await updater.tidy().catch(reportError);
-  // These files serve the window until it closes: a newer client begins with the next one.
-  const files = new ClientFiles(dev ? installed.folder : (await updater.newest()).folder, environment);
-  const { api, ws, google, updateFeed, updateKey } = await files.configuration();
+  // This one serves the window until it closes: a newer client begins with the next one.
+  const running = dev ? installed : await updater.newest();
+  const files = new ClientFiles(running.folder, {
+    folder: installed.folder,
+    environment: deepMerge(environment ?? {}, { app: { version: running.version } }),
+  });
+  // The page says what is wrong with one that can't be read.
+  const configuration = await files.configuration().catch(() => undefined);
+  const { api, ws, google, updateFeed, updateKey } = configuration ?? {};
+  // No client begins without a configuration, and that speaks against none.
+  const hasBegun = configuration ? await updater.attempt(running) : async () => {};
   const keys = systemKeyKeeper(join(userDataDir, 'credentials.key'));
 
   const shell = await openChromium(browser, {
@@ -102,6 +112,7 @@ async function openWindow(
     bridge: (shell) =>
       new PluginHost({
         OrvalenDesktopShell: new OrvalenDesktopShell(shell),
+        ClientStart: new ClientStart(hasBegun),
         CredentialVault: new CredentialVault(join(userDataDir, 'credentials'), keys),
       }),
   });

@@ -61,15 +61,33 @@ describe('Updates', () => {
     await symlink('/etc', join(folder, 'new/assets'));
     await publish('2');
     await assert.rejects(check(), /links/);
+    await rm(join(folder, 'new/assets'));
     assert.equal((await updater().newest()).version, '1.10');
     // A disk that filled up over it has its room back.
     assert.deepEqual(await readdir(join(folder, 'updates')), ['1.10']);
   });
 
-  it('keep the newest whole client of all that former windows left', async () => {
-    for (const left of ['1.9', '2.0', '3.partial']) await mkdir(join(folder, 'updates', left));
-    await writeFile(join(folder, 'updates/1.9/index.html'), 'older');
+  it('keep the newest whole client of all that former windows left, and the one before', async () => {
+    for (const left of ['1.8', '1.9', '2.0', '3.partial']) await mkdir(join(folder, 'updates', left));
+    for (const whole of ['1.8', '1.9']) await writeFile(join(folder, `updates/${whole}/index.html`), whole);
     await updater().tidy();
-    assert.deepEqual(await readdir(join(folder, 'updates')), ['1.10']);
+    assert.deepEqual(await readdir(join(folder, 'updates')), ['1.10', '1.9']);
+  });
+
+  it('are tried once: what never begins gives way to the client before, and is not fetched again', async () => {
+    const taken = async () => (await updater().newest()).version;
+    const hasBegun = await updater().attempt(await updater().newest());
+    assert.equal(await taken(), '1.9');
+    await publish('1.10');
+    assert.equal(await check(), undefined);
+    await hasBegun();
+    assert.equal(await taken(), '1.10');
+
+    await updater().attempt(await updater().newest());
+    await updater().tidy();
+    assert.equal(await check(), undefined);
+    await publish('1.11');
+    assert.ok(await check());
+    assert.equal(await taken(), '1.11');
   });
 });

@@ -20,33 +20,64 @@ export interface UpdateSource {
   updateKey?: string;
 }
 
+export interface InstalledClient {
+  version: string;
+  folder: string;
+}
+
 const LOOK_EVERY_MS = 600_000;
 const VERSION = /^\d+(\.\d+)*$/;
+/** Stands beside a client from its first start until it says that it has begun. */
+const TRIED = '.tried';
 
 /** Newer clients, fetched from the deployment's feed into a folder of their own beside the installed one. */
 export class Updater {
   constructor(
     private readonly folder: string,
-    private readonly installed: { version: string; folder: string },
+    private readonly installed: InstalledClient,
     private readonly get: typeof fetch = fetch,
   ) {}
 
-  /** The newest client on this machine. */
-  async newest(): Promise<{ version: string; folder: string }> {
-    const versions = await readdir(this.folder).catch(() => []);
-    return versions
-      .filter((version) => VERSION.test(version) && existsSync(join(this.folder, version, 'index.html')))
-      .map((version) => ({ version, folder: join(this.folder, version) }))
-      .reduce((best, next) => (meetsVersion(best.version, next.version) ? best : next), this.installed);
+  /** The newest client on this machine, unless it has been tried and never begun. */
+  async newest(): Promise<InstalledClient> {
+    const [newest = this.installed] = await this.usable();
+    return newest;
   }
 
-  /** Removes older clients, and what was left of a download by a window that ended over it. None may be in use. */
+  /** Tries a client that was fetched; what it answers is to be called once the client has begun. */
+  async attempt({ version, folder }: InstalledClient): Promise<() => Promise<void>> {
+    const mark = join(this.folder, version + TRIED);
+    if (folder !== this.installed.folder) await writeFile(mark, '');
+    return () => remove(mark);
+  }
+
+  /** Removes all but the newest client and the one before, and what was left of a download. None may be in use. */
   async tidy(): Promise<void> {
-    const { version } = await this.newest();
-    const names = await readdir(this.folder).catch(() => []);
+    const kept = (await this.usable()).slice(0, 2).map(({ version }) => version);
+    const names = await this.names();
     await Promise.all(
-      names.filter((name) => name !== version).map((name) => remove(join(this.folder, name))),
+      names
+        .filter((name) => !kept.includes(name) && !name.endsWith(TRIED))
+        .map((name) => remove(join(this.folder, name))),
     );
+  }
+
+  /** Clients newer than the installed one that may be taken, the newest first. */
+  private async usable(): Promise<InstalledClient[]> {
+    const names = await this.names();
+    return names
+      .filter((version) => !names.includes(version + TRIED) && this.isNewClient(version))
+      .map((version) => ({ version, folder: join(this.folder, version) }))
+      .sort((a, b) => (meetsVersion(a.version, b.version) ? -1 : 1));
+  }
+
+  private isNewClient(name: string): boolean {
+    const isWhole = VERSION.test(name) && existsSync(join(this.folder, name, 'index.html'));
+    return isWhole && !meetsVersion(this.installed.version, name);
+  }
+
+  private names(): Promise<string[]> {
+    return readdir(this.folder).catch(() => []);
   }
 
   /** Looks for a newer client now and ten minutes after each look; a feed that doesn't answer is asked again. */
@@ -70,10 +101,10 @@ export class Updater {
     };
   }
 
-  /** Fetches a version newer than all that are here; answers its folder, or nothing when there is none. */
+  /** Fetches a version newer than all that have been here; answers its folder, or nothing when there is none. */
   async check({ updateFeed = '', updateKey = '' }: UpdateSource): Promise<string | undefined> {
     const { version, url, sha256, signature } = (await (await this.fetch(updateFeed)).json()) as Release;
-    if (!VERSION.test(version) || meetsVersion((await this.newest()).version, version)) return undefined;
+    if (!VERSION.test(version) || (await this.knows(version))) return undefined;
     if (!isSigned(`${version} ${sha256}`, signature, updateKey)) {
       throw new Error(`Version ${version} is not signed by the platform.`);
     }
@@ -95,6 +126,13 @@ export class Updater {
       await Promise.all([remove(partial), remove(`${partial}.tar`)]);
     }
     return folder;
+  }
+
+  /** Whether this client or a newer one has been here, also one that never began. */
+  private async knows(version: string): Promise<boolean> {
+    const tried = (await this.names()).filter((name) => name.endsWith(TRIED));
+    const known = [(await this.newest()).version, ...tried.map((name) => name.slice(0, -TRIED.length))];
+    return known.some((one) => meetsVersion(one, version));
   }
 
   /** Only over an encrypted way, also where the address leads on to another. */

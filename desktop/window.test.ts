@@ -1,17 +1,20 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { createHash, generateKeyPairSync, sign } from 'node:crypto';
-import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, describe, it } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import packageRecord from '../package.json' with { type: 'json' };
 import { type Desktop, findBrowser, openDesktop } from './main';
 import { ORIGIN } from './policy';
 import { type ChromiumShell, firstPlace } from './shell/chromium/chromium-shell';
 
+/** Opens a session for whoever reads it. */
+const TOKEN = 'eyJhbGciOiJIUzI1NiJ9-of-somebody';
 const FRAME = `<iframe src="/inner.html"></iframe>`;
 
 /** Waits for something that another process brings about; a page on its way to another one can't be asked. */
@@ -50,6 +53,12 @@ describe('The desktop window', { timeout: 300_000 }, () => {
       'Browser.getWindowForTarget',
       { targetId },
     );
+  const pages = async () => {
+    const { targetInfos } = await shell()['pipe'].browser.call<{
+      targetInfos: { type: string; url: string }[];
+    }>('Target.getTargets');
+    return targetInfos.filter(({ type }) => type === 'page');
+  };
   const plugin = <T>(call: string) => inPage<T>(`desktopPlatform.plugins.OrvalenDesktopShell.${call}`);
 
   before(async () => {
@@ -88,6 +97,7 @@ describe('The desktop window', { timeout: 300_000 }, () => {
     assert.deepEqual(await inPage('fetch("/assets/environment.json").then((r) => r.json())'), {
       api: `${outsideAddress}/api`,
       env: 'pro',
+      app: { version: packageRecord.version },
     });
   });
 
@@ -168,17 +178,21 @@ describe('The desktop window', { timeout: 300_000 }, () => {
 
   it('opens an outside page in a second window and tells where it is', async () => {
     assert.deepEqual(await plugin('getUrl()'), { url: '', isClosed: true });
-    const asked = `openWindow({ url: '${outsideAddress}/pay', optionsWindow: { width: 700, height: 500 } })`;
+    const pay = `${outsideAddress}/pay?token=${TOKEN}`;
+    const asked = `openWindow({ url: '${pay}', optionsWindow: { width: 700, height: 500 } })`;
     assert.equal(
       await inPage(
         `(${`desktopPlatform.plugins.OrvalenDesktopShell.${asked}`}, desktopPlatform.plugins.OrvalenDesktopShell.getUrl().then((w) => w.isClosed))`,
       ),
       false,
     );
-    await until(async () => (await plugin<{ url: string }>('getUrl()')).url === `${outsideAddress}/pay`);
+    await until(async () => (await plugin<{ url: string }>('getUrl()')).url === pay);
     const [id] = shell()['outside'].keys();
+    // The console's, and this one: the one that it was opened from has gone.
+    await until(async () => (await pages()).length === 2);
     const { bounds } = await boundsOf(id);
-    assert.deepEqual([bounds.width, bounds.height], [700, 500]);
+    // Above the page stands a line with its address.
+    assert.ok(bounds.width === 700 && bounds.height >= 500 && bounds.height < 560);
     await plugin('closeWindow()');
     assert.deepEqual(await plugin('getUrl()'), { url: '', isClosed: true });
   });
@@ -274,13 +288,34 @@ describe('The desktop window', { timeout: 300_000 }, () => {
       address === updateFeed ? new Response(release) : new Response(new Uint8Array(archive)),
     );
 
+    const openAgain = async () => {
+      await desktop.close();
+      await desktop.closed;
+      desktop = await open({ updateFeed, updateKey });
+    };
+    await openAgain();
+    // Somebody is typing when the message comes, and goes on.
+    await inPage(`document.body.appendChild(document.createElement('input')).focus()`);
+    await until(() => inPage(`!!document.querySelector('[popover]')`));
+    await shell()['main'].page.call('Input.insertText', { text: 'Major 1' });
+    assert.equal(await inPage(`document.querySelector('input').value`), 'Major 1');
+    assert.match(await inPage('fetch("/").then((r) => r.text())'), /Entry/);
+    await inPage(`document.querySelector('[popover]').shadowRoot.querySelector('button').click()`);
+    await until(() => inPage('document.body.textContent === "Newer"'));
+
+    // This one shows no screen of the console: the next start does without it.
+    await openAgain();
+    assert.match(await inPage('document.body.textContent'), /Entry/);
+  });
+
+  it('leaves nothing on the disk of what an outside page was opened with', async () => {
     await desktop.close();
     await desktop.closed;
-    desktop = await open({ updateFeed, updateKey });
-    const message = await until(() => [...shell()['outside'].values()][0]);
-    assert.match(await inPage('fetch("/").then((r) => r.text())'), /Entry/);
-    await message.close();
-    await until(() => inPage('document.body.textContent === "Newer"'));
+    const files = await readdir(join(folder, 'data'), { recursive: true, withFileTypes: true });
+    for (const file of files.filter((one) => one.isFile())) {
+      const path = join(file.parentPath, file.name);
+      assert.ok(!(await readFile(path)).includes(TOKEN), path);
+    }
   });
 });
 

@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 
-import { ClientFiles } from '../desktop/client-files.ts';
+import { defaultUserDataDir } from '../desktop/browser.ts';
+import { readConfiguration } from '../desktop/configuration.ts';
 import { findBrowser, openDesktop } from '../desktop/main.ts';
 import { addressesOf } from '../sandbox/http/files.ts';
 import { startSandbox } from '../sandbox/server.ts';
@@ -54,7 +55,18 @@ export async function openConsole(args: string[]): Promise<void> {
   // Whatever only the sandbox understands asks for it.
   const { sandbox: wanted, port: place, rows, drivers, trips } = values;
   const asksForSandbox = wanted || values['no-window'] || place || rows || drivers || trips;
-  if (!asksForSandbox && (await new ClientFiles(appDir).configuration()).api) return openWindow(values.dev);
+  let backend: string | undefined;
+  try {
+    backend = (await readConfiguration(appDir)).api;
+  } catch (error) {
+    const { message } = error as Error;
+    if (asksForSandbox) throw new Unprepared(message);
+    console.error(message);
+    // Whoever sees no terminal reads it in the window.
+    return openWindow(values.dev);
+  }
+  if (!asksForSandbox && backend) return openWindow(values.dev);
+  if (backend) console.log(`On sample data, not on ${backend}`);
 
   const sandbox = await startSandbox({
     port,
@@ -70,16 +82,21 @@ export async function openConsole(args: string[]): Promise<void> {
     console.log(address.trim());
     return;
   }
-  await openWindow(values.dev, await addressesOf(sandbox.url, appDir), address, () => sandbox.close());
+  const environment = await addressesOf(sandbox.url, appDir);
+  await openWindow(values.dev, { environment, instead: address, afterwards: () => sandbox.close() });
 }
 
-/** Ends the program with the window. Where none opens, it says why, and `instead` where else the console is. */
-async function openWindow(
-  dev: boolean,
-  environment?: object,
-  instead = '',
-  afterwards?: () => Promise<void>,
-): Promise<void> {
+/** A window that doesn't work on the back-end that is configured. */
+interface SampleWindow {
+  environment: object;
+  /** Where else the console is. */
+  instead: string;
+  afterwards: () => Promise<void>;
+}
+
+/** Ends the program with the window. Where none opens, it says why. */
+async function openWindow(dev: boolean, sample?: SampleWindow): Promise<void> {
+  const { environment, instead = '', afterwards } = sample ?? {};
   const browser = findBrowser() ?? (installProgram('chromium') ? findBrowser() : undefined);
   if (!browser) {
     const chosen = process.env['QUENDRA_BROWSER'];
@@ -90,7 +107,9 @@ async function openWindow(
     return;
   }
   try {
-    const window = await openDesktop({ appDir, environment, dev, browser });
+    // With a profile of their own, sample data leave the session on the back-end as it is.
+    const userDataDir = sample && `${defaultUserDataDir(browser)}-sample`;
+    const window = await openDesktop({ appDir, environment, dev, browser, userDataDir });
     if (!window.shell) console.log('The console is open already: its window has come to the front.');
     await window.closed;
   } catch (error) {

@@ -1,7 +1,15 @@
 import { spawn } from 'node:child_process';
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { buildClient, installPackages, installProgram, onPath, root, Unprepared } from './prepare.mjs';
+import {
+  buildClient,
+  installPackages,
+  installProgram,
+  needsShell,
+  onPath,
+  root,
+  Unprepared,
+} from './prepare.mjs';
 
 /** Everything that must hold: types, lint, rules, back-end stand-in, window and journeys. Ends with one line of counts. */
 
@@ -36,6 +44,7 @@ function step(name, args, env = {}) {
     const started = Date.now();
     const child = spawn(args[0], args.slice(1), {
       cwd: root,
+      shell: needsShell(args[0]),
       env: { ...process.env, FORCE_COLOR: '0', ...env },
     });
     let output = '';
@@ -73,6 +82,7 @@ try {
     step('types', ['npm', 'run', '-s', 'check']),
     step('lint', [node, 'node_modules/eslint/bin/eslint.js', '.']),
     nodeTests('sandbox', testsOf('sandbox')),
+    nodeTests('scripts', testsOf('scripts')),
   ]);
   // Journeys mostly wait for pages: there is room for the others beside them.
   const rest = await Promise.all([

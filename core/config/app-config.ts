@@ -107,8 +107,9 @@ export async function loadEnvironment(url = 'assets/environment.json'): Promise<
   let record: unknown;
   try {
     record = JSON.parse(text);
-  } catch {
-    throw new ConfigurationError('El archivo de configuración environment.json no se puede leer.');
+  } catch (error) {
+    const { message } = error as Error;
+    throw new ConfigurationError(`El archivo de configuración environment.json no se puede leer: ${message}`);
   }
   return mergeEnvironment(record);
 }

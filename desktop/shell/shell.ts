@@ -51,8 +51,8 @@ export interface Shell {
   readClipboard(): Promise<string>;
   /** Raises a desktop notice; answers whether the user clicked it. */
   notify(title: string, text: string): Promise<boolean>;
-  /** Opens a web page in a window without bridge or rights. */
+  /** Opens a web page in a window without bridge or rights, of which nothing stays on the disk. */
   openOutside(url: string, size: { width: number; height: number }): Promise<OutsideWindow>;
-  /** A small window with a message; settles when the user has closed it. */
+  /** A message over the page that takes no focus; settles when the user has closed it. */
   showMessage(title: string, message: string, detail: string): Promise<void>;
 }

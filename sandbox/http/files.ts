@@ -1,9 +1,10 @@
 import { existsSync, statSync } from 'node:fs';
-import { open, readFile } from 'node:fs/promises';
+import { open } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { deepMerge } from '../../core/util/deep-merge-engine.ts';
+import { CONFIGURATION, readConfiguration } from '../../desktop/configuration.ts';
 import { contentPolicy } from '../../desktop/policy.ts';
 import { FLIGHT_SITE } from './flights.ts';
 import { pathOf, sendJson } from './messages.ts';
@@ -27,7 +28,7 @@ const TYPES: Record<string, string> = {
   '.txt': 'text/plain; charset=utf-8',
 };
 
-const SOURCE_ENVIRONMENT = join(import.meta.dirname, '../../assets/environment.json');
+const SOURCE = join(import.meta.dirname, '../..');
 
 /** The built client, as a web server in front of it would give it out. */
 export async function answerFile(
@@ -113,8 +114,6 @@ export async function addressesOf(origin: string, appDir?: string): Promise<obje
 }
 
 async function deploymentRecord(appDir?: string): Promise<DeploymentRecord> {
-  const built = appDir && join(appDir, 'assets/environment.json');
-  return JSON.parse(
-    await readFile(built && existsSync(built) ? built : SOURCE_ENVIRONMENT, 'utf8'),
-  ) as DeploymentRecord;
+  const isBuilt = appDir && existsSync(join(appDir, CONFIGURATION));
+  return (await readConfiguration(isBuilt ? appDir : SOURCE)) as DeploymentRecord;
 }

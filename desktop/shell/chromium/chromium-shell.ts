@@ -1,10 +1,11 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import { pageScript } from '../../page-script';
 import { isOwnAddress, isWebAddress } from '../../policy';
 import type { Bridge, Client, OutsideWindow, Shell } from '../shell';
 import { ClientPage, MAY_LEAVE } from './client-page';
 import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe';
 import { launchBrowser, type RunningBrowser } from './launch';
-import { openCentred, showBadge, showText } from './page-functions';
+import { openPlain, type Place, placeOver, showBadge, showText } from './page-functions';
 import { ServicePage } from './service-page';
 
 interface Target {
@@ -163,41 +164,50 @@ export class ChromiumShell implements Shell {
   }
 
   async notify(title: string, text: string) {
-    const clicked = await this.services.notify(title, text);
+    const { type, body } = await this.client.serve(`${this.client.origin}/assets/appIcon.png`);
+    const icon = `data:${type};base64,${body.toString('base64')}`;
+    const clicked = await this.services.notify(title, text, icon);
     if (clicked) await this.focus();
     return clicked;
   }
 
+  /**
+   * What such a page learns, its address first of all, may open somebody's session. So it has a context of its own, of
+   * which nothing reaches the disk.
+   */
   async openOutside(url: string, size: { width: number; height: number }): Promise<OutsideWindow> {
     if (!isWebAddress(url)) throw new Error('Only web pages open in a window of their own.');
-    return this.openPopup(url, size);
-  }
-
-  async showMessage(title: string, message: string, detail: string) {
-    const window = await this.openPopup('about:blank', { width: 460, height: 200 });
-    // A window that is closed before it has said anything answers no more.
-    this.attach(window.id)
-      .then((page) => page.evaluate(pageScript(showText, title, message, detail)))
-      .catch((error) => window.isClosed || console.error('A message without its text:', error));
-    await window.closed;
-  }
-
-  /** A plain window without tabs, opened from a world of the main page that its scripts can't reach. */
-  private async openPopup(url: string, { width, height }: { width: number; height: number }) {
-    const { id, page } = this.main;
-    const { executionContextId } = await page.call<{ executionContextId: number }>(
-      'Page.createIsolatedWorld',
-      {
-        frameId: id,
-      },
+    const { browser } = this.pipe;
+    const { browserContextId } = await browser.call<{ browserContextId: string }>(
+      'Target.createBrowserContext',
     );
+    await browser.call('Browser.grantPermissions', { permissions: [], browserContextId });
+    const place = await this.main.page.evaluate<Place>(pageScript(placeOver, size.width, size.height));
+    // Only a page can open a window without tabs.
+    const [first] = await Promise.all([
+      this.nextWindow(),
+      browser.call('Target.createTarget', { url: 'about:blank', browserContextId, ...place }),
+    ]);
+    const page = await this.attach(first.targetId);
     const [{ targetId }] = await Promise.all([
       this.nextWindow(),
-      page.evaluate(pageScript(openCentred, url, width, height), executionContextId),
+      page.evaluate(pageScript(openPlain, url, place)),
     ]);
     const window = new OutsideTarget(targetId, url, this.pipe);
     this.outside.set(window.id, window);
+    await browser.call('Target.closeTarget', { targetId: first.targetId });
     return window;
+  }
+
+  async showMessage(title: string, message: string, detail: string) {
+    while (this.clients.size) {
+      try {
+        return await this.main.page.evaluate<void>(pageScript(showText, title, message, detail));
+      } catch {
+        // A page that is loaded anew shows it again.
+        await delay(1000);
+      }
+    }
   }
 
   private nextWindow(): Promise<Target> {

@@ -47,12 +47,19 @@ export function stayInClient(origin: string) {
 /** Whether the page was just about to load anew, and not to close. */
 export const wasReloading = `Date.now() - Number(document.documentElement.dataset['reloading'] ?? 0) < 1000`;
 
-/** Opens an address in a plain window over the middle of this one. */
-export function openCentred(address: string, width: number, height: number) {
-  const left = Math.round(screenX + (outerWidth - width) / 2);
-  const top = Math.round(screenY + (outerHeight - height) / 2);
-  const place = `width=${width},height=${height},left=${left},top=${top}`;
-  window.open(address, '_blank', `noopener,popup,${place}`);
+export type Place = Record<'width' | 'height' | 'left' | 'top', number>;
+
+/** Over the middle of this window. */
+export const placeOver = (width: number, height: number): Place => ({
+  ...{ width, height },
+  left: Math.round(screenX + (outerWidth - width) / 2),
+  top: Math.round(screenY + (outerHeight - height) / 2),
+});
+
+/** Opens an address in a plain window: one line with the address, and no tabs. */
+export function openPlain(address: string, place: Place) {
+  const features = Object.entries(place).map(([name, value]) => `${name}=${value}`);
+  window.open(address, '_blank', `noopener,popup,${features.join()}`);
 }
 
 /** Draws the count over the page's icon, which is the window's, and puts it into the title. */
@@ -96,11 +103,11 @@ export async function showBadge(count: number) {
 }
 
 /** Raises a notice and answers whether it was clicked. */
-export function raiseNotice(title: string, body: string): Promise<boolean> {
+export function raiseNotice(title: string, body: string, icon: string): Promise<boolean> {
   // A notice that nothing refers to may be collected before anyone clicks it.
   const keep = ((window as unknown as { notices?: Set<Notification> }).notices ??= new Set());
   return new Promise((resolve, reject) => {
-    const notice = new Notification(title, { body });
+    const notice = new Notification(title, { body, icon });
     keep.add(notice);
     const end = (clicked: boolean) => {
       keep.delete(notice);
@@ -115,20 +122,31 @@ export function raiseNotice(title: string, body: string): Promise<boolean> {
   });
 }
 
-/** Fills a small window with a message and one button. */
-export function showText(title: string, message: string, detail: string) {
-  document.title = title;
+/** Shows a message over the page until its button is pressed. Nobody's keys go to it: they may be typing. */
+export function showText(title: string, message: string, detail: string): Promise<void> {
   const style = document.createElement('style');
   style.textContent = `
-    :root { color-scheme: light dark; font: 15px system-ui; }
-    body { margin: 0; padding: 24px; display: grid; align-content: start; gap: 12px; }
-    h1 { font-size: 17px; margin: 0; } p { margin: 0; opacity: .75; }
-    button { justify-self: end; min-width: 96px; padding: 8px 16px; font: inherit; }`;
+    :host { box-sizing: border-box; width: min(400px, 100vw - 32px); margin: 0; padding: 16px;
+      inset: auto 16px calc(16px + var(--calls, 0px)) auto; border: 1px solid var(--line, #8888); border-radius: 10px;
+      background: var(--card, Canvas); color: var(--ion-text-color, CanvasText); box-shadow: 0 8px 32px #0005;
+      font: 14px/1.4 var(--ion-font-family, system-ui); }
+    h1 { margin: 0; font-size: 16px; font-weight: 600; }
+    p { margin: 8px 0 12px; }
+    button { display: block; min-width: 96px; min-height: 32px; margin-inline-start: auto; border: 0; border-radius: 6px;
+      background: var(--ion-color-primary, ButtonFace); color: var(--ion-color-primary-contrast, ButtonText);
+      font: inherit; font-weight: 600; cursor: pointer; }`;
   const line = (tag: string, text: string) =>
     Object.assign(document.createElement(tag), { textContent: text });
   const button = line('button', 'OK');
-  button.onclick = () => window.close();
-  document.head.append(style);
-  document.body.replaceChildren(line('h1', message), line('p', detail), button);
-  button.focus();
+  const notice = Object.assign(document.createElement('div'), { popover: 'manual', role: 'status' });
+  notice.setAttribute('aria-label', title);
+  notice.attachShadow({ mode: 'open' }).append(style, line('h1', message), line('p', detail), button);
+  document.body.append(notice);
+  notice.showPopover();
+  return new Promise((resolve) => {
+    button.onclick = () => {
+      notice.remove();
+      resolve();
+    };
+  });
 }

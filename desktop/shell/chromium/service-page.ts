@@ -17,8 +17,8 @@ export class ServicePage {
     return (await this.open()).evaluate('navigator.clipboard.readText()');
   }
 
-  async notify(title: string, text: string): Promise<boolean> {
-    return (await this.open()).evaluate(pageScript(raiseNotice, title, text));
+  async notify(title: string, text: string, icon: string): Promise<boolean> {
+    return (await this.open()).evaluate(pageScript(raiseNotice, title, text, icon));
   }
 
   private open(): Promise<DevtoolsSession> {
