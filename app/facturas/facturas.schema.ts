@@ -6,6 +6,7 @@ import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { monthText } from '@core/localization/month-text';
 import { datedControls } from '@core/pages/search/dated-search';
 import { serverClock } from '@core/util/server-clock';
+import { joiningOfInvoices } from './calculo/joining';
 import type { DetalleFactura, Factura, FacturaRow } from './factura.model';
 
 const { required } = Validators;
@@ -33,6 +34,7 @@ export const facturasSchema: EntitySchema<FacturaRow> = {
       'detallesFactura->detalles',
       ['prestacion{detallesFactura.idPrestacion}'],
     ],
+    joining: joiningOfInvoices,
     // What is asked of the fields, the page's rules say.
     frm: new FormGroup({
       idreg: new FormControl<number | typeof NEW>(NEW),

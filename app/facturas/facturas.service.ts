@@ -12,6 +12,7 @@ import {
   estadosFactura,
   FACTURA_DE_COBRO,
   FACTURA_DE_PAGO,
+  FACTURA_PENDIENTE,
   TIPO_FACTURA_APP_CLIENTE,
   TIPO_FACTURA_APP_PROVEEDOR,
   TIPO_FACTURA_PROVEEDOR_APP,
@@ -211,11 +212,15 @@ export class FacturasService extends AppEntityService {
     if (showAlert && !(await this.wantsToIssue(facturas))) return false;
     const body = { facturas, options: { showAlert, formato, watermark } };
     const { results } = await this.told(() => this.ask<{ results: EmitirResults }>('facturas.emitir', body));
-    const isDone = facturas.length === 1 && wasIssued(results, facturas[0]);
     const { emitidas, reemitidas, descartadas } = results;
+    const [only] = facturas;
+    const isDone = facturas.length === 1 && wasIssued(results, only);
+    // Of two who issue it at once, the second one does it again.
+    const isLate = isDone && reemitidas.length && only.estado === FACTURA_PENDIENTE;
+    const done = isLate ? 'facturas.yaEmitida' : 'facturas.facturaEmitidaResult';
     await this.showAlert({
       header: 'facturas.emisionCompletada',
-      message: isDone ? 'facturas.facturaEmitidaResult' : 'facturas.facturasEmitidasResults',
+      message: isDone ? done : 'facturas.facturasEmitidasResults',
       interpolateMessage: {
         emitidas: emitidas.length,
         reemitidas: reemitidas.length,

@@ -1,6 +1,7 @@
 import { SERVICIO_EN_CAMINO, SERVICIO_EN_CURSO } from '@core/constants/trips';
 import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import { shownRows } from '@core/pages/detail/own-rows';
+import type { Joining } from '@core/pages/detail/rebase';
 import type { DetallePresupuesto, Presupuesto } from './presupuesto.model';
 
 /** Hundredths, halves upward. */
@@ -52,3 +53,21 @@ export function footerOf(
   );
   return isAwaited ? ['emitir'] : ['delete', 'emitir'];
 }
+
+/** Two people may write on one quote: what its lines come to is worked out from both. */
+export const joiningOfQuotes: Joining<Presupuesto> = {
+  within: {
+    detalles: {
+      together: [['idPrestacion', 'prestacion']],
+      follows: ({ cantidad, importeUnitario }) => ({ total: lineTotal(cantidad, importeUnitario) }),
+      written: {
+        title: ({ concepto }) => concepto,
+        fields: {
+          concepto: { label: 'generic.concepto' },
+          importeUnitario: { label: 'presupuestoDetalle.importeUnitario', as: 'currency' },
+        },
+      },
+    } satisfies Joining<DetallePresupuesto>,
+  },
+  follows: ({ detalles }) => ({ importeTotal: totalOf(shownRows(detalles)) }),
+};

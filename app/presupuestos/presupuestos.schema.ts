@@ -7,6 +7,7 @@ import { datedControls } from '@core/pages/search/dated-search';
 import { serverClock } from '@core/util/server-clock';
 import { fullName } from '@core/util/text';
 import type { DetallePresupuesto, Presupuesto, PresupuestoRow } from './presupuesto.model';
+import { joiningOfQuotes } from './presupuesto-rules';
 
 const { required } = Validators;
 
@@ -24,6 +25,7 @@ export const presupuestosSchema: EntitySchema<Presupuesto> = {
   subscribeToRowAction: true,
   detail: {
     navigateBackOnSave: false,
+    joining: joiningOfQuotes,
     relations: [
       'cliente{presupuestos.idCliente}',
       ['empresa{clientes.idEmpresa}', 'user{clientes.idUser}(-deleted,password)', ['role{user.idRole}']],

@@ -180,18 +180,12 @@ export class ReservarPage extends ReservaPrecios {
 
   /** What others have stored reaches vehicles, references, map and price as well. */
   protected override mergeRefreshed(newest: Servicio, options: RowPatchOptions): void {
-    const { row, frm, pristine } = this;
+    const { row, frm } = this;
     const isSameCliente = newest.idCliente === row.idCliente;
     if (isSameCliente) {
       const values = readTrazabilidad(this.trazabilidadFields, newest.trazabilidad);
       const named = this.trazabilidadFields.map((name, at) => [metaFieldPrefix + name, values[at]]);
       Object.assign(newest, Object.fromEntries(named));
-    }
-    for (const end of ENDS) {
-      // An address is one thing: half of it would lead elsewhere.
-      if (!pristine || pristine[`${end}IdUbicacion`] === row[`${end}IdUbicacion`]) continue;
-      for (const name in frm.controls)
-        if (name.startsWith(end) && name !== end) frm.controls[name].markAsDirty();
     }
     const way = wayOf(row);
     super.mergeRefreshed(newest, options);

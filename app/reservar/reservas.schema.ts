@@ -1,5 +1,5 @@
 import type { Servicio } from '@app/servicios/servicio.model';
-import { createServicioForm, servicioDetailRelations } from '@app/servicios/servicios.schema';
+import { createServicioForm, joiningOfTrips, servicioDetailRelations } from '@app/servicios/servicios.schema';
 import type { EntitySchema } from '@core/entity/entity-schema';
 
 /** The vehicles have forms of their own, which the page keeps beside this one: vehicles come and go. */
@@ -22,6 +22,7 @@ export const reservasSchema: EntitySchema<Servicio> = {
     confirmDelete: false,
     relations: servicioDetailRelations,
     frm: createReservaForm(),
+    joining: joiningOfTrips,
     navigateBackOnSave: false,
     updateCacheRow: false,
   },

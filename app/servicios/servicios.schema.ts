@@ -1,6 +1,7 @@
 import { FormArray, FormControl, FormGroup, Validators } from '@angular/forms';
 import { IMPORTE_TAXIMETRO, PRESTACION_PENDIENTE, TIPO_SERVICIO_RESERVA } from '@core/constants/trips';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
+import type { Joining } from '@core/pages/detail/rebase';
 import { serverClock } from '@core/util/server-clock';
 import { minuteText } from '@core/util/timestamp';
 import { totalPrestacion } from './reglas/prices';
@@ -92,6 +93,17 @@ function withTotals(servicio: Servicio): Servicio {
   return servicio;
 }
 
+/** Whatever a trip keeps of an address belongs to its place. */
+const placeOf = (end: 'recogida' | 'destino') =>
+  [
+    ...Object.keys(address(end)),
+    ...['Ubicacion', 'Autocomplete', 'EquipajeFacturado'].map((part) => end + part),
+  ] as (keyof Servicio)[];
+
+export const joiningOfTrips: Joining<Servicio> = {
+  together: [['recogida', 'llegada'], placeOf('recogida'), placeOf('destino')],
+};
+
 export const serviciosSchema: EntitySchema<Servicio> = {
   name: { singular: 'servicio', plural: 'servicios' },
   preload: true,
@@ -101,6 +113,7 @@ export const serviciosSchema: EntitySchema<Servicio> = {
     relations: servicioDetailRelations,
     mapping: withTotals,
     frm: createServicioForm(),
+    joining: joiningOfTrips,
     confirmDelete: false,
   },
 };

@@ -215,6 +215,11 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
     this.change(this.value);
   }
 
+  /** A value of the form as the field would show it; nothing where its text is the page's own. */
+  textFor(value: unknown): string | undefined {
+    return typeof value === 'object' && value ? undefined : String(value ?? '');
+  }
+
   // Form binding
 
   writeValue(value: unknown): void {

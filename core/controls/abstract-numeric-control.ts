@@ -101,6 +101,10 @@ export abstract class AbstractNumericControl extends AbstractTextControl<number>
     this.value = fromNumericModel(model, this);
   }
 
+  override textFor(value: unknown): string {
+    return shownText(fromNumericModel(value, this), this, this.localize);
+  }
+
   override onIonFocus(event: Event): void {
     super.onIonFocus(event);
     this.isAway = false;

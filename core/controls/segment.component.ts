@@ -51,6 +51,11 @@ export class SegmentComponent extends AbstractControl {
 
   protected readonly group = `segment-${++segments}`;
 
+  override textFor(value: unknown): string | undefined {
+    const choice = this.options.find((one) => one.value === value);
+    return choice && this.textOf(choice.display ?? choice.hint);
+  }
+
   /** The page may have taken a choice back before it was drawn: the browser has marked it already. */
   override toView(): void {
     const buttons = this.elementRef.nativeElement.querySelectorAll('input');

@@ -132,6 +132,10 @@ export class SelectForeignComponent extends AbstractControl<unknown> {
   /** The page's own text shows the chosen row. */
   override toView(): void {}
 
+  override textFor(): undefined {
+    return undefined;
+  }
+
   override async setFocus(): Promise<void> {
     this.layer?.nativeElement.focus();
   }

@@ -121,6 +121,11 @@ export class SelectComponent extends AbstractControl<unknown, SelectField> {
     if (rule?.offers) this.options = rule.offers;
   }
 
+  override textFor(value: unknown): string | undefined {
+    const choice = this.options.find((one) => one.value === value);
+    return choice && this.textOf(choice.display ?? choice.hint);
+  }
+
   async open(): Promise<void> {
     await this.control?.open();
   }

@@ -29,10 +29,18 @@ export abstract class TwoStateControl extends AbstractControl<State, CheckedFiel
   }
 
   get isTrueValue(): boolean {
-    const { value, trueValue, falseValue } = this;
+    return this.isOn(this.value);
+  }
+
+  private isOn(value: unknown): boolean {
+    const { trueValue, falseValue } = this;
     const strict =
       typeof trueValue === 'string' || (typeof trueValue === 'number' && trueValue !== 1 && falseValue !== 0);
     return strict ? value === trueValue : !!value === !!trueValue;
+  }
+
+  override textFor(value: unknown): string {
+    return this.textOf(this.isOn(value) ? 'buttons.yes' : 'buttons.no');
   }
 
   override fromView(checked: unknown): void {

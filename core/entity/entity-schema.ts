@@ -1,5 +1,6 @@
 import type { Type } from '@angular/core';
 import type { UntypedFormGroup } from '@angular/forms';
+import type { Joining } from '../pages/detail/rebase';
 import type { MultiSelectMode } from '../pages/picker/picker-options';
 import type { KeyedRow } from '../util/rows';
 import type { MaybeAsync } from '../util/streams';
@@ -69,6 +70,8 @@ export interface DetailSchema<Row extends object = EntityRow> {
   headerTitle?: string;
   /** The row is flat although the form nests some controls in groups. */
   flatRow?: boolean;
+  /** What belongs together in it, when two people change it at once. */
+  joining?: Joining;
   adding?: RowHook<Row>;
   opening?: RowHook<Row>;
   mapping?: RowHook<Row>;

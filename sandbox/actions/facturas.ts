@@ -78,9 +78,14 @@ interface Printing {
   options: { watermark: string };
 }
 
+/** On paper stands what stands on the page, saved or not. */
 export const facturaPdf = action<Printing>('POST facturas.print.facturaPdf', (call) => {
-  const invoice = seenRow(call, call.store.table('facturas'), call.body.factura['idreg']);
-  return invoiceDocument(call.store, invoice, call.body.options.watermark);
+  const { body, store } = call;
+  const { detalles, ...sent } = body.factura;
+  const stored = seenRow(call, store.table('facturas'), sent['idreg']);
+  const lines = (detalles as Row[] | undefined)?.filter(({ idreg }) => !(Number(idreg) < 0));
+  const sheet = { invoice: { ...stored, ...sent }, lines: lines ?? linesOf(store, stored) };
+  return invoiceDocument(store, sheet, body.options.watermark);
 });
 
 type Asking = Pick<Call, 'query' | 'store' | 'user'>;

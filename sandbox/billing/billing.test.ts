@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { dayText } from '../../core/util/timestamp.ts';
 import { side } from '../actions/facturas.ts';
 import { type Loose, sandboxWith } from '../testing.ts';
-import { ratesOf } from './documents.ts';
+import { ratesOf, sheetOf } from './documents.ts';
 
 const { store, send } = await sandboxWith(['super', 'flota', 'secretaria'], { rows: 200 });
 const rows = (plural: string): Loose[] => [...store.table(plural).all()];
@@ -47,7 +47,7 @@ test('the VAT list adds up to its invoices, with fees, a discount and rates that
     add({ tipo: 3, descuento: 0.1 }, [hand]),
     add({ tipo: 2 }, [trip]),
   ];
-  assert.deepEqual(ratesOf(store, made), [
+  assert.deepEqual(ratesOf(made.map((invoice) => sheetOf(store, invoice))), [
     [0.1, { base: 9.09, iva: 0.91 }],
     [0.21, { base: 39.04, iva: 8.2 }],
   ]);

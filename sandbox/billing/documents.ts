@@ -26,11 +26,17 @@ export const linesOf = (store: Store, invoice: Row): Row[] =>
 const sumOf = (lines: readonly Row[], name: string) =>
   cents(lines.reduce((sum, line) => sum + Number(line[name]), 0));
 
+/** An invoice with its lines, as they are stored or as somebody has them on the screen. */
+export interface Sheet {
+  invoice: Row;
+  lines: readonly Row[];
+}
+export const sheetOf = (store: Store, invoice: Row): Sheet => ({ invoice, lines: linesOf(store, invoice) });
+
 /** VAT by rate, with its base: of each invoice what it says itself, so that a list adds up to its invoices. */
-export function ratesOf(store: Store, invoices: readonly Row[]) {
+export function ratesOf(sheets: readonly Sheet[]) {
   const rates = new Map<number, { base: number; iva: number }>();
-  for (const invoice of invoices) {
-    const lines = linesOf(store, invoice);
+  for (const { invoice, lines } of sheets) {
     for (const tipoIva of new Set(lines.map((line) => Number(line['tipoIva'])))) {
       const own = vatOf(
         invoice,
@@ -67,18 +73,26 @@ const party = (title: string, company: Row | undefined): Content => ({
 const large = { bold: true, fontSize: 12 };
 
 /** What an invoice comes to, without its total. */
-function sumsOf(store: Store, invoice: Row): [label: string, amount: string][] {
-  const tasas = Number(invoice['tasas']);
-  const importeIrpf = Number(invoice['importeIrpf']);
-  const sums: [string, string][] = [['Base imponible', euros(invoice['baseImponible'])]];
-  for (const [rate, { iva }] of ratesOf(store, [invoice])) sums.push([`I.V.A. ${percent(rate)}`, euros(iva)]);
+function sumsOf(sheet: Sheet): [label: string, amount: string][] {
+  const { invoice } = sheet;
+  const [tasas, importeIrpf, descuento] = ['tasas', 'importeIrpf', 'descuento'].map((name) =>
+    Number(invoice[name]),
+  );
+  const sums: [string, string][] = [];
+  if (descuento) {
+    sums.push(['Importe', euros(invoice['importeBase'])]);
+    sums.push([`Descuento ${percent(descuento)}`, euros(-Number(invoice['importeDescuento']))]);
+  }
+  sums.push(['Base imponible', euros(invoice['baseImponible'])]);
+  for (const [rate, { iva }] of ratesOf([sheet])) sums.push([`I.V.A. ${percent(rate)}`, euros(iva)]);
   if (tasas) sums.push(['Tasas', euros(tasas)]);
   if (importeIrpf) sums.push([`I.R.P.F. ${percent(invoice['tipoIrpf'])}`, euros(-importeIrpf)]);
   return sums;
 }
 
 /** An invoice as it goes to whoever pays it. */
-export function invoiceDocument(store: Store, invoice: Row, watermark?: string): Promise<FileAnswer> {
+export function invoiceDocument(store: Store, sheet: Sheet, watermark?: string): Promise<FileAnswer> {
+  const { invoice, lines } = sheet;
   const company = (name: string) => store.table('empresas').get(invoice[name]);
   const numero = text(invoice['numero']);
   const account = invoice['cuentaBancariaEmisora'] ?? invoice['cuentaBancariaReceptora'];
@@ -110,7 +124,7 @@ export function invoiceDocument(store: Store, invoice: Row, watermark?: string):
       table(
         [54, '*', 36, 52, 36, 58],
         ['Fecha', 'Concepto', 'Cant.', 'Precio', 'I.V.A.', 'Total'],
-        linesOf(store, invoice).map((line) => [
+        lines.map((line) => [
           ...[day(line['fecha']), text(line['concepto']), text(line['cantidad']).replace('.', ',')],
           ...[euros(line['importeUnitario']), percent(line['tipoIva']), euros(line['total'])],
         ]),
@@ -130,7 +144,7 @@ export function invoiceDocument(store: Store, invoice: Row, watermark?: string):
             table: {
               widths: ['*', 'auto'],
               body: [
-                ...sumsOf(store, invoice).map(([label, value]) => [
+                ...sumsOf(sheet).map(([label, value]) => [
                   label,
                   { text: value, alignment: 'right' as const },
                 ]),
@@ -181,7 +195,11 @@ export function vatDocument(store: Store, title: string, invoices: readonly Row[
       table(
         ['*', '*', '*'],
         ['Tipo', 'Base imponible', 'Cuota'],
-        ratesOf(store, invoices).map(([rate, { base, iva }]) => [percent(rate), euros(base), euros(iva)]),
+        ratesOf(invoices.map((invoice) => sheetOf(store, invoice))).map(([rate, { base, iva }]) => [
+          percent(rate),
+          euros(base),
+          euros(iva),
+        ]),
         [1, 2],
       ),
       `${invoices.length} facturas`,

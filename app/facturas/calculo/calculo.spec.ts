@@ -55,19 +55,42 @@ it.each<[string, DetalleFactura[], boolean, number, number, object]>([
   expect(recalcularFactura(lines, incluyenIva, irpf, descuento)).toMatchObject(expected);
 });
 
+const WITH_VAT = { incluyeIva: true, tipoIrpf: 0 };
 it.each<[string, Parameters<typeof recalcularLinea>, object]>([
   [
     'a total with VAT in it',
-    [{ total: 110, tipoIva: 0.1 }, true, 'total'],
+    [{ total: 110, tipoIva: 0.1 }, WITH_VAT, 'total'],
     { importeUnitario: 100, importeIva: 10 },
   ],
-  ['and four of it', [{ total: 110, tipoIva: 0.1, cantidad: 4 }, true, 'cantidad'], { importeUnitario: 25 }],
+  [
+    'and four of it',
+    [{ total: 110, tipoIva: 0.1, cantidad: 4 }, WITH_VAT, 'cantidad'],
+    { importeUnitario: 25 },
+  ],
   [
     'a price with VAT outside',
-    [{ cantidad: 2, importeUnitario: 10.005, tipoIva: 0.21 }, false, 'importeUnitario'],
+    [
+      { cantidad: 2, importeUnitario: 10.005, tipoIva: 0.21 },
+      { ...WITH_VAT, incluyeIva: false },
+      'importeUnitario',
+    ],
     { baseImponible: 20.01, importeIva: 4.2, total: 24.21 },
   ],
-  ['an emptied total', [{ total: null, tipoIva: 0.1 }, true, 'total'], { baseImponible: 0, importeIva: 0 }],
+  [
+    'an emptied total',
+    [{ total: null, tipoIva: 0.1 }, WITH_VAT, 'total'],
+    { baseImponible: 0, importeIva: 0 },
+  ],
+  [
+    'what a ride with fees is corrected to',
+    [{ idPrestacion: 7, total: 35, tasas: 2, tipoIva: 0.1 }, WITH_VAT, 'total'],
+    { baseImponible: 30, importeIva: 5 },
+  ],
+  [
+    'the same, with a part for the tax office',
+    [{ idPrestacion: 7, total: 35, tasas: 2, tipoIva: 0.1 }, { ...WITH_VAT, tipoIrpf: 0.15 }, 'total'],
+    { baseImponible: 34.74, importeIva: 0.26 },
+  ],
 ])('a line follows from %s', (_from, given, expected) => {
   const follows = recalcularLinea(...given);
   expect(follows).toMatchObject(expected);
@@ -76,7 +99,7 @@ it.each<[string, Parameters<typeof recalcularLinea>, object]>([
 });
 
 it('keeps the price of a line whose quantity is being typed anew', () => {
-  expect(recalcularLinea({ total: 110, tipoIva: 0.1, cantidad: 0 }, true, 'cantidad')).toEqual({
+  expect(recalcularLinea({ total: 110, tipoIva: 0.1, cantidad: 0 }, WITH_VAT, 'cantidad')).toEqual({
     ...{ baseImponible: 100, importeIva: 10 },
   });
 });

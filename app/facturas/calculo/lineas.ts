@@ -38,7 +38,7 @@ export function createDetallesFactura(
   return prestaciones.map((prestacion, index) => {
     const total = totalPrestacion(prestacion);
     const tasas = amount(prestacion.tasas);
-    const base = round((total - tasas) / (1 + tipoIva - tipoIrpf));
+    const base = baseOfTotal(total, tipoIva, tasas, tipoIrpf);
     const { recogida } = servicio ?? prestacion.servicio ?? {};
     return {
       ...{ idreg: NEW, idFactura, idPrestacion: prestacion.idreg as number, numLinea: numLinea + index },
@@ -86,11 +86,27 @@ export function newDetalle(
 }
 
 type Editable = Pick<DetalleFactura, 'cantidad' | 'importeUnitario' | 'tipoIva' | 'total'>;
+type Given = { [Name in keyof Editable | 'idPrestacion' | 'tasas']?: unknown };
+
+/** What an invoice says of all its lines. */
+export interface LineTerms {
+  /** Their totals have the VAT in them. */
+  incluyeIva: boolean;
+  tipoIrpf: number;
+}
+export const termsOf = ({ detallesIncluyenIva, tipoIrpf, empresaEmisora }: Partial<Factura>): LineTerms => ({
+  incluyeIva: !!detallesIncluyenIva,
+  tipoIrpf: amount(tipoIrpf ?? empresaEmisora?.tipoIrpf),
+});
+
+/** What is charged for a vehicle has its fees and the withholding in it, too. */
+const baseOfTotal = (total: number, tipoIva: number, tasas = 0, tipoIrpf = 0): number =>
+  round((total - tasas) / (1 + tipoIva - tipoIrpf));
 
 /** What follows in a line from the field that is being typed in: that one is never rewritten. */
 export function recalcularLinea(
-  line: { [Name in keyof Editable]?: unknown },
-  incluyeIva: boolean,
+  line: Given,
+  { incluyeIva, tipoIrpf }: LineTerms,
   changed?: keyof Editable,
 ): Partial<DetalleFactura> {
   const cantidad = line.cantidad == null ? 1 : amount(line.cantidad);
@@ -98,7 +114,8 @@ export function recalcularLinea(
   let follows: Partial<DetalleFactura>;
   if (incluyeIva) {
     const total = amount(line.total);
-    const baseImponible = round(total / (1 + rate(IVA_SERVICIOS)));
+    const inTrips = line.idPrestacion ? ([amount(line.tasas), tipoIrpf] as const) : [];
+    const baseImponible = baseOfTotal(total, rate(IVA_SERVICIOS), ...inTrips);
     follows = {
       baseImponible,
       importeIva: round(total - baseImponible),
@@ -112,3 +129,9 @@ export function recalcularLinea(
   if (changed) delete follows[changed];
   return finite(follows);
 }
+
+/** The lines under another withholding: it lies in what is charged for vehicles, and not in what is written by hand. */
+export const withTerms = (lines: readonly DetalleFactura[], terms: LineTerms): DetalleFactura[] =>
+  lines.map((line) =>
+    line.idPrestacion && terms.incluyeIva ? { ...line, ...recalcularLinea(line, terms) } : line,
+  );

@@ -9,7 +9,7 @@ import { type EditingPage, UnsavedChangesGuard } from '@core/pages/unsaved-chang
 import { deepClone } from '@core/util/deep';
 import { IonContent } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { recalcularLinea } from '../calculo/lineas';
+import { type LineTerms, recalcularLinea } from '../calculo/lineas';
 import type { DetalleFactura } from '../factura.model';
 import { detallesFacturaSchema } from '../facturas.schema';
 
@@ -98,8 +98,7 @@ export class FacturaConceptoComponent extends AbstractComponent implements Editi
   readonly frm: UntypedFormGroup = deepClone(detallesFacturaSchema.detail!.frm!);
   readonly isManager: boolean;
   pristine!: DetalleFactura;
-  /** The lines' totals have their VAT in them. */
-  incluyeIva = false;
+  private terms: LineTerms = { incluyeIva: false, tipoIrpf: 0 };
   /** Hears of the line as it is typed. */
   @Input() typed?: (line: DetalleFactura) => void;
   /** Takes a new line and gives the next one to be written: so one goes on with Enter. */
@@ -112,12 +111,12 @@ export class FacturaConceptoComponent extends AbstractComponent implements Editi
     this.isManager = user.isAdminOrSuper || user.isSupervisor;
   }
 
-  @Input({ required: true }) set initializeDetalle(of: {
-    detalle: DetalleFactura;
-    detallesIncluyenIva: boolean;
-  }) {
-    this.incluyeIva = of.detallesIncluyenIva;
+  @Input({ required: true }) set initializeDetalle(of: { detalle: DetalleFactura; terms: LineTerms }) {
+    this.terms = of.terms;
     this.begin(of.detalle);
+  }
+  get incluyeIva(): boolean {
+    return this.terms.incluyeIva;
   }
 
   private begin(line: DetalleFactura): void {
@@ -135,7 +134,7 @@ export class FacturaConceptoComponent extends AbstractComponent implements Editi
 
   recalcularTotal(changed: (typeof CALCULATING)[number]): void {
     const line = { ...this.frm.value, [changed]: this.frm.controls[changed].value };
-    const follows = recalcularLinea(line, this.incluyeIva, changed);
+    const follows = recalcularLinea(line, this.terms, changed);
     // What follows starts no other round.
     this.frm.patchValue(follows, { emitEvent: false });
   }

@@ -10,7 +10,6 @@ import { withKeys } from '@core/base/type-ahead';
 import {
   estadosFactura,
   FACTURA_EMITIDA,
-  FACTURA_PENDIENTE,
   TIPO_FACTURA_5,
   TIPO_FACTURA_6,
   TIPO_FACTURA_APP_CLIENTE,
@@ -24,7 +23,6 @@ import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import type { RowPatchOptions } from '@core/pages/detail/detail-form';
 import { reordered, shownRows, withoutRow, withRow } from '@core/pages/detail/own-rows';
-import { rebase } from '@core/pages/detail/rebase';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { RecordRules } from '@core/pages/detail/record-rules';
 import { deepClone } from '@core/util/deep';
@@ -32,7 +30,7 @@ import { round } from '@core/util/number';
 import { serverClock } from '@core/util/server-clock';
 import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { newDetalle } from '../calculo/lineas';
+import { newDetalle, termsOf, withTerms } from '../calculo/lineas';
 import { amount, finite, recalcularFactura, totalesMostrados, type TotalesFactura } from '../calculo/totales';
 import { calculateVencimiento } from '../calculo/vencimiento';
 import type { DetalleFactura, Factura } from '../factura.model';
@@ -239,6 +237,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
 
   private following(before: Factura, now: Factura): Partial<Factura> {
     if (amount(now.tipoIrpf) === amount(before.tipoIrpf)) return consequences(before, now, this.row);
+    this.row.detalles = withTerms(this.row.detalles ?? [], termsOf(this.row));
     return this.amounts((this.totales = this.sumUp()));
   }
 
@@ -318,7 +317,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       this.modalCtrl.create({
         component: FacturaConceptoComponent,
         componentProps: {
-          initializeDetalle: { detalle: line, detallesIncluyenIva: !!this.row.detallesIncluyenIva },
+          initializeDetalle: { detalle: line, terms: termsOf(this.row) },
           typed: (typed: DetalleFactura) => {
             this.totales = this.sumUp(shownRows(withRow(this.row.detalles, line, typed)));
           },
@@ -340,7 +339,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   private takeDetalle(line: DetalleFactura, before: DetalleFactura, edited: DetalleFactura): void {
     const lines = this.row.detalles ?? [];
     const current = lines.find((one) => one === line || (one.idreg !== NEW && one.idreg === line.idreg));
-    const changed = current ? { ...current, ...rebase(edited, before, current) } : edited;
+    const changed = current ? this.rewritten('detalles', edited, before, current) : edited;
     this.changeDetalles(current ? withRow(lines, current, changed) : [...lines, changed]);
   }
 
@@ -404,6 +403,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   protected override mergeRefreshed(row: Factura, options: RowPatchOptions): void {
     super.mergeRefreshed(row, options);
     this.row.detalles = billedOnce(this.row.detalles ?? []);
+    this.totales = this.sumUp();
   }
 
   /** Somebody else has issued it since its lines were changed here: they stand as they went out. */
@@ -432,12 +432,19 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   /** Issues the invoice, or sends it once more; answers what became of it, or false. */
   async emitirFactura(): Promise<unknown> {
     if (this.running) return false;
-    const copy = deepClone(this.row);
+    const isFirst = !isEmitida(this.row);
     const issue = (watermark?: string) => async () => {
       this.running = 'emitir';
-      const results = await this.service.emitirFacturas([copy], { watermark, showAlert: false });
-      if (results && copy.estado === FACTURA_PENDIENTE && wasIssued(results, copy)) this.showIssued();
-      return results;
+      // A colleague may have been quicker.
+      await this.readAgain();
+      if (this.isGone) return false;
+      if (isFirst && isEmitida(this.row)) return this.showAlert({ message: 'facturas.yaEmitida' });
+      const copy = deepClone(this.row);
+      const issuing = this.service.emitirFacturas([copy], { watermark, showAlert: false });
+      // Without an answer it may be issued all the same.
+      const results = await issuing.catch(() => this.readAgain());
+      if (results && isFirst && wasIssued(results, copy)) this.showIssued();
+      return results ?? false;
     };
     try {
       return await this.showActionSheet([

@@ -192,7 +192,7 @@ export function toSave(form: Factura, detalles: readonly DetalleFactura[]): Fact
     ...form,
     cuentaBancariaEmisora: needsCuentaEmisora(form.idPayment) ? form.cuentaBancariaEmisora : null,
     cuentaBancariaReceptora: needsCuentaReceptora(form.idPayment) ? form.cuentaBancariaReceptora : null,
-    detalles: detalles.map(({ prestacion: _vehicle, ...line }) => line),
+    detalles: detalles.map(({ prestacion: _vehicle, idregNew: _page, ...line }) => line),
   };
 }
 

@@ -7,7 +7,6 @@ import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AppDetailComponent } from '@core/pages/detail/app-detail.component';
 import { shownRows, withoutRow, withRow } from '@core/pages/detail/own-rows';
 import { RecordParts } from '@core/pages/detail/record-parts';
-import { rebase } from '@core/pages/detail/rebase';
 import { type CachedNotification, dataOf, isAbout } from '@core/realtime/notification-data';
 import { deepClone } from '@core/util/deep';
 import { IonButton, IonSpinner } from '@ionic/angular';
@@ -93,7 +92,7 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
   }
 
   override saving(row: Presupuesto): Presupuesto {
-    return { ...row, detalles: this.detalles.map(({ prestacion: _trip, ...line }) => line) };
+    return { ...row, detalles: this.detalles.map(({ prestacion: _trip, idregNew: _page, ...line }) => line) };
   }
 
   undoChanges(): void {
@@ -128,7 +127,7 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
     // The quote may have been read again meanwhile, and its lines are others.
     const current = this.detalles.find(({ idreg }) => idreg === line.idreg);
     if (!edited || !current) return;
-    const changed = rebase(edited, before, current);
+    const changed = this.rewritten('detalles', edited, before, current);
     const { cantidad } = changed;
     this.row.detalles = sameTrip(this.detalles, current).reduce(
       (lines, other) => withRow(lines, other, other === current ? changed : { ...other, cantidad }),

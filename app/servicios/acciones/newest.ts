@@ -1,10 +1,10 @@
 import { failureText, isNotFound, RowGoneError } from '@core/api/api-error';
 import { isDifferent } from '@core/util/deep';
-import { differs } from '@core/pages/detail/pristine';
+import { clashesOf, valueAt } from '@core/pages/detail/clashes';
 import { rebase } from '@core/pages/detail/rebase';
-import { isRecord } from '@core/util/json';
 import { toAsync } from '@core/util/streams';
 import type { Prestacion, Servicio } from '../servicio.model';
+import { joiningOfTrips } from '../servicios.schema';
 import type { Step, TripRun } from './steps';
 
 /** A trip, and the vehicle of it that an action is about. */
@@ -42,7 +42,7 @@ export async function askOnNewest<Run extends TripRun>(
     const isOther = basis && isDifferent(basis({ ...run, ...before }), basis({ ...run, ...newest }));
     if (!isOther && !clashes(subject.servicio, before.servicio, newest.servicio)) {
       if (!clashes(subject.prestacion, before.prestacion, newest.prestacion)) {
-        subject.servicio = rebase(subject.servicio, before.servicio, newest.servicio);
+        subject.servicio = rebase(subject.servicio, before.servicio, newest.servicio, joiningOfTrips);
         if (newest.prestacion)
           subject.prestacion = rebase(subject.prestacion, before.prestacion, newest.prestacion);
         return answer;
@@ -83,14 +83,6 @@ function show({ servicios }: TripRun, row: Servicio, isWhole = true) {
   servicios.modified.next({ entity: servicios.schema, row: servicios.clone(row), isWhole });
 }
 
-/** Somebody has given another value to the same field. */
-function clashes(mine: unknown, base: unknown, now: unknown): boolean {
-  if (mine === undefined || !differs(base, mine) || !differs(base, now) || !differs(mine, now)) return false;
-  if (Array.isArray(mine) && Array.isArray(base) && Array.isArray(now)) {
-    const rowOf = (rows: unknown[], row: unknown) =>
-      rows.find((one) => isRecord(one) && isRecord(row) && one['idreg'] === row['idreg']);
-    return mine.some((row) => rowOf(now, row) && clashes(row, rowOf(base, row), rowOf(now, row)));
-  }
-  if (!isRecord(mine) || !isRecord(base) || !isRecord(now)) return true;
-  return Object.entries(mine).some(([name, value]) => clashes(value, base[name], now[name]));
-}
+/** Somebody has given another value to the same field; what isn't carried here is no answer to it. */
+const clashes = (mine: unknown, base: unknown, now: unknown): boolean =>
+  clashesOf(mine, base, now).some(({ path }) => valueAt(mine, path) !== undefined);

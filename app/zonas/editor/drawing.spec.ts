@@ -193,6 +193,21 @@ describe('what others do', () => {
     expect([names(made), pending(made)]).toEqual([['Moll', 'Nucli', 'Zona 3', 'Zona 9'], []]);
   });
 
+  it('leaves no gap where a corner of the border was drawn to two places', () => {
+    const made = drawing(zona(1), zona(2));
+    const [border, mine, theirs] = ['0 2', '-0.1 2', '-0.2 2'];
+    const drawn = (key: number, place: string) =>
+      zona(key, { polygon: zona(key).polygon!.replace(border, place) });
+    // Here in one of the two zones that meet there, elsewhere in both.
+    made.edit(new Map([[1, { polygon: drawn(1, mine).polygon }]]));
+    made.commit();
+    made.take([drawn(1, theirs), drawn(2, theirs)]);
+    for (const { polygon } of made.zones) expect(polygon).toContain(mine);
+    expect(pending(made)).toEqual([1, 2]);
+    made.undo();
+    expect(pending(made)).toEqual([]);
+  });
+
   it('takes zones away, but what was changed in them becomes a new one', () => {
     const made = drawing();
     made.select([1, 2]);

@@ -1,7 +1,17 @@
 import { ZONA_CUSTOM } from '@core/constants/places';
-import { type Box, type Point, type Rings, readPoint, writePoint, writeRings } from '../shared/rings';
+import {
+  type Box,
+  type Point,
+  readPoint,
+  readRings,
+  type Rings,
+  withoutClosing,
+  writePoint,
+  writeRings,
+} from '../shared/rings';
 import { DEFAULT_ZONE_COLOR } from '../shared/zone-colors';
 import { DRAWN, FIRST_OWN_KEY, isSameDrawing, isStored, type Zona } from '../zona.model';
+import { cornerKey, type JoinedShape, joinShapes } from './shape-joining';
 import { labelInside, Shape, type Shapes, vertexKey, withoutVertices } from './vertices';
 
 /** Zones are never changed in place: all steps share those that are the same in them. */
@@ -14,11 +24,41 @@ interface Step {
 }
 const NOTHING: Step = { zones: [], active: [] };
 
-/** What others have made of a zone, with what was changed here. */
-function merge(mine: Zona, before: Zona | undefined, theirs: Zona): Zona {
+/** What others have made of a zone, with what was changed here; notes which of their corners gave way to which. */
+function merge(
+  mine: Zona,
+  before: Zona | undefined,
+  theirs: Zona,
+  overruled: Map<Zona, JoinedShape['overruled']>,
+): Zona {
   const own = DRAWN.filter((field) => (mine[field] ?? '') !== (before?.[field] ?? ''));
   const merged = { ...theirs, ...Object.fromEntries(own.map((field) => [field, mine[field]])) };
+  if (before && own.includes('polygon') && before.polygon !== theirs.polygon) {
+    const joined = joinShapes(ringsOf(mine), ringsOf(before), ringsOf(theirs));
+    overruled.set(merged, joined.overruled);
+    Object.assign(merged, reshaped(merged, joined.rings));
+  }
   return isSameDrawing(merged, theirs) ? theirs : merged;
+}
+
+const ringsOf = ({ polygon }: Zona): Rings => readRings(polygon).map(withoutClosing);
+
+/** Its name stays inside. */
+function reshaped(zona: Zona, rings: Rings): Partial<Zona> {
+  const label = readPoint(zona.labelPoint);
+  const inside = labelInside(label, rings);
+  return {
+    polygon: writeRings(rings),
+    ...(inside && inside !== label && { labelPoint: writePoint(inside) }),
+  };
+}
+
+/** A corner that gave way in one zone does so in all that meet there: between them is neither a gap nor a shared piece. */
+function withCorners(zona: Zona, overruled: ReadonlyMap<string, Point>): Zona {
+  const rings = ringsOf(zona);
+  if (!rings.flat().some((corner) => overruled.has(cornerKey(corner)))) return zona;
+  const moved = rings.map((ring) => ring.map((corner) => overruled.get(cornerKey(corner)) ?? corner));
+  return { ...zona, ...reshaped(zona, moved) };
 }
 
 /**
@@ -245,10 +285,17 @@ export class ZoneDrawing {
     });
     const added = [...theirs.values()].filter(({ idreg }) => !before.has(idreg));
     for (const [key, row] of theirs) this.stored.set(key, row);
-    this.rewrite((zona) => {
+    /** Of each joined zone. */
+    const overruled = new Map<Zona, JoinedShape['overruled']>();
+    const join = (zona: Zona) => {
       const row = theirs.get(zona.idreg);
-      return row ? merge(zona, before.get(zona.idreg), row) : zona;
-    }, added);
+      return row ? merge(zona, before.get(zona.idreg), row, overruled) : zona;
+    };
+    this.rewrite(join, added, (zones) => {
+      const corners = new Map(zones.flatMap((zona) => [...(overruled.get(zona) ?? [])]));
+      if (!corners.size) return zones;
+      return zones.map((zona) => (this.isEditable(zona) ? withCorners(zona, corners) : zona));
+    });
     return touched;
   }
 
@@ -278,19 +325,22 @@ export class ZoneDrawing {
   }
 
   /** Writes into every step; zones that several of them share stay shared. */
-  private rewrite(write: (zona: Zona) => Zona | undefined, added: readonly Zona[] = []): void {
+  private rewrite(
+    write: (zona: Zona) => Zona | undefined,
+    added: readonly Zona[] = [],
+    settle = (zones: readonly Zona[]) => zones,
+  ): void {
     const written = new Map<Zona, Zona | undefined>();
     const lists = new Map<readonly Zona[], readonly Zona[]>();
     const rewritten = (step: Step): Step => {
-      const zones =
-        lists.get(step.zones) ??
-        step.zones
-          .map((zona) => {
+      const known = lists.get(step.zones);
+      const there = known
+        ? []
+        : step.zones.flatMap((zona) => {
             if (!written.has(zona)) written.set(zona, write(zona));
-            return written.get(zona);
-          })
-          .filter((zona) => !!zona)
-          .concat(added);
+            return written.get(zona) ?? [];
+          });
+      const zones = known ?? settle([...there, ...added]);
       lists.set(step.zones, zones);
       const keys = new Set(zones.map(({ idreg }) => idreg));
       const active = step.active.filter((key) => keys.has(key));

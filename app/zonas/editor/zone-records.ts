@@ -288,6 +288,11 @@ export abstract class ZoneRecords extends AbstractComponent {
     try {
       // The channel may have been silent for longer than it knows.
       if (drawing.pending.some(isStored)) await this.readAgain();
+      // Two sound shapes may have become one that isn't.
+      if (this.brokenZones.length) {
+        void this.showInvalidZonesAlert(this.brokenZones);
+        return false;
+      }
       const sent = drawing.pending;
       const answer = await this.service.storeZones(sent, this.idFlota);
       drawing.saved(sent, answer);

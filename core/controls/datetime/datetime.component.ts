@@ -175,14 +175,23 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   }
 
   override toView(): void {
-    const moment = this.value ? readMoment(this.value, this.parseFormat) : undefined;
+    [this.shownDate, this.shownTime] = this.written(this.value);
+  }
+
+  override textFor(value: unknown): string {
+    return this.written(value ? String(value) : null)
+      .filter(Boolean)
+      .join(' ');
+  }
+
+  private written(value: string | null | undefined): [date: string, time: string] {
+    const moment = value ? readMoment(value, this.parseFormat) : undefined;
+    if (moment && !moment.isValid()) return [value!, ''];
     const write = (part: boolean, format: string) =>
       moment && part ? moment.locale(this.localize.language.isoCode).format(format) : '';
-    const isReadable = moment?.isValid() ?? true;
     const isFar = this.hasBothParts && moment && isFarOff(moment);
     const dateFormat = isFar ? `dddd, ${this.displayDateFormat}` : this.displayDateFormat;
-    this.shownDate = isReadable ? write(this.hasDatePart, dateFormat) : (this.value ?? '');
-    this.shownTime = isReadable ? write(this.hasTimePart, this.displayTimeFormat) : '';
+    return [write(this.hasDatePart, dateFormat), write(this.hasTimePart, this.displayTimeFormat)];
   }
 
   /** The chosen moment, as ISO text, in the format of the form. */

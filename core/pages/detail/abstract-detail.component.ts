@@ -27,6 +27,11 @@ export interface SaveRowOptions extends Omit<ServiceSaveOptions, 'host'> {
   showApiError?: boolean;
 }
 
+/** The user has gone back to the form: nothing was sent, and nothing is left to be said. */
+export class KeptBack extends Error {
+  override readonly name = 'KeptBack';
+}
+
 /**
  * The base of every record page. A page names its service and schema, brings its fields in a `record-frame`,
  * and overrides the hooks where its record needs it.
@@ -68,7 +73,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     void this.theme.checkStatusBar(this);
     if (this.initialized) {
       if (this.loaded) this.announceRow();
-      return;
+      return this.lookWhatHappened();
     }
     this.frm.markAsPristine();
     const { pickRowNotify, pickRowTimestamp } = this.route.snapshot.queryParams;
@@ -190,7 +195,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
       return await this.store(row, options);
     } catch (error) {
       this.isSaving = false;
-      if (showApiError) {
+      if (showApiError && !(error instanceof KeptBack)) {
         this.failure = failureText(error);
         await this.showAlert({ message: this.failure });
       }
@@ -200,6 +205,10 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
 
   private async rowToSend(given: Row | null | undefined): Promise<Row> {
     const row = await this.takeNewest(given);
+    const isAgreed = await this.replacing.ask();
+    if (isAgreed === false) throw new KeptBack();
+    // While somebody thinks, others go on.
+    if (isAgreed) return this.rowToSend(row);
     if (!row) this.frm.updateValueAndValidity();
     return this.runHook('saving', deepClone(row ?? this.formValue()));
   }
@@ -226,7 +235,9 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   /** A save without an answer may have been done all the same. */
   private async lookAgain() {
     await this.readAgain();
-    if (!this.hasChanges) this.failure = undefined;
+    if (this.hasChanges) return;
+    this.failure = undefined;
+    this.frm.markAsPristine();
   }
 
   /**

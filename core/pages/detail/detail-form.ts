@@ -15,8 +15,9 @@ import { isSameContent } from '@core/entity/same-content';
 import { deepAssign, deepMerge, type DeepMergeOptions } from '@core/util/deep';
 import { Subject, type Subscription } from 'rxjs';
 import { groupRowByForm, unGroupRowByForm } from './flat-row';
-import { differsFromPristine, normalizeToMySQL, pristineCopy } from './pristine';
+import { differs, differsFromPristine, normalizeToMySQL, pristineCopy } from './pristine';
 import type { RecordRules } from './record-rules';
+import type { FieldsInWords } from './replacing';
 
 type Listener<Args extends unknown[], Message> = ((...args: Args) => void) | Subject<Message>;
 
@@ -45,6 +46,7 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
   /** What its fields show, let be changed and ask for, where a table says so. */
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- each record's own
   readonly rules?: RecordRules<any, any, any>;
+  fieldWords?: FieldsInWords;
   hasChanges = false;
   /** The row is shown and its pristine copy taken. */
   loaded = false;
@@ -123,13 +125,20 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
     this.checkForChanges();
   }
 
-  /** What the page has filled in for the user, such as a password from its dialog, counts as typed from here on. */
-  protected markFilledIn(form: FormGroup, stored: object): void {
+  /** The page has filled in something for the user, such as a password from its dialog. */
+  protected isFilledIn(stored: Row): boolean {
+    return Object.entries(this.formValue()).some(([name, value]) =>
+      differs(stored[name as keyof Row], value),
+    );
+  }
+
+  /** Controls that hold what is stored have nothing left to be saved. */
+  protected markAsStored(form: FormGroup, stored: object): void {
     for (const [name, control] of Object.entries(form.controls)) {
-      const before = (stored as Record<string, unknown>)[name];
-      if (control instanceof FormGroup) this.markFilledIn(control, before ?? {});
-      else if (control instanceof FormControl && differsFromPristine({ of: before }, { of: control.value }))
-        control.markAsDirty();
+      const value = (stored as Record<string, unknown>)[name];
+      if (control instanceof FormGroup) this.markAsStored(control, value ?? {});
+      else if (control instanceof FormControl && control.dirty && !control.hasError('unreadable'))
+        if (!differs(value, control.value)) control.markAsPristine({ onlySelf: true });
     }
   }
 

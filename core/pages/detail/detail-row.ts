@@ -1,5 +1,5 @@
 import { Directive } from '@angular/core';
-import { FormGroup } from '@angular/forms';
+import { FormArray, FormGroup } from '@angular/forms';
 import { answered, apiErrorMessage, isNotFound, RowGoneError } from '@core/api/api-error';
 import type { EntityRowEvent } from '@core/entity/abstract-model.service';
 import type { AppEntityService } from '@core/entity/app-entity.service';
@@ -11,11 +11,13 @@ import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/r
 import { deepAssign, deepClone, isDifferent } from '@core/util/deep';
 import { type MaybeAsync } from '@core/util/streams';
 import { fullName } from '@core/util/text';
-import type { Observable } from 'rxjs';
+import { fromEvent, type Observable } from 'rxjs';
+import { clashesOf } from './clashes';
 import { DetailForm, type RowPatchOptions } from './detail-form';
 import { type LinkSet, linksToSave } from './links';
-import { differsFromPristine, pristineCopy } from './pristine';
-import { rebase } from './rebase';
+import { pristineCopy } from './pristine';
+import { type Joining, joiningOf, type Members, rebase } from './rebase';
+import { Replacing } from './replacing';
 
 export interface LoadRowOptions {
   idreg?: number | string;
@@ -43,6 +45,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   isGone = false;
   private isReadingAgain = false;
   private isOutdated = false;
+  protected readonly replacing = new Replacing(this);
 
   private builtModel?: EntityModel<Row>;
 
@@ -65,6 +68,25 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   get headerTitle(): string {
     return this.detail.headerTitle;
   }
+  private get joining(): Joining | undefined {
+    return this.detail.joining;
+  }
+
+  /**
+   * A row of one of the record's lists, as it was written in a window of its own, on what it has become meanwhile. What
+   * the window doesn't carry stays.
+   */
+  protected rewritten<Line extends EntityRow>(
+    list: keyof Row & string,
+    written: Partial<Line>,
+    before: Line,
+    current: Line,
+  ): Line {
+    const joining = joiningOf(this.joining?.within?.[list], this.row as object as Members);
+    const mine = { ...before, ...written };
+    this.replacing.note(clashesOf([mine], [before], [current], joining, [list]));
+    return rebase(mine, before, current, joining);
+  }
   /** Whose record it is, as it was stored; shown beside the title. */
   get headerName(): string {
     return fullName(this.pristine as { nombre?: string; apellidos?: string });
@@ -77,7 +99,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     const { subscribeToRowAction, rowActionEntityName, detail } = this.model.schema;
     if (subscribeToRowAction) {
       this.follow(rowActionsOf(this.ws, rowActionEntityName), (action) => void this.onWsRowAction(action));
-    }
+    } else this.follow(fromEvent(window, 'focus'), () => this.lookWhatHappened());
     super.ngOnInit();
     if (detail.dependencies) this.injectDependencies(detail.dependencies, this, this.service);
     if (detail.frm) {
@@ -213,6 +235,11 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     if (isIncomplete || [data].flat().some(isAboutRow)) await this.readAgain();
   }
 
+  /** Of some records nobody is told what others do: they are read again when somebody comes back to them. */
+  protected lookWhatHappened(): void {
+    if (!this.model.schema.subscribeToRowAction && this.loaded && this.isInFront) void this.readAgain();
+  }
+
   /** The shown row as it now is on the server; when it can't be read, the page stays as it is. */
   protected async readAgain(): Promise<void> {
     this.isOutdated = true;
@@ -292,7 +319,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
       this.subscribeFormValueChanges();
     }
     if (this.isGone) throw new RowGoneError();
-    return given && rebase(given, before, this.formValue());
+    return given && rebase(given, before, this.formValue(), this.joining);
   }
 
   override canSaveChanges(): boolean {
@@ -309,52 +336,69 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     }
   }
 
-  protected mergeRefreshed(row: Row, options: RowPatchOptions): void {
+  protected mergeRefreshed(newest: Row, options: RowPatchOptions): void {
     const { arrayMerge = 'clone', arrayCombine, preserveChanges = true } = options;
+    const { frm, pristine, row } = this;
     // A row that is only marked as deleted can still be read. One that was opened like that is as it was.
-    this.isGone = isDeleted(row) && (this.isGone || !isDeleted(this.pristine ?? row));
-    if (this.pristine) this.markFilledIn(this.frm, this.formRow(this.pristine));
-    const isTouched = this.frm.dirty;
-    this.patchFormGroup(this.frm, this.formRow(row), options);
+    this.isGone = isDeleted(newest) && (this.isGone || !isDeleted(pristine ?? newest));
+    const isTouched = frm.dirty;
+    const isChanged =
+      preserveChanges && !!pristine && (isTouched || this.isSaving || this.isFilledIn(pristine));
+    let joined = newest;
+    if (isChanged) {
+      this.replacing.note(clashesOf(row, pristine, newest, this.joining));
+      joined = rebase(row, pristine, newest, this.joining);
+      // What was typed and put back is no change.
+      this.markAsStored(frm, this.formRow(pristine));
+    }
+    this.patchFormGroup(frm, this.formRow(this.withOwnLists(joined, newest)), options);
     // A control that takes a value makes the form forget what was changed outside of its controls.
-    if (isTouched) this.frm.markAsDirty();
-    this.frm.updateValueAndValidity();
-    const restore = preserveChanges ? this.takeOutChanges(row) : [];
-    deepAssign(this.row, row, {
+    if (isTouched) frm.markAsDirty();
+    frm.updateValueAndValidity();
+    const restore = isChanged ? takeOut(row, joined, newest, frm) : [];
+    deepAssign(row, newest, {
       arrayMerge,
       ...(arrayCombine && { arrayCombine }),
       supressTargetPropertiesMissingOnSource: true,
     });
     // What counts as unsaved from now on is measured against the row as the server has it.
-    const stored = this.pristine && pristineCopy(this.row);
+    const stored = pristine && pristineCopy(row);
     for (const putBack of restore) putBack();
-    deepAssign(this.row, this.formValue());
-    if (stored) {
-      this.pristine = stored;
-      this.checkForChanges();
-    }
+    deepAssign(row, this.formValue());
+    if (!stored) return;
+    this.pristine = stored;
+    // Nor is what the back-end has taken by now.
+    this.markAsStored(frm, this.formRow(stored));
+    this.checkForChanges();
   }
 
-  /**
-   * Members that no control holds and the user has changed, such as lists of linked rows; out of the merge's way.
-   * Answers what puts them back.
-   */
-  private takeOutChanges(newest: Row): (() => void)[] {
-    const { row, pristine, frm } = this;
-    return !pristine || (frm.pristine && !this.isSaving) ? [] : takeOut(row, pristine, newest, frm);
+  /** Lists that the form itself holds join by their controls. */
+  private withOwnLists(joined: Row, newest: Row): Row {
+    const lists = Object.entries(this.frm.controls).filter(([, control]) => control instanceof FormArray);
+    const own = lists.map(([name]) => [name, newest[name as keyof Row]] as const);
+    return own.length ? { ...joined, ...Object.fromEntries(own) } : joined;
+  }
+
+  override setPristineRow(row?: Row | null): void {
+    super.setPristineRow(row);
+    this.replacing.forget();
   }
 }
 
-function takeOut(row: object, pristine: object, newest: object, form: FormGroup): (() => void)[] {
-  const [mine, base, now] = [row, pristine, newest] as Record<string, unknown>[];
+/**
+ * Members that no control holds and the user has changed, such as lists of linked rows; out of the merge's way. Answers
+ * what puts them back.
+ */
+function takeOut(row: object, joined: object, newest: object, form: FormGroup): (() => void)[] {
+  const [mine, both, now] = [row, joined, newest] as Record<string, unknown>[];
   return Object.keys(mine).flatMap((name) => {
     const control = form.controls[name];
-    const members = [mine[name], base[name], now[name]] as const;
+    const members = [mine[name], both[name], now[name]] as const;
     // A group holds only some of its record.
     if (control instanceof FormGroup && members.every((member) => member && typeof member === 'object'))
       return takeOut(...(members as [object, object, object]), control);
-    if (control || !differsFromPristine({ of: members[1] }, { of: members[0] })) return [];
-    const value = rebase(...members);
+    const value = both[name];
+    if (control || value === now[name]) return [];
     delete mine[name];
     return [() => (mine[name] = value)];
   });

@@ -66,3 +66,28 @@ describe('what two people have made of one row', () => {
     expect(merged).toEqual({ ...base, ...both });
   });
 });
+
+it.each([
+  [
+    'the pickup, with its arrival',
+    { from: '21:15', to: '21:45' },
+    { to: '23:00' },
+    { from: '21:15', to: '21:45' },
+  ],
+  [
+    'nothing, while they move the pickup',
+    { note: 'x' },
+    { from: '22:00', to: '22:30' },
+    { from: '22:00', to: '22:30', note: 'x' },
+  ],
+  ['the arrival alone', { to: '22:00' }, { note: 'y' }, { from: '21:00', to: '22:00', note: 'y' }],
+])('what belongs together comes from one side, when somebody changes %s', (_case, mine, theirs, both) => {
+  const trip = { from: '21:00', to: '21:30', note: '' };
+  const joined = rebase<object>(
+    { ...trip, ...mine },
+    trip,
+    { ...trip, ...theirs },
+    { together: [['from', 'to']] },
+  );
+  expect(joined).toEqual({ ...trip, ...both });
+});

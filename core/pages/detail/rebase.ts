@@ -2,36 +2,91 @@ import { type EntityRow, NEW } from '@core/entity/entity-schema';
 import { isSameContent } from '@core/entity/same-content';
 import { differs } from './pristine';
 
-type Members = Record<string, unknown>;
+export type Members = Record<string, unknown>;
+type Name<Row> = keyof Row & string;
 
-const isRecord = (value: unknown): value is Members =>
+/** How a field is called, and how its value is written. */
+export interface FieldText {
+  /** Translation key. */
+  label: string;
+  as?: 'currency' | 'decimal' | 'percent' | 'shortDate';
+}
+
+/**
+ * What a record says of itself, so that the changes of two people can be joined. It stands beside the record and knows
+ * no screen. Whatever it doesn't name is joined member by member.
+ */
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- any record has one
+export interface Joining<Row extends object = any> {
+  /** What belongs to the first of each, such as an arrival to its pickup: both come from one side. */
+  together?: readonly (readonly Name<Row>[])[];
+  /** What nobody types: worked out from the joined row, once both sides have changed it. */
+  follows?: (joined: Row, mine: Row, now: Row) => Partial<Row>;
+  /** Of a row in a list that people write on. */
+  written?: {
+    /** What it is called when it is spoken of. */
+    title: (row: Row) => string;
+    fields: Partial<Record<Name<Row>, FieldText>>;
+  };
+  /** Of the rows and parts in it; what holds for them may depend on the record. */
+  within?: { [Member in Name<Row>]?: Joining | ((joined: Row) => Joining) };
+}
+const NOTHING: Joining = {};
+
+export const isRecord = (value: unknown): value is Members =>
   !!value && typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype;
 /** Names something by its key, such as a town in a list of settings, or a pair of them. */
 const isEntry = (value: unknown): boolean =>
   Array.isArray(value) ? !!value.length && value.every(isEntry) : isRecord(value) && 'id' in value;
-const isEntries = (value: unknown): value is unknown[] => Array.isArray(value) && value.every(isEntry);
+export const isEntries = (value: unknown): value is unknown[] => Array.isArray(value) && value.every(isEntry);
 const isOther = ({ idreg }: Members, { idreg: before }: Members) =>
   idreg != null && before != null && idreg !== before && Number(idreg) !== -Number(before);
-const isRows = (value: unknown): value is EntityRow[] =>
+export const isRows = (value: unknown): value is EntityRow[] =>
   Array.isArray(value) && value.every((row) => isRecord(row) && 'idreg' in row);
 
 /**
  * What somebody has made of `base`, on top of what it has become since. Of linked rows each side keeps what it added,
  * removed and changed; where both have changed the same, the person in front of the screen wins.
  */
-export function rebase<T>(mine: T, base: T, now: T): T {
+export function rebase<T>(mine: T, base: T, now: T, joining: Joining = NOTHING): T {
   if (!differs(base, mine)) return now;
   if (!differs(base, now)) return mine;
-  if (isRows(mine) && isRows(now)) return rebaseRows(mine, isRows(base) ? base : [], now) as T;
+  if (isRows(mine) && isRows(now)) return rebaseRows(mine, isRows(base) ? base : [], now, joining) as T;
   if (isEntries(mine) && isEntries(now)) return rebaseEntries(mine, isEntries(base) ? base : [], now) as T;
   if (!isRecord(mine) || !isRecord(now)) return mine;
   const from: Members = isRecord(base) ? base : {};
   // Members of two different rows don't make one.
   if (isOther(mine, from) || isOther(now, from)) return mine;
-  const names = new Set([...Object.keys(now), ...Object.keys(mine)]);
-  const members = [...names].map((name) => [name, rebase(mine[name], from[name], now[name])] as const);
-  return Object.fromEntries(members.filter(([, value]) => value !== undefined)) as T;
+  return rebaseRecord(mine, from, now, joining) as T;
 }
+
+function rebaseRecord(mine: Members, base: Members, now: Members, joining: Joining): Members {
+  const { follows, together = [], within = {} } = joining;
+  const joined: Members = {};
+  const join = (name: string) => {
+    const value = rebase(mine[name], base[name], now[name], joiningOf(within[name], joined));
+    if (value !== undefined) joined[name] = value;
+  };
+  const names = [...new Set([...Object.keys(now), ...Object.keys(mine)])];
+  // What holds for the rows in it may depend on what the record itself has become.
+  for (const name of names) if (!(name in within)) join(name);
+  for (const name of names) if (name in within) join(name);
+  for (const group of together) {
+    const side = [mine, now].find((one) => differs(base[group[0]], one[group[0]]));
+    if (!side) continue;
+    for (const name of group) {
+      if (side[name] === undefined) delete joined[name];
+      else joined[name] = side[name];
+    }
+  }
+  const following: Members = follows?.(joined, mine, now) ?? {};
+  // What neither side has changed stands as it was stored, however one would work it out today.
+  const isOf = (side: Members) => Object.keys(following).every((name) => !differs(base[name], side[name]));
+  return isOf(mine) && isOf(now) ? joined : { ...joined, ...following };
+}
+
+export const joiningOf = (declared: Joining | ((joined: Members) => Joining) | undefined, joined: Members) =>
+  typeof declared === 'function' ? declared(joined) : declared;
 
 function rebaseEntries(mine: unknown[], base: unknown[], now: unknown[]): unknown[] {
   const isIn = (list: unknown[]) => (entry: unknown) => list.some((other) => !differs(other, entry));
@@ -43,22 +98,33 @@ function rebaseEntries(mine: unknown[], base: unknown[], now: unknown[]): unknow
 }
 
 /** Rows marked for removal have a negated key. */
-const keyOf = ({ idreg }: EntityRow) =>
+export const keyOf = ({ idreg }: EntityRow) =>
   idreg === NEW || idreg == null ? undefined : Math.abs(Number(idreg));
+export const byKey = (rows: readonly EntityRow[]) => new Map(rows.map((row) => [keyOf(row), row]));
 
-function rebaseRows(mine: EntityRow[], base: EntityRow[], now: EntityRow[]): EntityRow[] {
-  const before = new Map(base.map((row) => [keyOf(row), row]));
-  const present = new Map(now.map((row) => [keyOf(row), row]));
+/** Somebody has typed in it. */
+export const isWritten = (row: EntityRow, before: EntityRow | undefined, { written }: Joining): boolean =>
+  !!before &&
+  Object.keys(written?.fields ?? {}).some((name) =>
+    differs((before as Members)[name], (row as Members)[name]),
+  );
+
+function rebaseRows(mine: EntityRow[], base: EntityRow[], now: EntityRow[], joining: Joining): EntityRow[] {
+  const [before, present] = [byKey(base), byKey(now)];
   const rows: EntityRow[] = [];
   for (const row of mine) {
     const key = keyOf(row) ?? keyOfStored(row, now, before);
     const current = present.get(key);
-    // One that others have removed is gone.
-    if (key !== undefined && !current) continue;
+    if (key !== undefined && !current) {
+      // One that others have removed is gone, unless somebody has written on it here: then it is a new one.
+      if (Number(row.idreg) > 0 && isWritten(row, before.get(key), joining))
+        rows.push({ ...row, idreg: NEW, idregNew: key });
+      continue;
+    }
     present.delete(key);
     if (!current) rows.push(row);
     else if (Number(row.idreg) < 0) rows.push({ ...current, idreg: row.idreg });
-    else rows.push({ ...rebase(row, before.get(key) ?? row, current), idreg: current.idreg });
+    else rows.push({ ...rebase(row, before.get(key) ?? row, current, joining), idreg: current.idreg });
   }
   // What is left was added by others, or taken out here.
   for (const [key, row] of present) if (!before.has(key)) rows.push(row);

@@ -7,14 +7,22 @@ import {
   SimpleChange,
   type SimpleChanges,
 } from '@angular/core';
-import { ControlContainer, type FormControlName, FormGroupDirective } from '@angular/forms';
+import {
+  type AbstractControl,
+  ControlContainer,
+  type FormControlName,
+  FormGroupDirective,
+} from '@angular/forms';
 import { ChangeMarks } from './change-marks';
 import type { DetailForm } from './detail-form';
 import type { FieldState } from './field-rules';
+import type { FieldsInWords } from './replacing';
 
 /** What the form needs of its record page. */
 export type FormRecord = Pick<DetailForm, 'frm'> &
-  Partial<Pick<DetailForm, 'isNew' | 'loaded' | 'pristine' | 'rules'>>;
+  Partial<Pick<DetailForm, 'fieldWords' | 'isNew' | 'loaded' | 'pristine' | 'rules'>>;
+/** What a control tells of itself. */
+type Speaking = { fieldTitle?: string; textFor?(value: unknown): string | undefined } | null;
 
 /** What is said of fields that keep a record from being saved. */
 export const EMPTY = 'common.falta';
@@ -24,7 +32,10 @@ const READ_ONLY = { shown: true, fixed: true };
 
 /** Binds a record page's form to the frame around its fields, so that the page needn't. */
 @Directive({ providers: [{ provide: ControlContainer, useExisting: RecordFormDirective }] })
-export class RecordFormDirective extends FormGroupDirective implements DoCheck, OnChanges, OnDestroy {
+export class RecordFormDirective
+  extends FormGroupDirective
+  implements DoCheck, FieldsInWords, OnChanges, OnDestroy
+{
   @Input({ required: true }) record!: FormRecord;
   private readonly marks = new ChangeMarks(this);
 
@@ -44,13 +55,22 @@ export class RecordFormDirective extends FormGroupDirective implements DoCheck, 
     const wrong = this.directives.filter(({ invalid }) => invalid);
     const empty = wrong.filter((field) => field.hasError('required'));
     const names = (empty.length ? empty : wrong).map(
-      ({ valueAccessor }) => (valueAccessor as { fieldTitle?: string } | null)?.fieldTitle,
+      ({ valueAccessor }) => (valueAccessor as Speaking)?.fieldTitle,
     );
     const fields = [...new Set(names)].filter(Boolean).join(', ');
     return fields ? { text: empty.length ? EMPTY : WRONG, fields } : undefined;
   }
 
+  inWords(control: AbstractControl, ...values: unknown[]): ReturnType<FieldsInWords['inWords']> {
+    const field = this.directives.find((one) => one.control === control)?.valueAccessor as
+      Speaking | undefined;
+    return field?.fieldTitle
+      ? { title: field.fieldTitle, texts: values.map((value) => field.textFor?.(value)) }
+      : undefined;
+  }
+
   override ngOnChanges(_changes?: SimpleChanges): void {
+    this.record.fieldWords = this;
     const form = this.record.frm;
     if (form === this.form) return;
     const change = new SimpleChange(this.form, form, !this.form);
