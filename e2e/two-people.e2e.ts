@@ -198,6 +198,31 @@ test('what was received, and a line that was written on, are given up by nobody 
   expect(await linesOf(backend, draft.idreg)).toMatchObject([{ concepto: 'Carteles', total: 72.6 }]);
 });
 
+test('an open invoice hears that a colleague has issued it, and is issued once', async ({
+  page,
+  backend,
+  browser,
+}) => {
+  const { idreg } = await oneLine(backend, DRAFT);
+  const other = await offices(browser, page, `/factura/${idreg}`);
+  const issue = async (desk: Page) => {
+    await record(desk).locator('#emitirFacturaButton').click();
+    await desk.getByRole('button', { name: 'Emitir original', exact: true }).click();
+  };
+  await issue(other);
+  await expect(question(other)).toContainText('Proceso completado con éxito');
+  await issue(page);
+  await expect(question(page)).toContainText('Otra persona ya ha emitido esta factura');
+  await say(page, 'Aceptar');
+  await expect(record(page).locator('[formcontrolname=estado]')).toContainText('Emitida');
+  await expect(record(page).locator('#emitirFacturaButton')).toHaveCount(0);
+  expect(await backend.requests('facturas.emitir')).toHaveLength(1);
+
+  await backend.putRows('facturas', { idreg, observaciones: 'Pagará en enero' });
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await expect(record(page).locator('[formcontrolname=observaciones] textarea')).toHaveValue(/enero/);
+});
+
 const cornersOf = (polygon: unknown): Point[] =>
   [...String(polygon).matchAll(/([\d.-]+) ([\d.-]+)/g)].map(
     ([, lng, lat]) => [Number(lng), Number(lat)] as const,

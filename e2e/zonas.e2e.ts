@@ -44,6 +44,11 @@ async function open(page: Page, who = 'flota'): Promise<void> {
 
 const savedZones = async (backend: Backend) =>
   (await backend.requests('zonas')).filter(({ method }) => method === 'POST');
+/** The button is shut from the click on, and first the zones are read once more. */
+const nextSave = async (backend: Backend) => {
+  await expect.poll(async () => (await savedZones(backend)).length).toBe(1);
+  return savedZones(backend);
+};
 
 test('a new zone is drawn, named, coloured, joined to its neighbours without a gap, and saved in one request', async ({
   page,
@@ -73,7 +78,7 @@ test('a new zone is drawn, named, coloured, joined to its neighbours without a g
   await backend.forgetRequests();
   await save(page).click();
   await expect(save(page)).toHaveAttribute('disabled');
-  const requests = await savedZones(backend);
+  const requests = await nextSave(backend);
   expect(requests.map(({ query }) => query)).toEqual([{ idFlota: '1' }]);
   const [sent, ...others] = requests[0].body as Zona[];
   expect([others, sent.idreg, sent.descripcion]).toEqual([[], undefined, 'Moll Nou']);
@@ -103,7 +108,7 @@ test('a shared corner takes all zones along that meet there, and comes back with
   await drag(page, at, { x: at.x + 20, y: at.y + 70 });
   await save(page).click();
   await expect(save(page)).toHaveAttribute('disabled');
-  const [request] = await savedZones(backend);
+  const [request] = await nextSave(backend);
   const moved = (request.body as Zona[]).map((one) => new Set(cornersOf(one).map(String)));
   expect((request.body as Zona[]).map(({ descripcion }) => descripcion).sort()).toEqual([...names].sort());
   const common = [...moved[0]].filter((one) => moved.every((other) => other.has(one)));
@@ -245,7 +250,7 @@ test('zones are moved and coloured together, corners are taken off with a rubber
   await page.keyboard.press('Delete');
   await save(page).click();
   await expect(save(page)).toHaveAttribute('disabled');
-  const [request] = await savedZones(backend);
+  const [request] = await nextSave(backend);
   const sent = request.body as Zona[];
   expect(sent.map(({ descripcion }) => descripcion).sort()).toEqual(['Nucli Antic', 'Port']);
   expect(new Set(sent.map(({ color }) => color)).size).toBe(1);
