@@ -4,8 +4,8 @@ import { Router } from '@angular/router';
 import { ServerPresence } from '@core/api/server-presence';
 import { AuthService } from '@core/auth/auth.service';
 import { SESSION_LISTENERS } from '@core/auth/session-listeners';
-import { ActiveComponentsService } from '@core/base/active-components.service';
 import type { AbstractComponent } from '@core/base/abstract-component';
+import { ActiveComponentsService } from '@core/base/active-components.service';
 import { firstScreen } from '@core/base/first-screen';
 import { nativePlugin } from '@core/plugins/native-host';
 import { IonApp } from '@ionic/angular/ion-app';
@@ -52,7 +52,7 @@ export class AppComponent {
 
   /** A page's own menu takes its place where there is room for one, and some pages need the whole window. */
   get hasMainMenu(): boolean {
-    const page = this.active.activeRoutedComponent as Partial<AbstractComponent> | undefined;
+    const page: Partial<AbstractComponent> | undefined = this.active.activeRoutedComponent;
     return this.auth.isAdmitted && !page?.fillsWindow && (this.isWide || !page?.presence?.menuId);
   }
 

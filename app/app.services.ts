@@ -53,11 +53,13 @@ class SessionStart {
       // The login screen has already looked at the version.
       (reason === 'login' || (await this.versions.check())) && this.legal.checkAcceptPolicy();
     const injector = inject(Injector);
-    inject(AuthService).validated.subscribe(async () => {
-      user.checkDevicePermissions();
-      if (!lostPassword.isOf(user.idreg)) return;
+    const replaceLostPassword = async () => {
       const { UsuariosService } = await import('./usuarios/usuarios.service');
       await injector.get(UsuariosService).replaceLostPassword();
+    };
+    inject(AuthService).validated.subscribe(() => {
+      user.checkDevicePermissions();
+      if (lostPassword.isOf(user.idreg)) void replaceLostPassword();
     });
   }
 }

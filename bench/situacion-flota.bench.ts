@@ -1,6 +1,5 @@
 import { chromium, type Page } from '@playwright/test';
 import { join } from 'node:path';
-import type { TrackingNotified } from '../core/realtime/channel-contract';
 import { findBrowser } from '../desktop/browser';
 import { Backend, goTo, signIn } from '../e2e/harness';
 import { startSandbox } from '../sandbox/server';
@@ -68,7 +67,7 @@ function drive(count: number): () => void {
       place.lat += (Math.random() - 0.5) * 2e-4;
       const sample = { idProveedor: next + 1, location: { ...place }, occurredAt: new Date().toISOString() };
       const state = Math.random() < 0.01 ? { estado: stateOf(told) } : {};
-      sandbox.channel.emitTo('tracking:all', 'trackingNotified', { ...sample, ...state } as TrackingNotified);
+      sandbox.channel.emitTo('tracking:all', 'trackingNotified', { ...sample, ...state });
     }
   }, 10);
   return () => clearInterval(timer);

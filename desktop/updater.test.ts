@@ -17,8 +17,7 @@ describe('Updates', () => {
   let archive: Buffer;
   const feed = async (address: unknown) =>
     new Response(address === updateFeed ? JSON.stringify(release) : new Uint8Array(archive));
-  const updater = () =>
-    new Updater(join(folder, 'updates'), { version: '1.6.7', folder: 'installed' }, feed as typeof fetch);
+  const updater = () => new Updater(join(folder, 'updates'), { version: '1.6.7', folder: 'installed' }, feed);
 
   /** Packs the folder "new" and signs it as the platform does, for `version` unless told otherwise. */
   const publish = async (version: string, { signedFor = version, sha256 = '' } = {}) => {

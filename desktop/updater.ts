@@ -92,7 +92,7 @@ export class Updater {
         const { message, cause } = error as Error & { cause?: { code?: string } };
         console.warn(`No update: ${message}`, cause?.code ?? '');
       }
-      if (!isOver) timer = setTimeout(check, LOOK_EVERY_MS);
+      if (!isOver) timer = setTimeout(() => void check(), LOOK_EVERY_MS);
     };
     void check();
     return () => {

@@ -37,7 +37,7 @@ const read = (page: Page): Promise<Seen | undefined> =>
 
 /** Drivers learn the destination with the trip, and not everybody is told what it costs. */
 const shownOf = (seen: Partial<Seen> = {}): Partial<Seen> =>
-  Object.fromEntries(Object.entries(seen).filter(([, value]) => (value as string | string[]).length));
+  Object.fromEntries(Object.entries(seen).filter(([, value]) => value.length));
 
 /** Who drives, and whether he has agreed, is the fleet's own affair: clients read that the trip is confirmed. */
 const UNTOLD = ['Asignado', 'Aceptado', 'En camino'];

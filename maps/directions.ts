@@ -112,6 +112,6 @@ export class DirectionsRenderer extends withProperties<google.maps.DirectionsRen
       end.setMap((isMarked && map) || null);
     }
     if (!route || !map || key === 'suppressMarkers' || this.get('preserveViewport')) return;
-    map.fitBounds(new LatLngBounds(route.bounds as google.maps.LatLngBounds));
+    map.fitBounds(new LatLngBounds(route.bounds));
   }
 }

@@ -239,5 +239,5 @@ function tiled(source: VectorSource): VectorTileSource {
       const vectorTile = tile as VectorTile<Feature>;
       vectorTile.setLoader((extent: number[]) => vectorTile.setFeatures(source.getFeaturesInExtent(extent)));
     },
-  }) as VectorTileSource;
+  });
 }

@@ -63,7 +63,7 @@ export class LatLngBounds implements google.maps.LatLngBounds {
   private east = -180;
 
   constructor(sw?: Position | Box | null, ne?: Position | null) {
-    if (sw && 'south' in sw) Object.assign(this, edges(sw as Box));
+    if (sw && 'south' in sw) Object.assign(this, edges(sw));
     else for (const corner of [sw, ne ?? sw]) if (corner) this.extend(corner as Position);
   }
 
@@ -171,4 +171,4 @@ export const projection: google.maps.Projection = {
   },
 };
 
-export const toWorld = (position: Position): Point => projection.fromLatLngToPoint(position)! as Point;
+export const toWorld = (position: Position): Point => projection.fromLatLngToPoint(position)!;

@@ -134,10 +134,7 @@ export class Channel {
   /** Sends an event to everybody, or to one user's windows, and says how many consoles hear it. */
   emit(event: string, args: readonly unknown[], idUser?: number): number {
     const target = idUser === undefined ? this.io : this.io?.to(userRoom(idUser));
-    (target as { emit(event: string, ...args: unknown[]): void } | undefined)?.emit(
-      event as ServerEventName,
-      ...args,
-    );
+    (target as { emit(event: string, ...args: unknown[]): void } | undefined)?.emit(event, ...args);
     const { sockets, adapter } = this.io?.sockets ?? {};
     return (idUser === undefined ? sockets?.size : adapter?.rooms.get(userRoom(idUser))?.size) ?? 0;
   }

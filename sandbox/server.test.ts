@@ -40,7 +40,7 @@ async function send(
 }
 
 const steer = async (method: string, path: string, body?: unknown) =>
-  (await send(method, `sandbox/${path}`, body)).body as Loose;
+  (await send(method, `sandbox/${path}`, body)).body;
 
 const signIn = async (name: string, versions = '') =>
   (await send('POST', `api/login${versions}`, { email: `${name}@quendra.test`, password: 'Clave123' }))
@@ -452,16 +452,16 @@ test('nobody changes what belongs to another fleet or client, on whatever way', 
   const rows = async (plural: string) => (await steer('GET', `rows/${plural}`)) as Json[];
   const find = async (plural: string, fits: (row: Json) => boolean) => (await rows(plural)).find(fits)!;
   const id = async (plural: string, fits: (row: Json) => boolean) => (await find(plural, fits))['idreg'];
-  const [fleet, client, driver] = ['flota', 'cliente', 'conductor'].map((name) => who[name]!['idreg']);
-  const { idreg: link } = who['cliente']!['clientes'][0];
-  const { idreg: worker, idVehiculo } = who['conductor']!['proveedor'];
+  const [fleet, client, driver] = ['flota', 'cliente', 'conductor'].map((name) => who[name]['idreg']);
+  const { idreg: link } = who['cliente']['clientes'][0];
+  const { idreg: worker, idVehiculo } = who['conductor']['proveedor'];
   const [device, foreignDevice] = (await steer('POST', 'rows/vehiculoDispositivo', [
     { idVehiculo },
     { idVehiculo: await id('vehiculos', (row) => row['idEmpresa'] === 2) },
   ])) as Json[];
   const colleague = await id('proveedores', (row) => row['idEmpresa'] === 1 && row['idUser'] !== driver);
   const [own, foreign] = [1, 2].map((idFlota) => (row: Json) => row['idFlota'] === idFlota);
-  const [ownTariff, tariff] = [await id('tarifas', own!), await id('tarifas', foreign!)];
+  const [ownTariff, tariff] = [await id('tarifas', own), await id('tarifas', foreign)];
   const address = await id('direcciones', (row) => row['idCliente'] > link);
   const otherLink = await id('clientes', (row) => row['idUser'] && row['idUser'] !== client);
 
@@ -475,7 +475,7 @@ test('nobody changes what belongs to another fleet or client, on whatever way', 
     ['flota', 'POST', 'bloqueoDiario', { idFlota: 2, reservasActivo: 1 }, 404],
     ['flota', 'PUT', 'flota?id=2', { nombre: 'Mía' }, 483],
     ['flota', 'PUT', 'flotasConfig?id=2', { propinas: '[]' }, 483],
-    ['flota', 'POST', 'zonas.reorder?idFlota=1', { zoneIds: [await id('zonas', foreign!)] }, 404],
+    ['flota', 'POST', 'zonas.reorder?idFlota=1', { zoneIds: [await id('zonas', foreign)] }, 404],
     ['flota', 'PUT', 'user?id=1', { password: 'Clave999' }, 483],
     ['flota', 'PUT', `user?id=${fleet}`, { idRole: 9 }, 485],
     ['cliente', 'PUT', `user?id=${client}`, { clientes: [{ idreg: link, idReferido: 1, idUser: client }] }],
@@ -497,8 +497,8 @@ test('nobody changes what belongs to another fleet or client, on whatever way', 
     ['conductor', 'PUT', `estadoConductor?id=${worker}`, { disponible: 1 }],
     ['conductor', 'PUT', `estadoConductor?id=${colleague}`, { disponible: 1 }, 483],
     ['conductor', 'PUT', `proveedores?id=${worker}`, { idEmpresa: 2 }, 485],
-    ['conductor', 'PUT', `vehiculosDispositivos?id=${device!['idreg']}`, { address: 'A1' }],
-    ['conductor', 'PUT', `vehiculosDispositivos?id=${foreignDevice!['idreg']}`, { address: 'A1' }, 404],
+    ['conductor', 'PUT', `vehiculosDispositivos?id=${device['idreg']}`, { address: 'A1' }],
+    ['conductor', 'PUT', `vehiculosDispositivos?id=${foreignDevice['idreg']}`, { address: 'A1' }, 404],
   ];
   for (const [name, method, path, body, code] of cases) {
     const answer = await send(method, `api/${path}`, body, who[name]?.['apiToken'] ?? '');
@@ -515,7 +515,7 @@ test('related rows that somebody may not see come with no answer', async () => {
     ['cliente@quendra.test'],
   );
   const [role] = await ask('roles?rel=sessions{sessions.idreg=roles.idreg}');
-  assert.equal(role!['sessions'], null);
+  assert.equal(role['sessions'], null);
 });
 
 test('a change that is repeated under its key is made once', async () => {

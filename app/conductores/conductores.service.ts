@@ -1,5 +1,4 @@
 import { inject, Injectable } from '@angular/core';
-import type { Flag } from '@core/auth/driver-state';
 import { failureText } from '@core/api/api-error';
 import { ALERTA_TIPO_47, ALERTA_TIPO_48 } from '@core/constants/notifications';
 import { AppEntityService } from '@core/entity/app-entity.service';
@@ -86,7 +85,7 @@ export function applyTracking(
   { location, estado, background, dispositivo, occurredAt }: TrackingNotified,
 ): void {
   if (estado) Object.assign(row, estado);
-  if (background !== undefined) row.background = background as Flag;
+  if (background !== undefined) row.background = background;
   if (dispositivo) Object.assign(row, dispositivo);
   const before = row.trackingCurrent as TrackingCurrent | null | undefined;
   if (location) {

@@ -1,4 +1,3 @@
-import type { RequisitosAtributos } from '@app/atributos/atributo.model';
 import { meetsTrip } from './conductor-needs';
 import { type Conductor, estadoCode } from './conductor.model';
 import { applyTracking } from './conductores.service';
@@ -33,12 +32,12 @@ describe('a trip', () => {
     [{ Vehiculo: { plazas: 5 } }, false],
     [{ Conductor: { ingles: true, aleman: false } }, true],
   ])('that asks for %j gets this driver: %s', (requisitos, meets) => {
-    expect(meetsTrip(driver, requisitos as RequisitosAtributos)).toBe(meets);
+    expect(meetsTrip(driver, requisitos)).toBe(meets);
   });
 
   it('with a vehicle to ask for gets nobody without one', () => {
     const walker = { ...driver, vehiculo: null };
-    expect(meetsTrip(walker, { Vehiculo: { plazas: 4 } } as RequisitosAtributos)).toBe(false);
+    expect(meetsTrip(walker, { Vehiculo: { plazas: 4 } })).toBe(false);
   });
 });
 

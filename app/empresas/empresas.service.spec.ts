@@ -57,7 +57,7 @@ describe('companies', () => {
   ])('that supply are chosen by %s', async (_who, who, more) => {
     Object.assign(user, who);
     const asked: PickRowWishes[] = [];
-    service.pickRow = async (options) => void asked.push(options) as never;
+    service.pickRow = async (options) => void asked.push(options);
     await service.selectEmpresaProveedor({ filter: ['codigo', '=', 'A'] });
     const kinds = [3, 4].map((tipo) => ['tipo', '=', tipo]);
     expect(asked[0]).toMatchObject({

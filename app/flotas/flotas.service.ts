@@ -111,7 +111,7 @@ export class FlotasService extends AppEntityService {
 
   /** Address prefix of the own pictures of the client's fleet. */
   async logoPrefix(): Promise<string> {
-    return ((await this.storage.get(LOGO_KEY)) as string | undefined) ?? '';
+    return (await this.storage.get<string>(LOGO_KEY)) ?? '';
   }
 }
 

@@ -74,7 +74,7 @@ export class MiPerfilService extends AppEntityService {
   /** A client's name and kind; nothing when they can't be read. */
   async requestCliente(idCliente: number): Promise<TripCliente | undefined> {
     const own = this.user.clientes.find(({ idreg }) => idreg === idCliente);
-    if (own) return own as TripCliente;
+    if (own) return own;
     const read = this.api.get<TripCliente | null>(`cliente?id=${idCliente}&rel=${CLIENTE}`);
     const cliente = await firstValueFrom(read, { defaultValue: null }).catch(() => null);
     return cliente ?? undefined;

@@ -30,16 +30,18 @@ export class PresupuestosService extends AppEntityService {
    * A step of a quote. Asked from one of its trips (`idServicio`) it answers that trip, with the number of trips of
    * the quote (`serviciosCount`). A failure is told before it reaches the caller.
    */
-  doPresupuestoAction<Answer extends object = Presupuesto>(
+  async doPresupuestoAction<Answer extends object = Presupuesto>(
     action: PresupuestoAction,
     id: number,
     params: Readonly<Record<string, string | number>> = {},
   ): Promise<Answer> {
-    return this.act(`presupuestos.${action}`, { idreg: id } as object, {
+    const row = { idreg: id };
+    const answer: object = await this.act(`presupuestos.${action}`, row, {
       body: {},
       params: Object.entries(params).map((pair) => pair.join('=')),
       isPlain: true,
-    }) as Promise<Answer>;
+    });
+    return answer as Answer;
   }
 
   /** Reads a quote and shows it. False when its page is already open somewhere below; null when it is gone. */

@@ -55,7 +55,7 @@ export class SolicitudesRapidasPage extends AbstractComponent {
   solicitudes: PrestacionRow[] = [];
 
   private get cliente(): TripCliente | undefined {
-    return this.service.user.clientes[0] as TripCliente | undefined;
+    return this.service.user.clientes[0];
   }
 
   override ngOnInit(): void {
@@ -142,7 +142,7 @@ export class SolicitudesRapidasPage extends AbstractComponent {
   }
 
   private solicitar(options: object): Promise<void> {
-    return this.service.solicitar(this.cliente ?? ({} as TripCliente), {
+    return this.service.solicitar(this.cliente ?? {}, {
       ...options,
       forcePasajeroAnonimo: true,
       forceCargoPasajero: true,

@@ -15,8 +15,8 @@ it.each<[string, Servicio, number[]]>([
   ['one that has changed stays in its place', request(1, 3), [10, 20]],
   ['one whose taxi drives is gone', request(1, 7), [20]],
   ['a cancelled one is gone', request(1, 9), [20]],
-  ['a deleted one is gone', { ...request(1), idreg: -1, prestaciones: [] } as Servicio, [20]],
-  ['a vehicle that was taken out is gone', { ...request(1), prestaciones: [] } as Servicio, [20]],
+  ['a deleted one is gone', { ...request(1), idreg: -1, prestaciones: [] }, [20]],
+  ['a vehicle that was taken out is gone', { ...request(1), prestaciones: [] }, [20]],
 ])('of the open requests %s', (_name, trip, left) => {
   const rows = [request(1), request(2)].flatMap(rowsOf);
   expect(ids(mergeTrips(rows, [trip], rowsOf))).toEqual(left);

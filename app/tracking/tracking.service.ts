@@ -3,7 +3,7 @@ import type { TrackingSettings } from '@app/configuracion/settings/settings.mode
 import { VehiculosService } from '@app/vehiculos/vehiculos.service';
 import { BlobService } from '@core/api/blob.service';
 import { AuthService } from '@core/auth/auth.service';
-import { changesState, type EstadoConductor, ownDriver } from '@core/auth/driver-state';
+import { changesState, ownDriver } from '@core/auth/driver-state';
 import { UserService } from '@core/auth/user.service';
 import { CONDUCTOR_DISPONIBLE } from '@core/constants/drivers';
 import { CAB_DEVICE_AUTOCAB } from '@core/constants/vehicles';
@@ -250,7 +250,7 @@ export class TrackingService {
     const { user } = this;
     const { proveedor } = user;
     if (!estado || !user.esConductor || proveedor?.idreg !== idProveedor) return;
-    if (changesState(proveedor, estado as EstadoConductor)) {
+    if (changesState(proveedor, estado)) {
       this.zone.run(() => void user.storeProveedor({ ...estado }));
     }
   }

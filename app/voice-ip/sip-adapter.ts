@@ -1,5 +1,5 @@
 import { UA, WebSocketInterface } from 'jssip';
-import type { NewCall, SipAccount, SipCall, SipReports, SipUserAgent } from './sip-user-agent';
+import type { NewCall, SipAccount, SipReports, SipUserAgent } from './sip-user-agent';
 
 /** Seconds between two signs of life, so that a dead line is noticed within two minutes. */
 const REGISTRATION_S = 120;
@@ -27,7 +27,7 @@ export function openUserAgent(account: SipAccount, reports: SipReports): SipUser
 
   return {
     start: () => agent.start(),
-    call: (target, options) => agent.call(target, options) as unknown as SipCall,
+    call: (target, options) => agent.call(target, options),
     stop: () => {
       isOn = false;
       agent.stop();

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { SipCall } from './sip-user-agent';
 import { FakeCall } from './testing';
 import { VoiceIpSession } from './voice-ip-session';
 
@@ -8,10 +7,7 @@ const microphone = vi.fn(async () => ({ getTracks: () => [track] }));
 
 function sessionOf(call: FakeCall, originator: 'local' | 'remote' = 'remote', linkedId?: string) {
   const request = { getHeader: (name: string) => (name === 'Alert-Info' ? 'Centraleta' : undefined) };
-  return new VoiceIpSession(
-    { originator, session: call as unknown as SipCall, request },
-    { serverKey: 'costa:s1', linkedId },
-  );
+  return new VoiceIpSession({ originator, session: call, request }, { serverKey: 'costa:s1', linkedId });
 }
 const incoming = () => new FakeCall({ uri: {} }, { display_name: 'Anna Puig', uri: { user: '600111222' } });
 

@@ -44,7 +44,7 @@ export class WalkieTalkieService extends AppEntityService {
     ws.audioStreamSubject.subscribe((clip) => this.receiveAudioTransmission(clip));
     inject(DevicesService).deviceWalkieChanged.subscribe((change) => void this.onSettingsChanged(change));
     inject(AuthService).admission.subscribe((isAdmitted) => {
-      if (isAdmitted) this.listen(this.user.instant?.device?.walkie as DeviceWalkieSettings | undefined);
+      if (isAdmitted) this.listen(this.user.instant?.device?.walkie);
       else this.forget();
     });
   }

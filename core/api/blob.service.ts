@@ -51,7 +51,7 @@ export class BlobService extends VersionedCache<BlobVersion, BlobRecord, unknown
       const versions = new Set((await this.versions()) ?? []);
       const find = (ref: number | string) => [...versions].find((entry) => this.matches(entry, ref));
       for (const record of list) {
-        const entry = find('deleted' in record ? (record.deleted as number) : record.idreg);
+        const entry = find('deleted' in record ? record.deleted : record.idreg);
         if ('deleted' in record) {
           if (!entry?.key) continue;
           await this.storage.remove(this.prefix(entry.key));

@@ -42,11 +42,11 @@ export class UserSettingsService extends VersionedCache<
 
   constructor() {
     super();
-    this.user.userRemoved.subscribe((idUser) =>
+    this.user.userRemoved.subscribe((idUser) => {
       this.change(() => this.drop((entry) => entry.idUser === idUser)).catch((error) =>
         this.warn('drop', error),
-      ),
-    );
+      );
+    });
   }
 
   /** One live value for each key: the stored setting, then every one that arrives. */
@@ -141,7 +141,7 @@ export class UserSettingsService extends VersionedCache<
     const versions = ((await super.versions()) ?? []).filter((entry) => entry.version);
     const gone = versions.filter(isGone);
     if (!gone.length) return versions;
-    await Promise.all(gone.map(({ key }) => key && this.storage.remove(this.prefix(key))));
+    await Promise.all(gone.map(async ({ key }) => key && this.storage.remove(this.prefix(key))));
     const left = versions.filter((entry) => !isGone(entry));
     await this.storage.set(this.prefix('versions'), left);
     for (const { key } of gone) void this.subjects.get(key ?? '')?.then((live) => live.next(undefined));

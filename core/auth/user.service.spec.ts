@@ -60,7 +60,7 @@ describe('UserService', () => {
       ...['isFlota', 'isCallCenter', 'isAdminOrSuper', 'isSuper', 'isSuperGlobal', 'isSuperArea'],
       ...['isSupervisor', 'isOperador', 'isAdmin', 'isCliente', 'isConductor', 'isColaborador'],
     ] as (keyof UserService)[];
-    expect(getters.filter((name) => service[name]).sort()).toEqual([...expected].sort());
+    expect(getters.filter((name) => !!service[name]).sort()).toEqual([...expected].sort());
   });
 
   it('knows a client by the companies that are left', async () => {

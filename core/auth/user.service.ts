@@ -24,8 +24,10 @@ export class UserService extends UserDevicePermissions {
 
   constructor() {
     super();
-    this.auth.authenticationChanged.subscribe((event) => this.onAuthenticationChanged(event));
-    this.auth.silentlyRefreshedToken.subscribe(() => this.refreshApiToken(true, 'silentlyRefreshedToken'));
+    this.auth.authenticationChanged.subscribe((event) => void this.onAuthenticationChanged(event));
+    this.auth.silentlyRefreshedToken.subscribe(
+      () => void this.refreshApiToken(true, 'silentlyRefreshedToken'),
+    );
     inject(AppPlugin).stateChangedSubject.subscribe((state) => {
       void this.avisoPerdidaSesion(state);
       void this.onAppStateChanged(state);

@@ -13,7 +13,7 @@ class Screen extends AbstractBaseClass {}
 
 describe('AbstractBaseClass', () => {
   let screen: Screen;
-  const stage = (controller: unknown) => TestBed.inject(controller as never) as OverlayStage;
+  const stage = (controller: unknown) => TestBed.inject<OverlayStage>(controller as never);
   const newest = async (controller: unknown = AlertController) => {
     await settle();
     return stage(controller).shown.at(-1)!;
@@ -111,7 +111,7 @@ describe('AbstractBaseClass', () => {
       ['a promise', async (n: number) => n + 2, 4],
       ['the first value of a stream', (n: number) => of(n, 9), 2],
     ])('answers %s', async (_name, handler, expected) => {
-      expect(await choose('go', handler as () => unknown)).toBe(expected);
+      expect(await choose('go', handler)).toBe(expected);
     });
 
     it('fails with the failure of the handler, and with "cancel" unless that is handled', async () => {

@@ -335,7 +335,7 @@ export abstract class AbstractBaseClass {
         () => this.inPanel(() => overlays.create(options)),
         () => isOver,
       );
-    return { ...overlays, create } as Overlays<C>;
+    return { ...overlays, create };
   }
 
   private text(key: string | undefined): string | undefined {

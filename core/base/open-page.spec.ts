@@ -91,7 +91,7 @@ describe('openPage', () => {
   });
 
   it.each([
-    ['backdrop or Escape', () => dismiss({ role: 'backdrop' })],
+    ['backdrop or Escape', async () => dismiss({ role: 'backdrop' })],
     ['a change of page', () => router.navigateByUrl('/other')],
   ])('answers nothing when the modal closes by %s', async (_way, leave) => {
     const opened = openPage(start, 'flota/7/zona/5', { present: 'modal' });

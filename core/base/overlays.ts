@@ -33,7 +33,7 @@ function onDemand<C extends Controller>(load: () => Promise<Type<C>>) {
         },
         dismiss: async (data, role, id) => (await controller()).dismiss(data, role, id),
       };
-      return overlays as Overlays<C>;
+      return overlays;
     },
   });
 }

@@ -68,12 +68,12 @@ export class Presence {
     const { page } = this;
     const { activeComponents, elementRef } = page;
     const panel = panelAround(elementRef.nativeElement);
-    const isShownBy = ({ activeRoutedComponent: front }: Front) =>
-      front === page ||
-      ((panel || this.shown === 'embedded') &&
-        !!(front as Partial<PresentPage> | undefined)?.elementRef?.nativeElement.contains(
-          elementRef.nativeElement,
-        ));
+    const isShownBy = ({ activeRoutedComponent }: Front) => {
+      const front: Partial<PresentPage> | undefined = activeRoutedComponent;
+      if (front === page) return true;
+      const isAround = panel || this.shown === 'embedded';
+      return !!isAround && !!front?.elementRef?.nativeElement.contains(elementRef.nativeElement);
+    };
     return isShownBy(activeComponents) && (!panel || isShownBy(panel));
   }
 

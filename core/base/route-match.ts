@@ -54,7 +54,7 @@ function matchPath({ path = '' }: Route, segments: readonly string[]) {
 async function load<T>(injector: Injector, loader?: () => unknown): Promise<T | undefined> {
   if (!loader) return undefined;
   const loaded = await toAsync(runInInjectionContext(injector, loader) as MaybeAsync<T | { default: T }>);
-  return loaded && typeof loaded === 'object' && 'default' in loaded ? loaded.default : (loaded as T);
+  return loaded && typeof loaded === 'object' && 'default' in loaded ? loaded.default : loaded;
 }
 
 /**

@@ -94,12 +94,12 @@ export class SessionScope {
    */
   hear<T>(answer: Promise<T>): Promise<T> {
     const isOver = this.watch();
-    return new Promise((resolve, reject) =>
+    return new Promise((resolve, reject) => {
       answer.then(
         (value) => isOver() || resolve(value),
         (error: unknown) => isOver() || reject(error),
-      ),
-    );
+      );
+    });
   }
 
   /** An overlay that takes its time to come belongs to the session in which it was asked for, or to another one. */

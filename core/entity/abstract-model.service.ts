@@ -87,7 +87,7 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
   /** To cancel when the service ends. */
   readonly subscriptions: Subscription[] = [
     // The next user must not find the rows of the one who left.
-    this.injector.get(ApiUserStore).userRemoved.subscribe(() => this.clearCache()),
+    this.injector.get(ApiUserStore).userRemoved.subscribe(() => void this.clearCache()),
   ];
 
   ngOnDestroy(): void {
@@ -120,7 +120,7 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     if (target instanceof EntityQuery) return [target];
     const key = typeof target === 'string' ? target : target.schema.queryKey;
     const found = this.queries.filter(({ queryKey }) =>
-      key ? queryKey === key : EntityName.equals(queryKey, target as EntityModel<R>),
+      key ? queryKey === key : EntityName.equals(queryKey, target),
     );
     if (!found.length && throwError) {
       const entity = typeof target === 'string' ? target : target.name.plural;
@@ -250,7 +250,7 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
         // Some entities answer only the key.
         const isWhole = !!answer && typeof answer === 'object';
         const stored = isWhole ? answer : { ...row, [primaryKey]: answer || key };
-        (isNew ? this.created : this.modified).next({ entity: query, row: stored as EntityRow, isWhole });
+        (isNew ? this.created : this.modified).next({ entity: query, row: stored, isWhole });
       }),
     );
   }

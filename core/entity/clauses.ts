@@ -37,7 +37,7 @@ export function combineClauses(
     const list = Object.hasOwn(clause, concatOp) ? (clause as Record<string, unknown>)[concatOp] : null;
     return Array.isArray(list) ? (list as ApiSearchClause[]) : [clause];
   });
-  return (concatOp === 'AND' ? { AND: members } : { OR: members }) as ApiSearchClause;
+  return concatOp === 'AND' ? { AND: members } : { OR: members };
 }
 
 function resolveClause(clause: ClauseSource, options?: EvalExprOptions): ApiSearchClause | undefined {

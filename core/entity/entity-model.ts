@@ -98,7 +98,7 @@ export class EntityModel<Row extends object = EntityRow> {
   ): Observable<string[]> {
     return defer(async () => {
       if (typeof route === 'function') return [await resolveFunction(route, { host }, row, host)].flat();
-      return [this.fillRoute(route, host, row as Record<string, unknown>)];
+      return [this.fillRoute(route, host, row)];
     });
   }
 

@@ -4,7 +4,7 @@ import type { RowId } from '../util/rows';
 import type { AppEntityService } from './app-entity.service';
 import { EntityModel } from './entity-model';
 import type { EntityQuery } from './entity-query';
-import { type EntityRow, NEW } from './entity-schema';
+import { NEW } from './entity-schema';
 import { resolveUrl } from './entity-url';
 
 export interface ActOptions {
@@ -116,5 +116,5 @@ const modelOf = (service: AppEntityService, query: ActOptions['query']): EntityM
 function tell(service: AppEntityService, model: EntityModel, row: object, answer: unknown) {
   const keyOf = (value: unknown) => (value as Record<string, unknown> | null)?.[model.primaryKey];
   const isWhole = !!answer && keyOf(answer) === keyOf(row);
-  service.modified.next({ entity: model, row: (isWhole ? answer : row) as EntityRow, isWhole });
+  service.modified.next({ entity: model, row: isWhole ? answer : row, isWhole });
 }

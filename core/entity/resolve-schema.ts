@@ -33,7 +33,7 @@ export function resolveSchema<Row extends object = EntityRow>(
     rowActionEntityName: schema.rowActionEntityName ?? name.plural,
     detail: resolveDetail(schema.detail ?? {}, name, showLoader, text),
     list: resolveList(schema.list ?? {}, name, showLoader, text),
-  }) as ResolvedSchema<Row>;
+  });
 }
 
 type Section<Row extends object, Name extends 'detail' | 'list'> = NonNullable<EntitySchema<Row>[Name]>;

@@ -12,7 +12,7 @@ import type {
   PickRowOptions,
 } from '../pages/picker/picker-options';
 import type { EntityModel } from './entity-model';
-import { type EntityRow, NEW } from './entity-schema';
+import { NEW } from './entity-schema';
 
 /**
  * Any screen asks any list for its rows, and neither knows the other: the answer comes over one stream for the
@@ -106,7 +106,7 @@ async function openDetail(
   row: object,
   queryParams: Record<string, unknown>,
 ): Promise<boolean> {
-  const route = await firstValueFrom(model.resolveRoute(model.detail.route, { host }, row as EntityRow));
+  const route = await firstValueFrom(model.resolveRoute(model.detail.route, { host }, row));
   return host.navigate(route, { queryParams });
 }
 

@@ -25,7 +25,7 @@ export function resolveAsyncValue<T>(
 ): Observable<T> {
   if (typeof value === 'function')
     return defer(() => resolveFunction(value as never, { host }, ...args)) as Observable<T>;
-  if (!isRouteParam(value)) return of(value as T);
+  if (!isRouteParam(value)) return of(value);
   const route = [...args, host].map(routeOf).find(Boolean);
   return route
     ? defer(async () => resolveParam(route.snapshot, value.param) as T)

@@ -24,7 +24,7 @@ write({
   ...ca,
   months: months as unknown as string[],
   monthsShort: lowerCase(ca.monthsShort),
-  weekdays: lowerCase(ca.weekdays) as typeof ca.weekdays,
+  weekdays: lowerCase(ca.weekdays),
 });
 write({ ...es, formats: { ...es.formats, ll: 'D MMM YYYY' } });
 // Its own "en" is American: the month first, and hours in halves of a day.

@@ -24,7 +24,9 @@ export class NetworkPlugin implements OnDestroy {
 
   constructor() {
     if (this.native?.addListener) {
-      this.native.addListener('networkStatusChange', (status) => this.connectionChangedSubject.next(status));
+      void this.native.addListener('networkStatusChange', (status) =>
+        this.connectionChangedSubject.next(status),
+      );
     } else {
       window.addEventListener('online', this.announce);
       window.addEventListener('offline', this.announce);

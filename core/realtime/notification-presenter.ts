@@ -51,7 +51,7 @@ export abstract class NotificationPresenter extends NotificationCache {
   private loader?: HTMLIonLoadingElement;
 
   protected get settings(): DeviceNotificationSettings {
-    return (this.user.instant?.device?.notifications ?? {}) as DeviceNotificationSettings;
+    return this.user.instant?.device?.notifications ?? {};
   }
 
   /** Shows a notification by itself, or with others waiting asks whether to look at them all. */

@@ -55,7 +55,7 @@ describe('NotificationsService', () => {
     await pass();
   };
   const overlays = (controller: unknown): ShownOverlay[] =>
-    (TestBed.inject(controller as never) as OverlayStage).open;
+    TestBed.inject<OverlayStage>(controller as never).open;
   const toasts = () => overlays(ToastController);
   const alerts = () => overlays(AlertController);
   const ids = () => push.cache.rows.map(({ idreg }) => idreg);

@@ -1,6 +1,6 @@
 import type { CloneHandler, DeepMergeOptions, Path, ResolvedDeepMergeOptions } from './deep-types';
 import { type AnyFunction, bindTo } from './functions';
-import { type KeyedRow, type RowId, rowKey } from './rows';
+import { type RowId, rowKey } from './rows';
 import { copyMembers, isMember, memberNames } from './safe-members';
 import { isObject, specialKind, valueKind } from './value-kinds';
 
@@ -314,7 +314,7 @@ export class Operation {
 }
 
 function ownRowKey(item: unknown): RowId | null | undefined {
-  return isObject(item) && Object.hasOwn(item, 'idreg') ? rowKey(item as KeyedRow) : undefined;
+  return isObject(item) && Object.hasOwn(item, 'idreg') ? rowKey(item) : undefined;
 }
 
 /** Where each row stands; the first one of a key counts. */

@@ -40,7 +40,7 @@ export function specialKind(value: object): SpecialKind | undefined {
         : mapValueType(value)
           ? mapValue
           : undefined;
-  return kind as SpecialKind | undefined;
+  return kind;
 }
 
 export type ValueKind = 'primitive' | 'function' | 'special' | 'array' | 'record' | 'symbol' | 'absent';

@@ -55,20 +55,20 @@ export const bloqueoDiario = action<Values>('bloqueoDiario', (call) => {
   const known = table.by('idFlota', Number(method === 'GET' ? query['idFlota'] : body['idFlota']));
   if (method === 'GET') {
     const row = known[0] && seenRow(call, table, known[0].idreg);
-    return row ? blocksOf(call as unknown as Call, row) : {};
+    return row ? blocksOf(call, row) : {};
   }
   const idreg = Number(query['id']) || known[0]?.idreg;
   const { periodos = [], ...values } = body;
   const row = call.save('bloqueosDiarios', { ...values, idreg });
   for (const periodo of periodos as Values[]) {
     const id = Number(periodo['idreg']);
-    if (id < 0) deleteRow(call as unknown as Call, store.table('bloqueosPeriodos'), -id);
+    if (id < 0) deleteRow(call, store.table('bloqueosPeriodos'), -id);
     else {
       const own = { ...periodo, idreg: id || undefined, idBloqueo: row.idreg, idFlota: row['idFlota'] };
       call.save('bloqueosPeriodos', own);
     }
   }
-  return blocksOf(call as unknown as Call, row);
+  return blocksOf(call, row);
 });
 
 const ENDS = ['Poblacion', 'Zona', 'Ubicacion'];
@@ -111,7 +111,7 @@ export const savePrice = action<Values>('precioTarifa', (call) => {
     for (const idTarifa of tariffsOf(call as Call<never>, stored)) {
       for (const way of ways) {
         const price = samePrice(store, way, idTarifa);
-        if (price) deleteRow(call as unknown as Call, prices, price.idreg);
+        if (price) deleteRow(call, prices, price.idreg);
       }
     }
     return { idreg: stored.idreg };

@@ -233,7 +233,7 @@ export const distanceMatrix = action<{ origins?: Places; destinations?: Places }
   ({ body, store }) => {
     const listOf = (places: Places = []) =>
       (typeof places === 'string' ? places.split('|') : [places].flat()).map((place) =>
-        typeof place === 'string' ? pointOf(store, place) : toPoint(place as Position),
+        typeof place === 'string' ? pointOf(store, place) : toPoint(place),
       );
     const [origins, destinations] = [listOf(body.origins), listOf(body.destinations)];
     return {

@@ -29,7 +29,7 @@ const chatRooms = (idFlota: unknown) => ['chats:all', `chats:${String(idFlota)}`
 export function messageOf(store: Store, row: Row): ChannelInteractionMessage {
   const relations = parseRelations(stringifyRelations(interactionMessagesRelations));
   const table = store.table('interactionMessages');
-  return compileShape(store, table, interactionMessagesFields, relations)(row) as ChannelInteractionMessage;
+  return compileShape(store, table, interactionMessagesFields, relations)(row);
 }
 
 function tellMessage({ store, channel }: Sandbox, row: Row): void {

@@ -74,13 +74,13 @@ export class Action {
 export const action = <Body = Record<string, unknown>>(
   route: string,
   run: (call: Call<Body>) => unknown,
-): Action => new Action(route, false, run as (call: Call<never>) => unknown);
+): Action => new Action(route, false, run);
 
 /** An action that also answers people who are not signed in. */
 export const openAction = <Body = Record<string, unknown>>(
   route: string,
   run: (call: Call<Body>) => unknown,
-): Action => new Action(route, true, run as (call: Call<never>) => unknown);
+): Action => new Action(route, true, run);
 
 /** What an event of the channel gets to work with. */
 export interface ChannelCall {

@@ -120,7 +120,7 @@ export class CallCenterSessionsComponent extends AbstractComponent {
     const address = this.router.createUrlTree(['/interaction-messages', interactionSession.idreg]);
     const chat = await this.panel.open(address, { inputs: { interactionSession } });
     // Enter answers the call that was opened; in a chat one begins to write.
-    if (chat) this.later(0, () => this.focusIn((chat as AbstractComponent).elementRef.nativeElement));
+    if (chat) this.later(0, () => this.focusIn(chat.elementRef.nativeElement));
   }
 
   private focusIn(place: HTMLElement) {

@@ -66,7 +66,7 @@ async function resolvePersona(
 ): Promise<Pasajero | undefined> {
   const persona = chosen as Pasajero | undefined;
   if (persona?.idCliente !== undefined) return persona;
-  if (caller?.persona?.idCliente !== undefined) return caller.persona as Pasajero;
+  if (caller?.persona?.idCliente !== undefined) return caller.persona;
   const id = first(persona?.idreg, session?.idPersona, session?.persona?.idreg, caller?.persona?.idreg);
   if (!id) return persona;
   try {

@@ -16,8 +16,8 @@ const known = new WeakMap<object, Record<string, unknown>>();
 
 /** The needs of the person and of the company together, under the names of `CLIENTE_NEEDS`. */
 export function clienteNeeds(cliente: TripCliente): Record<string, unknown> {
-  const user = cliente.user as Record<string, unknown> | null | undefined;
-  const empresa = cliente.empresa as Record<string, unknown> | null | undefined;
+  const user = cliente.user;
+  const empresa = cliente.empresa;
   let needs = known.get(cliente);
   if (!needs) {
     const both = (name: string) => mergeAtributos([user?.[name], empresa?.[name]]);

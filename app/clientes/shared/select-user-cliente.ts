@@ -62,7 +62,7 @@ export async function selectUserCliente(
   }
   const copy = (cliente: TripCliente): TripCliente => ({
     ...service.clone(cliente),
-    ...(user.isCliente && { user: service.clone(user.user) as TripCliente['user'] }),
+    ...(user.isCliente && { user: service.clone(user.user) }),
   });
   if (candidates?.length === 1) return copy(candidates[0]);
   return service.showActionSheet<TripCliente | undefined>(

@@ -19,7 +19,7 @@ export function withProvider(chain: Chain): Colaboracion[] {
       ...{ idreg: undefined, idPrestacion: last.idPrestacion, tipo: last.tipo, nivel: last.nivel + 1 },
       ...{ idFlotaEmisora: last.idFlotaReceptora, flotaEmisora: last.flotaReceptora },
       ...{ idFlotaReceptora: null, flotaReceptora: null, comisionFlotante: left, comision: left },
-    } as unknown as Colaboracion,
+    },
   ];
 }
 

@@ -153,7 +153,7 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
       return { value: display ? (this.translate.instant(display) as string) : '' };
     };
     if (this.preferences.isGroupedBy('tipoComision')) return named(tiposComision);
-    if (this.preferences.isGroupedBy('formaPago')) return named(this.payments.formasPago as never);
+    if (this.preferences.isGroupedBy('formaPago')) return named(this.payments.formasPago);
     if (this.preferences.isGroupedBy('numeroFactura') && !key)
       return { value: this.translate.instant('comisionesListSettings.pendientesFacturar') as string };
     return super.formatGroup(group);

@@ -7,7 +7,7 @@ import {
 import { TIPO_AUTONOMO } from '@core/constants/companies';
 import { ROLE_ADMIN, ROLE_OPERADOR, ROLE_SUPER, ROLE_SUPERVISOR } from '@core/constants/roles';
 import type { FieldRule } from '@core/pages/detail/field-rules';
-import { type LinkSet, linksToSave } from '@core/pages/detail/links';
+import { linksToSave } from '@core/pages/detail/links';
 import type { Conductor } from '../conductor.model';
 import { areasDeUsuario, conductorLinks } from '../conductores.schema';
 
@@ -78,7 +78,7 @@ export function conductorToSave(form: Conductor, row: Conductor): Conductor {
   const user = { ...form.user } as CuentaForm;
   return {
     ...form,
-    ...linksToSave<Conductor>(row, Object.values(conductorLinks) as LinkSet<Conductor>[]),
+    ...linksToSave<Conductor>(row, Object.values(conductorLinks)),
     user: { ...cuentaToSave(user), ...linksToSave(row.user ?? {}, [areasDeUsuario]) },
   };
 }

@@ -71,7 +71,7 @@ export class BookingSettingsPage extends AbstractDetailComponent {
 
   private sent: BookingSettings = {};
   override saving(row: EntityRow): EntityRow {
-    return (this.sent = row as BookingSettings) as EntityRow;
+    return (this.sent = row as BookingSettings);
   }
 
   /** Trips and bookings in this console take the new values at once, and keep what this page doesn't know. */

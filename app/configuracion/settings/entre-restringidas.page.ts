@@ -85,6 +85,6 @@ export class BookingEntreRestringidasPage extends AbstractDetailComponent<Settin
   }
 
   override saving(): Settings {
-    return { entre_poblaciones_restringidas: this.restringidas } as Settings;
+    return { entre_poblaciones_restringidas: this.restringidas };
   }
 }

@@ -54,7 +54,7 @@ abstract class PoblacionesPermitidas extends AbstractDetailComponent<Settings> {
 
   /** This list alone: the back-end keeps what a save leaves out. */
   override saving(): Settings {
-    return { [this.list]: this.permitidas } as unknown as Settings;
+    return { [this.list]: this.permitidas };
   }
 }
 

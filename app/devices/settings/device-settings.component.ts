@@ -43,7 +43,7 @@ export abstract class DeviceSettingsComponent<
   }
   /** The row of this group that holds here, as the session knows it. */
   get ofThisDevice(): DeviceSettings | undefined {
-    return this.service.user.user?.device?.[this.settings] as DeviceSettings | undefined;
+    return this.service.user.user?.device?.[this.settings];
   }
   protected get user() {
     return this.service.user;
@@ -52,9 +52,7 @@ export abstract class DeviceSettingsComponent<
   override async requestRow(): Promise<Row> {
     const rows = await this.service.getDeviceSettings<Row>(this.settings, this.idDevice);
     const first = { idreg: NEW, idUser: this.user.idreg, idDevice: null };
-    this.defaults = this.mapping(
-      rows.find(({ idDevice }) => !idDevice) ?? ({ ...this.formValue(), ...first } as Row),
-    );
+    this.defaults = this.mapping(rows.find(({ idDevice }) => !idDevice) ?? { ...this.formValue(), ...first });
     const own = rows.find(({ idDevice }) => !!idDevice && idDevice === this.idDevice);
     this.deviceSettings = { ...(own ?? { ...this.defaults, idreg: NEW }), idDevice: this.idDevice };
     this.showsOwn = !!own;
@@ -77,7 +75,7 @@ export abstract class DeviceSettingsComponent<
     if (!isOwn) this.deviceSettings = this.clone(this.row);
     const shown = { ...(isOwn ? this.deviceSettings : this.defaults), allowChangeOptions: isOwn ? 1 : 0 };
     Object.assign(this.row, shown);
-    this.frm.patchValue(this.formRow(shown as Row));
+    this.frm.patchValue(this.formRow(shown));
   }
 
   override async saving(row: Row): Promise<Row> {

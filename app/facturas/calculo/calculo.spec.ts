@@ -115,8 +115,8 @@ it.each([
     destinoUbicacion: { direccion: 'Aeropuerto' },
   };
   const vehicle = { idreg: 7, estado: 8, vehiculo: { licencia: '12' }, ...prestacion };
-  const [made] = createDetallesFactura([vehicle as never], {
-    ...{ servicio: servicio as never, numLinea: 3, now: new Date('2027-01-06T10:00'), ...options },
+  const [made] = createDetallesFactura([vehicle], {
+    ...{ servicio: servicio, numLinea: 3, now: new Date('2027-01-06T10:00'), ...options },
     text: (key) => key.slice(key.indexOf('.') + 1),
   });
   expect(made).toMatchObject({ idPrestacion: 7, numLinea: 3, fecha: '2027-01-05 09:30:00', ...expected });

@@ -19,7 +19,7 @@ const bill = (prestaciones: object[], empresa: object = {}) =>
       ...{ prestaciones, now: new Date('2027-01-05T10:00:00'), text: (key: string) => key },
       cliente: { ...cliente, empresa: { ...cliente.empresa, ...empresa } },
     } as unknown as Billed,
-    PLATFORM as never,
+    PLATFORM,
   );
 
 it.each<[string, object[], [tipo: number, issuer: number, lines: number[], total: number][]]>([

@@ -184,7 +184,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       [TIPO_FACTURA_6]: [emisor, receptor],
     }[tipo];
     const [issuer, receiver] = await Promise.all(
-      (between ?? []).map((side) => (typeof side === 'function' ? side() : side)),
+      (between ?? []).map(async (side) => (typeof side === 'function' ? side() : side)),
     );
     // Whoever comes by the address alone has chosen nobody.
     if (!issuer || !receiver) throw { api_code: 400, message: 'facturas.sinEmpresas' };

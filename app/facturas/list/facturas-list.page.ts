@@ -161,7 +161,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
   private async executeMenuAction({ name, data, page }: MenuActionEvent): Promise<void> {
     const isAsked = page ? page === this : this.isInFront;
     if (name !== 'crearFactura' || !isAsked) return;
-    await this.service.nuevaFactura(Number(data), this as { preloading: unknown });
+    await this.service.nuevaFactura(Number(data), this);
     this.service.loadingChanged.next(false);
   }
 

@@ -107,7 +107,7 @@ export abstract class ChatProviderPage extends AbstractDetailComponent<FlotaCana
     return { ...row, [this.canal]: readSettings(row[this.canal]) };
   }
   override saving(row: FlotaCanal): FlotaCanal {
-    return { idreg: row.idreg, [this.canal]: JSON.stringify(row[this.canal]) } as FlotaCanal;
+    return { idreg: row.idreg, [this.canal]: JSON.stringify(row[this.canal]) };
   }
 
   override async getRow(options?: LoadRowOptions): Promise<FlotaCanal> {

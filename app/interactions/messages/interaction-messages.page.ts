@@ -293,7 +293,7 @@ export class InteractionMessagesPage
     if (!hearsCalls) this.follow(ws.reconnectedSecurlySubject, () => void this.catchUp());
     this.follow(rowActionsOf(ws, 'interactionSessions'), ({ data }) => {
       const row = [data].flat().find(({ idreg }) => Math.abs(idreg) === this.idInteractionSession);
-      if (row && this.session) this.takeSession(row as unknown as Partial<InteractionSession>);
+      if (row && this.session) this.takeSession(row);
     });
   }
 
@@ -399,7 +399,7 @@ export class InteractionMessagesPage
     // Without an answer the text may still be there: one looks before somebody sends it again.
     if (isLost && service.sent.get(id) === sent) {
       await this.catchUp(query);
-      service.findSent(id, (query?.rows ?? []) as InteractionMessage[]);
+      service.findSent(id, query?.rows ?? []);
     }
     this.zone.run(() => {
       if (!failed) service.hasArrived(id, sent);

@@ -106,7 +106,7 @@ describe('what an operator writes', () => {
     [{ idreg: 4, whatsApp: { enabled: 1 } }, true],
     [{ idreg: 4 }, false],
   ])('may leave for who has the fleet %j: %s', (flota, expected) =>
-    expect(isChannelOn(session, { flota } as never)).toBe(expected),
+    expect(isChannelOn(session, { flota })).toBe(expected),
   );
 
   it('is known again when it arrives without an answer', () => {

@@ -131,7 +131,7 @@ export class PickMapPage extends AbstractComponent {
   }
 
   get position(): LatLngLiteral | undefined {
-    const read = toLatLngLiteral(this.current?.ubicacion as LatLngLiteral | undefined);
+    const read = toLatLngLiteral(this.current?.ubicacion);
     return isRead(read) ? read : undefined;
   }
   get currentLocation(): LatLngLiteral {

@@ -114,7 +114,7 @@ describe('routes', () => {
     const again = apiRouteToPlainRoute(JSON.parse(JSON.stringify(stored)));
     expect(again).toMatchObject({ legs: [], distance: 4, duration: 320 });
     expect(again.overview_path).toHaveLength(2);
-    const drawn = toDirectionsRoute(stored as AnyRoute);
+    const drawn = toDirectionsRoute(stored);
     expect(drawn.end_location!.lat()).toBeCloseTo(sagrera.lat, 4);
     expect(drawn.bounds!.getSouthWest().lat()).toBe(port.lat);
   });

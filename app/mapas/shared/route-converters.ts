@@ -193,7 +193,7 @@ const boundsIn = ({ bounds }: AnyRoute): AnyBounds =>
         north: bounds.northeast.lat,
         east: bounds.northeast.lng,
       }
-    : (bounds as AnyBounds);
+    : bounds;
 
 // For drawing
 

@@ -68,7 +68,7 @@ export function directionsBody(request: Request, language: string): Record<strin
 function endText(end: End | undefined): string {
   if (!end || typeof end === 'string') return end ?? '';
   if ('placeId' in end && end.placeId) return `place_id:${end.placeId}`;
-  return ('query' in end && end.query) || latLngToString(end as google.maps.LatLng) || '';
+  return ('query' in end && end.query) || latLngToString(end) || '';
 }
 
 /** Makes a web service's answer, in place, what the maps library would have answered. */
@@ -137,4 +137,4 @@ export function findTheBestRoute<Route extends Pick<PlainRoute, 'distance' | 'du
 
 /** A place that is no text as the browser's service wants it. */
 export const endForBrowser = (end: End): End =>
-  typeof end === 'string' ? end : (toLatLngLiteral(end as google.maps.LatLng) as google.maps.LatLngLiteral);
+  typeof end === 'string' ? end : (toLatLngLiteral(end) as google.maps.LatLngLiteral);

@@ -9,8 +9,6 @@ import type {
   PrestacionRow,
   Servicio,
   TripCliente,
-  TripEmpresa,
-  TripFlota,
   TripPerson,
   TripProveedor,
   Ubicacion,
@@ -75,11 +73,11 @@ function rowOf(vehicle: Prestacion, servicio: Servicio): PrestacionRow {
 }
 
 /** Of each record what a list asks for: thousands of rows stay for a whole day. */
-function part<Record extends object, Name extends keyof Record>(
-  record: Record | null | undefined,
-  names: readonly Name[],
-): Pick<Record, Name> | null | undefined {
-  return record && (Object.fromEntries(names.map((name) => [name, record[name]])) as Pick<Record, Name>);
+function part<Row extends object>(
+  row: Row | null | undefined,
+  names: readonly (keyof Row)[],
+): Row | null | undefined {
+  return row && (Object.fromEntries(names.map((name) => [name, row[name]])) as Row);
 }
 
 const PERSON = ['idreg', 'nombre', 'apellidos', 'email', 'telefono', 'telefono2'] as const;
@@ -89,13 +87,13 @@ const COMPANY = [
 ] as const;
 const PLACE = ['idreg', 'descripcion', 'direccion', 'idPoblacion', 'infraestructura', 'poblacion'] as const;
 
-const placeOf = (place: Ubicacion | null | undefined) => part(place, PLACE) as Ubicacion | null | undefined;
+const placeOf = (place: Ubicacion | null | undefined) => part(place, PLACE);
 
 const clientOf = (cliente: TripCliente | null | undefined) =>
   cliente && {
     ...cliente,
     user: part(cliente.user, PERSON),
-    empresa: part(cliente.empresa, COMPANY) as TripEmpresa | null | undefined,
+    empresa: part(cliente.empresa, COMPANY),
   };
 
 const creatorOf = (creador: TripProveedor | null | undefined) =>
@@ -105,7 +103,7 @@ const creatorOf = (creador: TripProveedor | null | undefined) =>
     user: part(creador.user, PERSON),
     empresa: creador.empresa && {
       idFlota: creador.empresa.idFlota,
-      flota: part(creador.empresa.flota, ['nombre']) as TripFlota | null | undefined,
+      flota: part(creador.empresa.flota, ['nombre']),
     },
   };
 

@@ -301,7 +301,7 @@ export class PagarServicioPage extends AbstractComponent {
       const { user } = this.service;
       const stored = await user.get();
       const count = Number((stored as { paymentsClientesCount?: number } | null)?.paymentsClientesCount ?? 0);
-      if (stored) await user.set({ ...stored, paymentsClientesCount: count + 1 } as typeof stored);
+      if (stored) await user.set({ ...stored, paymentsClientesCount: count + 1 });
     } catch (error) {
       await this.showAlert({ header: 'common.error', message: failureText(error) });
     }

@@ -212,7 +212,7 @@ describe('cancelling late', () => {
       { servicioAnterior: linked(90), servicioSiguiente: linked(90, 10) },
     ],
   ] as const)('the linked trip is %j for %s %j', (answer, role, trip) => {
-    const found = linkedTripToCancel(sampleContext(sampleUser(role)), sampleTrip(trip as Partial<Servicio>));
+    const found = linkedTripToCancel(sampleContext(sampleUser(role)), sampleTrip(trip));
     expect(found).toEqual(answer && { idreg: 71, ...answer });
   });
 });

@@ -134,7 +134,7 @@ export abstract class ZoneRecords extends AbstractComponent {
     }
     const asked = this.around;
     try {
-      const zonas = await asked!.zonas;
+      const zonas = await asked.zonas;
       if (this.destroyed || this.around !== asked) return;
       this.drawing.add(zonas);
       this.publish();

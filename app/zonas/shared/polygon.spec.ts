@@ -38,7 +38,7 @@ describe('the text of a shape', () => {
     ['', undefined, 'POLYGON EMPTY', 'MULTIPOLYGON(((1 1,2 2,3 1)))', 'POLYGON(1 1,2 2,3 1)'],
     ['POLYGON((1 1,2 2,\n3 1))', null],
   ])('that is none gives no shape', (...texts) => {
-    for (const text of texts) expect(parseWktPolygon(text as string)).toEqual([]);
+    for (const text of texts) expect(parseWktPolygon(text)).toEqual([]);
     expect(toWktPolygon([])).toBeUndefined();
   });
 

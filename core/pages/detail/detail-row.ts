@@ -231,7 +231,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     const key = this.keyOf(this.row);
     if (!key || entity !== this.model.schema.rowActionEntityName) return;
     // The key of a deleted row comes negated; reading it tells what has become of it.
-    const isAboutRow = (row: object) => Math.abs(Number(this.keyOf(row as Row))) === key;
+    const isAboutRow = (row: object) => Math.abs(Number(this.keyOf(row))) === key;
     if (isIncomplete || [data].flat().some(isAboutRow)) await this.readAgain();
   }
 

@@ -233,7 +233,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
 
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
-    this.injector.get(ThemeService).checkStatusBar(this);
+    void this.injector.get(ThemeService).checkStatusBar(this);
     // Pages of one entity share their rows, and one above may have asked for others or taken them along.
     const { query, seen } = this;
     this.seen = undefined;

@@ -388,10 +388,10 @@ describe('a list page', () => {
       };
       picker.detectChanges();
       expect((await answer([bosc, mar])).body).toEqual(['idreg', 'not in', [1]]);
-      expect([
-        picker.componentInstance.isSelected(bosc as Zona),
-        'idFlota' in picker.componentInstance,
-      ]).toEqual([true, true]);
+      expect([picker.componentInstance.isSelected(bosc), 'idFlota' in picker.componentInstance]).toEqual([
+        true,
+        true,
+      ]);
       picker.componentInstance.selectRow(picker.componentInstance.rows[1]);
       await settle();
       expect(answers).toEqual([[mar, 't1']]);
@@ -431,7 +431,7 @@ describe('a list page', () => {
       await answer([port]);
       expect(list.rows.map(({ idreg }) => idreg)).toEqual([4, 2, 3]);
       list.selectRow(list.rows[0]);
-      expect([list.checks.countChecked(), list.checks.isChecked(port as Zona)]).toEqual([2, false]);
+      expect([list.checks.countChecked(), list.checks.isChecked(port)]).toEqual([2, false]);
       list.checks.toggleCheckAll(true);
       expect(list.checks.checkedCountChanged.value).toBe(2);
       void list.dismissMultiSelect(list.checks.checkedRows);

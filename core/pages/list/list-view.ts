@@ -335,7 +335,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
       const count = this.rows.filter((row) => preFilter.call(this, row, this)).length;
       this.counted = { state, count };
     }
-    return this.counted!.count;
+    return this.counted.count;
   }
   filteredLength(result?: readonly Row[] | readonly RowGroup<Row>[] | null): number {
     if (!result?.length || !('rows' in result[0])) return result?.length ?? 0;

@@ -314,7 +314,7 @@ export class RowViews {
     const end = steps > 0 ? places.findIndex(isRow) : last;
     const next = places[here < 0 ? end : Math.min(Math.max(here + steps, 0), last)];
     if (!next) return undefined;
-    return isRow(next) ? this.reach(next as EntityRow) : this.titleOf((next as SectionView).group.key);
+    return isRow(next) ? this.reach(next) : this.titleOf((next as SectionView).group.key);
   }
 
   /** Rows on the screen, from its top. */

@@ -136,15 +136,15 @@ export class PanelGrid implements AfterViewInit, OnChanges, OnDestroy {
 
   /** On the next turn, when the grid has taken its new shape. */
   private updateSlotsResizersPosition() {
-    const thickness = this.isPhone ? 32 : 12;
-    setTimeout(async () => {
-      const boxes = RESIZERS.map(async (resizer) => {
-        const isShown = this.resizers.includes(resizer);
-        const box = isShown && (await resolveResizerStyle(resizer, thickness, this.container.nativeElement));
-        return [resizer, box || emptyResizerStyle] as const;
-      });
-      this.boxes.set(Object.fromEntries(await Promise.all(boxes)));
+    setTimeout(() => void this.placeResizers(this.isPhone ? 32 : 12));
+  }
+  private async placeResizers(thickness: number) {
+    const boxes = RESIZERS.map(async (resizer) => {
+      const isShown = this.resizers.includes(resizer);
+      const box = isShown && (await resolveResizerStyle(resizer, thickness, this.container.nativeElement));
+      return [resizer, box || emptyResizerStyle] as const;
     });
+    this.boxes.set(Object.fromEntries(await Promise.all(boxes)));
   }
 
   onMouseDown(event: PointerEvent, resizer: PanelResizer): void {

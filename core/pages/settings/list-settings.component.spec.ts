@@ -1,6 +1,5 @@
 import { type ComponentFixture, TestBed } from '@angular/core/testing';
 import { ActiveComponentsService } from '@core/base/active-components.service';
-import type { AbstractModelService } from '@core/entity/abstract-model.service';
 import { provideCore, settle } from '@core/testing/core-testing';
 import { provideIonicAngular } from '@ionic/angular';
 import { Subject } from 'rxjs';
@@ -66,7 +65,7 @@ describe('the settings panel of a list', () => {
       listSettingsAction,
       loadingChanged,
       evalOrExpr,
-    } as unknown as AbstractModelService);
+    });
     fixture.componentRef.setInput('menuId', 'zonas-list');
     fixture.componentInstance.listSettingsChanged.subscribe(({ event }) => told.push(event));
     fixture.detectChanges();

@@ -72,7 +72,7 @@ const pageNotices: LocalNotificationsSide = {
     for (const notice of notifications) {
       clearTimeout(pending.get(notice.id));
       const delay = Math.max(0, notice.schedule.at.getTime() - Date.now());
-      const timer = setTimeout(() => show(notice).catch((error) => console.error(error)), delay);
+      const timer = setTimeout(() => void show(notice).catch((error) => console.error(error)), delay);
       pending.set(notice.id, timer);
     }
   },

@@ -39,7 +39,7 @@ const browserRecorder: VoiceRecorderSide = {
       () => ({ value: false }),
     ),
   async hasAudioRecordingPermission() {
-    const { state } = await navigator.permissions.query({ name: 'microphone' as PermissionName });
+    const { state } = await navigator.permissions.query({ name: 'microphone' });
     return { value: state === 'granted' };
   },
   async startRecording() {

@@ -62,7 +62,7 @@ export class ClientPage {
     if (!client.dev) {
       // Whatever a page logs is kept for the developer tools, with all that hangs on it, unless discarded.
       for (const entry of ['Runtime.consoleAPICalled', 'Runtime.exceptionThrown']) {
-        page.on(entry, () => page.call('Runtime.discardConsoleEntries').catch(() => undefined));
+        page.on(entry, () => void page.call('Runtime.discardConsoleEntries').catch(() => undefined));
       }
     }
     page.on('Inspector.targetCrashed', () => void page.call('Page.reload'));
