@@ -81,6 +81,7 @@ test('a client pays by app with another card, refused first, and keeps it', asyn
     await page.locator('ion-action-sheet').getByText('Otra').click();
     const gateway = await opening;
     await gateway.getByRole('link', { name: how }).click();
+    await expect(gateway.locator('body')).toContainText('Puede cerrar esta ventana');
     await gateway.close();
   };
   await pay('Rechazar');
@@ -98,6 +99,48 @@ test('a client pays by app with another card, refused first, and keeps it', asyn
     .toMatchObject({ store: 1, descripcion: 'Tarjeta nueva' });
   await expect.poll(async () => (await vehiclesOf(backend, id)).map(({ pagada }) => pagada)).toEqual([1, 1]);
   await expect(payment).toHaveCount(0);
+});
+
+test.describe('in the desktop window', () => {
+  test.use({ userAgent: 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) Chrome/140.0 QuendraDesktop/1.6.7' });
+
+  test('nobody pays twice while a gateway takes its time', async ({ page, backend }) => {
+    await page.addInitScript(`{
+      let outside;
+      const getUrl = async () => ({ url: outside?.closed ? '' : outside?.location.href ?? '', isClosed: !!outside?.closed });
+      const openWindow = async ({ url }) => void (outside = open(url));
+      const OrvalenDesktopShell = { openWindow, getUrl, closeWindow: async () => outside?.close() };
+      globalThis.desktopPlatform = { name: 'desktop', plugins: { OrvalenDesktopShell } };
+    }`);
+    const id = await twoVehicles(backend, 8);
+    await signIn(page, 'cliente');
+    await goTo(page, `/servicio/${id}`);
+    await trip(page).locator('#servicios_pagar').click();
+    const payment = page.locator('app-pagar-servicio');
+    const isProcessed = async () => {
+      await expect(payment.getByRole('status')).toContainText('procesando');
+      await expect(payment.locator('.gateways, ion-button[color=danger]')).toHaveCount(0);
+    };
+    const opening = page.context().waitForEvent('page');
+    await payment.locator('.gateways button').first().click();
+    await page.locator('ion-action-sheet').getByText('Otra').click();
+    const gateway = await opening;
+    const closing = gateway.waitForEvent('close');
+    await gateway.getByRole('link', { name: 'Responder tarde' }).click();
+    await closing;
+    await isProcessed();
+
+    // Leaving takes nothing back, and whoever returns still waits.
+    await page.goBack();
+    await trip(page).locator('#servicios_pagar').click();
+    await isProcessed();
+    expect(await backend.requests('servicios.undoPendientesPasarela')).toEqual([]);
+    await backend.live(20);
+    await expect
+      .poll(async () => (await vehiclesOf(backend, id)).map(({ pagada }) => pagada))
+      .toEqual([1, 1]);
+    await expect(payment).toHaveCount(0);
+  });
 });
 
 test('a driver who gives a trip back is not told that it is gone', async ({ page, backend }) => {

@@ -48,7 +48,10 @@ describe('the trips service', () => {
         { provide: AtributosService, useValue: atributos },
         { provide: MapsService, useValue: { directionsService } },
         { provide: WebsocketService, useValue: { rowActionSubject, serviciosSubject } },
-        { provide: NotificationsService, useValue: { own: (rule: unknown) => rule } },
+        {
+          provide: NotificationsService,
+          useValue: { own: (rule: unknown) => rule, notificationReceivedSubject: new Subject() },
+        },
         {
           provide: GeolocationPlugin,
           useValue: { getCurrentPosition: async () => ({ coords: { latitude: 41.5, longitude: 2 } }) },

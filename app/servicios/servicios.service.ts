@@ -60,14 +60,11 @@ export class ServiciosService extends TripPagesService {
   openedVehicle?: Prestacion['idreg'];
   /** Shown until the booking page is ready, which closes it and clears this. */
   reservarLoader?: HTMLIonLoadingElement;
-  /** Trips of which a payment was begun in this window. */
-  readonly pagosEmpezados = new Set<unknown>();
   /** A taxi that was sent for, and nobody has said whether it is on its way. */
   private unanswered?: Servicio;
 
   override clearCache(): Promise<true> {
     this.cliente = this.unanswered = this.openedVehicle = undefined;
-    this.pagosEmpezados.clear();
     return super.clearCache();
   }
 

@@ -9,12 +9,19 @@ import { pathOf, readQuery } from './messages.ts';
 import { GATEWAY } from '../trips/codes.ts';
 
 const PAGE = '/api/servicios.payment.';
+/** Where a payment ends, with what is read there. */
+const RESULTS: Readonly<Record<string, string>> = {
+  '/pasarela/pagorealizado': 'Pago realizado.',
+  '/pasarela/pagoerroneo': 'El pago no se ha realizado.',
+};
 const [OPEN, PAID, HELD] = [0, 1, 2];
 /** Seconds after which a slow gateway answers. */
 const LATE_ANSWER_AFTER_S = 20;
 
 /** The page of a payment gateway: pays, refuses, answers late, or is closed without a word. */
 export function answerGateway(sandbox: Sandbox, url: string, response: ServerResponse): boolean {
+  const result = RESULTS[pathOf(url)];
+  if (result) return show(response, 200, `<p>${result} Puede cerrar esta ventana.</p>`);
   if (!url.startsWith(PAGE)) return false;
   const { outcome, ...query } = readQuery(url);
   const { store, clock } = sandbox;

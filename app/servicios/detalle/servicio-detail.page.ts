@@ -3,7 +3,6 @@ import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angula
 import { AtributosService } from '@app/atributos/atributos.service';
 import { TalkButtons } from '@app/voice-ip/shared/talk-buttons.component';
 import { ATTR_ENTIDAD, REQUIRED_OF } from '@core/constants/attributes';
-import { PENDIENTE_PASARELA } from '@core/constants/payments';
 import { DatetimeComponent } from '@core/controls/datetime/datetime.component';
 import { JsonFieldsViewerComponent } from '@core/controls/json-fields/json-fields-viewer.component';
 import type { EntitySchema } from '@core/entity/entity-schema';
@@ -265,13 +264,13 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
     } else this.wasInvolved ||= isInvolved;
   }
 
-  /** A payment that was begun here and left half-way is no payment. Another one may be open in another window. */
+  /** A payment that was begun here and left half-way is no payment. */
   async checkPendientesPasarela(): Promise<void> {
     const { row, service } = this;
-    const isPending = row.prestaciones?.some(({ pagada }) => pagada === PENDIENTE_PASARELA);
-    if (!service.user.isCliente || !isPending || !this.isInFront || service.busy.has(row.idreg)) return;
-    if (!service.pagosEmpezados.has(row.idreg) || service.activePagarServicioPage(Number(row.idreg))) return;
-    service.pagosEmpezados.delete(row.idreg);
+    const isLeft = service.user.isCliente && service.pagos.holding(row) === 'over';
+    if (!isLeft || !this.isInFront || service.busy.has(row.idreg)) return;
+    if (service.activePagarServicioPage(Number(row.idreg))) return;
+    service.pagos.reached(row.idreg, 'open');
     const undo = service.undoPendientesPasarela(row, false);
     await undo.catch((error: unknown) => console.warn('undoPendientesPasarela =>', error));
   }

@@ -47,7 +47,10 @@ describe('the trips list', () => {
         { provide: AtributosService, useValue: atributos },
         { provide: MapsService, useValue: {} },
         { provide: WebsocketService, useValue: channel },
-        { provide: NotificationsService, useValue: { own: (rule: unknown) => rule } },
+        {
+          provide: NotificationsService,
+          useValue: { own: (rule: unknown) => rule, notificationReceivedSubject: new Subject() },
+        },
         {
           provide: UserSettingsService,
           useValue: { get: async () => new Subject(), set: async () => undefined },

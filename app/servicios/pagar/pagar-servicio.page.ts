@@ -6,7 +6,7 @@ import { failureText } from '@core/api/api-error';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { askText } from '@core/base/ask-text';
 import * as tipo from '@core/constants/notifications';
-import { PAGO_PASARELA, PENDIENTE_PASARELA } from '@core/constants/payments';
+import { PAGO_PASARELA } from '@core/constants/payments';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
@@ -19,6 +19,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import type { Servicio, TripEmpresa, TripFlota } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
+import type { GatewayStage } from './gateway-payments';
 import { amountDue, gatewayAddress, type GatewayCard, gatewayCards, isAllPaid } from './pago';
 
 /**
@@ -26,6 +27,8 @@ import { amountDue, gatewayAddress, type GatewayCard, gatewayCards, isAllPaid } 
  * before or after the window has closed.
  */
 const STORED_CARDS = 'stored-cards';
+/** Milliseconds that a trip's change waits for the notification that comes with it. */
+const NEWS_FIRST = 1000;
 
 @Component({
   selector: 'app-pagar-servicio',
@@ -47,14 +50,16 @@ export class PagarServicioPage extends AbstractComponent {
   selectedPaymentCliente?: number;
   propinaIndex?: number;
   gatewayOpened = false;
-  /** The client is paying in another window, or has left a payment half-way. */
-  isPaidElsewhere = false;
+  /** A payment that the back-end still waits for: nobody pays a second time meanwhile. */
+  held?: Exclude<GatewayStage, 'over'>;
   pagado = false;
   facturando = false;
   loading: false | 'cargandoTarjetasCliente' | 'cancelarProcesoPago' = false;
   /** Notifications may be faster than the trip. */
   private reading?: Promise<boolean>;
   private watching?: Subscription;
+  /** The gateway's window says where it is; a browser's doesn't. */
+  private isWatched = false;
 
   get propinas(): number[] {
     return (readJson(this.flota?.flotasConfig?.['propinas']) as number[] | null | undefined) ?? [];
@@ -69,7 +74,9 @@ export class PagarServicioPage extends AbstractComponent {
     this.follow(this.push.notificationReceivedSubject, (one) => void this.notificationReceived(one));
     this.follow(rowActionsOf(this.injector.get(RowActionChannel), 'servicios'), ({ data }) => {
       const isMeant = [data].flat().some(({ idreg }) => idreg === this.row?.idreg);
-      if (isMeant && this.isPaidElsewhere) void this.leaveUnless(this.getRow());
+      if (!isMeant || !this.held) return;
+      // What the notification of a payment asks comes first.
+      this.later(NEWS_FIRST, () => !this.pagado && void this.leaveUnless(this.getRow()));
     });
     this.reading = this.getRow();
     void this.leaveUnless(this.reading);
@@ -102,9 +109,8 @@ export class PagarServicioPage extends AbstractComponent {
 
   async setServicio(servicio: Servicio): Promise<boolean> {
     this.row = servicio;
-    this.isPaidElsewhere =
-      !this.service.pagosEmpezados.has(servicio.idreg) &&
-      !!servicio.prestaciones?.some(({ pagada }) => pagada === PENDIENTE_PASARELA);
+    const stage = this.service.pagos.holding(servicio);
+    this.held = stage === 'over' ? undefined : stage;
     if (isAllPaid(servicio)) {
       void this.showToast({ header: 'pagarServicio.servicioEstaPagado', duration: 4000 });
       return false;
@@ -135,7 +141,7 @@ export class PagarServicioPage extends AbstractComponent {
     const canPay = await this.getRow();
     this.loading = false;
     if (!canPay) return this.close();
-    if (this.isPaidElsewhere || this.destroyed) return;
+    if (this.held || this.destroyed) return;
     this.selectedGateway = card;
     this.selectedPaymentCliente = await this.seleccionarMetodoAlmacenado(card);
     if (this.destroyed || this.pagado) return;
@@ -179,18 +185,27 @@ export class PagarServicioPage extends AbstractComponent {
 
   openGateway(url: string): void {
     this.gatewayOpened = true;
-    this.service.pagosEmpezados.add(this.row?.idreg);
+    this.isWatched = false;
+    this.reached('open');
     void this.browser.openWindow({ url, optionsWindow: { width: 1000, height: 800 } });
     this.watching = this.browser.onStatusUpdate().subscribe(({ status, url: address = '' }) => {
-      if (status === 'close') this.gatewayOpened = false;
-      else if (/pagorealizado|pagoerroneo/.test(address)) this.closeGateway();
+      this.isWatched ||= !!address;
+      if (address.includes('pagorealizado')) this.reached((this.held = 'paid'));
+      // A window that says nothing may have been paid in.
+      else if (status === 'close' && !this.isWatched) this.held = 'open';
+      if (status === 'close' || /pagorealizado|pagoerroneo/.test(address)) this.closeGateway();
     });
+  }
+
+  private reached(stage: GatewayStage): void {
+    this.service.pagos.reached(this.row?.idreg, stage);
   }
 
   closeGateway(): void {
     this.watching?.unsubscribe();
     if (!this.gatewayOpened) return;
     this.gatewayOpened = false;
+    if (this.isWatched && !this.held && !this.pagado) this.reached('over');
     void this.browser.close();
   }
 
@@ -222,6 +237,7 @@ export class PagarServicioPage extends AbstractComponent {
         return this.interrupt(notification, () => this.showAlert({ header: notification.notified.alert }));
       case tipo.ALERTA_TIPO_25:
         this.closeGateway();
+        this.held = undefined;
         void this.showAlert({
           header: 'pagarServicio.errorPago',
           message: String(data['errorFound'] ?? 'common.unexpectedError'),
@@ -262,8 +278,8 @@ export class PagarServicioPage extends AbstractComponent {
   }
 
   async finishPago(notification: CachedNotification): Promise<void> {
-    this.closeGateway();
     this.pagado = true;
+    this.closeGateway();
     await Promise.all([this.facturarServicio(), this.resolveStoreIdentificador(notification)]);
     await this.completeMandatory(notification);
   }

@@ -1,11 +1,13 @@
 import { inject, Injectable } from '@angular/core';
 import { answered } from '@core/api/api-error';
 import { PRESTACION_LLEGANDO } from '@core/constants/trips';
+import { dataOf } from '@core/realtime/notification-data';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { serverClock } from '@core/util/server-clock';
 import { filter } from 'rxjs';
 import { type Arrival, arrivalOf } from '../reglas/display';
+import { GatewayPayments } from '../pagar/gateway-payments';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { ArrivalCountdowns, type LlegandoInterval } from './llegando';
 import { TripRulesService } from './trip-rules.service';
@@ -16,6 +18,7 @@ const range = (first: number, last: number) =>
 const TRIP_NOTIFICATIONS = [...range(2, 28), 30, 31, ...range(37, 41), 46, 55, 56];
 /** Of a booking: made, changed or called off. */
 const CALENDAR_NOTIFICATIONS = [4, 5, 7, 8, 30];
+const PAYMENT_REFUSED = 25;
 /** Offers to answer, a trip to follow, one to pay for. */
 const MANDATORY_NOTIFICATIONS = [6, 16, 23];
 
@@ -23,9 +26,12 @@ const MANDATORY_NOTIFICATIONS = [6, 16, 23];
 @Injectable()
 export abstract class TripLiveService extends TripRulesService {
   private readonly countdowns = new ArrivalCountdowns(() => serverClock.now().getTime());
+  /** Payments that were begun in this window. */
+  readonly pagos = new GatewayPayments();
 
+  private readonly push = inject(NotificationsService);
   /** The notifications that trips are the subject of; `owns` and `catchNotification` tell which. */
-  readonly notificaciones = inject(NotificationsService).own({
+  readonly notificaciones = this.push.own({
     types: TRIP_NOTIFICATIONS,
     screen: 'app-servicio-detail',
     dataId: 'idServicio',
@@ -42,6 +48,10 @@ export abstract class TripLiveService extends TripRulesService {
   constructor() {
     super();
     this.tellForeignChanges(inject(WebsocketService));
+    this.push.notificationReceivedSubject.subscribe((one) => {
+      const isRefusal = one.notified.notification.idNotificationType === PAYMENT_REFUSED;
+      if (isRefusal) this.pagos.reached(dataOf(one)['idServicio'], 'over');
+    });
   }
 
   abstract getServicio(id: number): Promise<Servicio>;
@@ -77,6 +87,7 @@ export abstract class TripLiveService extends TripRulesService {
 
   override clearCache(): Promise<true> {
     this.countdowns.stopAll();
+    this.pagos.clear();
     return super.clearCache();
   }
 
