@@ -35,7 +35,7 @@ describe('a quote', () => {
     [staff, 0, 8, false, 0, ['delete', 'emitir']],
     [staff, 1, 1, false, 1, ['cancelar', 'confirmar']],
     [staff, 1, 1, true, 0, ['undo', 'save']],
-    [staff, 1, 1, true, 1, []],
+    [staff, 1, 1, true, 1, ['undo', 'save']],
     [staff, 2, 1, false, 2, []],
   ])(
     'offers %j in state %i, trips in %i, changed %s to %i: %j',

@@ -1,5 +1,5 @@
 import { SERVICIO_EN_CAMINO, SERVICIO_EN_CURSO } from '@core/constants/trips';
-import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
+import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO } from '@core/constants/quotes';
 import { shownRows } from '@core/pages/detail/own-rows';
 import type { Joining } from '@core/pages/detail/rebase';
 import type { DetallePresupuesto, Presupuesto } from './presupuesto.model';
@@ -46,7 +46,7 @@ export function footerOf(
   const { estado } = presupuesto;
   if (who.isCliente) return estado === PRESUPUESTO_EMITIDO ? ['rechazar', 'aceptar'] : [];
   if (!isEditable(who, presupuesto)) return [];
-  if (hasChanges) return formState === PRESUPUESTO_PENDIENTE ? ['undo', 'save'] : [];
+  if (hasChanges) return isOpen(formState) ? ['undo', 'save'] : [];
   if (estado === PRESUPUESTO_EMITIDO) return ['cancelar', 'confirmar'];
   const isAwaited = shownRows(presupuesto.detalles).some(
     ({ prestacion }) => prestacion?.servicio && Number(prestacion.servicio.estado) < SERVICIO_EN_CURSO,

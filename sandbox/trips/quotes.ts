@@ -12,18 +12,26 @@ const [WAITING, CONFIRMED] = [0, 1];
 export const linesOf = (store: Store, quote: Row): readonly Row[] =>
   store.table('detallesPresupuesto').by('idPresupuesto', quote.idreg);
 
+/** The line that prices a vehicle. A quote that was refused or cancelled prices nothing, and can still be read. */
+function lineOf(store: Store, vehicle: Row): Row | undefined {
+  const line = store.table('detallesPresupuesto').get(vehicle['idDetallePresupuesto']);
+  const quote = store.table('presupuestos').get(line?.['idPresupuesto']);
+  return quote && [REJECTED, CANCELLED].includes(Number(quote['estado'])) ? undefined : line;
+}
+
+const isUnpriced = (store: Store) => (vehicle: Row) =>
+  vehicle['tipoImporte'] === QUOTE && !lineOf(store, vehicle);
+
 /** The client has a quote to answer, or will have one. */
 export const hasOpenQuote = (store: Store, trip: Row): boolean =>
-  vehiclesOf(store, trip).some(({ idDetallePresupuesto }) => {
-    const line = store.table('detallesPresupuesto').get(idDetallePresupuesto);
-    const quote = store.table('presupuestos').get(line?.['idPresupuesto']);
+  vehiclesOf(store, trip).some((vehicle) => {
+    const quote = store.table('presupuestos').get(lineOf(store, vehicle)?.['idPresupuesto']);
     return !!quote && [PENDING, ISSUED].includes(Number(quote['estado']));
   });
 
 /** What it costs isn't agreed on yet. */
 export const isBeingQuoted = (store: Store, trip: Row): boolean =>
-  hasOpenQuote(store, trip) ||
-  vehiclesOf(store, trip).some((one) => one['tipoImporte'] === QUOTE && !one['idDetallePresupuesto']);
+  hasOpenQuote(store, trip) || vehiclesOf(store, trip).some(isUnpriced(store));
 
 /** A quote's amount is the sum of its lines. */
 export function totalQuote(store: Store, idPresupuesto: unknown): Row {
@@ -38,9 +46,7 @@ export const numberOf = (index: number) => `P${new Date().getFullYear()}-${Strin
 /** Puts the trip's vehicles that are priced by quote on the client's open quote, or on a new one. */
 export function quoteTrip(store: Store, trip: Row, by: Row | null): void {
   const quotes = store.table('presupuestos');
-  const unpriced = vehiclesOf(store, trip).filter(
-    (vehicle) => vehicle['tipoImporte'] === QUOTE && !vehicle['idDetallePresupuesto'],
-  );
+  const unpriced = vehiclesOf(store, trip).filter(isUnpriced(store));
   if (!unpriced.length) throw apiError(409, 409, 'Este servicio ya está presupuestado.');
   const { idCliente } = trip;
   const quote =
@@ -70,7 +76,7 @@ function lineFor(store: Store, quote: Row, trip: Row | Values, vehicle: Row | Va
 
 /** An amount changed on the trip is the one that the quote names. */
 export function repriceLine(store: Store, vehicle: Row): void {
-  const line = store.table('detallesPresupuesto').get(vehicle['idDetallePresupuesto']);
+  const line = lineOf(store, vehicle);
   if (!line) return;
   const importeUnitario = Number(vehicle['importe']);
   const total = cents(importeUnitario * Number(line['cantidad']));

@@ -133,20 +133,29 @@ test('who opens a booking of a company with a tariff is asked for the price that
   assert.equal(prestaciones[0].importe, importe);
 });
 
-test('a quote is made, issued and accepted', async () => {
+test('a quote is made, issued and refused, and a second one accepted', async () => {
   // What it costs isn't for the client to say.
   const prestaciones = [{ idreg: 'new', numVehiculo: 1, tipoPasajero: 0, importe: 1, tipoImporte: 4 }];
   const booked = await book({ prestaciones });
   assert.equal(booked.prestaciones[0].importe, 0);
   const priced = await act('flota', 'servicios.edit.importe', booked, { importe: 80 });
   const trip = await act('flota', 'servicios.presupuestar', priced);
-  const { presupuesto } = trip.prestaciones[0].detallePresupuesto;
+  let { presupuesto } = trip.prestaciones[0].detallePresupuesto;
   assert.deepEqual([presupuesto.estado, presupuesto.importeTotal], [0, 80]);
   const step = (who: string, name: string, more = '') =>
     send(who, 'PUT', `presupuestos.${name}?id=${presupuesto.idreg}${more}`, {});
   // It reaches the client when it is issued.
   assert.equal((await step('cliente', 'aceptar')).http_code, 404);
   assert.equal((await step('flota', 'emitir', `&idServicio=${trip.idreg}`)).serviciosCount, 1);
+  assert.equal((await step('cliente', 'rechazar')).estado, 3);
+
+  // Nobody drives for a price that was refused; the next one is another quote.
+  assert.equal((await act('flota', 'servicios.confirmar', trip)).http_code, 409);
+  const again = await act('flota', 'servicios.presupuestar', trip);
+  const refused = presupuesto.idreg;
+  ({ presupuesto } = again.prestaciones[0].detallePresupuesto);
+  assert.notEqual(presupuesto.idreg, refused);
+  await step('flota', 'emitir');
   assert.equal((await step('cliente', 'aceptar')).estado, 2);
 });
 

@@ -26,6 +26,7 @@ import {
   linkedTripToCancel,
   mostrarPrecio,
   mostrarPrecioTarjeta,
+  mostrarTotalServicio,
   offersPrecioCerrado,
   penalizar,
   priceTerms,
@@ -51,6 +52,14 @@ it('adds up what is not to be removed', () => {
   const vehicle = { importe: 10, descuento: 2, propina: 0.1 };
   const trip = sampleTrip({}, vehicle, vehicle, { ...vehicle, idreg: -9 });
   expect(totalServicio(trip)).toBeCloseTo(17.6);
+});
+
+it.each([[[]], [['servicios.mostrarPrecio']]])('tells a client without %j what a trip costs', (denied) => {
+  const context = sampleContext(sampleUser('cliente', { denied }));
+  const trip = sampleTrip({}, { importe: 10 }, { importe: 10 });
+  const row = { ...trip.prestaciones![0], servicio: trip } as PrestacionRow;
+  const may = !denied.length;
+  expect([mostrarTotalServicio(context, trip), mostrarPrecioTarjeta(context, row)]).toEqual([may, may]);
 });
 
 it('without a client whoever travels pays; else it follows from how the passenger was chosen', () => {

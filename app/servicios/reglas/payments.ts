@@ -100,6 +100,8 @@ export function canPagarPorApp(servicio: Servicio | undefined): boolean {
   );
 }
 
+/** Nobody has said yet how it is to be paid for. */
+export const UNKNOWN_PAYMENT = 'assets/icon/unknown-payment.svg';
 const ICONS = new Map<number | null | undefined, string>([
   [PAGO_EFECTIVO, 'assets/icon/cash-outline.svg'],
   [PAGO_TPV, 'assets/icon/tpv.svg'],
@@ -118,7 +120,7 @@ export function paymentIcon(prestacion: Prestacion | null | undefined, cliente: 
       ? gatewayCardIcon(gatewayCredentials.gatewayId, paymentCardId)
       : 'assets/icon/cash-card.svg';
   }
-  return ICONS.get(idPayment) ?? 'assets/icon/unknown-payment.svg';
+  return ICONS.get(idPayment) ?? UNKNOWN_PAYMENT;
 }
 
 export function paymentColor(prestacion: Prestacion | null | undefined, cliente: Client): string | undefined {

@@ -1,4 +1,5 @@
 import { NO_PAGADA } from '@core/constants/payments';
+import { PRESUPUESTO_ACEPTADO } from '@core/constants/quotes';
 import {
   IMPORTE_PRECIO_CERRADO,
   IMPORTE_PRESUPUESTO,
@@ -22,6 +23,10 @@ export const totalPrestacion = (prestacion: Amounts): number => round(withTip(pr
 
 /** Not marked for deletion. */
 export const isKept = ({ idreg }: { idreg?: unknown }): boolean => idreg === 'new' || Number(idreg) > 0;
+
+/** On a quote that stands: one that was refused or cancelled prices nothing. */
+export const isQuoted = ({ idDetallePresupuesto, detallePresupuesto }: Prestacion): boolean =>
+  !!idDetallePresupuesto && Number(detallePresupuesto?.presupuesto?.estado ?? 0) <= PRESUPUESTO_ACEPTADO;
 
 export const totalServicio = ({ prestaciones = [] }: Servicio): number =>
   Math.max(
@@ -70,10 +75,12 @@ export function priceTerms(
   };
 }
 
+const mayKnowPrices = ({ user }: TripContext) =>
+  !user.isCliente || user.hasPermission('servicios.mostrarPrecio');
+
 /** Whether the user may see what a vehicle of the trip costs. */
 export function mostrarPrecio(context: TripContext, servicio: Servicio, prestacion: Prestacion): boolean {
-  const { user } = context;
-  if (user.isCliente && !user.hasPermission('servicios.mostrarPrecio')) return false;
+  if (!mayKnowPrices(context)) return false;
   const terms = priceTerms(context, servicio);
   switch (prestacion.tipoImporte) {
     case IMPORTE_TAXIMETRO:
@@ -95,6 +102,7 @@ export function mostrarPrecio(context: TripContext, servicio: Servicio, prestaci
 export function mostrarTotalServicio(context: TripContext, servicio: Servicio): boolean {
   const { usaTarifas, mostrarImportesAbonado } = priceTerms(context, servicio);
   return (
+    mayKnowPrices(context) &&
     (!usaTarifas || mostrarImportesAbonado) &&
     totalServicio(servicio) > 0 &&
     (servicio.prestaciones?.length ?? 0) > 1
@@ -103,7 +111,7 @@ export function mostrarTotalServicio(context: TripContext, servicio: Servicio): 
 
 /** The price as a row of the trips list shows it, where the client's terms stand in the trip's requirements. */
 export function mostrarPrecioTarjeta(context: TripContext, row: PrestacionRow): boolean {
-  if (!hasAmount(row)) return false;
+  if (!hasAmount(row) || !mayKnowPrices(context)) return false;
   if (isFlota(context.user)) return true;
   const terms = priceTerms(context, row.servicio);
   if (row.tipoImporte === IMPORTE_TARIFA) return terms.mostrarImportesAbonado;

@@ -15,6 +15,7 @@ import type { Prestacion, Servicio } from '../servicio.model';
 import type { TripContext } from './context';
 import { hasWholeTrip, isUserInvolved } from './involvement';
 import { canPagarPorApp, isFacturado, paysLater } from './payments';
+import { isQuoted } from './prices';
 import { validUmbralCancelacion } from './times';
 
 /** What the actions ask of a trip. */
@@ -54,11 +55,9 @@ export class TripFacts {
   get paysLater(): boolean {
     return paysLater(this.servicio.cliente);
   }
-  /** A vehicle is priced by quote and on none yet. */
+  /** A vehicle is priced by quote and on none. */
   get isUnquoted(): boolean {
-    return this.prestaciones.some(
-      ({ tipoImporte, idDetallePresupuesto }) => tipoImporte === IMPORTE_PRESUPUESTO && !idDetallePresupuesto,
-    );
+    return this.prestaciones.some((one) => one.tipoImporte === IMPORTE_PRESUPUESTO && !isQuoted(one));
   }
   get isQuotePending(): boolean {
     return this.prestaciones.some((one) => quoteState(one) === PRESUPUESTO_PENDIENTE);
