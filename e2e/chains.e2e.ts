@@ -118,7 +118,9 @@ test('a taxi asked for by a client is driven, and paid by app', async ({ browser
     to: 'Carrer del Montseny, 20, Palamós',
   });
   expect(await hour()).toBe(asked);
-  await people.after('En curso', () => begin(driver, 1));
+  // Back with a destination, the ride goes on where it was asked for.
+  await expect(driver.locator('ion-alert')).toContainText('iniciar');
+  await people.after('En curso', () => yes(driver));
   const done = async () => {
     await press(driver, 1, 'Finalizar');
     await enterAmount(driver, '45,50');

@@ -1,4 +1,5 @@
 import { Component, inject, ViewChild } from '@angular/core';
+import { estadoLabel } from '@core/auth/driver-state';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { expectKeys } from '@core/base/type-ahead';
@@ -82,6 +83,12 @@ export class HomePage extends AbstractComponent {
         return { isWork: !at, tiles: offered };
       })
       .filter(({ tiles }) => tiles.length);
+  }
+
+  /** Whether the driver is on duty, and free: what he can begin depends on it. */
+  protected get estado(): string {
+    const { proveedor, estadoDispositivo } = this.user;
+    return estadoLabel(proveedor, estadoDispositivo, (key) => this.translate.instant(key) as string);
   }
 
   isEnabled(tile: Tile): boolean {

@@ -35,7 +35,8 @@ export const situacionFlotaSchema: EntitySchema<SituacionFlotaRow> = {
     filter: {
       filterBehavior: 'local',
       pipe: [
-        ...['user?.nombre_apellidos', 'empresa?.flota?.nombre', 'empresa?.razonSocial'],
+        // Trips call a driver by his alias.
+        ...['alias', 'user?.nombre_apellidos', 'empresa?.flota?.nombre', 'empresa?.razonSocial'],
         ...['vehiculo?.matricula', 'vehiculo?.licencia', 'vehiculo?.descripcion'],
       ],
       mapFilterBackend: fullNameForBackend,

@@ -19,7 +19,7 @@ const pageOfTrip = (page: string): Step<TripRun> => ({
 });
 
 /** The booking page, at the destination when there is none. */
-export function modificar(run: TripRun): Promise<void> {
+function modificar(run: TripRun): Promise<void> {
   const { idreg, destinoIdUbicacion } = run.servicio;
   return open(run, ['/reservar', idreg], destinoIdUbicacion ? undefined : { editDestino: true });
 }

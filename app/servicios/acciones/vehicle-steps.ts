@@ -1,3 +1,4 @@
+import { openPage } from '@core/base/open-page';
 import { CONDUCTOR_DISPONIBLE } from '@core/constants/drivers';
 import { COLABORACION_DERIVACION, COLABORACION_LIBERACION } from '@core/constants/fleets';
 import type { ApiSearchClause } from '@core/entity/clauses';
@@ -14,7 +15,6 @@ import {
   removeCargoPasajero,
 } from './money-steps';
 import { confirm, confirmLoss, edit, type Step, type VehicleRun } from './steps';
-import { modificar } from './trip-steps';
 
 // Whose trip it is
 
@@ -91,12 +91,17 @@ async function chooseConductor(run: VehicleRun): Promise<boolean> {
 
 // The ride
 
+/** Without a destination it is chosen first, on the booking page; whoever comes back with one goes on. */
 async function askIniciar(run: VehicleRun): Promise<boolean> {
   const { servicios, servicio } = run;
-  if (servicio.destinoIdUbicacion) return confirm('servicios.iniciar', 'servicios.iniciar_pregunta')(run);
-  await servicios.showAlert({ message: 'reservar.indique_direccion_destino' });
-  await modificar(run);
-  return false;
+  if (!servicio.destinoIdUbicacion) {
+    await servicios.showAlert({ message: 'reservar.indique_direccion_destino' });
+    servicios.preloadedRow = servicio;
+    await openPage(servicios, `/reservar/${servicio.idreg}?editDestino=true`);
+    run.servicio = await servicios.getServicio(Number(servicio.idreg));
+    if (!run.servicio.destinoIdUbicacion) return false;
+  }
+  return confirm('servicios.iniciar', 'servicios.iniciar_pregunta')(run);
 }
 
 /** A ride ends somewhere, and costs something. */
