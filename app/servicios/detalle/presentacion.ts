@@ -3,6 +3,7 @@ import { TIPO_VALOR_IMPORTE } from '@core/constants/coupons';
 import { SERVICIO_CANCELADO_ADMIN, TIPO_SERVICIO_RESERVA, tiposServicio } from '@core/constants/trips';
 import { TRIP_BUTTONS } from '../acciones/buttons';
 import { creatorOf, trazabilidadOf } from '../reglas/display';
+import { isOver, UNKNOWN_PAYMENT } from '../reglas/payments';
 import { usaTarifas } from '../reglas/prices';
 import type { TripView, VehicleView } from '../reglas/view';
 import type { Colaboracion, Prestacion, Servicio, TripCliente, Ubicacion } from '../servicio.model';
@@ -43,13 +44,15 @@ const quoteState = ({ prestaciones }: Servicio) => prestaciones?.[0]?.detallePre
 /** How a vehicle will be paid for: while the price is being agreed on, that is what there is to know. */
 export function paymentLook(
   servicio: Servicio,
-  { paymentIcon, paymentColor }: VehicleView,
+  { prestacion, paymentIcon, paymentColor }: VehicleView,
   allowsQuotes: boolean,
 ): { icon?: string; color?: string } {
   const state = quoteState(servicio);
   const isOpen = allowsQuotes && !!servicio.idCliente && servicio.tipo === TIPO_SERVICIO_RESERVA;
   if (!isOpen || state === undefined || state >= PRESUPUESTO_ACEPTADO) {
-    return { icon: paymentIcon, color: paymentColor };
+    // Before a ride is over that is no reason for red.
+    const isEarly = paymentIcon === UNKNOWN_PAYMENT && !isOver(prestacion);
+    return { icon: paymentIcon, color: isEarly ? 'muted' : paymentColor };
   }
   const color = state === PRESUPUESTO_PENDIENTE ? 'primary' : 'success';
   return { icon: 'assets/icon/presupuesto.svg', color };

@@ -86,6 +86,7 @@ export class TripVehicle {
   /** Colours that are written with have a readable form. */
   protected toneColor(name: string | undefined): string | null {
     if (!name || name === 'dark') return null;
+    if (name === 'muted') return 'var(--muted)';
     return TONES.includes(name) ? `var(--${name}-text)` : `var(--ion-color-${name})`;
   }
   // Who travels
