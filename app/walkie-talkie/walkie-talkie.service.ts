@@ -53,6 +53,13 @@ export class WalkieTalkieService extends AppEntityService {
     return this.isConnected;
   }
 
+  /** By whoever uses this device, who then neither hears nor is heard. */
+  get isSwitchedOff(): boolean {
+    const { activateFlota, activateSuper } = (this.user.instant?.device?.walkie ??
+      {}) as Partial<DeviceWalkieSettings>;
+    return !activateFlota && !activateSuper;
+  }
+
   // Speaking
 
   startTransmission(): void {

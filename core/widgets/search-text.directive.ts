@@ -1,4 +1,5 @@
 import { Directive, ElementRef, EventEmitter, HostListener, inject, Input, Output } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
 /**
  * The text of a search field, told when the typing pauses. What was heard from the field isn't written back: somebody
@@ -11,6 +12,7 @@ export class SearchText {
   @Output() readonly textChange = new EventEmitter<string>();
 
   private readonly field = inject<ElementRef<HTMLIonSearchbarElement>>(ElementRef).nativeElement;
+  private readonly translate = inject(TranslateService);
   private known?: string;
 
   @Input() set text(text: string | null | undefined) {
@@ -18,6 +20,15 @@ export class SearchText {
     if (wanted === this.known) return;
     this.known = wanted;
     this.field.value = wanted;
+  }
+
+  /** Whoever doesn't see the field hears the same words, not the kit's English ones. */
+  @Input() set placeholder(words: string) {
+    void this.field.getInputElement?.().then((input) => {
+      input.setAttribute('aria-label', words.replace(/\.+$/, ''));
+      const clears = this.field.querySelector('.searchbar-clear-button');
+      clears?.setAttribute('aria-label', this.translate.instant('buttons.clear') as string);
+    });
   }
 
   @HostListener('ionInput', ['$event.detail.value'])

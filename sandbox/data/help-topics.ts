@@ -32,35 +32,35 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ],
     [
       'Blocks',
-      'An absolute block refuses pickups within its hours. A relative one refuses, during its hours, what would be picked up before they end. A period closes the fleet between two dates.',
+      'An absolute block refuses pick-ups within its hours. A relative one refuses, during its hours, what would be picked up before they end. A period closes the fleet between two dates.',
     ],
   ],
   'clientes-selector': [
     [
       'Elegir cliente',
-      'Escriba el nombre, el teléfono o el código. Si quien llama no es cliente, elija el pasajero anónimo.',
+      'Escriba el nombre, el teléfono o el código. Si quien llama no es cliente, elija «Cliente anónimo».',
     ],
     [
       'Triar client',
-      'Escriviu el nom, el telèfon o el codi. Si qui truca no és client, trieu el passatger anònim.',
+      'Escriviu el nom, el telèfon o el codi. Si qui truca no és client, trieu «Client anònim».',
     ],
     [
       'Choose a customer',
-      'Type a name, a phone number or a code. For a caller who is no customer choose the anonymous passenger.',
+      'Type a name, a phone number or a code. For a caller who is no customer choose "Anonymous customer".',
     ],
   ],
   colaboraciones: [
     [
       'Colaboraciones',
-      'Los acuerdos con otras flotas: qué parte de cada servicio se queda quien lo cede. Los cambia la flota que los emite; la otra los ve.',
+      'Los servicios que han pasado de una flota a otra, y qué parte se queda cada una. Aquí no se cambia nada.',
     ],
     [
       'Col·laboracions',
-      'Els acords amb altres flotes: quina part de cada servei es queda qui el cedeix. Els canvia la flota que els emet; l’altra els veu.',
+      'Els serveis que han passat d’una flota a una altra, i quina part es queda cadascuna. Aquí no es canvia res.',
     ],
     [
       'Collaborations',
-      'Agreements with other fleets: which share of each trip stays with whoever passes it on. The issuing fleet changes them; the other one can read them.',
+      'The services that went from one fleet to another, and the share of each. Nothing is changed here.',
     ],
   ],
   'comision-detail': [
@@ -74,7 +74,7 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ],
     [
       'Commission',
-      'What a fleet gets for a trip that went through several hands. The chart shows the whole way; nothing is changed here.',
+      'What a fleet gets for a service that went through several hands. The chart shows the whole way; nothing is changed here.',
     ],
   ],
   comisiones: [
@@ -88,7 +88,7 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ],
     [
       'Commissions',
-      'Who owes whom how much, and for which trips. Each group has its sum, and the list can be exported.',
+      'Who owes whom how much, and for which services. Each group has its sum, and the list can be exported.',
     ],
   ],
   conductores: [
@@ -102,13 +102,13 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ],
     [
       'Drivers',
-      'The colour says whether somebody is free, the moon that he works outside his shift. When a trip is assigned only those show who meet what it asks for: the eye shows the others.',
+      'The colour says whether somebody is free, the moon that he works outside his shift. When a service is assigned only those show who meet what it asks for: the eye shows the others.',
     ],
   ],
   configuracion: [
     ['Configuración', 'Los cambios valen para todos en cuanto se guardan.'],
     ['Configuració', 'Els canvis valen per a tothom tan bon punt es desen.'],
-    ['Configuration', 'Changes hold for everybody as soon as they are saved.'],
+    ['Settings', 'Changes hold for everybody as soon as they are saved.'],
   ],
   cupones: [
     [
@@ -131,22 +131,22 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
   ],
   derivado: [
     [
-      'Flota colaboradora',
+      'Derivación',
       'Con el código de la otra flota se acuerda qué parte recibe cada una. Solo lo cambia quien lo emite.',
     ],
     [
-      'Flota col·laboradora',
+      'Derivació',
       'Amb el codi de l’altra flota s’acorda quina part rep cadascuna. Només ho canvia qui ho emet.',
     ],
     [
-      'Partner fleet',
+      'Transfer',
       "With the other fleet's code you agree on the share of each. Only the issuing fleet changes it.",
     ],
   ],
   derivados: [
-    ['Flotas colaboradoras', 'Las flotas a las que se pueden pasar servicios, y lo acordado con cada una.'],
-    ['Flotes col·laboradores', 'Les flotes a les quals es poden passar serveis, i l’acordat amb cadascuna.'],
-    ['Partner fleets', 'The fleets to which trips can be passed on, and what was agreed with each.'],
+    ['Flotas derivadas', 'Las flotas a las que se pueden pasar servicios, y lo acordado con cada una.'],
+    ['Flotes derivades', 'Les flotes a les quals es poden passar serveis, i l’acordat amb cadascuna.'],
+    ['Transfer fleets', 'The fleets to which services can be transferred, and what was agreed with each.'],
   ],
   festivos: [
     ['Festivos', 'En estos días valen las tarifas marcadas para festivos.'],
@@ -164,7 +164,7 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ],
     [
       'Driver record',
-      'Nobody new is given trips until the platform has validated them. A banned driver is out of service at once.',
+      'Nobody new is given services until the platform has validated them. A banned driver is out of service at once.',
     ],
   ],
   'ficha-referido': [
@@ -191,7 +191,7 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
       'Cada vehicle té els seus botons; el primer és el que toca fer ara. Els canvis dels altres es veuen a l’instant.',
     ],
     [
-      'Trip record',
+      'Service record',
       'Each vehicle has buttons of its own; the first is what comes next. Changes made by others show at once.',
     ],
   ],
@@ -203,12 +203,12 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
   'ficha-vehiculo': [
     ['Ficha del vehículo', 'Lo que ofrece el vehículo decide a qué servicios se puede asignar.'],
     ['Fitxa del vehicle', 'El que ofereix el vehicle decideix a quins serveis es pot assignar.'],
-    ['Vehicle record', 'What a vehicle offers decides which trips it can be given.'],
+    ['Vehicle record', 'What a vehicle offers decides which services it can be given.'],
   ],
   infraestructuras: [
     ['Infraestructuras', 'Los puntos de aeropuertos, estaciones y puertos en los que paran los taxis.'],
     ['Infraestructures', 'Els punts d’aeroports, estacions i ports on paren els taxis.'],
-    ['Infrastructure', 'The points of airports, stations and ports at which taxis stop.'],
+    ['Transport hubs', 'The points of airports, stations and ports at which taxis stop.'],
   ],
   legal: [
     ['Legal', 'Las condiciones que aceptó al entrar, siempre en su última versión.'],
@@ -222,7 +222,7 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ],
     [
       'Trucades',
-      'Com sonen les trucades a tots els seus dispositius. Cada dispositiu pot tenir els seus propis ajustos.',
+      'Com sonen les trucades a tots els vostres dispositius. Cada dispositiu pot tenir els seus propis ajustos.',
     ],
     ['Calls', 'How calls ring on all your devices. Each device can have settings of its own.'],
   ],
@@ -243,7 +243,7 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ],
     [
       'Els meus calendaris',
-      'Les reserves es copien als calendaris que triï del seu telèfon, i en marxen quan es cancel·len.',
+      'Les reserves es copien als calendaris que trieu del vostre telèfon, i en marxen quan es cancel·len.',
     ],
     [
       'My calendars',
@@ -261,7 +261,7 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ],
     [
       'Addresses',
-      'Saved addresses come first when you book. Changing one doesn’t move trips that are already ordered.',
+      'Saved addresses come first when you book. Changing one doesn’t move services that are already ordered.',
     ],
   ],
   'mis-dispositivos': [
@@ -271,7 +271,7 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ],
     [
       'Els meus dispositius',
-      'On té la sessió iniciada. Si perd un dispositiu, tanqui aquí la seva sessió: el proper que faci ja no s’acceptarà.',
+      'On teniu la sessió iniciada. Si perdeu un dispositiu, tanqueu aquí la seva sessió: el proper que faci ja no s’acceptarà.',
     ],
     [
       'My devices',
@@ -281,11 +281,11 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
   navegacion: [
     ['Navegación', 'Con qué aplicación se abre el camino hasta la recogida o el destino.'],
     ['Navegació', 'Amb quina aplicació s’obre el camí fins a la recollida o la destinació.'],
-    ['Navigation', 'Which application opens the way to a pickup or a destination.'],
+    ['Navigation', 'Which application opens the way to a pick-up or a destination.'],
   ],
   'notificaciones-sistema': [
     ['Notificaciones', 'Qué avisos recibe y con qué sonido, en todos sus dispositivos o solo en uno.'],
-    ['Notificacions', 'Quins avisos rep i amb quin so, a tots els seus dispositius o només en un.'],
+    ['Notificacions', 'Quins avisos rebeu i amb quin so, a tots els vostres dispositius o només en un.'],
     ['Notifications', 'Which notices you get and with which sound, on all your devices or on one alone.'],
   ],
   'pagar-servicio': [
@@ -298,7 +298,7 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
       'Trieu la propina i la targeta; el pagament es fa a la pàgina del banc. Si l’import canvia mentrestant, us ho diem.',
     ],
     [
-      'Pay for a trip',
+      'Pay for service',
       'Choose a tip and a card; you pay on the bank’s own page. If the amount changes meanwhile, we tell you.',
     ],
   ],
@@ -330,12 +330,15 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
       'Pressupostos',
       'Poseu preu a cada servei i emeteu el pressupost. Quan el client l’accepta, els seus serveis queden confirmats.',
     ],
-    ['Quotes', 'Price each trip and issue the quote. Once the customer accepts it, its trips are confirmed.'],
+    [
+      'Budgets',
+      'Price each service and issue the budget. Once the customer accepts it, its services are confirmed.',
+    ],
   ],
   proveedores: [
     ['Proveedores', 'Empresas y autónomos que conducen para las flotas.'],
     ['Proveïdors', 'Empreses i autònoms que condueixen per a les flotes.'],
-    ['Suppliers', 'Companies and self-employed people who drive for the fleets.'],
+    ['Providers', 'Companies and self-employed people who drive for the fleets.'],
   ],
   referidos: [
     ['Códigos de referido', 'Quien se da de alta con un código es cliente de sus flotas.'],
@@ -349,7 +352,7 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ],
     [
       'Seguretat',
-      'Aquí es canvia la contrasenya i s’activa la verificació en dos passos, que demana a més un codi del seu telèfon.',
+      'Aquí es canvia la contrasenya i s’activa la verificació en dos passos, que demana a més un codi del vostre telèfon.',
     ],
     [
       'Security',
@@ -380,8 +383,8 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
       'Els serveis d’avui endavant, sempre al dia. La línia marca l’hora actual; la cerca avançada troba també els anteriors.',
     ],
     [
-      'Trips',
-      'Trips from today on, always up to date. The line marks the present; the advanced search also finds earlier ones.',
+      'Services',
+      'Services from today on, always up to date. The line marks the present; the advanced search also finds earlier ones.',
     ],
   ],
   'situacion-flota-list': [
@@ -394,7 +397,7 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
       'On és cada taxi, des de quan i si està lliure. Un botó vermell premut es veu a tota la consola.',
     ],
     [
-      'The fleet, live',
+      'Fleet map',
       'Where each taxi is, since when, and whether it is free. A pressed red button shows all over the console.',
     ],
   ],
@@ -419,13 +422,13 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     ['Vehicles', 'The fleet’s taxis, what each of them offers and whose it is.'],
   ],
   visualizacion: [
-    ['Visualización', 'Tamaño, colores y densidad de esta consola, solo para usted.'],
-    ['Visualització', 'Mida, colors i densitat d’aquesta consola, només per a vós.'],
-    ['Display', 'Size, colours and density of this console, for you alone.'],
+    ['Visualización', 'Modo claro u oscuro de esta consola.'],
+    ['Visualització', 'Mode clar o fosc d’aquesta consola.'],
+    ['Display', 'Light or dark mode of this console.'],
   ],
   walkie: [
     ['Ajustes del walkie-talkie', 'Si lo enciende, oirá a quienes le hablen en cuanto inicie sesión.'],
-    ['Ajustos del walkie-talkie', 'Si l’encén, sentirà qui li parli tan bon punt iniciï sessió.'],
+    ['Ajustos del walkie-talkie', 'Si l’engegueu, sentireu qui us parli tan bon punt inicieu la sessió.'],
     [
       'Walkie-talkie settings',
       'Once switched on, you hear whoever speaks to you as soon as you have signed in.',

@@ -62,19 +62,19 @@ const REFUSALS: readonly (readonly [string, string, string])[] = [
   ],
   ['No se ha encontrado el lugar.', "No s'ha trobat el lloc.", 'The place was not found.'],
   [
-    'La flota no acepta servicios en esta zona.',
-    'La flota no accepta serveis en aquesta zona.',
-    'The fleet takes no services in this zone.',
+    'La flota no acepta servicios en esta zona. Elija otra recogida u otro destino.',
+    'La flota no accepta serveis en aquesta zona. Trieu una altra recollida o una altra destinació.',
+    'The fleet takes no services in this zone. Choose another pick-up or destination.',
   ],
   [
-    'La flota no recoge en esta población.',
-    'La flota no recull en aquesta població.',
-    'The fleet does not pick up in this town.',
+    'La flota no recoge en esta población. Elija otro punto de recogida.',
+    'La flota no recull en aquesta població. Trieu un altre punt de recollida.',
+    'The fleet does not pick up in this town. Choose another pick-up point.',
   ],
   [
-    'No se aceptan servicios con recogida en esta población.',
-    "No s'accepten serveis amb recollida en aquesta població.",
-    'No services are taken with a pick-up in this town.',
+    'No se aceptan servicios con recogida en esta población. Elija otro punto de recogida.',
+    "No s'accepten serveis amb recollida en aquesta població. Trieu un altre punt de recollida.",
+    'No services are taken with a pick-up in this town. Choose another pick-up point.',
   ],
   [
     'No se aceptan reservas entre estas dos poblaciones.',

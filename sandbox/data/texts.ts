@@ -39,7 +39,7 @@ const PAYMENTS: typeof ATTRIBUTES = [
 
 /** Texts that only the back-end knows: key, then Spanish, Catalan and English. */
 export const SERVER_TEXTS: readonly (readonly [string, string, string, string])[] = [
-  ['cupones.aeropuerto', 'Viaje al aeropuerto', "Viatge a l'aeroport", 'Airport trip'],
+  ['cupones.aeropuerto', 'Viaje al aeropuerto', "Viatge a l'aeroport", 'Airport service'],
   [
     'cupones.aeropuertoDesc',
     '3 € menos al ir o volver del aeropuerto',
@@ -56,7 +56,7 @@ export const SERVER_TEXTS: readonly (readonly [string, string, string, string])[
   [
     'cupones.fiestaDesc',
     'Vuelva a casa con descuento',
-    'Torni a casa amb descompte',
+    'Torneu a casa amb descompte',
     'Get home at a discount',
   ],
   ['cupones.noche', 'Nocturno', 'Nocturn', 'Night'],
@@ -64,19 +64,19 @@ export const SERVER_TEXTS: readonly (readonly [string, string, string, string])[
     'cupones.nocheDesc',
     'Para los viajes de madrugada',
     'Per als viatges de matinada',
-    'For trips in the small hours',
+    'For services in the small hours',
   ],
   ['cupones.verano', 'Verano', 'Estiu', 'Summer'],
   ['cupones.veranoDesc', 'Descuento de verano', "Descompte d'estiu", 'Summer discount'],
   ['listSettings.vistaLista', 'Lista', 'Llista', 'List'],
   ['listSettings.vistaTabla', 'Tabla', 'Taula', 'Table'],
-  ['listSettings.contacto', 'Correo y teléfonos', 'Correu i telèfons', 'E-mail and phones'],
+  ['listSettings.contacto', 'Correo y teléfonos', 'Correu i telèfons', 'Email and phones'],
   ['listSettings.bloqueados', 'Usuarios bloqueados', 'Usuaris bloquejats', 'Banned users'],
   ['listSettings.infoBloqueados', 'Bloqueados', 'Bloquejats', 'Banned'],
   ['listSettings.vistaTarjetas', 'Tarjetas', 'Targetes', 'Cards'],
   ['listSettings.numero', 'Número', 'Número', 'Number'],
-  ['listSettings.estado', 'Estado', 'Estat', 'State'],
-  ['listSettings.diaRecogida', 'Día de recogida', 'Dia de recollida', 'Pickup day'],
+  ['listSettings.estado', 'Estado', 'Estat', 'Status'],
+  ['listSettings.diaRecogida', 'Día de recogida', 'Dia de recollida', 'Pick-up day'],
   ['listSettings.cancelado', 'Cancelado', 'Cancel·lat', 'Cancelled'],
   ['listSettings.sinPagar', 'Realizados sin pagar', 'Fets sense pagar', 'Done, not paid'],
   ['listSettings.infoSinPagar', 'sin pagar', 'sense pagar', 'not paid'],
@@ -85,7 +85,7 @@ export const SERVER_TEXTS: readonly (readonly [string, string, string, string])[
   ['listSettings.mesActual', 'Mes actual', 'Mes actual', 'This month'],
   ['listSettings.ultimos30Dias', 'Últimos 30 días', 'Últims 30 dies', 'Last 30 days'],
   ['listSettings.infoUltimos30Dias', 'de los últimos 30 días', 'dels últims 30 dies', 'of the last 30 days'],
-  ['listSettings.infoMesActual', 'Mes actual', 'Mes actual', 'This month'],
+  ['listSettings.infoMesActual', 'del mes actual', 'del mes actual', 'of this month'],
   [
     'notification.ALERTA_NUEVO_CONDUCTOR',
     'Nuevo conductor: {{nombre}}',
@@ -102,7 +102,7 @@ export const SERVER_TEXTS: readonly (readonly [string, string, string, string])[
     'notification.ALERTA_NUEVA_EMPRESA',
     'Nueva empresa cliente: {{empresa}}',
     'Nova empresa client: {{empresa}}',
-    'New client company: {{empresa}}',
+    'New customer company: {{empresa}}',
   ],
   [
     'notification.ALERTA_NUEVO_DISPOSITIVO',

@@ -138,7 +138,7 @@ function placeRuleOf(store: Store, trip: Trip, idFlota: number): string | undefi
         isAt(to, rule['idPoblacionDestino'], rule['idZonaDestino']),
     );
   if (rules.some((rule) => rule['efecto'])) return undefined;
-  if (rules.length) return 'La flota no acepta servicios en esta zona.';
+  if (rules.length) return 'La flota no acepta servicios en esta zona. Elija otra recogida u otro destino.';
   const areas = store.table('areasFlotas').by('idFlota', idFlota);
   const isServed = areas.some((link) =>
     store
@@ -146,7 +146,9 @@ function placeRuleOf(store: Store, trip: Trip, idFlota: number): string | undefi
       .by('idArea', link['idArea'])
       .some((one) => one['idPoblacion'] === from.town),
   );
-  return !from.town || isServed ? undefined : 'La flota no recoge en esta población.';
+  return !from.town || isServed
+    ? undefined
+    : 'La flota no recoge en esta población. Elija otro punto de recogida.';
 }
 
 /** Somebody may have pointed at the map. */
@@ -197,7 +199,7 @@ function townRuleOf(store: Store, trip: Trip): string | undefined {
     trip['tipo'] === BOOKING ? 'reservas_permitidas' : 'solicitudes_permitidas'
   ] as Town[];
   if (from && allowed?.length && !allowed.some(({ id }) => id === from)) {
-    return 'No se aceptan servicios con recogida en esta población.';
+    return 'No se aceptan servicios con recogida en esta población. Elija otro punto de recogida.';
   }
   const pairs = (settings['entre_poblaciones_restringidas'] ?? []) as Town[][];
   const isClosed = pairs.some(

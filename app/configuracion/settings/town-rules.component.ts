@@ -4,6 +4,7 @@ import { RecordParts } from '@core/pages/detail/record-parts';
 import { Colorized } from '@core/pages/list/colorized.directive';
 import { fold, matchWords } from '@core/util/text';
 import { IonButton, IonIcon, IonSearchbar } from '@ionic/angular';
+import { SearchText } from '@core/widgets/search-text.directive';
 import { TranslatePipe } from '@ngx-translate/core';
 
 const HIGHLIGHT = { ignoreCase: true, ignoreAccents: true, splitWords: true };
@@ -11,7 +12,7 @@ const HIGHLIGHT = { ignoreCase: true, ignoreAccents: true, splitWords: true };
 /** A record that is one list of towns, or of pairs of them: searched, added to, and removed from by a click. */
 @Component({
   selector: 'town-rules',
-  imports: [...RecordParts, Colorized, IonButton, IonIcon, IonSearchbar, TranslatePipe],
+  imports: [...RecordParts, Colorized, IonButton, IonIcon, IonSearchbar, SearchText, TranslatePipe],
   host: { '[attr.title]': 'null', style: 'display: contents' },
   template: `
     <record-frame [record]="record" [title]="title | translate" [showDelete]="false">
@@ -20,7 +21,7 @@ const HIGHLIGHT = { ignoreCase: true, ignoreAccents: true, splitWords: true };
         <ion-searchbar
           [debounce]="500"
           [placeholder]="('buttons.search' | translate) + '...'"
-          (ionInput)="match = $event.detail.value ?? ''"
+          [(text)]="match"
         />
         @for (entry of shown; track entry) {
           <button type="button" class="linked-row" (click)="remove.emit(entry)">
