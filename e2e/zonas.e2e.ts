@@ -91,6 +91,31 @@ test('a new zone is drawn, named, coloured, joined to its neighbours without a g
   await expect(tool(page, 'undo')).toBeDisabled();
 });
 
+test('the name typed after "Nueva zona" reaches the new zone, whatever hides it', async ({ page }) => {
+  await open(page);
+  const list = screen(page).locator('app-zonas-list');
+  // A word in the search that the new zone doesn't have, and its group folded.
+  await list.getByRole('button', { name: /Mis zonas/ }).click();
+  await expect(row(page, 'Nucli Antic')).toHaveCount(0);
+  await list.locator('ion-searchbar input').fill('parada');
+  await expect(row(page, 'Parada Begur')).toBeVisible();
+  await list.locator('#newZoneButton').click();
+  await page.keyboard.type('Moll Vell 2');
+  await expect(nameField(page)).toHaveValue('Moll Vell 2');
+  await nameField(page).press('Enter');
+
+  // The map was put away: it comes back, and what is typed meanwhile waits for it.
+  await page.locator('#menuButton:visible').last().click();
+  await page.getByRole('checkbox', { name: 'Mapa' }).click();
+  await page.keyboard.press('Escape');
+  await expect(page.locator('app-zonas-map')).toBeHidden();
+  await list.locator('#newZoneButton').click();
+  await page.keyboard.type('Moll Vell 3');
+  await expect(nameField(page)).toHaveValue('Moll Vell 3');
+  await expect(page.locator('app-zonas-map')).toBeVisible();
+  await expect(row(page, 'Moll Vell 2')).toHaveCount(1);
+});
+
 test('a shared corner takes all zones along that meet there, and comes back with them', async ({
   page,
   backend,

@@ -6,7 +6,7 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
 import { PanelsHost } from '@core/pages/panels/panels-host';
-import type { PanelLine, PanelsLayout } from '@core/pages/panels/panels-layout';
+import { type PanelLine, type PanelsLayout, withShown } from '@core/pages/panels/panels-layout';
 import { UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { breakpointQuery } from '@core/util/breakpoint';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -64,7 +64,7 @@ export interface ZonasPanelsLayout extends PanelsLayout {
           panel="zonas"
           [activeZoneId]="activeZoneId"
           [activeZoneIds]="activeZoneIds"
-          [createDisabled]="editor.loading"
+          [createDisabled]="!editor.canCreate"
           [deleteDisabled]="!editor.canDeleteActiveZone"
           [deleting]="editor.deleting"
           [idFlota]="idFlota"
@@ -78,7 +78,7 @@ export interface ZonasPanelsLayout extends PanelsLayout {
           (deleteRequested)="editor.deleteActiveZone()"
           (saveRequested)="editor.saveChanges()"
           (zoneAdditiveSelected)="editor.setActiveZone($event, false, true)"
-          (zoneCreateRequested)="editor.createZone($event)"
+          (zoneCreateRequested)="createZone($event)"
           (zoneDescriptionChanged)="editor.setDescriptionValue($event)"
           (zoneDescriptionEditCancelled)="editor.cancelDescriptionEdit()"
           (zoneDescriptionEditFinished)="editor.finishDescriptionEdit()"
@@ -163,6 +163,13 @@ export class ZonasPage extends PanelsHost<ZonasPanelsLayout> {
     this.bounds = parseMapBounds(known?.mapBounds as MapBounds | undefined);
     // Who has but one fleet needs no telling.
     this.fleetName = this.flotas.allFlotas.length > 1 ? known?.nombre : undefined;
+  }
+
+  /** On the map, which may have been put away. */
+  protected createZone(tipo: number): void {
+    const layout = withShown(this.layout, 'mapa');
+    if (layout !== this.layout) this.setLayout(layout, false, true);
+    this.editor.createZone(tipo);
   }
 
   get isListVisible(): boolean {

@@ -111,3 +111,10 @@ export function distance(lat1: number, lng1: number, lat2: number, lng2: number)
   const cosine = Math.sin(from) * Math.sin(to) + Math.cos(from) * Math.cos(to) * Math.cos(turn);
   return Math.round(rad2deg(Math.acos(Math.min(1, cosine))) * METRES_PER_DEGREE);
 }
+
+/** The least box that holds all of them. */
+export function boxAround(boxes: readonly BoundsLiteral[]): BoundsLiteral {
+  const most = (edge: keyof BoundsLiteral) => Math.max(...boxes.map((box) => box[edge]));
+  const least = (edge: keyof BoundsLiteral) => Math.min(...boxes.map((box) => box[edge]));
+  return { north: most('north'), south: least('south'), east: most('east'), west: least('west') };
+}

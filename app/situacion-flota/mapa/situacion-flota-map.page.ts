@@ -4,7 +4,7 @@ import { FlotasService } from '@app/flotas/flotas.service';
 import { FlotasSelectorComponent } from '@app/flotas/shared/flotas-selector.component';
 import { MapToolbarService, type ZoneCategory } from '@app/mapas/map-toolbar.service';
 import { MapsService } from '@app/mapas/maps.service';
-import { type AnyBounds, boundsAroundPosition, toBoundsLiteral } from '@app/mapas/shared/lat-lng';
+import { type AnyBounds, boundsAroundPosition, boxAround, toBoundsLiteral } from '@app/mapas/shared/lat-lng';
 import { MapComponent } from '@app/mapas/shared/map.component';
 import { mutedLabels } from '@app/mapas/shared/map-styles';
 import { MapToolbarComponent } from '@app/mapas/shared/map-toolbar.component';
@@ -18,11 +18,13 @@ import {
 } from '@app/zonas/shared/zone-overlays';
 import { ZoneLayer } from '@app/zonas/shared/zone-layer';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { focusOn } from '@core/base/page-focus';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonProgressBar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ConnectionStrip } from '@core/pages/connection-strip.component';
+import { first, fromEvent, merge, takeUntil } from 'rxjs';
 import { FleetFailure } from '../fleet-failure.component';
 import { positionOf, type SituacionFlotaRow } from '../situacion-flota.model';
 import { SituacionFlotaService } from '../situacion-flota.service';
@@ -122,6 +124,7 @@ export class SituacionFlotaMapPage extends AbstractComponent {
   private readonly icons = new VehicleIcons();
   private zoneLayer?: ZoneLayer;
   private overlays: readonly ZoneOverlay[] = [];
+  private groundStyles = '';
   private readonly zoneRequests = new Map<string, Promise<Zona[]>>();
   /** An answer to a question of an earlier one is too late. */
   private zoneGeneration = 0;
@@ -165,6 +168,11 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     });
   }
 
+  /** One looks at the map, and moves it with the arrows. */
+  override focusToDo(): boolean {
+    return !!this.started && focusOn(this.map.ground.nativeElement);
+  }
+
   /** Everything on the map lives outside the zone: a vehicle that moves is no reason to check a page. */
   start(): void {
     const { map, driverWindow } = this;
@@ -174,7 +182,7 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     if (this.wantedBounds) this.applyBounds();
     else if (lastView && lastView.idFlota === this.idFlotaPredeterminada)
       googleMap.setOptions(lastView.place);
-    else this.fitBounds(true);
+    else if (!this.fitBounds(true)) this.fitAllFleets();
     this.zone.runOutsideAngular(() => {
       this.zoneLayer = new ZoneLayer(googleMap);
       const listener = {
@@ -191,7 +199,6 @@ export class SituacionFlotaMapPage extends AbstractComponent {
       });
       void this.refreshMarkers();
     });
-    this.applyZoneBaseMapStyles();
     if (this.hasVisibleZoneCategory) void this.loadZones();
     // The window has been told of the map with the next check.
     this.later(0, () => this.locateWanted());
@@ -213,12 +220,30 @@ export class SituacionFlotaMapPage extends AbstractComponent {
   // What it shows
 
   /** To the default fleet; at the beginning, those who belong to one fleet find themselves there. */
-  fitBounds(begins = false): void {
+  fitBounds(begins = false): boolean {
     const { flotaPredeterminada } = this.flotas;
     const { user, isCallCenter } = this.service.user;
     const own = begins && !isCallCenter ? user?.proveedor?.empresa?.flota : undefined;
     const bounds = parseMapBounds((flotaPredeterminada ?? own)?.mapBounds as string | undefined);
     if (bounds) this.bounds = bounds;
+    return !!bounds;
+  }
+
+  /** Whoever looks after many fleets begins where they all drive, unless they have moved the map by then. */
+  private fitAllFleets() {
+    const ground = this.map.ground.nativeElement;
+    const taken = merge(...['pointerdown', 'wheel', 'keydown'].map((type) => fromEvent(ground, type)));
+    this.subscriptions.push(
+      this.flotas.flotasLoadedSubject
+        .pipe(
+          first(({ length }) => length > 0),
+          takeUntil(taken),
+        )
+        .subscribe((fleets) => {
+          const boxes = fleets.flatMap(({ mapBounds }) => parseMapBounds(mapBounds) ?? []);
+          if (boxes.length && !this.wantedBounds) this.bounds = boxAround(boxes);
+        }),
+    );
   }
 
   private applyBounds() {
@@ -330,12 +355,12 @@ export class SituacionFlotaMapPage extends AbstractComponent {
       ...([overlays, viewZonas, bounds, zoom, EXPANSION, zoneLabels, LABELS_FROM] as const),
     );
     this.zone.runOutsideAngular(() => zoneLayer.show(visible.overlays, visible.showLabels));
+    this.applyZoneBaseMapStyles();
   }
 
   toggleViewZonas(category: ZoneCategory): void {
     const { viewZonas } = this.ui;
     this.ui.viewZonas = { ...viewZonas, [category]: !viewZonas[category] };
-    if (category === 'business') this.applyZoneBaseMapStyles();
     if (this.hasVisibleZoneCategory && !this.overlays.length) void this.loadZones();
     else this.refreshVisibleZones();
   }
@@ -346,14 +371,17 @@ export class SituacionFlotaMapPage extends AbstractComponent {
 
   /** Where the fleet's own zones have names, those of the ground step back. */
   private applyZoneBaseMapStyles() {
-    const { started, mode, ui } = this;
-    if (started)
-      this.maps.setAdditionalMapStyles(started, ui.viewZonas.business ? mutedLabels(mode) : [], mode);
+    const { started, mode, zoneLayer } = this;
+    const isMuted = !!zoneLayer?.hasLabels;
+    const styles = `${mode} ${isMuted}`;
+    if (!started || styles === this.groundStyles) return;
+    this.groundStyles = styles;
+    this.maps.setAdditionalMapStyles(started, isMuted ? mutedLabels(mode) : [], mode);
   }
 
   refreshMapThemeDependants(): void {
     this.overlays = this.build(this.overlays.map(({ row }) => row));
-    this.applyZoneBaseMapStyles();
+    this.groundStyles = '';
     this.refreshVisibleZones();
     const { vehicles } = this;
     if (!vehicles) return;

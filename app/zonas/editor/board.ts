@@ -19,7 +19,7 @@ export interface BoardLook {
   /** Of zones that are not chosen. */
   opacity: number;
   visible: ZoneVisibility;
-  showsLabels: boolean;
+  showsLabels: boolean | 'all';
   /** Corners are drawn. */
   showsVertices: boolean;
   /** So are the middles of the edges, out of which new corners come. */
@@ -78,6 +78,11 @@ export class Board {
     );
     this.layer.show(overlays, look.showsLabels);
     this.showVertices();
+  }
+
+  /** Names of the fleet's own zones can be read. */
+  get hasLabels(): boolean {
+    return this.layer.hasLabels;
   }
 
   private partOf(key: number): Part {

@@ -70,7 +70,7 @@ describe('the magnet', () => {
       [400, 300],
     ],
   ] as [string, [number, number][], [number, number]][])('%s', (_name, way, end) => {
-    const magnet = new Magnet(town(), SCALE, new Set());
+    const magnet = new Magnet(town(), SCALE, new Map());
     let place = HOME;
     for (const [x, y] of way) place = magnet.pull(at(x, y));
     expect(pixels(place)).toEqual(end);
@@ -84,7 +84,7 @@ describe('the magnet', () => {
         [5, shape([0, 0], [90, 0], [90, 90])],
       ]),
       SCALE,
-      new Set(),
+      new Map(),
     );
     magnet.pull(at(3, 3));
     expect((magnet as unknown as { target: { zone: number } }).target.zone).toBe(5);
@@ -107,6 +107,16 @@ describe('a dragged corner', () => {
     expect(pixels(place)).toEqual([150, 160]);
   });
 
+  it('is never drawn onto the next one of a border that it belongs to', () => {
+    const shapes = new Map([
+      [1, shape([0, 0], [100, 0], [100, 30], [100, 60], [0, 60])],
+      [2, shape([100, 0], [200, 0], [200, 60], [100, 60], [100, 30])],
+    ]);
+    const grip = { zone: 1, path: 0, vertex: 2, at: shapes.get(1)!.rings[0][2] };
+    const dragged = new VertexDrag(grip, { shapes, scale: SCALE, isMagnetic: true, isEditable: () => true });
+    expect(pixels(dragged.moveTo(at(100, 48)))).toEqual([100, 48]);
+  });
+
   it('goes alone and where it is put without the magnet', () => {
     const dragged = drag({ isMagnetic: false });
     expect(pixels(dragged.moveTo(at(199, 99)))).toEqual([199, 99]);
@@ -125,6 +135,48 @@ describe('a dragged corner', () => {
       [0, 100],
       [-60, 50],
     ]);
+  });
+});
+
+describe('a new corner on a border', () => {
+  const border = () =>
+    new Map([
+      [1, shape([0, 0], [100, 0], [100, 90], [0, 90])],
+      [2, shape([100, 90], [100, 0], [200, 0], [200, 90])],
+      [3, shape([100, 0], [200, -90], [100, -90], [0, -90], [0, 0])],
+    ]);
+  it.each([
+    [
+      'belongs to both zones',
+      true,
+      2,
+      at(100, 45),
+      [
+        [1, 2],
+        [2, 1],
+      ],
+    ],
+    [
+      'also where the border runs the other way round',
+      true,
+      1,
+      at(50, 0),
+      [
+        [1, 1],
+        [3, 5],
+      ],
+    ],
+    ['belongs to one without the magnet', false, 2, at(100, 45), [[1, 2]]],
+  ] as const)('%s', (_name, isMagnetic, vertex, middle, corners) => {
+    const shapes = border();
+    const grip = { zone: 1, path: 0, vertex, at: middle, isNew: true };
+    const dragged = new VertexDrag(grip, { shapes, scale: SCALE, isMagnetic, isEditable: () => true });
+    const place = dragged.moveTo(at(120, 45));
+    expect(dragged.moving.map((one) => [one.zone, one.vertex])).toEqual(corners);
+    for (const [zone, at] of corners) {
+      expect(dragged.rings.get(zone)![0][at]).toEqual(place);
+      expect(dragged.rings.get(zone)![0]).toHaveLength(shapes.get(zone)!.rings[0].length + 1);
+    }
   });
 });
 

@@ -1,18 +1,16 @@
 import type { Point, Rings } from '../shared/rings';
 import {
+  distance,
   Magnet,
+  SAME,
   shifted,
   type Shape,
   type Shapes,
   type Vertex,
-  vertexKey,
   verticesNear,
   withNewVertex,
   withVertex,
 } from './vertices';
-
-/** Pixels from a caught corner within which those of other zones are the same corner. */
-const SAME = 2;
 
 /** A corner that is caught, or the middle of an edge, out of which a new corner comes. */
 export interface Grip {
@@ -42,13 +40,20 @@ export class VertexDrag {
   constructor(grip: Grip, { shapes, scale, isMagnetic, isEditable }: Surroundings) {
     const { zone, path, vertex, at, isNew } = grip;
     const others = new Map([...shapes].filter(([key]) => key !== zone));
-    const linked =
-      isMagnetic && !isNew ? verticesNear(others, at, SAME, scale).filter((one) => isEditable(one.zone)) : [];
+    const neighbours = new Map(isMagnetic ? [...others].filter(([key]) => isEditable(key)) : []);
+    const ring = shapes.get(zone)!.rings[path];
+    const linked = isNew
+      ? edgesBetween(neighbours, ring.at(vertex - 1)!, ring[vertex % ring.length], scale)
+      : verticesNear(neighbours, at, SAME, scale);
     this.moving = [{ zone, path, vertex, at }, ...linked];
-    const own = shapes.get(zone)!.rings;
-    this.rings = new Map(this.moving.map((one) => [one.zone, shapes.get(one.zone)!.rings]));
-    if (isNew) this.rings = new Map([[zone, withNewVertex(own, path, vertex, at)]]);
-    if (isMagnetic) this.magnet = new Magnet(others, scale, new Set(linked.map(vertexKey)));
+    this.rings = new Map(
+      this.moving.map((one) => {
+        const { rings } = shapes.get(one.zone)!;
+        return [one.zone, isNew ? withNewVertex(rings, one.path, one.vertex, at) : rings];
+      }),
+    );
+    const dragged = new Map(this.moving.map((one) => [one.zone, shapes.get(one.zone)!]));
+    if (isMagnetic) this.magnet = new Magnet(others, scale, dragged);
   }
 
   /** Answers where the corner is now: under the pointer, or on the corner that holds it. */
@@ -59,6 +64,16 @@ export class VertexDrag {
     this.rings = rings;
     return at;
   }
+}
+
+/** Where a corner would come into the edges that have these two ends, in whatever direction they run. */
+function edgesBetween(shapes: Shapes, from: Point, to: Point, scale: number): Vertex[] {
+  const isSame = (one: Point, other: Point) => distance(one, other, scale) <= SAME;
+  return verticesNear(shapes, from, SAME, scale).flatMap(({ zone, path, vertex }) => {
+    const ring = shapes.get(zone)!.rings[path];
+    if (isSame(ring[(vertex + 1) % ring.length], to)) return { zone, path, vertex: vertex + 1, at: from };
+    return isSame(ring.at(vertex - 1)!, to) ? { zone, path, vertex: vertex || ring.length, at: from } : [];
+  });
 }
 
 /** Zones that are moved together, with their names. */

@@ -41,6 +41,12 @@ export class Gestures {
       ['mousedown', 'touchstart', 'touchmove'],
       (event: Event) => this.running && event.stopPropagation(),
     );
+    // The map stays under what is held.
+    listen(element, ['wheel'], (event: Event) => {
+      if (!this.running) return;
+      event.stopPropagation();
+      event.preventDefault();
+    });
     listen(element, ['click', 'dblclick'], (event: Event) => this.swallows && event.stopPropagation());
     listen(document, ['pointermove'], (event: PointerEvent) => this.follow(event));
     listen(document, ['pointerup'], (event: PointerEvent) => this.release(event));

@@ -96,7 +96,7 @@ export class PointerTools {
     const isTaken =
       this.desk.editable &&
       (this.desk.mode === 'move'
-        ? isOverActive()
+        ? isOverActive() || !!this.gripAt(at, view)
         : this.desk.mode === 'labels'
           ? !!this.labelAt(at, view)
           : !!this.gripAt(at, view));
@@ -112,14 +112,12 @@ export class PointerTools {
       const zona = this.labelAt(at, view);
       return zona && this.dragLabel(zona, view);
     }
-    if (this.desk.mode === 'move') {
-      const zona = this.board.zoneAt(view.pointAt(at));
-      return zona && this.drawing.active.includes(zona.idreg)
-        ? this.dragZones(view, view.pointAt(at))
-        : undefined;
-    }
     const grip = this.gripAt(at, view);
-    return grip && this.dragVertex(grip, view);
+    if (grip) return this.dragVertex(grip, view);
+    const zona = this.desk.mode === 'move' && this.board.zoneAt(view.pointAt(at));
+    return zona && this.drawing.active.includes(zona.idreg)
+      ? this.dragZones(view, view.pointAt(at))
+      : undefined;
   }
 
   /** The nearest corner within reach; a corner goes before the middle of an edge. */

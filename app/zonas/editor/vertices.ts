@@ -101,6 +101,9 @@ export function verticesWithin(shapes: Shapes, from: Place, to: Place): Vertex[]
   );
 }
 
+/** Pixels within which corners of several zones are the same one. */
+export const SAME = 2;
+
 /** Pixels within which the magnet catches a corner, beyond which it lets go, and within which it shows itself. */
 export const [CATCHES, LETS_GO, SHOWS] = [40, 50, 80];
 
@@ -112,13 +115,13 @@ export class Magnet {
     /** Those that attract. */
     private readonly shapes: Shapes,
     private readonly scale: number,
-    /** Corners that are dragged along. */
-    private readonly moving: ReadonlySet<string>,
+    /** Those that are dragged: where one of them has a corner, nothing attracts, or its border would tear. */
+    private readonly dragged: Shapes,
   ) {}
 
   private near(point: Point, reach: number) {
     return verticesNear(this.shapes, point, reach, this.scale).filter(
-      (one) => !this.moving.has(vertexKey(one)),
+      ({ at }) => !verticesNear(this.dragged, at, SAME, this.scale).length,
     );
   }
 

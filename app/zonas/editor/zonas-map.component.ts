@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import { MapToolbarService, type ZoneVisibility } from '@app/mapas/map-toolbar.service';
 import { MapsService } from '@app/mapas/maps.service';
+import { boxAround } from '@app/mapas/shared/lat-lng';
 import { MapComponent } from '@app/mapas/shared/map.component';
 import { mutedLabels } from '@app/mapas/shared/map-styles';
 import { MapTool } from '@app/mapas/shared/map-tool.directive';
@@ -26,7 +27,7 @@ import { ColorPickerComponent } from '../shared/color-picker/color-picker.compon
 import type { Box, Point } from '../shared/rings';
 import { DEFAULT_ZONE_COLOR } from '../shared/zone-colors';
 import { hasVisibleZoneCategory } from '../shared/zone-overlays';
-import { zoneCategory } from '../zona.model';
+import { hasName, zoneCategory } from '../zona.model';
 import { Board } from './board';
 import { inflated } from './plane';
 import { type Desk, type Mode, PointerTools } from './pointer-tools';
@@ -99,6 +100,8 @@ export class ZonasMapComponent extends ZoneRecords implements Desk {
   private tools?: PointerTools;
   /** Names that are being written. */
   private isNaming = false;
+  /** Kind of a zone that waits for the map. */
+  private wanted?: number;
   /** What was tried out of a colour is to stay. */
   private keepsColor = false;
   private groundStyles = '';
@@ -156,7 +159,11 @@ export class ZonasMapComponent extends ZoneRecords implements Desk {
       this.board = new Board(googleMap, this.drawing);
       this.tools = new PointerTools(googleMap, this.board, this, this.bandElement.nativeElement);
       // Names come and go with the zoom.
-      googleMap.addListener('idle', () => this.refresh());
+      googleMap.addListener('idle', () => {
+        this.refresh();
+        const { wanted } = this;
+        if (wanted !== undefined) this.run(() => this.createZone(wanted));
+      });
     });
     this.refresh();
     if (!this.loading) this.fitFleet();
@@ -197,7 +204,7 @@ export class ZonasMapComponent extends ZoneRecords implements Desk {
         theme: this.maps.effectiveMapThemeMode,
         opacity: this.zoneFillOpacity,
         visible: this.viewZonas,
-        showsLabels: this.editingZoneLabels || (this.zoneLabels && isClose),
+        showsLabels: this.editingZoneLabels ? 'all' : this.zoneLabels && isClose,
         showsVertices: this.editable,
         showsMiddles: this.editable && !this.mode,
       }),
@@ -212,10 +219,9 @@ export class ZonasMapComponent extends ZoneRecords implements Desk {
 
   /** Where the fleet's own zones have names, those of the ground step back. */
   private applyZoneBaseMapStyles() {
-    const { started, board, drawing, zoneLabels } = this;
+    const { started, board } = this;
     const mode = this.maps.effectiveMapThemeMode;
-    const isMuted =
-      zoneLabels && drawing.zones.some((zona) => zona.tipo === ZONA_CUSTOM && board?.isVisible(zona));
+    const isMuted = !!board?.hasLabels;
     const styles = `${mode} ${isMuted}`;
     if (!started || styles === this.groundStyles) return;
     this.groundStyles = styles;
@@ -235,11 +241,7 @@ export class ZonasMapComponent extends ZoneRecords implements Desk {
   }
   private fitTo(keys: readonly number[]) {
     const boxes = keys.flatMap((key) => this.drawing.shapes.get(key)?.box ?? []);
-    if (!boxes.length) return;
-    const most = (edge: keyof Box) => Math.max(...boxes.map((box) => box[edge]));
-    const least = (edge: keyof Box) => Math.min(...boxes.map((box) => box[edge]));
-    const all = { north: most('north'), south: least('south'), east: most('east'), west: least('west') };
-    this.started?.fitBounds(inflated(all), 0);
+    if (boxes.length) this.started?.fitBounds(inflated(boxAround(boxes)), 0);
   }
 
   // Choosing zones
@@ -286,6 +288,13 @@ export class ZonasMapComponent extends ZoneRecords implements Desk {
   }
   run(work: () => void): void {
     this.zone.run(work);
+  }
+
+  /** A grey button says what it waits for. */
+  protected get saveLabel(): string {
+    const text = (key: string) => this.translate.instant(key) as string;
+    const lacksName = this.drawing.pending.some((zona) => !hasName(zona));
+    return text('buttons.save') + (lacksName ? ` (${text('common.falta')}: ${text('common.nombre')})` : '');
   }
 
   // Modes
@@ -367,9 +376,16 @@ export class ZonasMapComponent extends ZoneRecords implements Desk {
 
   // New zones, saving and deleting
 
+  get canCreate(): boolean {
+    return !this.loading && !this.failure && !this.map.failed;
+  }
+
   createZone(tipo = ZONA_CUSTOM): void {
+    if (!this.canCreate) return;
     const bounds = this.map.googleMap?.getBounds();
-    if (!bounds || this.loading || this.failure) return;
+    // A map that was out of sight has yet to find out what it shows.
+    this.wanted = bounds ? undefined : tipo;
+    if (!bounds) return;
     this.finishDescriptionEdit();
     this.drawing.create(bounds.toJSON(), this.idFlota, tipo);
     this.editable = true;

@@ -11,6 +11,7 @@ import {
 import type { ZoneVisibility } from '@app/mapas/map-toolbar.service';
 import { MapToolbarService } from '@app/mapas/map-toolbar.service';
 import { failureText } from '@core/api/api-error';
+import { keepKeysUntil, takeKeys } from '@core/base/type-ahead';
 import {
   ZONA_AEROPUERTO,
   ZONA_BUS,
@@ -132,6 +133,15 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
     if (!this.callCenter) super.followRowActions();
   }
 
+  /** A fleet's zones are drawn for it; those of everybody are for who looks after the platform. */
+  get canCreateZone(): boolean {
+    return !!this.idFlota || this.service.user.isDeveloper;
+  }
+  /** Nobody can save a zone before it has a name. */
+  get lacksName(): boolean {
+    return this.saveDisabled && this.rows.some((zona) => this.isNameless(zona));
+  }
+
   // Groups
 
   titleOf(tipo: unknown): string {
@@ -201,20 +211,33 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
           })
         : tipos[0];
     if (!tipo) return;
+    // No search knows the new one.
+    if (this.searchbar) this.searchbar.value = '';
+    this.match = '';
+    const before = this.active;
     this.zoneCreateRequested.emit(tipo);
-    // Whoever types ahead types the name: its field is there before the next key.
-    this.injector.get(ApplicationRef).tick();
-    this.focusName();
+    // Whoever types ahead types the name: its field is there before the next key, unless the map has yet to come.
+    const isThere = () => {
+      this.injector.get(ApplicationRef).tick();
+      return this.active !== before && this.focusName();
+    };
+    if (!isThere() && (await keepKeysUntil(isThere))) await takeKeys(this.elementRef.nativeElement);
   }
 
   private get nameField(): HTMLInputElement | null {
     return this.elementRef.nativeElement.querySelector<HTMLInputElement>('input.name');
   }
 
-  /** Nobody can save a zone before it has a name. */
-  private focusName() {
+  private focusName(): boolean {
     const zona = this.rows.find(({ idreg }) => idreg === this.active);
-    if (zona && this.stage?.focus(zona)) this.nameField?.focus();
+    const group = this.shown.groups.find(({ rows }) => rows.includes(zona!));
+    if (!zona || !group) return false;
+    if (this.isCollapsed(group)) {
+      this.toggleCollapsed(group);
+      this.injector.get(ApplicationRef).tick();
+    }
+    if (this.stage?.focus(zona)) this.nameField?.focus();
+    return !!this.nameField && this.nameField === document.activeElement;
   }
 
   /** The field has been left, not only moved with its row because other zones have come. */

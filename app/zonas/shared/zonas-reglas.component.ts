@@ -2,6 +2,7 @@ import { Component, Input } from '@angular/core';
 import { REGLA_ZONA_ALLOW, REGLA_ZONA_DENY } from '@core/constants/places';
 import { RecordRow, RecordRows } from '@core/pages/detail/record-rows.component';
 import { IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
 import type { ZonaRegla } from '../zona-regla.model';
 import { ReglaResumen } from './regla-resumen.component';
 import type { ZonasReglasOwner } from './zonas-reglas-owner';
@@ -14,8 +15,13 @@ const LISTS = [
 /** The zone rules of a record: what it takes and what it doesn't, each in the order in which it counts. */
 @Component({
   selector: 'zonas-reglas',
-  imports: [IonIcon, RecordRow, RecordRows, ReglaResumen],
+  imports: [IonIcon, RecordRow, RecordRows, ReglaResumen, TranslatePipe],
   host: { style: 'display: contents' },
+  styles: `
+    .off {
+      color: var(--muted);
+    }
+  `,
   template: `
     @for (list of lists; track list.efecto) {
       <record-rows
@@ -30,9 +36,16 @@ const LISTS = [
           <ion-icon
             aria-hidden="true"
             [icon]="'assets/icon/zona-regla-' + list.icon + '.svg'"
-            [style.color]="list.color"
+            [style.color]="regla.activa ? list.color : 'var(--muted)'"
           />
-          <regla-resumen [tokens]="record.zonaReglaResumenTokens(regla)" />
+          @if (regla.activa) {
+            <regla-resumen [tokens]="record.zonaReglaResumenTokens(regla)" />
+          } @else {
+            <span class="off">
+              {{ 'zonasReglas.desactivada' | translate }}:
+              <regla-resumen [tokens]="record.zonaReglaResumenTokens(regla)" />
+            </span>
+          }
         </ng-template>
       </record-rows>
     }

@@ -17,6 +17,15 @@ const changed = <Options extends object>(before: Options, options: Options): Par
     Object.entries(options).filter(([name, value]) => value !== before[name as keyof Options]),
   ) as Partial<Options>;
 
+/** Pixels of the whole world at zoom 0. */
+const TILE = 256;
+
+/** Whether a zone is wider than its name. */
+function hasRoom({ bounds, labelOptions }: ZoneOverlay, pixels: number): boolean {
+  const [, , width = 0] = labelOptions?.shape?.coords ?? [];
+  return (bounds.toSpan().lng() / 360) * pixels > width;
+}
+
 /**
  * Zones on a map. `show` is given all that shall be seen; what is drawn already stays and takes what is new about it.
  * Clicks go through to the map: whoever wants to know which zone was meant finds it by its shape.
@@ -24,9 +33,15 @@ const changed = <Options extends object>(before: Options, options: Options): Par
 export class ZoneLayer {
   private readonly drawn = new Map<number, Drawn>();
 
+  /** Names of zones can be read now. */
+  hasLabels = false;
+
   constructor(private readonly map: google.maps.Map) {}
 
-  show(overlays: readonly ZoneOverlay[], showLabels: boolean): void {
+  /** Names show where they have room in their zones, or all of them. */
+  show(overlays: readonly ZoneOverlay[], showLabels: boolean | 'all'): void {
+    const pixels = TILE * 2 ** (this.map.getZoom() ?? 0);
+    this.hasLabels = false;
     const keys = new Set(overlays.map(({ row }) => row.idreg));
     for (const key of [...this.drawn.keys()]) if (!keys.has(key)) this.remove(key);
     for (const overlay of overlays) {
@@ -34,7 +49,10 @@ export class ZoneLayer {
       const known = this.drawn.get(idreg);
       if (!known) this.drawn.set(idreg, this.draw(overlay));
       else if (known.overlay !== overlay || known.isAhead) this.restyle(known, overlay);
-      this.drawn.get(idreg)!.label?.setVisible(showLabels);
+      const { label } = this.drawn.get(idreg)!;
+      const isShown = showLabels === 'all' || (showLabels && hasRoom(overlay, pixels));
+      label?.setVisible(isShown);
+      this.hasLabels ||= !!label && isShown;
     }
   }
 
