@@ -9,6 +9,13 @@ const yes = (page: Page) => page.locator('#AlertButtonYes').last().click();
 const no = (page: Page) => page.locator('#AlertButtonNo').last().click();
 const action = (page: Page, id: string) => trip(page).locator(`#${id}`).click();
 
+/** The fleet lets its client send for a taxi at one touch, to the address of the profile. */
+async function letHail(backend: Backend): Promise<void> {
+  const client = (await backend.rows<Row>('users')).find(({ email }) => email === 'cliente@quendra.test')!;
+  const permissions = { granted: ['servicios.solicitudesSinDestino'], denied: [] };
+  await backend.putRows('users', { idreg: client.idreg, permissions });
+}
+
 /** Nobody is sent to a driver who isn't at work. */
 async function goOnDuty(driver: Page): Promise<void> {
   await driver.locator('#selectUserEstadoConductor').click();
@@ -85,6 +92,7 @@ async function book(office: Page, backend: Backend, idCliente: number, booking: 
 }
 
 test('a taxi asked for by a client is driven, and paid by app', async ({ browser, backend }) => {
+  await letHail(backend);
   const people = await People.signIn(browser, backend, {
     office: 'flota',
     driver: 'conductor',
@@ -115,7 +123,7 @@ test('a taxi asked for by a client is driven, and paid by app', async ({ browser
   await choosePlace(driver, 'farmacia palamos');
   await driver.locator('#nextSlideToConfirmar').click();
   await people.after('Esperando', () => driver.locator('app-reservar #saveRowButton').click(), {
-    to: 'Carrer del Montseny, 20, Palamós',
+    to: 'Farmacia, Palamós',
   });
   expect(await hour()).toBe(asked);
   // Back with a destination, the ride goes on where it was asked for.
@@ -304,6 +312,7 @@ test('a quote is asked for, made, accepted, and the trip is booked at its price'
 });
 
 test('who cancels in time pays nothing, and later a part', async ({ browser, backend }) => {
+  await letHail(backend);
   const people = await People.signIn(browser, backend, {
     office: 'flota',
     client: 'cliente',
@@ -341,6 +350,7 @@ test('who cancels in time pays nothing, and later a part', async ({ browser, bac
 });
 
 test('a driver drops out on the way, and the client sees who comes instead', async ({ browser, backend }) => {
+  await letHail(backend);
   const people = await People.signIn(browser, backend, {
     office: 'flota',
     driver: 'conductor',

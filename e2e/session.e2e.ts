@@ -254,7 +254,6 @@ test('a private person opens an account and leaves no data in the form', async (
   expect(Object.keys(body as object)).not.toContain('confirm');
   await page.getByRole('button', { name: 'Aceptar' }).click();
   const modal = page.locator('app-validation');
-  await modal.getByRole('button', { name: 'Enviar Pin' }).click();
   await modal.locator('input').fill('123456');
   await modal.getByRole('button', { name: 'CONFIRMAR' }).click();
   await expect(page.getByRole('alertdialog')).toContainText('¡ Enhorabuena !');

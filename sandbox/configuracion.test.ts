@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { clientTexts } from './data/texts.ts';
+import { permissionTree, type PermissionNode } from './data/permissions.ts';
 import { timestamp } from './engine/store.ts';
 import { type Loose, sandboxWith } from './testing.ts';
 
@@ -67,4 +69,38 @@ test('a relative block refuses, while it lasts, what would begin before its end'
 test('settings keep what a save leaves out', async () => {
   const saved = await send('super', 'POST', 'trackingSetting', { intervalo: { normal: 45 } });
   assert.deepEqual([saved.intervalo.normal, saved.intervalo.normalRange.max], [45, 120]);
+});
+
+test("a client's booking lies as far ahead as the settings say, less the time that it takes to fill in", async () => {
+  const blob = store.table('blobs').by('key', 'bookingSettings')[0];
+  store
+    .table('blobs')
+    .change(blob.idreg, { value: { ...(blob['value'] as object), minutosUmbralCreacion: 90 } });
+  const { idreg: idCliente } = all('clientes')[0];
+  const { from, to } = plan();
+  const refusal = async (who: string, minutes: number) => {
+    const recogida = timestamp(new Date(Date.now() + minutes * 60_000));
+    const places = { recogidaIdUbicacion: from.idreg, destinoIdUbicacion: to.idreg };
+    return (await check(who, { ...places, idCliente, recogida })).message;
+  };
+  assert.match(await refusal('cliente', 75), /90 minutos/);
+  assert.equal(await refusal('cliente', 85), undefined);
+  assert.equal(await refusal('flota', 20), undefined);
+});
+
+test('every permission has a name in each language', () => {
+  const keys: string[] = [];
+  const read = ({ name, display, children = [] }: PermissionNode) => {
+    keys.push(display ?? `permissions.${name}`);
+    children.forEach(read);
+  };
+  permissionTree().forEach(read);
+  for (const language of ['es', 'ca', 'en']) {
+    const texts = clientTexts(language);
+    assert.deepEqual(
+      keys.filter((key) => !texts.has(key)),
+      [],
+      language,
+    );
+  }
 });

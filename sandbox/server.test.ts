@@ -110,6 +110,33 @@ test('a session expires, is renewed and ends', async () => {
   assert.equal(await code(renewed['apiToken']), 498);
 });
 
+test('browsers are told apart, with their address, and one that was deleted signs out in peace', async () => {
+  const open = async (uuid: string, agent: string) => {
+    const answer = await fetch(`${sandbox.url}/api/login`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', 'user-agent': agent },
+      body: JSON.stringify({
+        ...{ email: 'super@quendra.test', password: 'Clave123' },
+        device: { uuid, operatingSystem: 'linux' },
+      }),
+    });
+    return (await answer.json()) as Json;
+  };
+  const { apiToken } = await open('a', 'X11 Chrome/140 Safari/537');
+  await open('b', 'X11 Firefox/140');
+  const { device } = await open('c', 'X11 Chrome/140 Safari/537');
+  const rows: Json[] = await steer('GET', 'rows/devices');
+  const seen = rows.slice(-3).map(({ description, ip }) => [description, ip]);
+  assert.deepEqual(seen, [
+    ['Chrome, linux', '127.0.0.1'],
+    ['Firefox, linux', '127.0.0.1'],
+    ['Chrome, linux (2)', '127.0.0.1'],
+  ]);
+  const last = await open('c', '');
+  await send('DELETE', `api/device?id=${device.idreg}`, undefined, apiToken);
+  assert.equal((await send('GET', 'api/logout', undefined, last['apiToken'])).status, 200);
+});
+
 test('a save stores child rows: "new" adds, a negative key removes, others change', async () => {
   const { apiToken } = await signIn('super');
   const rel =

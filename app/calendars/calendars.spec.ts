@@ -6,6 +6,8 @@ import { BlobService } from '@core/api/blob.service';
 import { UserService } from '@core/auth/user.service';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
 import { provideCore, settle } from '@core/testing/core-testing';
+import { serverClock } from '@core/util/server-clock';
+import { secondText } from '@core/util/timestamp';
 import { of, Subject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CalendarsService } from './calendars.service';
@@ -91,6 +93,16 @@ describe('the calendars of a phone', () => {
     service.updateReserva(booking({ estado: 9 }));
     await settle();
     expect(events).toEqual([]);
+  });
+
+  it('have a booking at its moment, wherever the phone is and however its clock goes', async () => {
+    // The office is five hours ahead; the phone is three minutes slow.
+    serverClock.told(secondText(new Date(Date.now() + (5 * 60 + 3) * 60_000)));
+    const service = await start();
+    service.createReserva(booking());
+    await settle();
+    serverClock.told(secondText(new Date()));
+    expect(events).toMatchObject([{ start: new Date(2027, 0, 5, 5, 30) }]);
   });
 
   it('get what happened while they were closed, with the last word on each booking', async () => {

@@ -51,7 +51,8 @@ export class MiPerfilPage extends AbstractHubPage {
 
   /** Most of it is kept for each client that somebody is: in person, and for each company. */
   async goToByCliente(path: string): Promise<void> {
-    const cliente = await this.service.selectUserCliente();
+    const origin = path.endsWith('personas') ? 'select-cliente-pasajeros' : undefined;
+    const cliente = await this.service.selectUserCliente(origin);
     if (!cliente) return;
     const { idreg: idCliente, idEmpresa } = cliente;
     await this.navigate([path], { queryParams: { idCliente, idEmpresa, miPerfil: true } });

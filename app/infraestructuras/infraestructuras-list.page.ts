@@ -17,7 +17,10 @@ import { InfraestructurasService } from './infraestructuras.service';
     >
       <ng-template [listRow]="this" let-punto>
         <i track="icon" rowIcon="location"></i>
-        <h3 track="name" [colorized]="filter">{{ punto.ubicacion?.descripcion }}</h3>
+        <!-- Terminals of one airport differ at the end of their names. -->
+        <h3 track="name" style="white-space: normal" [colorized]="filter">
+          {{ punto.ubicacion?.descripcion }}
+        </h3>
         <span track="town" class="note" [colorized]="filter">{{
           punto.ubicacion?.poblacion?.aliasLocality
         }}</span>

@@ -4,6 +4,8 @@ import { dayText, secondText } from './timestamp';
 
 /** What the server tells has whole seconds, and takes a moment to arrive. */
 const UNNOTICED_MS = 2_000;
+/** Time zones lie whole quarters of an hour apart; what differs beyond that is a clock that goes wrong. */
+const ZONES_APART_MS = 15 * 60_000;
 
 /**
  * The server's clock, as its answers tell it; until the first of them, this device's own. It shows what hangs on the
@@ -30,6 +32,11 @@ class ServerClock {
   /** "YYYY-MM-DD" */
   today(): string {
     return dayText(this.now());
+  }
+
+  /** When the server's clock shows this, as a moment for others on this device, such as its calendar. */
+  momentOf(shown: string | null | undefined): Date {
+    return new Date(dayjs(shown).valueOf() - Math.round(this.ahead / ZONES_APART_MS) * ZONES_APART_MS);
   }
 
   /** What the server's clock showed at a moment of this device's clock. */

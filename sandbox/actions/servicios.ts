@@ -12,7 +12,7 @@ import { tripPrices } from '../trips/prices.ts';
 import { quoteTrip } from '../trips/quotes.ts';
 import { settleTrip } from '../trips/saving.ts';
 import { arrivals, cancelTrip, STEPS, takeStep, TOO_LATE } from '../trips/steps.ts';
-import { priceRules, refusalOf } from '../trips/terms.ts';
+import { minutesAhead, priceRules, refusalOf } from '../trips/terms.ts';
 import { ticket } from '../trips/ticket.ts';
 import { tripsOf } from '../trips/visible.ts';
 import { CLOSED, METER, QUOTE, TARIFF } from '../trips/codes.ts';
@@ -224,6 +224,9 @@ const withNumbers = (row: Values): Values =>
     Object.entries(row).map(([name, value]) => [name, typeof value === 'boolean' ? Number(value) : value]),
   );
 
+/** Minutes that a booking may take to fill in: whoever began in time isn't refused at the end. */
+const TO_FILL_IN = 10;
+
 export const validateFecha = action<Body>('POST servicios.validateFecha', (call) => {
   const { store, user, body, session } = call;
   if (session) store.table('sessions').change(session.idreg, { booksFor: body['idCliente'] ?? null });
@@ -234,8 +237,10 @@ export const validateFecha = action<Body>('POST servicios.validateFecha', (call)
   if (isBooking && body['idreg'] === 'new' && minutes < 0) {
     throw apiError(400, 474, 'La fecha de recogida ya ha pasado.');
   }
-  if (isBooking && user?.['idAbstractRole'] === 6 && minutes < 30) {
-    throw apiError(400, 474, 'Para recogidas inmediatas solicite un taxi.');
+  const ahead = minutesAhead(store);
+  if (isBooking && user?.['idAbstractRole'] === 6 && minutes < ahead - TO_FILL_IN) {
+    const text = `Reserve con ${ahead} minutos de antelación como mínimo. Si lo necesita antes, solicite un taxi.`;
+    throw apiError(400, 474, text);
   }
   const refusal = refusalOf(store, body);
   if (refusal) throw apiError(400, 474, refusal);

@@ -26,19 +26,31 @@ const findUser = ({ store }: Call<unknown>, email = '') =>
 
 const SESSION_MS = 24 * 3_600_000;
 
+/** What a browser calls itself; most of them name others, too. */
+const BROWSERS: readonly (readonly [name: string, sign: RegExp])[] = [
+  ['Edge', /Edg\//],
+  ['Firefox', /Firefox\//],
+  ['Chrome', /Chrome\//],
+  ['Safari', /Safari\//],
+];
+const browserOf = (agent: string) => BROWSERS.find(([, sign]) => sign.test(agent))?.[0] ?? 'Navegador';
+
 /** The installation that signs in: known by its identifier, new otherwise. */
 function openDevice(
-  { store }: Call<unknown>,
+  { store, caller }: Call<unknown>,
   user: Row,
   info: Credentials['device'] = {},
   token: string,
 ): Row {
   const devices = store.table('devices');
-  const known = devices.by('idUser', user.idreg).find((row) => row['uuid'] === (info.uuid ?? null));
-  const name = [info.model, info.operatingSystem].filter(Boolean).join(', ');
+  const own = devices.by('idUser', user.idreg);
+  const known = own.find((row) => row['uuid'] === (info.uuid ?? null));
+  const name = [info.model ?? browserOf(caller.agent), info.operatingSystem].filter(Boolean).join(', ');
+  const alike = own.filter((row) => String(row['description']).startsWith(name)).length;
   return devices.put({
     idreg: known?.idreg,
-    description: known?.['description'] ?? (name || 'Navegador'),
+    description: known?.['description'] ?? (alike ? `${name} (${alike + 1})` : name),
+    ip: caller.address,
     idUser: user.idreg,
     uuid: info.uuid ?? null,
     info: JSON.stringify(info),
@@ -91,7 +103,9 @@ export const logout = openAction('GET logout', ({ session, store }) => {
   const { idDevice } = session;
   for (const { idreg } of store.table('sessions').by('idDevice', idDevice))
     store.table('sessions').remove(idreg);
-  store.table('devices').change(idDevice, { apiToken: '', apiExpiration: '' });
+  // It may have been deleted meanwhile.
+  if (store.table('devices').get(idDevice))
+    store.table('devices').change(idDevice, { apiToken: '', apiExpiration: '' });
   return {};
 });
 

@@ -88,5 +88,7 @@ export const register = openAction('POST register', (call) => {
   checkParts(call.body);
   const own = { idRole: 17, acceptedPolicy: 1, idreg: undefined };
   const user = call.save('users', { ...call.body, ...UNPROVED, ...own });
+  // The next thing that is asked for.
+  sendPin(call.store, user.idreg, 'phone', String(user['telefono']));
   return call.answer('users', user, '', '');
 });

@@ -1,8 +1,9 @@
 import type { Row, Seed, Values } from '../engine/entity.ts';
+import { ownsItsFleet } from '../entities/empresas.ts';
 import { cents, lineOf, numberOf, prefixOf, totalsOf } from './numbers.ts';
 
 const PLATFORM = 1;
-const [CLIENT, SELF_EMPLOYED, SUPPLIER] = [1, 3, 4];
+const [CLIENT, SELF_EMPLOYED] = [1, 3];
 const [DRAFT, ISSUED, PAID, UNPAID] = [1, 2, 3, 4];
 const [TRANSFER, DIRECT_DEBIT] = [2, 3];
 const MONTHLY = 3;
@@ -80,7 +81,7 @@ export class SampleInvoices {
     for (let month = 12; month >= 1; month--) {
       for (const company of companies) {
         if (company['tipo'] === CLIENT && company['pagoDemorado']) this.monthOf(company, month);
-        if (company['tipo'] === SUPPLIER && company.idreg !== PLATFORM) this.fees(company, month);
+        if (ownsItsFleet(company) && company.idreg !== PLATFORM) this.fees(company, month);
         if (company['tipo'] === SELF_EMPLOYED && month === 1) this.work(company);
         if (company['comisionVariable'] && month % 3 === 1) this.commission(company, month);
       }

@@ -35,6 +35,20 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
       'An absolute block refuses pick-ups within its hours. A relative one refuses, during its hours, what would be picked up before they end. A period closes the fleet between two dates.',
     ],
   ],
+  'call-center': [
+    [
+      'Conversaciones',
+      'A la izquierda, quien espera respuesta. Escriba y pulse <b>Intro</b> para enviar. El botón del taxi reserva para quien escribe o llama; cierre la conversación cuando esté todo dicho.',
+    ],
+    [
+      'Converses',
+      'A l’esquerra, qui espera resposta. Escriviu i premeu <b>Retorn</b> per enviar. El botó del taxi reserva per a qui escriu o truca; tanqueu la conversa quan estigui tot dit.',
+    ],
+    [
+      'Conversations',
+      'On the left, whoever waits for an answer. Type and press <b>Enter</b> to send. The taxi button books for whoever writes or calls; close the conversation once all is said.',
+    ],
+  ],
   'clientes-selector': [
     [
       'Elegir cliente',
@@ -359,6 +373,17 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
       'Change your password here, and switch on two-step sign-in, which also asks for a code from your phone.',
     ],
   ],
+  'select-cliente-pasajeros': [
+    [
+      '¿De quién son los pasajeros?',
+      'Elija al cliente o a la empresa para ver a las personas que viajan por su cuenta.',
+    ],
+    [
+      'De qui són els passatgers?',
+      'Trieu el client o l’empresa per veure les persones que viatgen pel seu compte.',
+    ],
+    ['Whose passengers?', 'Choose the customer or company to see the people who travel on its account.'],
+  ],
   'select-cliente-servicio': [
     [
       '¿Para quién?',
@@ -385,6 +410,20 @@ export const TOPICS: Readonly<Record<string, Topic>> = {
     [
       'Services',
       'Services from today on, always up to date. The line marks the present; the advanced search also finds earlier ones.',
+    ],
+  ],
+  'situacion-flota-map': [
+    [
+      'La flota en el mapa',
+      'Cada taxi está donde se le vio por última vez; su color dice si está libre. Púlselo para saber quién conduce.',
+    ],
+    [
+      'La flota al mapa',
+      'Cada taxi és on se’l va veure per última vegada; el color diu si està lliure. Premeu-lo per saber qui condueix.',
+    ],
+    [
+      'The fleet on the map',
+      'Each taxi is where it was last seen, and its colour says whether it is free. Click it to see who drives.',
     ],
   ],
   'situacion-flota-list': [

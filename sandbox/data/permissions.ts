@@ -1,6 +1,6 @@
 /**
  * Every permission with the abstract roles that may hold it: 2 super, 3 supervisor, 4 operator, 5 fleet
- * administrator, 6 client, 7 driver, 8 collaborator. A "!" marks one that must be granted explicitly.
+ * administrator, 6 client, 7 driver, 8 collaborator. Those behind a "!" must be granted it explicitly.
  */
 const STAFF = '2345';
 const FLEET = '23457';
@@ -32,9 +32,9 @@ const PERMISSIONS: Record<string, string> = {
   'app.configuracion.bookingSettings': '2',
   'app.configuracion.trackingSettings': '2',
   'app.gestion.conductor': '257',
-  'areas.accesoGlobal': '2!',
-  'calendarios.get': FLEET,
-  'calendarios.calendarioObligatorio': '57!',
+  'areas.accesoGlobal': '!2',
+  'calendarios.get': '234567',
+  'calendarios.calendarioObligatorio': '!57',
   'callCenterServicios.reservar': '234',
   'clientes.datosFiscalesNoRequeridos': STAFF,
   'derivados.allowDerivados': '235',
@@ -58,7 +58,7 @@ const PERMISSIONS: Record<string, string> = {
   'preciosTarifa.mostrarImportesAbonado': '23456',
   'preciosTarifa.usarPrecioCerradoParaAbonado': ALL,
   'preciosTarifa.usarTarifaParaCargoPasajero': ALL,
-  'preciosTarifa.useLegacyTarifasByPoblacion': '2!',
+  'preciosTarifa.useLegacyTarifasByPoblacion': '!2',
   'presupuestos.aceptar': '23456',
   'presupuestos.cancelar': STAFF,
   'presupuestos.emitir': STAFF,
@@ -74,8 +74,8 @@ const PERMISSIONS: Record<string, string> = {
   'servicios.presupuestar': STAFF,
   'servicios.reservar': '234568',
   'servicios.solicitud': '234568',
-  'servicios.solicitudesRapidas': '2346!',
-  'servicios.solicitudesSinDestino': '234568',
+  'servicios.solicitudesRapidas': '!2346',
+  'servicios.solicitudesSinDestino': '23458!6',
   'servicios.taxiYa': '234568',
   'servicios.calle': '57',
   'servicios.parada': '57',
@@ -87,7 +87,7 @@ const PERMISSIONS: Record<string, string> = {
   'servicios.asignar.permitirFueraServicio': '234',
   'servicios.asignarDisponible': '78',
   'servicios.autoAsignarDisponibles': '78',
-  'servicios.autoAsignarSinCoincidirRequisitos': '27!',
+  'servicios.autoAsignarSinCoincidirRequisitos': '!27',
   'servicios.cambiarTipo': '234',
   'servicios.cancelar': '234568',
   'servicios.cancelarSolicitudes': '234568',
@@ -129,17 +129,17 @@ const PERMISSIONS: Record<string, string> = {
   'servicios.suplementos': DRIVES,
   'servicios.tracking': ALL,
   'servicios.valorar': '6',
-  'servicios.verAsignadosOtrosConductores': '7!',
-  'servicios.verDestino': '7!',
+  'servicios.verAsignadosOtrosConductores': '!7',
+  'servicios.verDestino': '!7',
   'servicios.verPendientesAsignar': FLEET,
   'situacionFlota.get': FLEET,
   'users.allowChangePassword': '25',
   'users.allowMisPasajeros': '6',
   'users.canBan': '235',
   'users.changeRole': '25',
-  'users.transmuteRole': '2!',
+  'users.transmuteRole': '!2',
   'vehiculos.intercambiables': '57',
-  'zonasReglas.useLegacyReglasByPoblacion': '2!',
+  'zonasReglas.useLegacyReglasByPoblacion': '!2',
 };
 
 /** A permission that only makes sense with another one of the same branch. */
@@ -171,7 +171,7 @@ export const isPermission = (name: string) => Object.hasOwn(PERMISSIONS, name);
 export const availablePermissions = (abstractRole: number): string[] =>
   Object.entries(PERMISSIONS)
     .filter(([, roles]) => roles.includes(String(abstractRole)))
-    .map(([name, roles]) => (roles.endsWith('!') ? `${name}!` : name));
+    .map(([name, roles]) => (roles.split('!')[1]?.includes(String(abstractRole)) ? `${name}!` : name));
 
 const under = (list: readonly string[], name: string) =>
   list.some((prefix) => name === prefix || name.startsWith(`${prefix}.`));

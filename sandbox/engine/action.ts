@@ -15,6 +15,8 @@ export interface Call<Body = Record<string, unknown>> {
   body: Body;
   /** The session's token as the request carried it. */
   token: string;
+  /** From where the request came, and what the program there says that it is. */
+  caller: { address: string; agent: string };
   /** The signed-in user's row, null when signed out. */
   user: Row | null;
   /** The session's row: `token`, `idUser`, `idDevice`. */

@@ -8,6 +8,7 @@ import { standsOf, theTown } from '../town/town.ts';
 import { attributeValues } from './atributos.ts';
 import { notify } from '../notify.ts';
 import { stateOf, tellTracking } from '../tracking.ts';
+import { ownsItsFleet } from './empresas.ts';
 import { ALONE, FLEETS } from './flotas.ts';
 import { fleetOf, fleetOfDriver, managersOf } from './own-fleet.ts';
 import { isBanned, OFF_DUTY } from './users.ts';
@@ -61,7 +62,7 @@ export const vehiculos = entity({
   visible: (user, store) => (isOutside(user) ? ofFleet(store, String(fleetOf(store, user))) : null),
   rows: (seed) => {
     const { random, rows } = seed;
-    const owners = rows('empresas').filter((row) => row['tipo'] === 3 || row['tipo'] === 4);
+    const owners = rows('empresas').filter((row) => row['tipo'] === 3 || ownsItsFleet(row));
     const areas = rows('areasFlotas');
     const employees = rows('users').filter((row) => row['idRole'] === 21 || row['idRole'] === 22).length;
     // Some drive the same taxi, one by day and one by night.
@@ -201,16 +202,16 @@ export const proveedores = entity({
   },
   rows: (seed) => {
     const { random, rows, add } = seed;
-    const selfEmployed = rows('empresas').filter((row) => row['tipo'] === 3);
+    const withCompany = rows('empresas').filter((row) => Number(row['tipo']) > 2 && !ownsItsFleet(row));
     const vehicles = new Map<unknown, number[]>();
     for (const { idEmpresa, idreg } of rows('vehiculos') as readonly (Row & { idEmpresa: number })[]) {
       vehicles.set(idEmpresa, [...(vehicles.get(idEmpresa) ?? []), idreg]);
     }
-    const companyOf = new Map(selfEmployed.map((row) => [row['email'], row.idreg]));
+    const companyOf = new Map(withCompany.map((row) => [row['email'], row.idreg]));
     const people = rows('users').filter((user) => user['idAbstractRole'] !== 6);
     return people.map((user, index) => {
       const drives = user['idAbstractRole'] === 7;
-      // The sample accounts work for the first fleet.
+      // The sample accounts work for the first fleet, the hotel's through a company of its own.
       const company = companyOf.get(user['email']) ?? (user.idreg < 9 ? 1 : random.int(1, FLEETS.length));
       const idVehiculo = drives ? (vehicles.get(company)?.shift() ?? null) : null;
       const atWork = idVehiculo !== null && !user['deleted'] && !user['banned'] && random.chance(0.72);
@@ -223,7 +224,7 @@ export const proveedores = entity({
         idEmpresa: company,
         idVehiculo,
         esConductor: Number(drives),
-        vehiculoPropio: Number(companyOf.has(user['email'])),
+        vehiculoPropio: Number(drives && companyOf.has(user['email'])),
         alias: drives ? `${user['nombre']} ${index + 1}` : String(user['nombre']),
         fueraServicio: Number(!atWork),
         fueraTurno: Number(!atWork || random.chance(0.12)),

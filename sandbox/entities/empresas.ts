@@ -1,6 +1,6 @@
 import { phone } from '../data/people.ts';
 import { apiError, type Call } from '../engine/action.ts';
-import { entity, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { entity, isOutside, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
 import type { Random } from '../engine/random.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
@@ -121,6 +121,26 @@ function* sampleCompanies(seed: Seed): Iterable<Values> {
       created: user['created'],
     };
   }
+  yield hotel(seed);
+}
+
+/** The company that owns a fleet has the fleet's own number; other suppliers work for one. */
+export const ownsItsFleet = ({ idreg, idFlota }: Row): boolean => idreg === idFlota;
+
+/** The house whose reception asks for taxis with the collaborator's account. */
+export const HOTEL = 'Hotel Garbí';
+
+function hotel(seed: Seed): Values {
+  const { addresses } = theTown();
+  const site = addresses.sites.find(({ name, town }) => name === HOTEL && town.name === FLEETS[0].towns[0])!;
+  return {
+    ...common(seed, 1),
+    ...{ tipo: SUPPLIER, entidad: LEGAL, codigo: 'H001', nif: taxNumber(seed.random, 'B') },
+    ...{ razonSocial: `${HOTEL}, S.L.`, email: 'colaborador@quendra.test', periodoFacturacion: MONTHLY },
+    ...{ comisionVariable: 0.05, idCobroComisiones: TRANSFER, facturarComisiones: 1 },
+    cuentaBancaria: account('21000418450200051332'),
+    direccionFiscal: placeOf({ ...site, name: '' }).direccion,
+  };
 }
 
 /** Each name once: the trades in turn, and beyond them with a number. */
@@ -279,9 +299,9 @@ export const clientes = entity({
   singular: 'cliente',
   columns: { idUser: null, idEmpresa: null, esAdminEmpresa: 0, idReferido: null, deleted: null },
   softDelete: true,
-  // An office finds those whose trips come to its fleet: it could do nothing with a trip of the others.
+  // A fleet's people find those whose trips come to its fleet: it could do nothing with a trip of the others.
   listed: (user, store) => {
-    if (user['idAbstractRole'] !== 5) return null;
+    if (!isOutside(user) || user['idAbstractRole'] === 6) return null;
     const fleet = Number(fleetOf(store, user));
     return (row) => {
       const serving = fleetsServing(store, row);

@@ -2,7 +2,7 @@ import { invoiceListSettings } from '../billing/settings.ts';
 import { apiError, type Call } from '../engine/action.ts';
 import { entity, isOutside, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
-import { companiesOf } from './empresas.ts';
+import { companiesOf, ownsItsFleet } from './empresas.ts';
 
 /** Invoices that a company of one's own has written or received; an administrator's are those of the whole fleet. */
 function visibleInvoices(user: Row, store: Store): ((row: Row) => boolean) | null {
@@ -150,7 +150,7 @@ export const gatewaysCredentials = entity({
   columns: { idEmpresa: null, gatewayId: 20, cardsIds: null, enabled: 1, storeIdentifier: '' },
   rows: ({ rows }) =>
     rows('empresas')
-      .filter((empresa) => empresa['tipo'] === 4)
+      .filter(ownsItsFleet)
       .flatMap((empresa) =>
         [20, 31].map((gatewayId) => ({
           idEmpresa: empresa.idreg,

@@ -4,6 +4,8 @@ import { entity, isStaff, type Row, type Seed, type Values } from '../engine/ent
 import { hashPassword } from '../engine/password.ts';
 import { type Store, timestamp } from '../engine/store.ts';
 import { needValues } from './atributos.ts';
+import { HOTEL } from './empresas.ts';
+import { FLEETS } from './flotas.ts';
 import { CLIENT, fleetOf, usersOfFleet } from './own-fleet.ts';
 import { isValidRole, lineage, permissionsOf } from './roles.ts';
 
@@ -257,6 +259,10 @@ export const users = entity({
       if (client && !client['idDireccion'])
         Object.assign(client, livesAt(seed, seed.rows('ubicaciones').at(-1)!));
     }
+    const reception = people.find(({ email }) => email === 'colaborador@quendra.test')!;
+    const address = `${HOTEL}, ${FLEETS[0].towns[0]}`;
+    const hotel = seed.rows('ubicaciones').find(({ direccion }) => direccion === address)!;
+    Object.assign(reception, livesAt(seed, hotel));
     return people;
   },
   userSettings: {

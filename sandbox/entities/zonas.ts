@@ -135,13 +135,12 @@ export const zonasUbicaciones = entity({
     return places.flatMap((site) => {
       const zona = rows('zonas').find((row) => row['descripcion'] === site.name) as Row;
       const [x, y] = toPoint(site);
-      const { street, town } = theTown().addresses.at([x, y]);
+      const { town } = theTown().addresses.at([x, y]);
       const point = (name: string, tipo: number, index: number) => {
         const at = toPosition([x + 40 * index, y + 25 * index * (tipo === PICKUP ? 1 : -1)]);
         const place = add('ubicaciones', {
           descripcion: name === site.name ? name : `${site.name}, ${name}`,
-          // Staff read the address alone.
-          direccion: name === site.name ? `${street}, ${site.town}` : `${name}, ${site.name}`,
+          direccion: `${name}, ${name === site.name ? site.town : site.name}`,
           codigoPostal: town.postcode,
           idPoblacion: keyOfTown(site.town),
           infraestructura: site.kind === 'stand' ? 0 : KINDS[site.kind],

@@ -52,7 +52,7 @@ export async function answerApi(
     sendJson(response, scripted.status ?? 200, scripted.body);
     return;
   }
-  const call = buildCall(sandbox, method, path.replace(/^\/api\/?/, ''), query, body, authorization);
+  const call = buildCall(sandbox, method, path.replace(/^\/api\/?/, ''), query, body, request);
   try {
     const key = request.headers[OPERATION_KEY.toLowerCase()];
     const answer = await (key && call.user
@@ -83,9 +83,10 @@ function buildCall(
   path: string,
   query: Query,
   body: unknown,
-  token: string,
+  { headers, socket }: IncomingMessage,
 ): Call {
   const { store } = sandbox;
+  const token = headers.authorization ?? '';
   const [session = null] = token ? store.table('sessions').by('token', token) : [];
   const user = session ? (store.table('users').get(session['idUser']) ?? null) : null;
   return {
@@ -94,6 +95,10 @@ function buildCall(
     query,
     body: body as Record<string, unknown>,
     token,
+    caller: {
+      address: (socket.remoteAddress ?? '').replace(/^::ffff:/, ''),
+      agent: headers['user-agent'] ?? '',
+    },
     session,
     user,
     store,

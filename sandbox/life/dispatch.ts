@@ -30,19 +30,23 @@ import {
 /** Seconds between two looks at the open trips. */
 const LOOK_EVERY_S = 15;
 /** Seconds that a request waits for an operator before the sandbox gives it to somebody itself. */
-const OPERATOR_WITHIN_S = 360;
+const OPERATOR_WITHIN_S = 120;
 /** Seconds before the pickup at which a booking must have a driver, and at which the driver sets out. */
 const [ASSIGNED_BEFORE_S, SETS_OUT_BEFORE_S] = [1200, 720];
 /** Seconds before the pickup by which a person must have set out who has signed in nowhere. */
 const MISSED_BEFORE_S = 600;
-/** Seconds before the arrival at which the client is told. */
-const TOLD_BEFORE_S = 150;
 
 /** What comes next for a vehicle of a trip, unless somebody changes it until then. */
 interface Plan {
   about: string;
   due: number;
   act: () => void;
+}
+
+interface Near {
+  minutos: number;
+  km: number;
+  op: 'OR' | 'AND';
 }
 
 /** Pickups are asked for at full five minutes, and so the same day comes whenever it begins. */
@@ -123,7 +127,7 @@ class Dispatch {
         ];
       case ON_THE_WAY:
         taxi.driveTo(pickup, () => this.arrived(vehicle));
-        return [Math.max(10, taxi.left - TOLD_BEFORE_S), () => this.step('llegando', vehicle)];
+        return [this.untilNear(taxi), () => this.step('llegando', vehicle)];
       case ARRIVING:
         // Somebody may have pressed the button in the driver's place.
         if (!taxi.left) taxi.driveTo(pickup, () => this.arrived(vehicle));
@@ -137,6 +141,14 @@ class Dispatch {
         return nothing;
       }
     }
+  }
+
+  /** When the client is told that the taxi is near: so many minutes or kilometres before, as the settings say. */
+  private untilNear(taxi: Taxi): number {
+    const [settings] = this.life.store.table('blobs').by('key', 'trackingSettings');
+    const { llegando } = (settings['value'] as { preTracking: { llegando: Near } }).preTracking;
+    const moments = [taxi.left - llegando.minutos * 60, taxi.untilLeft(llegando.km * 1000)];
+    return Math.max(10, llegando.op === 'OR' ? Math.min(...moments) : Math.max(...moments));
   }
 
   private somewhere(taxi: Taxi): Row {

@@ -1,5 +1,5 @@
 import type { Row, Values } from '../engine/entity.ts';
-import { toPoint, toPosition, type Point } from '../town/geometry.ts';
+import { distance, toPoint, toPosition, type Point } from '../town/geometry.ts';
 import { placeOn, type Route } from '../town/roads.ts';
 import { theTown } from '../town/town.ts';
 import { seen, tellOfDriver } from '../tracking.ts';
@@ -45,6 +45,23 @@ export class Taxi {
   get left(): number {
     const { journey, life } = this;
     return journey ? Math.max(0, journey.route.seconds - (life.clock.seconds - journey.since)) : 0;
+  }
+
+  /** Seconds until no more than this is left of its way. */
+  untilLeft(metres: number): number {
+    const { journey, life } = this;
+    if (!journey) return 0;
+    const { line, times } = journey.route;
+    let at = line.length - 1;
+    for (let left = metres; at > 0; at--) {
+      const step = distance(line[at - 1], line[at]);
+      if (step >= left) {
+        const reached = times[at] - (left / step) * (times[at] - times[at - 1]);
+        return Math.max(0, journey.since + reached - life.clock.seconds);
+      }
+      left -= step;
+    }
+    return 0;
   }
 
   /** Does this after a while, unless something else comes in between. */

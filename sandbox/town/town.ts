@@ -35,9 +35,9 @@ let town: Town | null = null;
 /** Laid when it is first asked for, then shared by everybody in this process. */
 export const theTown = (): Town => (town ??= new Town());
 
-/** The columns of a place as `ubicaciones` has them, but for the town's key. */
+/** The columns of a place as `ubicaciones` has them, but for the town's key. The staff read its address alone. */
 export function placeOf({ name, street, town: { name: locality, postcode }, at }: Address) {
-  const direccion = [street || name, locality].filter((part, index, all) => all.indexOf(part) === index);
+  const direccion = [name || street, locality].filter((part, index, all) => all.indexOf(part) === index);
   return {
     ...{ descripcion: name || street, direccion: direccion.join(', '), codigoPostal: postcode },
     ...toPosition(at),

@@ -157,7 +157,7 @@ export const STEPS: Readonly<Record<string, Step>> = {
       return { idProveedor: null, idVehiculo: null };
     },
   },
-  'servicios.enCamino': { from: [ACCEPTED], to: ON_THE_WAY, tells: tell(16, client, { mandatory: true }) },
+  'servicios.enCamino': { from: [ACCEPTED], to: ON_THE_WAY },
   'servicios.llegando': {
     from: [ACCEPTED, ON_THE_WAY],
     to: ARRIVING,
@@ -165,6 +165,8 @@ export const STEPS: Readonly<Record<string, Step>> = {
       const { store, trip, vehicle, by } = taking;
       const data = { duration: secondsToPickup(taking) };
       tellAbout(store, trip, 15, clientOf(store, trip), { by, vehicle, data });
+      // From now on the taxi can be followed on the map.
+      tell(16, client, { mandatory: true })(taking);
     },
   },
   'servicios.esperando': { from: [ACCEPTED, ON_THE_WAY, ARRIVING], to: WAITING, tells: tell(17, client) },

@@ -81,6 +81,10 @@ export function cancelsInTime(store: Store, trip: Trip): boolean {
   return new Date(momentOf(trip).replace(' ', 'T')).getTime() - Date.now() > minutes * 60_000;
 }
 
+/** Minutes from now that a client's booking has to lie ahead. */
+export const minutesAhead = (store: Store): number =>
+  Number(bookingSettings(store)['minutosUmbralCreacion']) || 60;
+
 /** What the fleets have set about the prices of companies with tariffs. */
 export function priceRules(store: Store): { closedForSubscribers: boolean; tariffForPassengers: boolean } {
   const settings = bookingSettings(store);

@@ -217,7 +217,11 @@ export class ServicioTrackingPage extends AbstractComponent {
 
   private notificationReceived(notification: CachedNotification) {
     const isShown = this.router.url === `/servicio/${this.id}/tracking`;
-    if (isShown && this.isOurs(notification) && ENDS.includes(typeOf(notification))) void this.close();
+    if (!isShown || !this.isOurs(notification)) return;
+    const type = typeOf(notification);
+    // Another taxi comes instead: one looks out for it already.
+    if (WAITS.includes(type)) void this.notifications.markAsAttended(notification);
+    if (ENDS.includes(type)) void this.close();
   }
 }
 
