@@ -20,6 +20,7 @@ import { EmpresasService } from './empresas/empresas.service';
 import { FacturasService } from './facturas/facturas.service';
 import { FlotasService } from './flotas/flotas.service';
 import * as icons from './icons';
+import { QuickStart } from './home/quick-start';
 import { InteractionsService } from './interactions/interactions.service';
 import { KeyboardShortcutsService } from './keyboard-shortcuts/keyboard-shortcuts.service';
 import { LegalService } from './legal/legal.service';
@@ -85,6 +86,7 @@ const services: Type<unknown>[] = [
   WalkieTalkieService,
   InteractionsService,
   CalendarsService,
+  QuickStart,
 ];
 
 export function startServices(injector: Injector): void {

@@ -47,6 +47,28 @@ test('a taxi with two touches, and the last one called off alone', async ({ page
   expect(await rows.locator('.row-number').allInnerTexts()).toEqual(numbers.filter((one) => one !== newest));
 });
 
+test('whoever lives on quick requests begins there once, and stays where they have gone', async ({
+  page,
+}) => {
+  const QUICK = '**/solicitudesRapidas';
+  await signIn(page, 'secretaria');
+  await page.waitForURL(QUICK);
+  await goTo(page, '/home');
+  const home = page.locator('app-home');
+  await expect(home).toBeVisible();
+  await page.waitForTimeout(1500);
+  await expect(page).toHaveURL(/home$/);
+  // A restart begins anew, however late the dashboard comes.
+  await page.reload();
+  await page.waitForURL(QUICK);
+  // Who asks for another page stays there.
+  await goTo(page, '/mi-perfil');
+  await page.reload();
+  await expect(page.locator('app-mi-perfil')).toBeVisible();
+  await page.waitForTimeout(1500);
+  await expect(page).toHaveURL(/mi-perfil$/);
+});
+
 test('a flight is shown with what is expected now; an unknown one says so', async ({ page, backend }) => {
   const id = await twoVehicles(backend, 3);
   await backend.putRows('servicios', { idreg: id, recogidaTrackingNum: 'zv 2418' });

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
 import { io, type Socket } from 'socket.io-client';
+import { codeOf } from './pins.ts';
 import { startSandbox, type RunningSandbox } from './server.ts';
 
 // Answers are read loosely here: the assertions tell what they hold.
@@ -392,6 +393,40 @@ test('PINs confirm, and a wrong one refuses', async () => {
     (await send('POST', 'api/login', { email: 'cliente@quendra.test', pin: '123456' })).status,
     200,
   );
+});
+
+test('an authenticator opens the sandbox with the key that was shown to it', async () => {
+  // The published examples, in whole seconds since 1970.
+  const key = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
+  assert.deepEqual(
+    [59, 1_111_111_109, 20_000_000_000].map((at) => codeOf(key, at)),
+    [...['287082', '081804', '353130']],
+  );
+  const { apiToken } = await signIn('cliente');
+  const { secretKey } = (await send('GET', 'api/googleAuth?generate=true', undefined, apiToken)).body;
+  const validate = (code: string) =>
+    send('POST', 'api/validate', { phonePin: '', emailPin: '', googleAuthPin: code }, apiToken);
+  const now = Date.now() / 1000;
+  assert.equal((await validate(codeOf(secretKey, now - 3600))).body.api_code, 495);
+  assert.equal((await validate(codeOf(secretKey, now))).body, 4);
+});
+
+test("the keys of a fleet's chat account are for those who look after it", async () => {
+  const read = async (name: string) => {
+    const { apiToken, proveedor } = await signIn(name);
+    const { telegram } = (
+      await send('GET', 'api/flota?id=1&fields=idreg,nombre,telegram', undefined, apiToken)
+    ).body;
+    return [JSON.parse(telegram), JSON.parse(proveedor?.empresa.flota.telegram ?? '{}')];
+  };
+  for (const name of ['super', 'supervisor', 'flota']) {
+    const [own] = await read(name);
+    assert.ok(own.auth.apiHash, name);
+  }
+  for (const name of ['operador', 'cliente', 'conductor', 'colaborador']) {
+    const [own, signedIn] = await read(name);
+    assert.deepEqual([own, signedIn.auth], [{ enabled: true, aiEnabled: false }, undefined], name);
+  }
 });
 
 test('permissions follow the grants of role and user', async () => {

@@ -1,4 +1,4 @@
-import { Component, inject, ViewChild } from '@angular/core';
+import { Component, type DoCheck, inject, ViewChild } from '@angular/core';
 import { estadoLabel } from '@core/auth/driver-state';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
@@ -15,6 +15,7 @@ import { ToggleIncomingCallsButtonComponent } from '../voice-ip/shared/toggle-in
 import { VoiceIpService } from '../voice-ip/voice-ip.service';
 import { WalkieTalkieService } from '../walkie-talkie/walkie-talkie.service';
 import { type Tile, tileLines } from './home.tiles';
+import { QuickStart } from './quick-start';
 import { VehicleCard } from './vehicle-card.component';
 
 const QUICK_REQUESTS = '/solicitudesRapidas';
@@ -40,20 +41,23 @@ const QR = '/referido-qr';
   templateUrl: './home.page.html',
   styleUrl: './home.page.css',
 })
-export class HomePage extends AbstractComponent {
+export class HomePage extends AbstractComponent implements DoCheck {
   readonly user = inject(UserService);
   private readonly splash = inject(SplashScreenPlugin);
   private readonly voiceIp = inject(VoiceIpService);
   private readonly walkie = inject(WalkieTalkieService);
+  private readonly quickStart = inject(QuickStart);
+  private hasEntered = false;
 
   @ViewChild(EntryKeys) private readonly keys?: EntryKeys;
 
   /** The tile whose booking is being prepared; the trips service sets it. */
   preloading: false | 'reservar' | 'solicitar' = false;
 
-  override ngOnInit(): void {
-    super.ngOnInit();
-    this.follow(this.user.devicePermissionsChecked, () => this.goToQuickRequests());
+  /** Whoever begins elsewhere goes on from here, once the page has come to rest and nothing lies over it. */
+  ngDoCheck(): void {
+    const isAtRest = this.hasEntered && this.isInFront && !this.router.currentNavigation();
+    if (isAtRest && this.quickStart.take()) void this.navigate([QUICK_REQUESTS]);
   }
 
   override focusToDo(): boolean {
@@ -62,6 +66,7 @@ export class HomePage extends AbstractComponent {
 
   override ionViewDidEnter(): void {
     super.ionViewDidEnter();
+    this.hasEntered = true;
     void this.splash.hide();
     this.voiceIp.toggleFooterVisibility(true);
     this.later(500, () => void this.theme.checkStatusBar(this));
@@ -70,6 +75,7 @@ export class HomePage extends AbstractComponent {
   /** On other pages the calls make room for the work, but for one that still waits for an answer. */
   override ionViewWillLeave(): void {
     super.ionViewWillLeave();
+    this.hasEntered = false;
     if (!this.voiceIp.isRinging) this.voiceIp.toggleFooterVisibility(false);
   }
 
@@ -104,14 +110,5 @@ export class HomePage extends AbstractComponent {
     expectKeys();
     const { ServiciosService } = await import('../servicios/servicios.service');
     await this.injector.get(ServiciosService).reservar(tipo, { host: this });
-  }
-
-  /** Drivers who live on quick requests begin there, unless they are already somewhere else, or on their way. */
-  private goToQuickRequests() {
-    const wanted = this.user.hasPermission('servicios.solicitudesRapidas');
-    const isLeaving = !!this.router.currentNavigation();
-    if (wanted && this.isInFront && !isLeaving) {
-      void this.navigate([QUICK_REQUESTS]);
-    }
   }
 }

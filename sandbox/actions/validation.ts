@@ -3,7 +3,7 @@ import { action, apiError, openAction } from '../engine/action.ts';
 import type { Values } from '../engine/entity.ts';
 import { qrPicture } from '../documents/qr.ts';
 import { notFound } from '../engine/rights.ts';
-import { isPin, PIN_TYPES, sendPin, spendPin, type PinKind } from '../pins.ts';
+import { isPin, KEY_LETTERS, PIN_TYPES, sendPin, spendPin, type PinKind } from '../pins.ts';
 
 interface PinRequest {
   validationType: 1 | 2;
@@ -62,8 +62,7 @@ export const googleAuth = action('GET googleAuth', ({ store, user, query }) => {
   return { url: `data:image/png;base64,${qrPicture(address)}`, secretKey };
 });
 
-const newSecret = () =>
-  [...randomBytes(16)].map((byte) => 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'[byte % 32]).join('');
+const newSecret = () => [...randomBytes(16)].map((byte) => KEY_LETTERS[byte % 32]).join('');
 
 /** What nobody says of themselves. */
 const UNPROVED = { validated: 0, permanentSession: 0, permanentTrusted: 0, banned: null };

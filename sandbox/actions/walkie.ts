@@ -1,6 +1,8 @@
 import type { WalkieSubscriptorPayload } from '../../core/realtime/channel-contract.ts';
 import type { ChannelSocket } from '../channel.ts';
 import { channelAction, type ChannelCall } from '../engine/action.ts';
+import type { Row } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
 import { fleetOf } from '../entities/own-fleet.ts';
 import type { Sandbox } from '../sandbox.ts';
 
@@ -18,24 +20,9 @@ function listenersOf(sandbox: Sandbox): Map<ChannelSocket, Listener> {
   return found;
 }
 
-function tellWhoIsThere(sandbox: Sandbox): void {
-  const all = listenersOf(sandbox);
-  const users = [...new Map([...all.values()].map(({ who }) => [who.idreg, who])).values()];
-  for (const socket of all.keys()) socket.emit('walkieUserList', users);
-}
-
-function leave({ sandbox, socket, user }: ChannelCall): void {
-  if (!listenersOf(sandbox).delete(socket)) return;
-  socket.emit('userWalkieDisconnected', user.idreg);
-  tellWhoIsThere(sandbox);
-}
-
-export const subscribeWalkie = channelAction('subscribeWalkie', (call, hearsFleet, hearsAll) => {
-  const { sandbox, socket, store, user } = call;
-  const all = listenersOf(sandbox);
-  if (!all.has(socket)) socket.on('disconnect', () => leave(call));
+function describe(store: Store, user: Row): WalkieSubscriptorPayload {
   const idFlota = fleetOf(store, user);
-  const who = {
+  return {
     idreg: user.idreg,
     nombre: String(user['nombre']),
     apellidos: String(user['apellidos']),
@@ -44,9 +31,49 @@ export const subscribeWalkie = channelAction('subscribeWalkie', (call, hearsFlee
     idFlota,
     flotaNombre: String(store.table('flotas').get(idFlota)?.['nombre'] ?? ''),
   };
-  all.set(socket, { who, hearsFleet, hearsAll });
+}
+
+/** Drivers listen in their taxis while they are at work, if they have it switched on. Who has a console speaks by it. */
+function inTaxis(store: Store): WalkieSubscriptorPayload[] {
+  return store
+    .table('deviceWalkie')
+    .all()
+    .flatMap(({ activateFlota, activateSuper, idUser }) => {
+      const [driver] = store.table('proveedores').by('idUser', idUser);
+      const isAtWork = driver?.['esConductor'] && !driver['fueraServicio'];
+      const listens = isAtWork && (activateFlota || activateSuper);
+      const user = listens && !store.table('devices').by('idUser', idUser).length;
+      return user ? [describe(store, store.table('users').get(idUser) as Row)] : [];
+    });
+}
+
+const told = new WeakMap<Sandbox, string>();
+
+/** Says who listens to whoever does. Without news nobody is disturbed. */
+export function tellWhoListens(sandbox: Sandbox, hasNews = true): void {
+  const all = listenersOf(sandbox);
+  if (!all.size) return;
+  const listening = [...[...all.values()].map(({ who }) => who), ...inTaxis(sandbox.store)];
+  const users = [...new Map(listening.map((who) => [who.idreg, who])).values()];
+  const keys = users.map(({ idreg }) => idreg).join();
+  if (!hasNews && told.get(sandbox) === keys) return;
+  told.set(sandbox, keys);
+  for (const socket of all.keys()) socket.emit('walkieUserList', users);
+}
+
+function leave({ sandbox, socket, user }: ChannelCall): void {
+  if (!listenersOf(sandbox).delete(socket)) return;
+  socket.emit('userWalkieDisconnected', user.idreg);
+  tellWhoListens(sandbox);
+}
+
+export const subscribeWalkie = channelAction('subscribeWalkie', (call, hearsFleet, hearsAll) => {
+  const { sandbox, socket, store, user } = call;
+  const all = listenersOf(sandbox);
+  if (!all.has(socket)) socket.on('disconnect', () => leave(call));
+  all.set(socket, { who: describe(store, user), hearsFleet, hearsAll });
   socket.emit('userWalkieConnected', user.idreg);
-  tellWhoIsThere(sandbox);
+  tellWhoListens(sandbox);
 });
 
 export const unsubscribeWalkie = channelAction('unsubscribeWalkie', leave);

@@ -39,6 +39,8 @@ export interface EntityDeclaration {
   cascade?: readonly string[];
   /** Columns that no answer may carry, such as password hashes. */
   hidden?: readonly string[];
+  /** Columns of which most people read less than there is: what this one reads. Without a user everybody hears it. */
+  shown?: Record<string, (row: Row, store: Store, user: Row | null | undefined) => unknown>;
   /** Rows take any further member as a column: the attribute value tables. */
   open?: boolean;
   /**

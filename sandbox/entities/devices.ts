@@ -34,7 +34,7 @@ const settings = (
   plural: string,
   singular: string,
   columns: Values,
-  hooks: Pick<EntityDeclaration, 'saving'> = {},
+  hooks: Pick<EntityDeclaration, 'rows' | 'saving'> = {},
 ) =>
   entity({
     ...hooks,
@@ -86,7 +86,19 @@ export const deviceCalls = settings('deviceCalls', 'deviceCall', {
   tono: '',
 });
 
-export const deviceWalkie = settings('deviceWalkie', 'deviceWalkie', { activateFlota: 1, activateSuper: 0 });
+export const deviceWalkie = settings(
+  'deviceWalkie',
+  'deviceWalkie',
+  { activateFlota: 1, activateSuper: 0 },
+  {
+    // Some drivers hear their fleet and the platform; whose account is there to be tried out switches it on alone.
+    rows: ({ rows }) =>
+      rows('proveedores')
+        .filter(({ esConductor, idUser }) => esConductor && Number(idUser) > 8)
+        .filter((_driver, index) => index % 3 === 0)
+        .map(({ idUser }) => ({ idUser, activateSuper: 1 })),
+  },
+);
 
 /** Calendars that users want bookings in, on whichever of their phones has one of that name. */
 export const calendarios = entity({

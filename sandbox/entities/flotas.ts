@@ -1,5 +1,6 @@
 import { TOWNS } from '../data/towns.ts';
-import { entity, isOutside, isStaff, isSuper } from '../engine/entity.ts';
+import { entity, isOutside, isStaff, isSuper, type Row, type Values } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
 import { apiError } from '../engine/action.ts';
 import { CLIENT, fleetOf, ownsFleet } from './own-fleet.ts';
 import { normalizeText } from '../../core/util/text.ts';
@@ -28,9 +29,21 @@ function boundsOf(towns: readonly string[]) {
   };
 }
 
-const SUPERVISOR = 3;
+const [SUPERVISOR, OPERATOR] = [3, 4];
 
 const SAMPLE_APP = { apiId: '123456', apiHash: '0123456789abcdef0123456789abcdef' };
+
+/** The keys of a fleet's chat account are for those who look after it, on the platform or in the fleet. */
+const keepsAccounts = (user: Row | null | undefined, { idreg }: Row, store: Store): boolean =>
+  !!user && Number(user['idAbstractRole']) !== OPERATOR && ownsFleet(user, idreg, store);
+
+function withoutKeys(account: unknown): unknown {
+  if (!account) return account;
+  const { auth: _keys, ...settings } = (
+    typeof account === 'string' ? JSON.parse(account) : account
+  ) as Values;
+  return JSON.stringify(settings);
+}
 
 export const flotas = entity({
   plural: 'flotas',
@@ -46,6 +59,15 @@ export const flotas = entity({
       return ({ idreg }) => receivers.has(idreg);
     },
   },
+  shown: {
+    telegram: (row, store, user) =>
+      keepsAccounts(user, row, store) ? row['telegram'] : withoutKeys(row['telegram']),
+  },
+  // Whoever doesn't read all of an account doesn't store it either.
+  saving: ({ telegram, ...values }, before, { store, user }) =>
+    telegram === undefined || (before && !keepsAccounts(user, before, store))
+      ? values
+      : { ...values, telegram },
   params: {
     // Who has a vehicle, or may take it.
     idPrestacion: (store, value) => {

@@ -97,11 +97,7 @@ export const roles = entity({
       ]),
     },
     { name: 'Responsable de área', idParent: 2 },
-    {
-      name: 'Supervisor de sala',
-      idParent: 3,
-      permissions: withPermissions(['servicios.solicitudesRapidas']),
-    },
+    { name: 'Supervisor de sala', idParent: 3 },
     { name: 'Supervisor de noche', idParent: 11 },
     { name: 'Operador telefónico', idParent: 4 },
     {

@@ -147,3 +147,18 @@ test('a trip is told to those who may see it, and to the driver who is taken off
   await allHeard();
   assert.deepEqual(heard, { client: [], driver: [foreign['idServicio'], foreign['idServicio']] });
 });
+
+test('drivers at work listen to the walkie-talkie, and are gone with the end of their shift', async () => {
+  const socket = await connect('super');
+  let listening: number[] = [];
+  socket.on('walkieUserList', (users) => (listening = users.map(({ idreg }: { idreg: number }) => idreg)));
+  socket.emit('subscribeWalkie', true, true);
+  await allHeard();
+  const drivers = listening.flatMap((id) => store.table('proveedores').by('idUser', id));
+  const [first, ...others] = drivers.filter(({ esConductor }) => esConductor);
+  assert.ok(others.length && [first, ...others].every(({ fueraServicio }) => !fueraServicio));
+  store.table('proveedores').change(first.idreg, { fueraServicio: 1 });
+  clock.step(60);
+  await allHeard();
+  assert.ok(!listening.includes(Number(first['idUser'])));
+});

@@ -19,9 +19,11 @@ export function compileShape(
 ): Shape {
   const pickColumns = compileColumns(table, columns);
   const computed = Object.entries(table.declaration.computed ?? {});
+  const shown = Object.entries(table.declaration.shown ?? {});
   const nested = relations.map((relation) => nest(store, table, relation, user));
   return (row) => {
     const answer = pickColumns(row);
+    for (const [name, read] of shown) if (name in answer) answer[name] = read(row, store, user);
     for (const [name, compute] of computed) answer[name] = compute(row, store);
     for (const { as, read } of nested) answer[as] = read(row);
     return answer;
