@@ -36,14 +36,14 @@ export function sendPin(store: Store, idUser: number, kind: PinKind, target: str
 /** The letters in which an authenticator's key is written, five bits each. */
 export const KEY_LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567';
 /** Seconds for which an authenticator shows a code. */
-const SHOWN = 30;
+const CODE_SHOWN_S = 30;
 
 /** What an authenticator shows for this key, so many seconds after 1970. */
 export function codeOf(key: string, seconds: number): string {
   const bits = [...key].map((letter) => KEY_LETTERS.indexOf(letter).toString(2).padStart(5, '0')).join('');
   const secret = Buffer.from((bits.match(/.{8}/g) ?? []).map((byte) => parseInt(byte, 2)));
   const period = Buffer.alloc(8);
-  period.writeBigUInt64BE(BigInt(Math.floor(seconds / SHOWN)));
+  period.writeBigUInt64BE(BigInt(Math.floor(seconds / CODE_SHOWN_S)));
   const digest = createHmac('sha1', secret).update(period).digest();
   const number = digest.readUInt32BE(digest[19] & 0xf) & 0x7fffffff;
   return String(number % 1_000_000).padStart(6, '0');
@@ -53,7 +53,7 @@ export function codeOf(key: string, seconds: number): string {
 function codesNow(store: Store, idUser: number): string[] {
   const key = store.table('users').get(idUser)?.['googleSecret'] as string | null | undefined;
   const now = Date.now() / 1000;
-  return key ? [-SHOWN, 0, SHOWN].map((away) => codeOf(key, now + away)) : [];
+  return key ? [-CODE_SHOWN_S, 0, CODE_SHOWN_S].map((away) => codeOf(key, now + away)) : [];
 }
 
 export function isPin(store: Store, idUser: number, kind: PinKind, typed: string): boolean {

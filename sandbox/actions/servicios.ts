@@ -225,7 +225,7 @@ const withNumbers = (row: Values): Values =>
   );
 
 /** Minutes that a booking may take to fill in: whoever began in time isn't refused at the end. */
-const TO_FILL_IN = 10;
+const FILLED_IN_WITHIN_MIN = 10;
 
 export const validateFecha = action<Body>('POST servicios.validateFecha', (call) => {
   const { store, user, body, session } = call;
@@ -238,7 +238,7 @@ export const validateFecha = action<Body>('POST servicios.validateFecha', (call)
     throw apiError(400, 474, 'La fecha de recogida ya ha pasado.');
   }
   const ahead = minutesAhead(store);
-  if (isBooking && user?.['idAbstractRole'] === 6 && minutes < ahead - TO_FILL_IN) {
+  if (isBooking && user?.['idAbstractRole'] === 6 && minutes < ahead - FILLED_IN_WITHIN_MIN) {
     const text = `Reserve con ${ahead} minutos de antelación como mínimo. Si lo necesita antes, solicite un taxi.`;
     throw apiError(400, 474, text);
   }

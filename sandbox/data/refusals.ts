@@ -51,9 +51,9 @@ const REFUSALS: readonly (readonly [string, string, string])[] = [
     'The pick-up date has passed.',
   ],
   [
-    'Para recogidas inmediatas solicite un taxi.',
-    'Per a recollides immediates demaneu un taxi.',
-    'For a pick-up at once, request a taxi.',
+    'Reserve con $0 minutos de antelación como mínimo. Si lo necesita antes, solicite un taxi.',
+    'Reserveu amb $0 minuts d’antelació com a mínim. Si el necessiteu abans, sol·liciteu un taxi.',
+    'Book at least $0 minutes ahead. If you need a taxi sooner, request one at once.',
   ],
   [
     'No se ha podido situar esta dirección en el mapa.',
