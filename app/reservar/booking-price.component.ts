@@ -1,13 +1,16 @@
 import { Component, Input } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import type { Prestacion } from '@app/servicios/servicio.model';
+import { IMPORTE_PRECIO_CERRADO, IMPORTE_PRESUPUESTO, IMPORTE_TAXIMETRO } from '@core/constants/trips';
 import { FormControlsBarrel } from '@core/controls/form-controls';
 import { LocalizePipe } from '@core/localization/localize.pipe';
+import { fullName } from '@core/util/text';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { TranslatePipe } from '@ngx-translate/core';
 import { BookingPassenger } from './booking-passenger.component';
-import type { ReservarPage } from './reservar.page';
+import type { Price } from './price';
+import { hasRequisitos, REQUISITOS } from './reglas/vehiculos';
 
 /** A vehicle in the last step: what is read back of it, and what it costs. */
 @Component({
@@ -24,7 +27,13 @@ import type { ReservarPage } from './reservar.page';
   templateUrl: './booking-price.component.html',
 })
 export class BookingPrice {
-  @Input({ required: true }) page!: ReservarPage;
+  protected readonly fullName = fullName;
+  protected readonly requisitos = REQUISITOS;
+  protected readonly hasRequisitosPrestacion = hasRequisitos;
+  protected readonly IMPORTE_PRECIO_CERRADO = IMPORTE_PRECIO_CERRADO;
+  protected readonly IMPORTE_PRESUPUESTO = IMPORTE_PRESUPUESTO;
+  protected readonly IMPORTE_TAXIMETRO = IMPORTE_TAXIMETRO;
+  @Input({ required: true }) price!: Price;
   @Input({ required: true }) vehicle!: Prestacion;
   @Input({ required: true }) index!: number;
 }

@@ -1,14 +1,16 @@
 import { UpperCasePipe } from '@angular/common';
-import { ChangeDetectorRef, Component, inject, ViewChild, ViewEncapsulation } from '@angular/core';
+import { ChangeDetectorRef, Component, inject, Input, ViewChild, ViewEncapsulation } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { InfoVuelosService } from '@app/info-vuelos/info-vuelos.service';
-import type { Direccion } from '@app/mapas/direccion.model';
 import { HumanDurationPipe } from '@app/mapas/shared/human-duration.pipe';
 import { MapComponent } from '@app/mapas/shared/map.component';
 import { PlaceListComponent } from '@app/mapas/shared/place-list.component';
 import { SearchAddressComponent } from '@app/mapas/shared/search-address.component';
-import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
+import { isCancelled } from '@app/servicios/reglas/times';
+import type { Servicio } from '@app/servicios/servicio.model';
+import { ServiciosService } from '@app/servicios/servicios.service';
 import { TalkButtons } from '@app/voice-ip/shared/talk-buttons.component';
+import { RowGoneError } from '@core/api/api-error';
 import { QUESTIONS } from '@core/base/page-focus';
 import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
 import { UBICACION_AEROPUERTO } from '@core/constants/places';
@@ -17,24 +19,32 @@ import { FormControlsBarrel } from '@core/controls/form-controls';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import type { Timer } from '@core/base/abstract-component';
 import { expectKeys, keepKeysUntil, takeKeys } from '@core/base/type-ahead';
-import { FIELDS } from '@core/base/typing';
-import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
+import { FIELDS, Typing } from '@core/base/typing';
+import { NEW } from '@core/entity/entity-schema';
+import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import type { RowPatchOptions } from '@core/pages/detail/detail-form';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { PageHeader } from '@core/pages/header/page-header.component';
+import { rowActionsOf } from '@core/realtime/row-actions';
+import { WebsocketService } from '@core/realtime/websocket.service';
+import { deepClone } from '@core/util/deep';
 import { fullName } from '@core/util/text';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { ExpandedDirective } from '@core/widgets/expanded.directive';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { BookedTrip, type ReservarInitialization } from './booked-trip';
 import { BookingPrice } from './booking-price.component';
 import { BookingVehicle } from './booking-vehicle.component';
 import { type End, ENDS, otherEnd } from './reglas/direcciones';
 import { metaFieldPrefix, readTrazabilidad } from './reglas/trazabilidad';
-import { ReservaPrecios } from './reserva-precios';
-import type { AddressSearch } from './reserva-recorrido';
-import { stopFor } from './step-keys';
+import { Price } from './price';
+import { reservasSchema } from './reservas.schema';
+import { stopFor, typed } from './step-keys';
+import { Vehicles } from './vehicles';
+import { type AddressSearch, Way } from './way';
+import { WayMap } from './way-map';
 
 const TITLES = new Map([
   [TIPO_SERVICIO_RESERVA, 'reservar.reserva'],
@@ -46,7 +56,6 @@ export const SLIDE_PRESTACIONES = 0;
 export const SLIDE_RECORRIDO = 1;
 export const SLIDE_CONFIRMAR = 2;
 
-/** What gives the focus back when it has gone. */
 /** Milliseconds within which what lay over the page gives the focus back. */
 const A_MOMENT = 600;
 /** Time for the last page to go before the next one comes. */
@@ -57,9 +66,8 @@ const A_BREATH = 300;
 const wayOf = (row: Servicio) => ENDS.map((end) => row[`${end}IdUbicacion`]).join();
 
 /**
- * A trip in three steps: who travels, from where to where, when and for how much. In layers, each on the one before:
- * the trip (`ReservaRecord`), its vehicles (`ReservaVehiculos`), the way (`ReservaMapa`), the addresses (`ReservaRecorrido`),
- * day and price (`ReservaPrecios`), and here the steps and the end.
+ * A trip in three steps: who travels, from where to where, when and for how much. It is put together from parts, each
+ * with what it knows; here are the steps, the keys and the end, and what follows from what.
  *
  * It is worked with a caller on the line: after each answer the focus is on the next question.
  */
@@ -90,18 +98,33 @@ const wayOf = (row: Servicio) => ENDS.map((end) => row[`${end}IdUbicacion`]).joi
   host: { class: 'guided' },
   encapsulation: ViewEncapsulation.None,
 })
-export class ReservarPage extends ReservaPrecios {
+export class ReservarPage extends AbstractDetailComponent<Servicio> {
+  override readonly service = inject(ServiciosService);
+  override readonly schema = reservasSchema;
+  readonly trip = new BookedTrip(
+    {
+      record: () => ({ row: this.row, frm: this.frm, pristine: this.pristine }),
+      edited: () => this.loaded && this.markAsDirty(),
+      guide: (goesOn) => this.guide(goesOn),
+      isLeft: () => this.destroyed,
+    },
+    this,
+  );
+  readonly vehicles = new Vehicles(this.trip);
+  readonly way = new Way(this.trip, {
+    drawn: () => this.map.draw(),
+    // There is no step after this one that would ask what it costs.
+    complete: () => this.trip.isOrdered || void this.price.validateFechaRecogidaToBackend(),
+  });
+  readonly map = new WayMap(this.way);
+  readonly price = new Price(this.trip, this.vehicles, () => this.way.settled());
+
   readonly steps = ['vehiculo', 'recorrido', 'confirmacion'];
   readonly stepNames = ['generic.vehiculo', 'maps.recorrido', 'servicios.confirmar'];
   readonly stepIcons = ['car-sport', 'location', 'checkmark-circle'];
-  readonly ends = ENDS;
-  /** The fields of a trip by its ends. */
-  readonly idUbicacion = { recogida: 'recogidaIdUbicacion', destino: 'destinoIdUbicacion' } as const;
-  readonly seleccion = { recogida: 'recogidaSeleccion', destino: 'destinoSeleccion' } as const;
-  readonly trackingNum = { recogida: 'recogidaTrackingNum', destino: 'destinoTrackingNum' } as const;
-  readonly observaciones = { recogida: 'recogidaObservaciones', destino: 'destinoObservaciones' } as const;
-  readonly fullName = fullName;
-  readonly metaFieldPrefix = metaFieldPrefix;
+  protected readonly ends = ENDS;
+  protected readonly UBICACION_AEROPUERTO = UBICACION_AEROPUERTO;
+  protected readonly metaFieldPrefix = metaFieldPrefix;
   protected readonly MINUTES = '0,5,10,15,20,25,30,35,40,45,50,55';
   slideIndex = SLIDE_PRESTACIONES;
   /** What the header's cross closes is asked about first. */
@@ -111,8 +134,22 @@ export class ReservarPage extends ReservaPrecios {
     close: () => this.cancelarReserva(),
   };
 
+  private readonly typing = inject(Typing);
   private readonly redraw = inject(ChangeDetectorRef);
   @ViewChild(SearchAddressComponent) private searchField?: SearchAddressComponent;
+
+  constructor() {
+    super();
+    const ws = inject(WebsocketService);
+    // Only in the trips' room one hears what others do.
+    this.follow(rowActionsOf(ws, 'servicios'), () => undefined);
+    this.follow(ws.serviciosSubject, (trip) => void this.onServicioNotifiedByWebsocket(trip));
+  }
+
+  @Input() set initialization(initialization: ReservarInitialization | null | undefined) {
+    this.trip.initial = initialization ?? {};
+    this.callCenter = this.trip.initial.callCenter === true;
+  }
 
   get title(): string {
     return TITLES.get(this.row.tipo) ?? 'home.servicio_calle';
@@ -121,46 +158,62 @@ export class ReservarPage extends ReservaPrecios {
     return `reservar-${this.steps[this.slideIndex]}`;
   }
   get canConfirm(): boolean {
-    const isValid = this.frm.valid && this.validPrestaciones && this.validRecogida && this.validDestino;
-    return isValid && this.validFechaRecogida && (this.isNew || this.hasChanges) && !this.isBusy;
+    const { price, vehicles, way } = this;
+    const isValid = this.frm.valid && vehicles.validPrestaciones && way.validRecogida && way.validDestino;
+    const isBusy = this.trip.loading || this.isSaving;
+    return isValid && price.validFechaRecogida && (this.isNew || this.hasChanges) && !isBusy;
   }
-  get isBusy(): boolean {
-    return !!this.loading || this.isSaving;
+
+  // Loading
+
+  override async requestRow(options: LoadRowOptions = {}): Promise<Servicio> {
+    // The screen that handed it over goes on showing its own.
+    return deepClone(await super.requestRow(options));
   }
+
+  override async resolveRow(options: LoadRowOptions = {}): Promise<Servicio> {
+    const row = await super.resolveRow(options);
+    return this.isNew || row.idreg === NEW ? row : this.trip.resolved(row);
+  }
+  override adding = (row: Servicio) => this.trip.adding(row);
+  override opening = (row: Servicio) => this.trip.opening(row);
+  override mapping = (row: Servicio) => this.trip.mapping(row);
 
   override async getRow(options: LoadRowOptions = {}): Promise<Servicio> {
     const row = await super.getRow(options);
     if (this.destroyed) return row;
-    this.loadPrestaciones(row);
-    const isCopy = this.isNew && (this.isDuplicada || this.isVuelta);
-    if (!row.prestaciones?.length) this.insertPrestacion();
-    this.initTrazabilidad();
-    this.updateMarkers();
+    const { price, trip, vehicles, way } = this;
+    vehicles.loadPrestaciones();
+    const isCopy = this.isNew && (trip.isDuplicada || trip.isVuelta);
+    if (!row.prestaciones?.length) vehicles.insertPrestacion();
+    trip.initTrazabilidad();
+    way.updateMarkers();
     // Only a booking is for a day that can be refused.
-    this.validFechaRecogida = !this.isReserva;
-    if (isCopy) void this.checkRecorrido();
+    price.validFechaRecogida = !trip.isReserva;
+    if (isCopy) void way.checkRecorrido();
     else if (!this.isNew) void this.checkStored();
-    else if (this.initial.persona) this.initializePersona(this.initial.persona);
-    else this.fillPasajero();
+    else if (trip.initial.persona) vehicles.initializePersona(trip.initial.persona);
+    else vehicles.fillPasajero();
     void this.opened.then(() => this.begin(isCopy));
     return row;
   }
 
   /** What a stored trip costs today; one that was opened for its destination then asks for that. */
   private async checkStored(): Promise<void> {
-    await this.validateFechaRecogidaToBackend();
-    if (this.editDestino && !this.destroyed) await this.focusDireccion('destino');
+    await this.price.validateFechaRecogidaToBackend();
+    if (this.trip.isAsked('editDestino') && !this.destroyed) await this.way.focusDireccion('destino');
   }
 
   private begin(isCopy: boolean): void {
+    const { price, trip } = this;
     const { recogidaSeleccion, destinoSeleccion } = this.row;
     // The flight is another one.
-    const fliesBack = this.isVuelta && [recogidaSeleccion, destinoSeleccion].includes(UBICACION_AEROPUERTO);
-    const isOnTheWay = this.isNew && !isCopy && !this.isReserva && !this.recogidaEnDireccionUsuario;
-    const isRoute = fliesBack || isOnTheWay || this.editDestino;
+    const fliesBack = trip.isVuelta && [recogidaSeleccion, destinoSeleccion].includes(UBICACION_AEROPUERTO);
+    const isKnown = isCopy || trip.isReserva || trip.isAsked('recogidaEnDireccionUsuario');
+    const isRoute = fliesBack || (this.isNew && !isKnown) || trip.isAsked('editDestino');
     if (isRoute && this.slideEnabled(SLIDE_RECORRIDO)) this.slideTo(SLIDE_RECORRIDO);
     else this.guide(true);
-    if (this.isVuelta && !fliesBack) void this.validateFechaRecogidaToBackend(true);
+    if (trip.isVuelta && !fliesBack) void price.validateFechaRecogidaToBackend(true);
   }
 
   /** Nothing lies over the page any more. */
@@ -173,47 +226,53 @@ export class ReservarPage extends ReservaPrecios {
     service.reservarLoader = undefined;
   }
 
-  /** An address search that is open counts as begun. */
-  protected override get isBegun(): boolean {
-    return !!this.search || super.isBegun;
+  /**
+   * Somebody else has changed the trip. What was begun here stays, on top of what the other one has stored; otherwise
+   * there is nothing to stay for.
+   */
+  async onServicioNotifiedByWebsocket({ idreg }: { idreg: unknown }): Promise<void> {
+    if (idreg !== this.row.idreg || this.isSaving) return;
+    void this.showAlert({ header: 'common.Atencion', message: 'servicio.externalModified' });
+    // Something is typed, or being chosen, that would go with the page.
+    if (this.way.search || this.hasUnsavedChanges() || !this.isInFront) {
+      await this.readAgain();
+      if (!this.isGone) void this.showToast({ message: 'reservar.cambiosConservados', duration: 5000 });
+      return;
+    }
+    this.frm.markAsPristine();
+    this.setPristineRow(null);
+    await this.close();
   }
 
   /** What others have stored reaches vehicles, references, map and price as well. */
   protected override mergeRefreshed(newest: Servicio, options: RowPatchOptions): void {
-    const { row, frm } = this;
+    const { frm, price, row, trip, vehicles, way } = this;
     const isSameCliente = newest.idCliente === row.idCliente;
-    if (isSameCliente) {
-      const values = readTrazabilidad(this.trazabilidadFields, newest.trazabilidad);
-      const named = this.trazabilidadFields.map((name, at) => [metaFieldPrefix + name, values[at]]);
-      Object.assign(newest, Object.fromEntries(named));
-    }
-    const way = wayOf(row);
+    if (isSameCliente) Object.assign(newest, readTrazabilidad(trip.trazabilidadFields, newest.trazabilidad));
+    const before = wayOf(row);
     super.mergeRefreshed(newest, options);
-    if (row.idCliente !== newest.idCliente) void this.resolveAtributosDefinitions(row);
+    if (row.idCliente !== newest.idCliente) void trip.resolveAtributosDefinitions(row);
     else if (!isSameCliente) {
-      this.removeTrazabilidad();
+      trip.removeTrazabilidad();
       row.trazabilidad = newest.trazabilidad;
-      this.initTrazabilidad();
+      trip.initTrazabilidad();
     }
-    this.loadPrestaciones(row);
-    if (this.availablePrestaciones.length !== Number(frm.value.numVehiculos)) this.renumerarVehiculos();
-    this.updateMarkers();
+    vehicles.loadPrestaciones();
+    if (vehicles.availablePrestaciones.length !== Number(frm.value.numVehiculos))
+      vehicles.renumerarVehiculos();
+    way.updateMarkers();
     if (this.isSaving) return;
-    if (wayOf(row) !== way) void this.checkRecorrido();
-    void this.validateFechaRecogidaToBackend();
+    if (wayOf(row) !== before) void way.checkRecorrido();
+    void price.validateFechaRecogidaToBackend();
   }
 
   // Steps
 
   slideEnabled(index: number): boolean {
     if (index === SLIDE_PRESTACIONES) return true;
-    if (!this.validPrestaciones) return false;
-    return (
-      index === SLIDE_RECORRIDO || (index === SLIDE_CONFIRMAR && this.isWayAnswered && !this.lacksFlight)
-    );
-  }
-  private get lacksFlight(): boolean {
-    return !!this.row.recogidaIdUbicacion && !this.validRecogida;
+    const { vehicles, way } = this;
+    if (!vehicles.validPrestaciones) return false;
+    return index === SLIDE_RECORRIDO || (index === SLIDE_CONFIRMAR && !way.openEnd && !way.lacksFlight);
   }
   nextSlide(): void {
     if (this.slideIndex < SLIDE_CONFIRMAR) this.slideTo(this.slideIndex + 1);
@@ -224,15 +283,15 @@ export class ReservarPage extends ReservaPrecios {
 
   slideTo(index: number): void {
     if (!this.slideEnabled(index)) return;
-    this.search?.answer();
-    this.geocodeResults = undefined;
-    this.pick = this.asksPoint = undefined;
+    const { price, trip, vehicles, way } = this;
+    way.rest();
     this.slideIndex = index;
-    const { expand } = this.servicioUI;
-    expand.recogida = expand.destino = this.user.isCliente;
-    for (const vehicle of this.availablePrestaciones) this.prestacionUI(vehicle)!.expand.pasajero = false;
-    if (index === SLIDE_RECORRIDO) this.slidechangeRecorrido();
-    if (index === SLIDE_CONFIRMAR) this.slidechangeConfirmar();
+    const { expand } = price.servicioUI;
+    expand.recogida = expand.destino = trip.user.isCliente;
+    vehicles.fold();
+    if (index === SLIDE_RECORRIDO) way.slidechangeRecorrido();
+    // What others have stored is priced as it comes in.
+    if (index === SLIDE_CONFIRMAR && !this.refreshing) price.slidechangeConfirmar();
     this.guide(true);
   }
 
@@ -243,7 +302,7 @@ export class ReservarPage extends ReservaPrecios {
    * out, and otherwise only where nobody has begun anything. For a moment it stays with it: what lay over the page gives
    * the focus back to where it was.
    */
-  override guide(goesOn = false): void {
+  guide(goesOn = false): void {
     clearTimeout(this.guiding);
     let until = Infinity;
     const { activeElement: from } = document;
@@ -259,7 +318,7 @@ export class ReservarPage extends ReservaPrecios {
     // The very next key is for the next question, which has to be there.
     if (goesOn) this.redraw.detectChanges();
     this.zone.runOutsideAngular(() => (goesOn ? look() : (this.guiding = this.later(0, look))));
-    if (!goesOn || this.search) return;
+    if (!goesOn || this.way.search) return;
     // A field that is still being drawn gets its keys a moment later.
     const patience = Date.now() + A_MOMENT;
     void keepKeysUntil(() => !goesOn || Date.now() > patience).then((isThere) => {
@@ -275,14 +334,14 @@ export class ReservarPage extends ReservaPrecios {
 
   private focusNext(goesOn: boolean): boolean {
     const host = this.elementRef.nativeElement;
-    if (this.search || host.closest('[aria-hidden=true]') || document.querySelector(QUESTIONS)) return false;
+    const { asksPoint, search } = this.way;
+    if (search || host.closest('[aria-hidden=true]') || document.querySelector(QUESTIONS)) return false;
     const { activeElement: active } = document;
     const isFree = !active || active === document.body || active.matches('.map-ground');
-    const { asksPoint } = this;
     if (asksPoint && !goesOn) {
       // Somebody may be about to type on.
       if (this.typing.idle < A_BREATH) return false;
-      this.zone.run(() => void this.textSearchDireccion(asksPoint));
+      this.zone.run(() => void this.way.textSearchDireccion(asksPoint));
       return true;
     }
     if (!isFree && !goesOn) return true;
@@ -292,21 +351,22 @@ export class ReservarPage extends ReservaPrecios {
   }
 
   private get nextQuestion(): string {
+    const { price, trip, vehicles, way } = this;
     switch (this.slideIndex) {
       case SLIDE_PRESTACIONES:
-        return this.validPrestaciones ? '#nextSlideToRecorrido' : '.passenger button';
+        return vehicles.validPrestaciones ? '#nextSlideToRecorrido' : '.passenger button';
       case SLIDE_RECORRIDO: {
-        if (this.geocodeResults) return 'place-list button';
-        const end = this.pick ?? this.openEnd;
-        if (this.asksFlight || (!end && this.lacksFlight)) return '#recogidaTrackingNum input';
+        if (way.geocodeResults) return 'place-list button';
+        const end = way.pick ?? way.openEnd;
+        if (way.asksFlight || (!end && way.lacksFlight)) return '#recogidaTrackingNum input';
         if (end) return `#${end}`;
-        return this.isOrdered ? '#nextSlideToConfirmar' : '#iniciar';
+        return trip.isOrdered ? '#nextSlideToConfirmar' : '#iniciar';
       }
       default: {
         // A day that was chosen stands, also while an address is missing by which it could be judged.
-        const isRefused = !this.validFechaRecogida && !this.asksFecha && !this.lacksWay;
-        if (isRefused || (this.isVuelta && !this.hasFecha)) return '#fechaRecogida button';
-        const empty = this.trazabilidadFields.findIndex((name) => !this.frm.value[metaFieldPrefix + name]);
+        const isRefused = !price.validFechaRecogida && !price.asksFecha && !price.lacksWay;
+        if (isRefused || (trip.isVuelta && !price.hasFecha)) return '#fechaRecogida button';
+        const empty = trip.trazabilidadFields.findIndex((name) => !this.frm.value[metaFieldPrefix + name]);
         return empty >= 0 ? `.reference:nth-of-type(${empty + 1}) input` : '#saveRowButton';
       }
     }
@@ -314,15 +374,16 @@ export class ReservarPage extends ReservaPrecios {
 
   /** The day stands: on with what is asked beside it, whatever it will cost. */
   protected onFechaAccepted(): void {
-    this.onFechaRecogidaChange();
+    this.price.onFechaRecogidaChange();
     this.guide(true);
   }
 
   /** A figure says how many taxis it takes. */
   private setVehicles(count: number): void {
-    if (!this.isOrdered || count > this.maxVehiculos) return;
-    while (this.availablePrestaciones.length < count) this.addPrestacion();
-    while (this.availablePrestaciones.length > count) this.removePrestacion();
+    const { trip, vehicles } = this;
+    if (!trip.isOrdered || count > vehicles.maxVehiculos) return;
+    while (vehicles.availablePrestaciones.length < count) vehicles.addPrestacion();
+    while (vehicles.availablePrestaciones.length > count) vehicles.removePrestacion();
   }
 
   /** The first step's questions are reached by arrows and letters; Enter on a need goes on. */
@@ -342,17 +403,18 @@ export class ReservarPage extends ReservaPrecios {
 
   /** Whoever types on an address searches for another one: the letter falls into the field that opens. */
   protected onEndKey(event: KeyboardEvent, end: End): void {
-    const { key, ctrlKey, altKey, metaKey } = event;
-    if (key.length > 1 || key === ' ' || ctrlKey || altKey || metaKey || this.recorridoFormDisabled) return;
+    const key = typed(event);
+    if (!key || this.way.geocodeResults) return;
     event.preventDefault();
-    void this.textSearchDireccion(end, { initText: '' });
+    void this.way.textSearchDireccion(end, { initText: '' });
     this.redraw.detectChanges();
     this.searchField?.begin(key);
   }
 
   /** A figure typed on "next" is for the day: the step before has taken a key that was meant for this one. */
-  protected onNextKey({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
-    if (!/^\d$/.test(key) || ctrlKey || altKey || metaKey) return;
+  protected onNextKey(event: KeyboardEvent): void {
+    const key = typed(event);
+    if (!key || !/\d/.test(key)) return;
     this.nextSlide();
     document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
   }
@@ -361,20 +423,20 @@ export class ReservarPage extends ReservaPrecios {
   protected onPointKey(event: KeyboardEvent, { end, options, answer }: AddressSearch): void {
     const next = otherEnd(end);
     const isPoint = options.zona && !(event.target as HTMLElement).matches('input');
-    if (!isPoint || event.key.length > 1 || event.key === ' ' || this.isAnswered(next)) return;
+    if (!isPoint || !typed(event) || this.way.isAnswered(next)) return;
     answer();
-    this.zonas[end] = options.zona;
+    this.way.zonas[end] = options.zona;
     this.onEndKey(event, next);
   }
 
   /** With the mouse one says which end is meant, with the keyboard what it is to be. */
   protected onEndClick(event: MouseEvent, end: End): void {
-    void (event.detail ? this.focusDireccion(end) : this.textSearchDireccion(end));
+    void (event.detail ? this.way.focusDireccion(end) : this.way.textSearchDireccion(end));
   }
 
   protected onFlightEnter(event: Event): void {
     event.preventDefault();
-    this.asksFlight = false;
+    this.way.asksFlight = false;
     this.guide(true);
   }
 
@@ -390,11 +452,17 @@ export class ReservarPage extends ReservaPrecios {
 
   // The end
 
+  override saving(row: Servicio): Servicio {
+    // It was no cancelled trip that somebody began to change.
+    if (!this.isNew && isCancelled(this.row)) throw new RowGoneError('servicio.canceladoMientras');
+    return this.trip.savingTrazabilidad(this.service.savingReserva(row));
+  }
+
   override async saveRow(row?: Servicio | null, options: SaveRowOptions = {}): Promise<Servicio | number> {
-    const { isNew, service } = this;
+    const { isNew, service, trip } = this;
     const answer = (await super.saveRow(row ?? this.row, options))!;
     // The vehicles have keys of their own now.
-    this.loadPrestaciones(this.row);
+    this.vehicles.loadPrestaciones();
     if (options.navigateBackOnSave === false) return answer;
     if (!isNew) {
       service.calendars?.updateReserva(this.row);
@@ -406,14 +474,14 @@ export class ReservarPage extends ReservaPrecios {
       await this.alertProgramarVuelta(answer);
       return answer;
     }
-    const done = this.isReserva ? 'reserva.reservaRealizada' : 'reserva.solicitudRealizada';
-    if (this.isOrdered) {
-      const booked = typeof answer !== 'number' && service.booked(answer, this.placeText('recogida'));
+    const done = trip.isReserva ? 'reserva.reservaRealizada' : 'reserva.solicitudRealizada';
+    if (trip.isOrdered) {
+      const booked = typeof answer !== 'number' && service.booked(answer, this.way.placeText('recogida'));
       void this.showToast({ header: done, duration: 6000, ...booked });
     }
     await this.close();
     const id = typeof answer === 'number' ? answer : answer.idreg;
-    if (!this.isOrdered) this.goOn(() => service.navegarServicio(Number(id)));
+    if (!trip.isOrdered) this.goOn(() => service.navegarServicio(Number(id)));
     return answer;
   }
 
@@ -428,9 +496,10 @@ export class ReservarPage extends ReservaPrecios {
   }
   private confirms = false;
   protected get canPressConfirm(): boolean {
-    const isBeingChecked = !!this.loading && this.asksFecha && this.isWayAnswered && this.validPrestaciones;
+    const { price, trip, vehicles, way } = this;
+    const isBeingChecked = trip.loading && price.asksFecha && !way.openEnd && vehicles.validPrestaciones;
     // What is missing is asked for then.
-    return this.canConfirm || ((isBeingChecked || !!this.pointless) && !this.isConfirming);
+    return this.canConfirm || ((isBeingChecked || !!way.pointless) && !this.isConfirming);
   }
 
   /**
@@ -440,15 +509,15 @@ export class ReservarPage extends ReservaPrecios {
   protected async confirm(): Promise<void> {
     if (this.isConfirming) return;
     this.confirms = true;
-    await this.allAnswered();
+    await this.trip.allAnswered();
     this.confirms = false;
     if (this.destroyed) return;
-    const { pointless } = this;
+    const { pointless } = this.way;
     if (this.canConfirm) {
       await this.saveRow().catch((error: unknown) => console.warn(`${this.selector}: not saved =>`, error));
     } else if (pointless) {
       this.slideTo(SLIDE_RECORRIDO);
-      void this.textSearchDireccion(pointless);
+      void this.way.textSearchDireccion(pointless);
     } else if (this.slideEnabled(SLIDE_CONFIRMAR)) this.guide(true);
     else this.slideTo(SLIDE_RECORRIDO);
   }
@@ -458,7 +527,7 @@ export class ReservarPage extends ReservaPrecios {
       !trip.idServicioAnterior &&
       (await this.showAlert({
         header: 'reservar.quiere_programar_vuelta',
-        ...this.service.booked(trip, this.placeText('recogida')),
+        ...this.service.booked(trip, this.way.placeText('recogida')),
         YesNo: true,
         isRisky: true,
         cssClass: 'offers',
@@ -482,17 +551,12 @@ export class ReservarPage extends ReservaPrecios {
       // The driver has read why, and is still free.
       return;
     }
-    await this.user.updateProveedor({ disponible: CONDUCTOR_OCUPADO, fueraServicio: false });
+    await this.trip.user.updateProveedor({ disponible: CONDUCTOR_OCUPADO, fueraServicio: false });
   }
 
   async cancelarReserva(): Promise<void> {
-    const question = {
-      header: 'reservar.cancelarReserva',
-      message: 'reservar.cancelarReservaMessage',
-      YesNo: true,
-      isRisky: true,
-    };
-    if (this.isNew && !(await this.showAlert(question))) return;
+    const question = { header: 'reservar.cancelarReserva', message: 'reservar.cancelarReservaMessage' };
+    if (this.isNew && !(await this.showAlert({ ...question, YesNo: true, isRisky: true }))) return;
     this.frm.markAsPristine();
     await this.close();
   }
@@ -502,24 +566,7 @@ export class ReservarPage extends ReservaPrecios {
     return this.injector.get(InfoVuelosService).openFlight(end, row[`${end}TrackingNum`], row.recogida);
   }
 
-  // What the screen shows
-
-  paymentIcon(vehicle: Prestacion): string | undefined {
-    return this.service.paymentIcon(vehicle, this.cliente);
-  }
   protected get clienteName(): string {
-    return fullName(this.usuario) || (this.empresa?.razonSocial ?? '');
+    return fullName(this.trip.usuario) || (this.trip.empresa?.razonSocial ?? '');
   }
-  protected placeText(end: End): string {
-    const known = this.sought[end] ?? this.zonas[end]?.descripcion;
-    return known || this.row[`${end}Direccion`] || this.row[`${end}Ubicacion`]?.direccion || '';
-  }
-  protected emptyText(end: End): string {
-    const isSought = this.isLocating && end === 'recogida';
-    return isSought ? 'reservar.geolocalizando' : `reservar.indique_direccion_${end}`;
-  }
-  protected placeName(end: End): string {
-    return this.row[`${end}Descripcion`] || this.row[`${end}Ubicacion`]?.descripcion || '';
-  }
-  protected readonly addressText = ({ direccion, ubicacion }: Direccion) => direccion || ubicacion?.direccion;
 }

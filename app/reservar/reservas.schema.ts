@@ -3,7 +3,7 @@ import { createServicioForm, joiningOfTrips, servicioDetailRelations } from '@ap
 import type { EntitySchema } from '@core/entity/entity-schema';
 
 /** The vehicles have forms of their own, which the page keeps beside this one: vehicles come and go. */
-function createReservaForm() {
+export function createReservaForm() {
   const frm = createServicioForm();
   frm.removeControl('prestaciones');
   return frm;

@@ -5,6 +5,10 @@ const STOPS = 'button:enabled, input:enabled, textarea:enabled, ion-checkbox, io
 const begins = (stop: HTMLElement, letter: string) =>
   stop.matches('ion-checkbox') && fold(stop.innerText).trim().startsWith(letter);
 
+/** What somebody writes with a key; nothing where it is a command. */
+export const typed = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): string | undefined =>
+  key.length > 1 || key === ' ' || ctrlKey || altKey || metaKey ? undefined : key;
+
 /** Where a key leads from one question of a step: up, down, or a letter to the next need that begins with it. */
 export function stopFor(key: string, step: HTMLElement, from: HTMLElement): HTMLElement | undefined {
   const stops = [...step.querySelectorAll<HTMLElement>(STOPS)].filter(

@@ -15,7 +15,7 @@ export class TripEnd {
 
   set handle(marker: MapMarkerHandle) {
     this.marker = marker;
-    marker.location = { ...this.location };
+    marker.location = this.location;
     marker.show();
   }
   get position(): Position | undefined {
@@ -23,28 +23,29 @@ export class TripEnd {
   }
   set position(position: Position | undefined) {
     this.location.current = position;
-    if (this.marker) this.marker.position = position;
+    this.marker?.refresh();
   }
 
   /** Where it is, without moving the map. */
   place(position: Position | undefined, seleccion?: number | null): void {
     Object.assign(this.location, { current: position, previous: position });
     this.seleccion.current = this.seleccion.previous = seleccion ?? undefined;
-    if (!this.marker) return;
-    this.marker.location = { ...this.location };
-    this.marker.show();
+    this.marker?.show();
+  }
+  /** Its address is to be changed: the map shows it. */
+  focus(): void {
+    this.edit = true;
+    if (this.position) this.marker?.map.googleMap?.panTo(this.position);
   }
   accept(seleccion: number): void {
     this.seleccion.current = this.seleccion.previous = seleccion;
     this.location.previous = this.location.current;
-    this.marker?.accept();
     this.edit = false;
   }
   /** Back to what was accepted before. */
   cancel(): void {
     this.seleccion.current = this.seleccion.previous;
-    this.location.current = this.location.previous;
-    this.marker?.cancel();
+    this.position = this.location.previous;
     this.edit = false;
   }
 }

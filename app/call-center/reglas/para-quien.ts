@@ -1,5 +1,5 @@
 import { type InteractionSessionData, parseInteractionData } from '@app/interactions/interaction.model';
-import type { ReservarInitialization } from '@app/reservar/reserva-record';
+import type { ReservarInitialization } from '@app/reservar/booked-trip';
 import type { TripCliente } from '@app/servicios/servicio.model';
 import type { WhoIsCallingResult } from '@app/voice-ip/voice-ip.model';
 import type { ApiSearchClause } from '@core/entity/clauses';

@@ -151,8 +151,8 @@ it('A price wins over what was typed, the rest of the vehicle only where nobody 
 it("What a client's company wants to know keeps its place", () => {
   const fields = trazabilidadFields({ trazabilidad: 'Habitación# #Centro#Pedido' });
   expect(fields).toEqual(['Habitación', 'Centro', 'Pedido']);
-  expect(writeTrazabilidad(readTrazabilidad(fields, '412##7'))).toBe('412##7');
-  expect([writeTrazabilidad([]), trazabilidadFields({ trazabilidad: '#' })]).toEqual([null, []]);
+  expect(writeTrazabilidad(fields, readTrazabilidad(fields, '412##7'))).toBe('412##7');
+  expect([writeTrazabilidad([], {}), trazabilidadFields({ trazabilidad: '#' })]).toEqual([null, []]);
 });
 
 describe('A copy', () => {

@@ -7,11 +7,13 @@ export const metaFieldPrefix = 'meta_';
 export const trazabilidadFields = (empresa?: Pick<TripEmpresa, 'trazabilidad'> | null): string[] =>
   (empresa?.trazabilidad ?? '').split(SEPARATOR).filter((name) => name.trim());
 
-/** The value of each field, by its place. */
-export const readTrazabilidad = (fields: readonly string[], stored: unknown): (string | null)[] => {
+/** The value of each field, by the name of its control. */
+export function readTrazabilidad(fields: readonly string[], stored: unknown): Record<string, string | null> {
   const values = typeof stored === 'string' ? stored.split(SEPARATOR) : [];
-  return fields.map((_, at) => values[at] || null);
-};
+  return Object.fromEntries(fields.map((name, at) => [metaFieldPrefix + name, values[at] || null]));
+}
 
-export const writeTrazabilidad = (values: readonly unknown[]): string | null =>
-  values.length ? values.map((value) => value ?? '').join(SEPARATOR) : null;
+export const writeTrazabilidad = (fields: readonly string[], record: object): string | null =>
+  fields.length
+    ? fields.map((name) => record[(metaFieldPrefix + name) as keyof object] ?? '').join(SEPARATOR)
+    : null;

@@ -1,17 +1,20 @@
-import { Directive, inject } from '@angular/core';
+import { inject, Injector } from '@angular/core';
 import {
   PUNTO_LLEGADA,
   PUNTO_RECOGIDA,
   type ZonaUbicacion,
 } from '@app/infraestructuras/infraestructura.model';
 import type { Direccion, MapClickAnswer, ParadaCercana, ZonaPuntos } from '@app/mapas/direccion.model';
+import { MapsService } from '@app/mapas/maps.service';
 import { prefixDireccion } from '@app/mapas/shared/address-fields';
 import { isRead, type LatLngLiteral, toLatLngLiteral } from '@app/mapas/shared/lat-lng';
 import type { PlaceGroup } from '@app/mapas/shared/place-list.component';
+import { summarizeRoute } from '@app/mapas/shared/route-converters';
 import type { SearchAddressOptions, SoughtAddress } from '@app/mapas/shared/search-address.component';
 import { zonePoints } from '@app/mapas/shared/zone-point';
 import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
 import type { Servicio } from '@app/servicios/servicio.model';
+import { Typing } from '@core/base/typing';
 import {
   UBICACION_AEROPUERTO,
   UBICACION_GEOLOCALIZADA,
@@ -21,11 +24,14 @@ import {
   UBICACION_TREN,
 } from '@core/constants/places';
 import { PASAJERO_PERSONA, TIPO_SERVICIO_PARADA } from '@core/constants/trips';
+import { NEW } from '@core/entity/entity-schema';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
-import { Typing } from '@core/base/typing';
 import { deepAssign } from '@core/util/deep';
+import { Latest } from '@core/util/latest';
 import { firstValue, NO_VALUE } from '@core/util/streams';
+import { timeOf } from '@core/util/timestamp';
 import { firstValueFrom } from 'rxjs';
+import type { BookedTrip } from './booked-trip';
 import {
   accepted,
   candidate,
@@ -39,20 +45,14 @@ import {
   nearParadas,
   nextEnd,
   otherEnd,
+  routeEnd,
   savedAddress,
 } from './reglas/direcciones';
-import { ReservaMapa } from './reserva-mapa';
-import { Latest } from '@core/util/latest';
+import { TripEnd } from './trip-end';
 
 /** An address that was found, and how where that is known only now. */
 interface Found {
   direccion: Direccion;
-  seleccion?: number;
-}
-
-interface Checked {
-  valid?: boolean;
-  direccion?: Partial<Direccion>;
   seleccion?: number;
 }
 
@@ -63,101 +63,107 @@ export interface AddressSearch {
   answer(direccion?: unknown): void;
 }
 
+function positionOf(place: unknown): LatLngLiteral | undefined {
+  const position = toLatLngLiteral(place as LatLngLiteral);
+  return isRead(position) ? position : undefined;
+}
+
 const found = (direccion: Direccion): Found => ({
   direccion,
   seleccion: direccion.ubicacion?.infraestructura || UBICACION_MAPA,
 });
 
 /** Where addresses come from besides search and map, in the order of their buttons. */
-const SOURCES = [
-  { id: 'UBICACION_MI_DIRECCION', code: UBICACION_MI_DIRECCION, icon: 'book', text: 'reservar.direcciones' },
-  {
-    id: 'UBICACION_AEROPUERTO',
-    code: UBICACION_AEROPUERTO,
-    icon: 'airplane',
-    text: 'infraestructuras.aeropuertos',
-  },
-  { id: 'UBICACION_PUERTO', code: UBICACION_PUERTO, icon: 'boat', text: 'infraestructuras.puertos' },
-  { id: 'UBICACION_TREN', code: UBICACION_TREN, icon: 'train', text: 'infraestructuras.trenes' },
-  {
-    id: 'UBICACION_GEOLOCALIZACION',
-    code: UBICACION_GEOLOCALIZADA,
-    icon: 'compass',
-    text: 'reservar.localizarme',
-  },
-];
+const SOURCES = (
+  [
+    ['UBICACION_MI_DIRECCION', UBICACION_MI_DIRECCION, 'book', 'reservar.direcciones'],
+    ['UBICACION_AEROPUERTO', UBICACION_AEROPUERTO, 'airplane', 'infraestructuras.aeropuertos'],
+    ['UBICACION_PUERTO', UBICACION_PUERTO, 'boat', 'infraestructuras.puertos'],
+    ['UBICACION_TREN', UBICACION_TREN, 'train', 'infraestructuras.trenes'],
+    ['UBICACION_GEOLOCALIZACION', UBICACION_GEOLOCALIZADA, 'compass', 'reservar.localizarme'],
+  ] as const
+).map(([id, code, icon, text]) => ({ id, code, icon, text }));
 
-/** Fourth layer: from where and to where, by whichever way an address is found. */
-@Directive()
-export abstract class ReservaRecorrido extends ReservaMapa {
-  readonly UBICACION_AEROPUERTO = UBICACION_AEROPUERTO;
+/** From where and to where a booking goes, by whichever way an address is found, and how far that is. */
+export class Way {
   readonly sources = SOURCES;
+  readonly markerRecogida = new TripEnd();
+  readonly markerDestino = new TripEnd();
+  private readonly maps = inject(MapsService);
   private readonly geolocation = inject(GeolocationPlugin);
+  private readonly typing = inject(Typing);
+  private readonly injector = inject(Injector);
 
   /** The end that the next click or button is about. */
   pick?: End;
-  /** Both ends stand, and a click only shows the way again. */
-  readOnly = false;
   /** What a click on the map may have meant. */
   geocodeResults?: MapClickAnswer;
   resultGroups: PlaceGroup<Direccion>[] = [];
   search?: AddressSearch;
   /** The number of the flight that somebody arrives with is the next question. */
-  protected asksFlight = false;
+  asksFlight = false;
 
   /** The words of an address that has been chosen and is still being looked up or checked: nobody waits for that. */
   readonly sought: Partial<Record<End, string>> = {};
   /** Airports, stations and ports that were found for an end: which of their points is the next question about it. */
-  protected readonly zonas: Partial<Record<End, ZonaPuntos>> = {};
+  readonly zonas: Partial<Record<End, ZonaPuntos>> = {};
   /** The end whose points are asked for as soon as the hands rest. Whoever has typed on is asked before confirming. */
-  protected asksPoint?: End;
+  asksPoint?: End;
   /** When each end was chosen. */
   private readonly chosenAt: Record<End, number> = { recogida: 0, destino: 0 };
-  protected readonly typing = inject(Typing);
+  /** The pickup may be where the device is. */
+  private isLocating = false;
   /** Addresses are checked one after the other, each against what the trip is by then. */
   private lastCheck: Promise<unknown> = Promise.resolve();
   private readonly choosing: Partial<Record<End, Promise<boolean>>> = {};
 
   private readonly newestAddress: Record<End, Latest> = { recogida: new Latest(), destino: new Latest() };
   private readonly newestClick = new Latest();
+  private readonly newestRoute = new Latest();
 
+  constructor(
+    readonly trip: BookedTrip,
+    /** What follows: it looks different, or has both its ends, which may be others than before. */
+    private readonly events: { drawn(): void; complete(): void },
+  ) {}
+
+  getMarker(end: End): TripEnd {
+    return end === 'recogida' ? this.markerRecogida : this.markerDestino;
+  }
   get isParada(): boolean {
-    return this.row.tipo === TIPO_SERVICIO_PARADA;
+    return this.trip.row.tipo === TIPO_SERVICIO_PARADA;
   }
   get validRecogida(): boolean {
-    const isRequired = !!this.service.bookingSettings?.recogidaFlightNumberRequired;
-    return !!this.row.recogidaIdUbicacion && (!this.isOrdered || isFlightAccepted(this.row, isRequired));
+    const { row, isOrdered, service } = this.trip;
+    const isRequired = !!service.bookingSettings?.recogidaFlightNumberRequired;
+    return !!row.recogidaIdUbicacion && (!isOrdered || isFlightAccepted(row, isRequired));
   }
   get validDestino(): boolean {
-    return !!this.row.destinoIdUbicacion;
+    return !!this.trip.row.destinoIdUbicacion;
+  }
+  get lacksFlight(): boolean {
+    return !!this.trip.row.recogidaIdUbicacion && !this.validRecogida;
   }
   /** Somebody has said where it is; whether taxis go there may still be asked. */
   isAnswered(end: End): boolean {
-    return !!this.row[`${end}IdUbicacion`] || end in this.sought || end in this.zonas;
-  }
-  get isWayAnswered(): boolean {
-    return ENDS.every((end) => this.isAnswered(end));
+    return !!this.trip.row[`${end}IdUbicacion`] || end in this.sought || end in this.zonas;
   }
   /** The end of which only the point is missing. */
-  protected get pointless(): End | undefined {
+  get pointless(): End | undefined {
     return ENDS.find((end) => this.zonas[end]);
   }
   /** The end that the next address is for. */
-  protected get openEnd(): End | undefined {
+  get openEnd(): End | undefined {
     return ENDS.find((end) => !this.isAnswered(end));
-  }
-  /** What a click on the map may have meant is chosen first. */
-  get recorridoFormDisabled(): boolean {
-    return !!this.geocodeResults;
   }
   get infraestructurasDisabled(): boolean {
     return this.isParada && this.pick !== 'destino';
   }
   get onClickDireccionBehavior(): 'auto' | 'always' | 'never' {
-    return this.service.bookingSettings?.onClickDireccionBehavior || 'auto';
+    return this.trip.service.bookingSettings?.onClickDireccionBehavior || 'auto';
   }
-  protected get nextPick(): End {
-    return this.pick ?? this.openEnd ?? nextEnd(this.row);
+  get nextPick(): End {
+    return this.pick ?? this.openEnd ?? nextEnd(this.trip.row);
   }
   ubicacionChecked(code: number): boolean {
     return !!this.pick && this.getMarker(this.pick).seleccion.current === code;
@@ -168,18 +174,47 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     const others = this.pick ? [otherEnd(this.pick)] : ENDS;
     return others.some((end) => this.getMarker(end).seleccion.current === code);
   }
+  /** Both ends stand, and a click only shows the way again. */
+  get readOnly(): boolean {
+    return !this.pick && !missingEnd(this.trip.row);
+  }
   get hidesSources(): boolean {
     return !this.pick && this.validRecogida && this.validDestino;
   }
 
+  /** Nobody is asked for anything here any more. */
+  rest(): void {
+    this.search?.answer();
+    this.geocodeResults = this.pick = this.asksPoint = undefined;
+  }
+
+  // What the screen says of an end
+
+  placeText(end: End): string {
+    const { row } = this.trip;
+    const known = this.sought[end] ?? this.zonas[end]?.descripcion;
+    return known || row[`${end}Direccion`] || row[`${end}Ubicacion`]?.direccion || '';
+  }
+  placeName(end: End): string {
+    const { row } = this.trip;
+    return row[`${end}Descripcion`] || row[`${end}Ubicacion`]?.descripcion || '';
+  }
+  readonly addressText = ({ direccion, ubicacion }: Direccion) => direccion || ubicacion?.direccion;
+  emptyText(end: End): string {
+    const isSought = this.isLocating && end === 'recogida';
+    return isSought ? 'reservar.geolocalizando' : `reservar.indique_direccion_${end}`;
+  }
+
+  // The map
+
   async onMapClick(event: { latLng?: google.maps.LatLng | null; placeId?: string | null }): Promise<void> {
     if (this.geocodeResults) return this.dropResults();
-    if (this.readOnly) return this.showAll();
+    if (this.readOnly) return this.events.drawn();
     const end = this.nextPick;
     const isNewest = this.newestClick.begin();
     const clicked = { placeId: event.placeId, latLng: event.latLng ?? undefined };
-    const asked = this.maps.geocodeMapClick(clicked, { idCliente: this.row.idCliente });
-    const answer = await this.whileLoading(firstValue(asked).catch(() => NO_VALUE));
+    const asked = this.maps.geocodeMapClick(clicked, { idCliente: this.trip.row.idCliente });
+    const answer = await this.trip.whileLoading(firstValue(asked).catch(() => NO_VALUE));
     if (answer === NO_VALUE || !isNewest()) return;
     const { length, zona, paradas } = answer as MapClickAnswer;
     if (this.isParada && end === 'recogida') await this.selectParada(paradas, UBICACION_MAPA);
@@ -189,9 +224,9 @@ export abstract class ReservaRecorrido extends ReservaMapa {
   }
 
   /** None of what the click may have meant. */
-  protected dropResults(): void {
+  dropResults(): void {
     this.geocodeResults = undefined;
-    this.guide();
+    this.trip.page.guide();
   }
 
   private listResults(answer: MapClickAnswer): void {
@@ -201,11 +236,12 @@ export abstract class ReservaRecorrido extends ReservaMapa {
       { title: 'reservar.usadasEnMisServicios', places: answer.servicios ?? [] },
       { title: 'reservar.nuevasDirecciones', places: answer.google ?? [] },
     ].filter(({ places }) => places.length);
+    const { translate } = this.trip.service;
     this.resultGroups = groups.map(({ title, places }) => ({
-      title: groups.length > 1 ? (this.translate.instant(title) as string) : undefined,
+      title: groups.length > 1 ? (translate.instant(title) as string) : undefined,
       places,
     }));
-    this.guide(true);
+    this.trip.page.guide(true);
   }
 
   // Addresses
@@ -215,28 +251,29 @@ export abstract class ReservaRecorrido extends ReservaMapa {
    * without a find, or refused, all is as before. Of two searches for one end the newest counts. The next question has
    * the focus as soon as one has chosen.
    */
-  private choose(
+  private choose(...asked: Parameters<typeof this.findAndCheck>): Promise<boolean> {
+    return (this.choosing[asked[0]] = this.findAndCheck(...asked));
+  }
+
+  private async findAndCheck(
     end: End,
     seleccion: number | undefined,
     find: () => Promise<Found | undefined> | Found,
   ): Promise<boolean> {
-    return (this.choosing[end] = this.findAndCheck(end, seleccion, find));
-  }
-
-  private async findAndCheck(...[end, seleccion, find]: Parameters<typeof this.choose>): Promise<boolean> {
+    const { trip } = this;
     const isNewest = this.newestAddress[end].begin();
     delete this.sought[end];
     this.asksPoint = undefined;
     const { seleccion: chosen } = this.getMarker(end);
     chosen.current = seleccion;
-    const notes = this.row[`${end}Observaciones`];
+    const notes = trip.row[`${end}Observaciones`];
     let answer: Found | undefined;
     try {
       answer = await find();
     } catch (error) {
-      console.warn(`${this.selector}: no address =>`, error);
+      console.warn('No address for the booking =>', error);
     }
-    if (!isNewest() || this.destroyed) return false;
+    if (!isNewest() || trip.page.isLeft()) return false;
     let isAccepted = false;
     if (answer) {
       // Found in another way than by the search that was begun.
@@ -244,7 +281,7 @@ export abstract class ReservaRecorrido extends ReservaMapa {
       const { direccion } = answer;
       chosen.current = answer.seleccion ?? seleccion;
       // At an airport the flight is the next question, at once.
-      if (end === 'recogida') this.asksFlight = this.isOrdered && chosen.current === UBICACION_AEROPUERTO;
+      if (end === 'recogida') this.asksFlight = trip.isOrdered && chosen.current === UBICACION_AEROPUERTO;
       if (!(end in this.sought)) this.goOnWhile(end, direccion.direccion ?? direccion.ubicacion?.direccion);
       isAccepted = await this.inTurn(
         async () => isNewest() && this.tryDireccion(end, direccion, isNewest, notes),
@@ -254,25 +291,26 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     const hasGoneOn = end in this.sought;
     delete this.sought[end];
     if (!isAccepted) {
-      this.cancelDireccion(end);
+      this.getMarker(end).cancel();
+      this.geocodeResults = undefined;
       // Missing again, it may be what is asked for first.
       if (hasGoneOn) this.pick = this.search?.end ?? this.openEnd;
     }
-    this.guide();
+    trip.page.guide();
     return isAccepted;
   }
 
   private inTurn<T>(check: () => Promise<T>): Promise<T> {
     const checked = this.lastCheck.then(check);
     this.lastCheck = checked.catch(() => undefined);
-    return this.whileLoading(checked);
+    return this.trip.whileLoading(checked);
   }
 
   /** Settles when every address that was chosen is the trip's, or refused. */
-  protected async addressesChecked(): Promise<void> {
+  async settled(): Promise<void> {
     for (;;) {
       const sought = ENDS.filter((end) => end in this.sought);
-      if (!sought.length || this.destroyed) return;
+      if (!sought.length || this.trip.page.isLeft()) return;
       await Promise.all(sought.map((end) => this.choosing[end]));
     }
   }
@@ -280,15 +318,11 @@ export abstract class ReservaRecorrido extends ReservaMapa {
   /** With the next question, while an address is being looked up. */
   private goOnWhile(end: End, text?: string | null): void {
     this.sought[end] = text ?? '';
+    this.trip.validationRequired = true;
     this.pick = this.openEnd;
     this.asksPoint = undefined;
     this.chosenAt[end] = Date.now();
-    this.guide(true);
-  }
-
-  cancelDireccion(end: End): void {
-    this.getMarker(end).cancel();
-    this.geocodeResults = undefined;
+    this.trip.page.guide(true);
   }
 
   private async tryDireccion(
@@ -297,31 +331,39 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     isNewest: () => boolean,
     notes: unknown,
   ): Promise<boolean> {
+    const { trip } = this;
     const direccion = candidate(given);
-    const place = toLatLngLiteral(direccion.ubicacion as LatLngLiteral);
     const marker = this.getMarker(end);
-    marker.position = isRead(place) ? place : undefined;
+    const { seleccion } = marker;
+    marker.position = positionOf(direccion.ubicacion);
     if (!this.validDistanciaMinima(end, direccion)) return false;
-    const answer = await this.validateDireccion(end, direccion);
-    if (!answer?.valid || !isNewest() || this.destroyed) return false;
+    const asked = { direccion, step: end, seleccion: seleccion.current, servicio: trip.row };
+    const answer = await trip.service.validateDireccion<Partial<Found> & { valid?: boolean }>(asked);
+    if (!answer?.valid || !isNewest() || trip.page.isLeft()) return false;
     deepAssign(direccion, answer.direccion ?? {});
-    const isKnown = marker.seleccion.current === UBICACION_AEROPUERTO;
-    marker.accept(answer.seleccion || (marker.seleccion.current ?? UBICACION_MAPA));
-    this.validationRequired = true;
+    const isKnown = seleccion.current === UBICACION_AEROPUERTO;
+    marker.accept(answer.seleccion || (seleccion.current ?? UBICACION_MAPA));
     // What the driver is to know may have been written while the address was checked.
-    const { [`${end}Observaciones` as const]: written } = this.row;
+    const { [`${end}Observaciones` as const]: written } = trip.row;
     if (written !== notes) direccion.observaciones = written;
-    await this.setDireccion(direccion, end, isKnown);
+    if (direccion.idDireccion) seleccion.idMiDireccion = direccion.idDireccion;
+    delete this.zonas[end];
+    trip.set(prefixDireccion(accepted(direccion, seleccion.current!), end) as Partial<Servicio>);
+    this.geocodeResults = undefined;
+    this.pick = this.search?.end ?? this.openEnd;
+    if (end === 'recogida' && !isKnown) this.asksFlight = seleccion.current === UBICACION_AEROPUERTO;
+    if (!this.readOnly) this.events.drawn();
+    await this.checkRecorrido();
     return true;
   }
 
   private validDistanciaMinima(end: End, direccion: Direccion): boolean {
-    if (!this.isOrdered) return true;
-    const { bookingSettings } = this.service;
-    if (!bookingSettings) return false;
-    const minimum = Number(bookingSettings.metrosDistanciaMinima) || 0;
-    if ((distanceBetween(this.row, end, direccion) ?? Infinity) >= minimum) return true;
-    void this.showAlert({
+    const { dialogs, isOrdered, row, service } = this.trip;
+    if (!isOrdered) return true;
+    if (!service.bookingSettings) return false;
+    const minimum = Number(service.bookingSettings.metrosDistanciaMinima) || 0;
+    if ((distanceBetween(row, end, direccion) ?? Infinity) >= minimum) return true;
+    void dialogs.showAlert({
       header: 'common.error',
       message: 'config.min_distancia_reserva_error',
       interpolateMessage: { distance: `${Math.round(minimum)}m` },
@@ -329,40 +371,16 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     return false;
   }
 
-  private validateDireccion(step: End, direccion: Direccion): Promise<Checked | undefined> {
-    const seleccion = this.getMarker(step).seleccion.current;
-    return this.service.validateDireccion<Checked>({ direccion, step, seleccion, servicio: this.row });
-  }
-
-  private async setDireccion(direccion: Direccion, end: End, isKnown: boolean): Promise<void> {
-    const { seleccion } = this.getMarker(end);
-    if (direccion.idDireccion) seleccion.idMiDireccion = direccion.idDireccion;
-    const fields = prefixDireccion(accepted(direccion, seleccion.current!), end) as Partial<Servicio>;
-    delete this.zonas[end];
-    Object.assign(this.row, fields);
-    this.frm.patchValue(fields, { emitEvent: false });
-    this.geocodeResults = undefined;
-    this.pick = this.search?.end ?? this.openEnd;
-    this.readOnly = !missingEnd(this.row);
-    if (end === 'recogida' && !isKnown) this.asksFlight = fields.recogidaSeleccion === UBICACION_AEROPUERTO;
-    this.edited();
-    if (!this.readOnly) this.showAll();
-    await this.checkRecorrido();
-  }
-
   /** Says which end is meant; where there is nothing yet, or always, also asks for it. */
   async focusDireccion(end: End): Promise<void> {
-    if (this.recorridoFormDisabled) return;
+    if (this.geocodeResults) return;
     this.pick = end;
-    this.readOnly = false;
-    const marker = this.getMarker(end);
     this.getMarker(otherEnd(end)).edit = false;
-    marker.edit = true;
-    if (marker.position) this.map?.googleMap?.panTo(marker.position);
+    this.getMarker(end).focus();
+    const { row } = this.trip;
     const behavior = this.onClickDireccionBehavior;
-    const current = this.row[`${end}Ubicacion`]?.direccion;
-    if (behavior === 'always' || (behavior === 'auto' && !this.row[`${end}IdUbicacion`])) {
-      await this.textSearchDireccion(end, { initText: current ?? undefined });
+    if (behavior === 'always' || (behavior === 'auto' && !row[`${end}IdUbicacion`])) {
+      await this.textSearchDireccion(end, { initText: row[`${end}Ubicacion`]?.direccion ?? undefined });
     }
   }
 
@@ -381,7 +399,7 @@ export abstract class ReservaRecorrido extends ReservaMapa {
       if (points.length) {
         this.zonas[end] = site!;
         if (this.typing.idle >= Date.now() - this.chosenAt[end]) this.asksPoint = end;
-      } else void this.showAlert({ message: 'maps.genericError' });
+      } else void this.trip.dialogs.showAlert({ message: 'maps.genericError' });
       return undefined;
     });
   }
@@ -391,8 +409,8 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     more: Partial<SearchAddressOptions>,
   ): Promise<Direccion | SoughtAddress | undefined> {
     const title = end === 'recogida' ? 'generic.recogida' : 'generic.destino';
-    const { idCliente } = this.row;
-    const current = more.current ?? this.row[`${end}Direccion`];
+    const { idCliente } = this.trip.row;
+    const current = more.current ?? this.trip.row[`${end}Direccion`];
     return new Promise((resolve) => {
       const answer = (given?: unknown) => {
         // Another one may have taken its place.
@@ -420,13 +438,13 @@ export abstract class ReservaRecorrido extends ReservaMapa {
   }
 
   async mostrarMisDirecciones(end: End): Promise<void> {
-    const { row, usuario } = this;
+    const { row, service, usuario } = this.trip;
     const filter = direccionesFilter(row, PASAJERO_PERSONA);
     const { seleccion } = this.getMarker(end);
     const selected = seleccion.current === UBICACION_MI_DIRECCION ? seleccion.idMiDireccion : undefined;
     const idCliente = row.idCliente ?? undefined;
     await this.choose(end, UBICACION_MI_DIRECCION, async () => {
-      const saved = await this.service.pickRow<MiDireccion>({
+      const saved = await service.pickRow<MiDireccion>({
         route: 'mi-perfil/mis-direcciones',
         canCreate: !!idCliente && !row.prestaciones?.some((one) => one.tipoPasajero === PASAJERO_PERSONA),
         ...{ filter, selected, cssClass: 'booking-chooser', requestOnInit: true },
@@ -440,7 +458,7 @@ export abstract class ReservaRecorrido extends ReservaMapa {
   async mostrarInfraestructuras(end: End, code: number): Promise<void> {
     const tipo = end === 'recogida' ? PUNTO_RECOGIDA : PUNTO_LLEGADA;
     await this.choose(end, code, async () => {
-      const point = await this.service.pickRow<ZonaUbicacion>({
+      const point = await this.trip.service.pickRow<ZonaUbicacion>({
         route: 'infraestructuras',
         title: SOURCES.find((source) => source.code === code)?.text,
         filter: {
@@ -467,17 +485,17 @@ export abstract class ReservaRecorrido extends ReservaMapa {
     if (chosen && isMoved) {
       const message = 'reservar.reubicadoRecogidaInfraestructura';
       const interpolateMessage = { infraestructura: zona.descripcion };
-      void this.showToast({ message, interpolateMessage, duration: 4000 });
+      void this.trip.dialogs.showToast({ message, interpolateMessage, duration: 4000 });
     }
     return chosen;
   }
 
   async selectParada(paradas: readonly ParadaCercana[] | null | undefined, code: number): Promise<boolean> {
-    const near = nearParadas(paradas, Number(this.service.bookingSettings?.metrosDistanciaParada) || 0);
+    const near = nearParadas(paradas, Number(this.trip.service.bookingSettings?.metrosDistanciaParada) || 0);
     if (near.length) {
       return this.choose('recogida', code, () => this.chooseAmong(near, 'reservar.selectParada'));
     }
-    await this.showAlert({ header: 'common.error', message: 'reservar.noHayParadasCerca' });
+    await this.trip.dialogs.showAlert({ header: 'common.error', message: 'reservar.noHayParadasCerca' });
     return false;
   }
 
@@ -491,7 +509,10 @@ export abstract class ReservaRecorrido extends ReservaMapa {
       text: text(direccion) ?? '',
       handler: () => ({ direccion }),
     }));
-    return this.showActionSheet<Found | undefined>(buttons, { header, cancelHandler: () => undefined });
+    return this.trip.dialogs.showActionSheet<Found | undefined>(buttons, {
+      header,
+      cancelHandler: () => undefined,
+    });
   }
 
   /** Where the device is; whoever says another address meanwhile has said where. */
@@ -507,51 +528,49 @@ export abstract class ReservaRecorrido extends ReservaMapa {
       return plain && { direccion: plain };
     });
     const chosen = await choosing;
-    if (this.choosing[end] !== choosing || this.destroyed) return false;
+    const { dialogs, isOrdered, page } = this.trip;
+    if (this.choosing[end] !== choosing || page.isLeft()) return false;
     if (paradas) return this.selectParada(paradas, UBICACION_GEOLOCALIZADA);
     if (zona) return this.selectDireccionInfraestructura(end, UBICACION_GEOLOCALIZADA, zona);
-    if (chosen && plain && showAlert) void this.tellWhere(plain);
-    if (!chosen) await this.resolveGeolocalizarme(end, showAlert);
+    if (chosen && plain && showAlert) {
+      const { descripcion, ubicacion } = plain;
+      const isNamed = descripcion && descripcion !== ubicacion?.poblacion?.locality;
+      const message = (isNamed ? descripcion : ubicacion?.direccion) ?? '';
+      void dialogs.showAlert({ header: 'reservar.geolocalizado_en', message });
+    } else if (!chosen) {
+      const failed = { header: 'common.Atencion', message: 'tracking.geolocationFailed' };
+      if (showAlert) await dialogs.showAlert(failed);
+      if (!isOrdered && end === 'recogida')
+        await dialogs.showAlert({ header: 'reservar.indique_direccion_recogida' });
+    }
     return chosen;
   }
 
   /** Only whoever has asked for it waits: nobody who types is held up, and no key is lost. */
   private async findHere(isAsked: boolean): Promise<MapClickAnswer> {
-    const loader = isAsked ? await this.presentLoader('reservar.geolocalizando') : undefined;
+    const { dialogs } = this.trip;
+    const loader = isAsked ? await dialogs.presentLoader('reservar.geolocalizando') : undefined;
     this.isLocating = !isAsked;
     try {
-      const position = await this.geolocation.getCurrentPosition({}, this.selector);
+      const position = await this.geolocation.getCurrentPosition({}, 'app-reservar');
       const { latitude: lat, longitude: lng } = position?.coords ?? {};
       if (lat === undefined || lng === undefined) throw new Error('No position');
-      const { idCliente } = this.row;
+      const { idCliente } = this.trip.row;
       return await firstValueFrom(this.maps.geocodeCoordinates({ lat, lng }, { idCliente }));
     } finally {
       this.isLocating = false;
-      await this.dismissLoader(loader);
+      await dialogs.dismissLoader(loader);
     }
-  }
-  /** The pickup may be where the device is. */
-  protected isLocating = false;
-
-  private tellWhere({ descripcion, ubicacion }: Direccion) {
-    const isNamed = descripcion && descripcion !== ubicacion?.poblacion?.locality;
-    const message = (isNamed ? descripcion : ubicacion?.direccion) ?? '';
-    return this.showAlert({ header: 'reservar.geolocalizado_en', message });
-  }
-
-  private async resolveGeolocalizarme(end: End, showAlert: boolean): Promise<void> {
-    if (showAlert) await this.showAlert({ header: 'common.Atencion', message: 'tracking.geolocationFailed' });
-    if (this.isOrdered || end !== 'recogida') return;
-    await this.showAlert({ header: 'reservar.indique_direccion_recogida' });
   }
 
   /** Before the step shows: what is set, and what is still missing. */
   slidechangeRecorrido(): void {
-    this.pick = this.row.recogidaIdUbicacion ? missingEnd(this.row) : undefined;
-    this.readOnly = !missingEnd(this.row);
+    const { trip } = this;
+    const { destinoIdUbicacion, recogidaIdUbicacion } = trip.row;
+    this.pick = recogidaIdUbicacion ? missingEnd(trip.row) : undefined;
     this.updateMarkers();
-    const isUnknown = !this.row.recogidaIdUbicacion && !this.row.destinoIdUbicacion;
-    if (!isUnknown || !this.isNew || this.isReserva || this.recogidaEnDireccionUsuario) return;
+    const isUnknown = !recogidaIdUbicacion && !destinoIdUbicacion;
+    if (!isUnknown || !trip.isNew || trip.isReserva || trip.isAsked('recogidaEnDireccionUsuario')) return;
     void this.geoLocalizame('recogida', { showAlert: false }).then(async (isFound) => {
       if (isFound && !this.search)
         await this.textSearchDireccion('destino', { initText: await this.listenForDestino() });
@@ -560,9 +579,55 @@ export abstract class ReservaRecorrido extends ReservaMapa {
 
   /** A driver may say where the trip goes. */
   private async listenForDestino(): Promise<string | undefined> {
-    if (!this.isAsked('voice') || !this.service.user.isConductor) return undefined;
+    if (!this.trip.isAsked('voice') || !this.trip.user.isConductor) return undefined;
     const { SpeechRecognitionService } = await import('@app/speech-recognition/speech-recognition.service');
     const textInformation = 'reservar.indique_direccion_destino';
     return this.injector.get(SpeechRecognitionService).start({ matchVoiceCommand: false, textInformation });
+  }
+
+  // How far it is
+
+  /** The trip as it is: its way, or at least its ends. */
+  updateMarkers(): void {
+    const { row } = this.trip;
+    for (const end of ENDS) {
+      this.getMarker(end).place(positionOf(row[`${end}Ubicacion`]), row[`${end}Seleccion`]);
+    }
+    this.events.drawn();
+  }
+
+  async checkRecorrido(): Promise<void> {
+    const { trip } = this;
+    if (missingEnd(trip.row)) return;
+    this.events.complete();
+    const isNewest = this.newestRoute.begin();
+    // A request leaves now, as any route does.
+    const leavesLater = trip.isReserva && this.maps.mapsSettings?.routes?.request?.useDepartureTime;
+    const drivingOptions = { departureTime: new Date(timeOf(trip.row.recogida)) };
+    const route = await trip.whileLoading(this.showRecorrido(leavesLater ? { drivingOptions } : {}));
+    if (!isNewest() || trip.page.isLeft()) return;
+    const { row } = trip;
+    const { distance, duration } = route ?? {};
+    const known = { idreg: row.route?.idreg ?? NEW, distance, duration };
+    // The old way leads somewhere else.
+    row.route = route ? { ...known, data: summarizeRoute(route) } : undefined;
+    if (!route) row.idRoute = null;
+    this.events.drawn();
+    trip.setLlegadaEstimada();
+  }
+
+  /** By the words of the addresses; what those don't find lies where it lies. */
+  private async showRecorrido(terms: Partial<google.maps.DirectionsRequest>) {
+    if (!(await this.maps.googleApiReady())) return undefined;
+    const { dialogs, row } = this.trip;
+    const ends = (of: (end: End) => unknown) => ({ origin: of('recogida'), destination: of('destino') });
+    const places = ends((end) => toLatLngLiteral(row[`${end}Ubicacion`] as LatLngLiteral));
+    for (const asked of [ends((end) => routeEnd(row, end)), places]) {
+      const request = { ...asked, ...terms } as google.maps.DirectionsRequest;
+      const found = await this.maps.directionsService(request).catch(() => false as const);
+      if (found && found.routes.length) return found.routes[0];
+    }
+    void dialogs.showAlert({ header: 'common.error', message: 'maps.genericError' });
+    return undefined;
   }
 }

@@ -1,9 +1,8 @@
-import { Directive } from '@angular/core';
 import { FormArray, type FormGroup } from '@angular/forms';
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
-import { isKept } from '@app/servicios/reglas/prices';
 import { passengerPays } from '@app/servicios/reglas/payments';
-import type { Prestacion, Servicio, TripCliente, TripPerson } from '@app/servicios/servicio.model';
+import { isKept } from '@app/servicios/reglas/prices';
+import type { Prestacion, TripCliente, TripPerson } from '@app/servicios/servicio.model';
 import { createPrestacionForm } from '@app/servicios/servicios.schema';
 import { NO_PAGADA } from '@core/constants/payments';
 import {
@@ -13,16 +12,16 @@ import {
   PASAJERO_CLIENTE,
   PASAJERO_PERSONA,
 } from '@core/constants/trips';
-import type { Subscription } from 'rxjs';
-import { ReservaRecord } from './reserva-record';
+import type { BookedTrip } from './booked-trip';
 import {
   firstPasajero,
   hasPasajero,
-  hasRequisitos,
   newPrestacion,
   pasajeroOf,
   personasFilter,
+  type REQUISITOS,
   requisitosFor,
+  type RequisitosDefinitions,
   vehicleKey,
   withoutPasajeros,
   withoutPrestacion,
@@ -35,7 +34,6 @@ type Persona = TripPerson & { cargoPasajero?: unknown };
 interface PrestacionUI {
   key: string;
   form: FormGroup;
-  subscriptor: Subscription;
   expand: { pasajero: boolean };
 }
 
@@ -48,45 +46,29 @@ const EDITED = [
   'requisitosConductor',
 ] as const;
 
-/** Second layer: how many vehicles, who travels in each, and what is asked of them. */
-@Directive()
-export abstract class ReservaVehiculos extends ReservaRecord {
-  readonly PASAJERO_CLIENTE = PASAJERO_CLIENTE;
-  readonly PASAJERO_ANONIMO = PASAJERO_ANONIMO;
-  readonly PASAJERO_PERSONA = PASAJERO_PERSONA;
-  readonly hasRequisitosPrestacion = hasRequisitos;
+/** How many vehicles a booking has, who travels in each, and what is asked of them. */
+export class Vehicles {
   /** The forms of the vehicles that are not to be removed. */
   readonly prestacionesForm = new FormArray<FormGroup>([]);
   private prestacionesUI: PrestacionUI[] = [];
 
-  /** The next thing to do has the focus. */
-  abstract guide(isNewStep?: boolean): void;
-
-  override ngOnDestroy(): void {
-    for (const { subscriptor } of this.prestacionesUI) subscriptor.unsubscribe();
-    super.ngOnDestroy();
-  }
+  constructor(readonly trip: BookedTrip) {}
 
   get availablePrestaciones(): Prestacion[] {
-    return (this.row.prestaciones ?? []).filter(isKept);
+    return (this.trip.row.prestaciones ?? []).filter(isKept);
   }
   get maxVehiculos(): number {
-    return Number(this.service.bookingSettings?.maxVehiculos) || 1;
+    return Number(this.trip.service.bookingSettings?.maxVehiculos) || 1;
   }
   get permitirPasajeroAnonimo(): boolean {
-    return this.user.hasPermission('servicios.permitirPasajeroAnonimo');
+    return this.trip.user.hasPermission('servicios.permitirPasajeroAnonimo');
   }
   get validPrestaciones(): boolean {
     const vehicles = this.availablePrestaciones;
     return (
       vehicles.length > 0 &&
       this.prestacionesForm.valid &&
-      vehicles.every((vehicle) => hasPasajero(vehicle, this.cliente))
-    );
-  }
-  get clienteEsModificable(): boolean {
-    return !this.row.prestaciones?.some(
-      ({ detallesFactura, pagada }) => detallesFactura?.length || (pagada ?? NO_PAGADA) !== NO_PAGADA,
+      vehicles.every((vehicle) => hasPasajero(vehicle, this.trip.cliente))
     );
   }
 
@@ -96,103 +78,102 @@ export abstract class ReservaVehiculos extends ReservaRecord {
     const key = vehicleKey(prestacion);
     return this.prestacionesUI.find((ui) => ui.key === key);
   }
-  prestacionForm(prestacion: Prestacion): FormGroup | undefined {
-    return this.prestacionUI(prestacion)?.form;
-  }
 
-  loadPrestaciones(row: Servicio): void {
-    for (const { subscriptor } of this.prestacionesUI) subscriptor.unsubscribe();
+  loadPrestaciones(): void {
     this.prestacionesUI = [];
     this.prestacionesForm.clear();
-    for (const vehicle of (row.prestaciones ?? []).filter(isKept)) this.prestacionCreated(vehicle);
+    for (const vehicle of this.availablePrestaciones) this.prestacionCreated(vehicle);
   }
 
   private prestacionCreated(vehicle: Prestacion): void {
     const form = createPrestacionForm(vehicle);
-    const key = vehicleKey(vehicle);
-    const subscriptor = form.valueChanges.subscribe((value) => this.updatePrestacionRow(key, value));
-    this.prestacionesUI.push({ key, form, subscriptor, expand: { pasajero: false } });
+    const ui = { key: vehicleKey(vehicle), form, expand: { pasajero: false } };
+    this.prestacionesUI.push(ui);
     this.prestacionesForm.push(form);
+    form.valueChanges.subscribe((value) => this.updatePrestacionRow(ui, value));
   }
 
-  updatePrestacionRow(key: string, value: Partial<Prestacion>): void {
-    const vehicle = this.row.prestaciones?.find((one) => vehicleKey(one) === key);
+  private updatePrestacionRow(ui: PrestacionUI, value: Partial<Prestacion>): void {
+    const { trip } = this;
+    const vehicle = trip.row.prestaciones?.find((one) => this.prestacionUI(one) === ui);
+    // A form that has been replaced has nothing more to say.
     if (!vehicle) return;
     // Who pays decides on the price.
-    this.validationRequired ||= value.cargoPasajero !== vehicle.cargoPasajero;
+    trip.validationRequired ||= value.cargoPasajero !== vehicle.cargoPasajero;
     for (const name of EDITED) Object.assign(vehicle, { [name]: value[name] });
-    this.edited();
+    trip.page.edited();
   }
 
   /** Changes a vehicle on the screen and in its form. */
-  protected setPrestacion(vehicle: Prestacion, changes: Partial<Prestacion>): void {
+  setPrestacion(vehicle: Prestacion, changes: Partial<Prestacion>): void {
     Object.assign(vehicle, changes);
-    this.prestacionForm(vehicle)?.patchValue(changes, { emitEvent: false });
-    this.edited();
-  }
-
-  /** The user has done something that would be lost. */
-  protected edited(): void {
-    if (this.loaded) this.markAsDirty();
+    this.prestacionUI(vehicle)?.form.patchValue(changes, { emitEvent: false });
+    this.trip.page.edited();
   }
 
   insertPrestacion(): Prestacion {
-    const vehicle = newPrestacion(this.idregNew, {
-      ...requisitosFor(this.definitions, this.cliente, this.usuario),
+    const { trip } = this;
+    const vehicle = newPrestacion(trip.idregNew, {
+      ...requisitosFor(trip.definitions, trip.cliente, trip.usuario),
       cargoPasajero: this.passengerPays(null),
     });
-    (this.row.prestaciones ??= []).push(vehicle);
+    (trip.row.prestaciones ??= []).push(vehicle);
     this.prestacionCreated(vehicle);
     this.renumerarVehiculos();
     return vehicle;
   }
 
   addPrestacion(): void {
-    const isAnonymous = this.permitirPasajeroAnonimo || this.forcePasajeroAnonimo;
+    const { trip } = this;
+    const isAnonymous = this.permitirPasajeroAnonimo || trip.isAsked('forcePasajeroAnonimo');
     const [first] = this.availablePrestaciones;
     const vehicle = this.insertPrestacion();
     this.setTipoPasajero(vehicle, isAnonymous ? PASAJERO_ANONIMO : PASAJERO_PERSONA);
     // A quote that is still to be made is for the whole trip.
     if (first?.tipoImporte === IMPORTE_PRESUPUESTO && !first.idDetallePresupuesto)
       this.setPrestacion(vehicle, { tipoImporte: IMPORTE_PRESUPUESTO });
-    this.validationRequired = true;
+    trip.validationRequired = true;
   }
 
   /** The last one, unless one is named. */
   removePrestacion(vehicle = this.availablePrestaciones.at(-1)): void {
+    const { trip } = this;
     const ui = vehicle && this.prestacionUI(vehicle);
     if (!vehicle || !ui) return;
-    ui.subscriptor.unsubscribe();
     this.prestacionesUI = this.prestacionesUI.filter((one) => one !== ui);
     this.prestacionesForm.removeAt(this.prestacionesForm.controls.indexOf(ui.form));
-    this.row.prestaciones = withoutPrestacion(this.row.prestaciones ?? [], vehicle);
+    trip.set({ prestaciones: withoutPrestacion(trip.row.prestaciones ?? [], vehicle) });
     this.renumerarVehiculos();
-    this.validationRequired = true;
-    this.edited();
   }
 
   renumerarVehiculos(): void {
     const vehicles = this.availablePrestaciones;
     vehicles.forEach((vehicle, at) => this.setPrestacion(vehicle, { numVehiculo: at + 1 }));
-    this.frm.patchValue({ numVehiculos: vehicles.length });
+    this.trip.frm.patchValue({ numVehiculos: vehicles.length });
   }
 
-  atributosChanged(): void {
-    this.validationRequired = true;
+  /** What a vehicle has to bring decides on its price. */
+  atributosChanged(name: (typeof REQUISITOS)[number]): void {
+    this.trip.validationRequired ||= name === 'Vehiculo';
   }
 
   // Who travels
 
   pasajero(vehicle: Prestacion, index: number): TripPerson | undefined {
-    return pasajeroOf(vehicle, this.cliente, index);
+    return pasajeroOf(vehicle, this.trip.cliente, index);
   }
 
   /** The first passenger of a new trip. */
   fillPasajero(): void {
+    const { trip, permitirPasajeroAnonimo: permitirAnonimo } = this;
     const [vehicle] = this.availablePrestaciones;
-    if (!this.isNew || !vehicle) return;
-    const { permitirPasajeroAnonimo: permitirAnonimo, forcePasajeroAnonimo: forceAnonimo } = this;
-    const first = firstPasajero(this.row, { isCliente: this.user.isCliente, permitirAnonimo, forceAnonimo });
+    if (!trip.isNew || !vehicle) return;
+    const forceAnonimo = trip.isAsked('forcePasajeroAnonimo');
+    const first = firstPasajero(trip.row, {
+      isCliente: trip.user.isCliente,
+      permitirAnonimo,
+      forceAnonimo,
+    });
     if (first === 'cliente') return this.paraMi(vehicle);
     if (first === 'anonimo' && !forceAnonimo) return this.pasajeroAnonimo(vehicle);
     const isAnonymous = first === 'nadie' || permitirAnonimo;
@@ -207,7 +188,7 @@ export abstract class ReservaVehiculos extends ReservaRecord {
   }
 
   paraMi(vehicle: Prestacion): void {
-    this.travels(vehicle, PASAJERO_CLIENTE, this.usuario);
+    this.travels(vehicle, PASAJERO_CLIENTE, this.trip.usuario);
   }
 
   pasajeroAnonimo(vehicle: Prestacion): void {
@@ -215,7 +196,8 @@ export abstract class ReservaVehiculos extends ReservaRecord {
   }
 
   private passengerPays(tipoPasajero: number | null, persona?: Persona | null): boolean {
-    return this.forceCargoPasajero || passengerPays(this.cliente, tipoPasajero, persona);
+    const { trip } = this;
+    return trip.isAsked('forceCargoPasajero') || passengerPays(trip.cliente, tipoPasajero, persona);
   }
 
   /** What kind of passenger it is, before anybody is chosen. */
@@ -223,33 +205,36 @@ export abstract class ReservaVehiculos extends ReservaRecord {
     this.setPrestacion(vehicle, { tipoPasajero, cargoPasajero: this.passengerPays(tipoPasajero) });
   }
 
-  get usaTarifas(): boolean {
-    return !!this.empresa?.atributosCliente?.['usaTarifas'];
-  }
-
   private travels(vehicle: Prestacion, tipoPasajero: number, persona?: Persona | null): void {
+    const { trip } = this;
     const isNamed = tipoPasajero === PASAJERO_PERSONA && persona;
     this.setPrestacion(vehicle, {
       tipoPasajero,
       pasajeros: isNamed ? withPersona(vehicle, persona) : withoutPasajeros(vehicle),
       cargoPasajero: this.passengerPays(tipoPasajero, persona),
-      ...requisitosFor(this.definitions, this.cliente, persona),
+      ...requisitosFor(trip.definitions, trip.cliente, persona),
     });
-    this.validationRequired = true;
+    trip.validationRequired = true;
     this.collapse(vehicle);
+  }
+
+  /** Each passenger is a line again. */
+  fold(): void {
+    for (const { expand } of this.prestacionesUI) expand.pasajero = false;
   }
 
   private collapse(vehicle: Prestacion): void {
     const ui = this.prestacionUI(vehicle);
     if (ui) ui.expand.pasajero = false;
-    this.guide();
+    this.trip.page.guide();
   }
 
   /** Somebody of the client's people, or a new one. Whoever closes the list leaves the passenger as it was. */
   async selectPasajero(vehicle: Prestacion): Promise<void> {
-    const { telefono, usaTarifas, row } = this;
+    const { row, telefono, empresa, service } = this.trip;
     const idCliente = row.idCliente ?? null;
-    const persona = await this.service.pickRow<Persona>({
+    const usaTarifas = !!empresa?.atributosCliente?.['usaTarifas'];
+    const persona = await service.pickRow<Persona>({
       route: 'mi-perfil/personas',
       selected: vehicle.pasajeros?.find(isKept)?.idPersona,
       canCreate: true,
@@ -258,41 +243,42 @@ export abstract class ReservaVehiculos extends ReservaRecord {
       queryParamsForDetail: { idCliente, usaTarifas, telefono },
     });
     if (persona?.idreg) this.travels(vehicle, PASAJERO_PERSONA, persona);
-    this.collapse(vehicle);
+    else this.collapse(vehicle);
   }
 
   // For whom
 
+  get clienteEsModificable(): boolean {
+    return !this.trip.row.prestaciones?.some(
+      ({ detallesFactura, pagada }) => detallesFactura?.length || (pagada ?? NO_PAGADA) !== NO_PAGADA,
+    );
+  }
+
   async changeCliente(): Promise<void> {
+    const { trip } = this;
     if (!this.clienteEsModificable) return this.refuseCliente();
-    const cliente = await selectUserCliente(this.service);
+    const cliente = await selectUserCliente(trip.service);
     if (!cliente) return;
+    const chosen = cliente.idreg ? cliente : null;
     try {
       // All that can fail comes first: a change that can't be made leaves the trip as it was.
-      const definitions = await this.whileLoading(this.definitionsFor(cliente.idreg ? cliente : null));
-      this.takeCliente(cliente.idreg ? cliente : null, definitions);
+      this.takeCliente(chosen, await trip.whileLoading(trip.definitionsFor(chosen)));
     } catch (error) {
-      console.warn(`${this.selector}: the client stays =>`, error);
+      console.warn('The client of the booking stays =>', error);
       await this.refuseCliente();
     }
   }
 
   private async refuseCliente(): Promise<void> {
-    await this.showAlert({ message: 'servicio.noPuedeCambiarCliente' });
+    await this.trip.dialogs.showAlert({ message: 'servicio.noPuedeCambiarCliente' });
   }
 
-  private takeCliente(cliente: TripCliente | null, definitions: ReservaRecord['definitions']): void {
-    this.removeTrazabilidad();
-    this.definitions = definitions;
-    this.row.cliente = cliente;
-    const { idCreador } = this;
-    const changes = {
-      idCliente: cliente?.idreg ?? null,
-      idCreador,
-      ...this.requisitosCliente(cliente ?? {}),
-    };
-    Object.assign(this.row, changes);
-    this.frm.patchValue(changes, { emitEvent: false });
+  private takeCliente(cliente: TripCliente | null, definitions: RequisitosDefinitions): void {
+    const { trip } = this;
+    trip.removeTrazabilidad();
+    trip.definitions = definitions;
+    const [idCliente, idCreador] = [cliente?.idreg ?? null, trip.idCreador];
+    trip.set({ cliente, idCliente, idCreador, ...trip.requisitosCliente(cliente ?? {}) });
     const other = this.permitirPasajeroAnonimo ? PASAJERO_ANONIMO : PASAJERO_PERSONA;
     this.availablePrestaciones.forEach((vehicle, at) => {
       const tipoPasajero = !at && cliente?.user ? PASAJERO_CLIENTE : other;
@@ -304,8 +290,6 @@ export abstract class ReservaVehiculos extends ReservaRecord {
       });
     });
     this.fillPasajero();
-    this.initTrazabilidad();
-    this.validationRequired = true;
-    this.edited();
+    trip.initTrazabilidad();
   }
 }

@@ -1,0 +1,224 @@
+import { inject } from '@angular/core';
+import { type CuponUser, isImporte } from '@app/cupones/cupon.model';
+import { CuponesService } from '@app/cupones/cupones.service';
+import {
+  choosePrice,
+  offersPrecioCerrado,
+  offersTarifa,
+  type PriceTerms,
+  priceTerms,
+} from '@app/servicios/reglas/prices';
+import { maxDate, minDate } from '@app/servicios/reglas/times';
+import type { Prestacion } from '@app/servicios/servicio.model';
+import { openPage } from '@core/base/open-page';
+import {
+  IMPORTE_PRECIO_CERRADO,
+  IMPORTE_PRESUPUESTO,
+  IMPORTE_TARIFA,
+  IMPORTE_TAXIMETRO,
+} from '@core/constants/trips';
+import { Latest } from '@core/util/latest';
+import { serverClock } from '@core/util/server-clock';
+import { timeOf } from '@core/util/timestamp';
+import dayjs from 'dayjs';
+import type { BookedTrip } from './booked-trip';
+import { missingEnd } from './reglas/direcciones';
+import { applyCupones, type DateAnswer, isApplied, offeredCupones, priced } from './reglas/precios';
+import { vehicleKey } from './reglas/vehiculos';
+import type { Vehicles } from './vehicles';
+
+const iso = (date: Date | undefined) => date && dayjs(date).format('YYYY-MM-DDTHH:mm:ssZ');
+
+/** The kinds of price, as one chooses among them. */
+const METER = { value: IMPORTE_TAXIMETRO, id: 'IMPORTE_TAXIMETRO', display: 'prestacion.servicioTaximetro' };
+const QUOTE = { value: IMPORTE_PRESUPUESTO, id: 'IMPORTE_PRESUPUESTO', display: 'prestacion.presupuestar' };
+const CLOSED = {
+  value: IMPORTE_PRECIO_CERRADO,
+  id: 'IMPORTE_PRECIO_CERRADO',
+  display: 'prestacion.servicioPrecioCerrado',
+};
+
+/** The day of a booking, what it costs, and the client's coupons. */
+export class Price {
+  private readonly cuponesService = inject(CuponesService);
+  /** What is unfolded of the last step. */
+  readonly servicioUI = { expand: { recogida: true, destino: true, cupones: true } };
+  /** The back-end has accepted the day, and said what it costs. */
+  validFechaRecogida = false;
+  /** The day has been chosen, and what it costs is still being worked out. */
+  asksFecha = false;
+  /** Somebody has said it: what a way back begins with is only the present. */
+  hasFecha = false;
+  /** Why the back-end has refused it. */
+  fechaRefusal = '';
+  /** The day was chosen for a way that has come to nothing, and is asked about with the next one. */
+  lacksWay = false;
+  precioCerradoAndTarifa: DateAnswer = {};
+  private readonly newestDate = new Latest();
+
+  constructor(
+    readonly trip: BookedTrip,
+    readonly vehicles: Vehicles,
+    /** Settles when both ends of the way are what they will be. */
+    private readonly waySettled: () => Promise<void>,
+  ) {}
+
+  get minDate(): string | undefined {
+    return iso(minDate(this.trip.service.context(), this.trip.row));
+  }
+  get maxDate(): string | undefined {
+    return iso(maxDate(this.trip.service.context()));
+  }
+
+  // The day
+
+  /** Whoever books has chosen it, maybe before the page has settled. */
+  onFechaRecogidaChange(): void {
+    const { trip } = this;
+    this.hasFecha = true;
+    trip.validationRequired = true;
+    if ((trip.isDuplicada || trip.isVuelta) && timeOf(trip.row.recogida) < serverClock.now().getTime()) {
+      this.newestDate.begin();
+      this.validFechaRecogida = this.asksFecha = false;
+      return;
+    }
+    trip.setLlegadaEstimada();
+    void this.validateFechaRecogidaToBackend();
+  }
+
+  slidechangeConfirmar(): void {
+    if ((this.trip.validationRequired && this.validFechaRecogida) || this.lacksWay) {
+      void this.validateFechaRecogidaToBackend();
+    }
+  }
+
+  /** Asks whether the trip can be, and for how much. Only the newest question counts. */
+  async validateFechaRecogidaToBackend(silent = false): Promise<void> {
+    const { trip } = this;
+    const isNewest = this.newestDate.begin();
+    this.validFechaRecogida = false;
+    this.asksFecha = true;
+    this.fechaRefusal = '';
+    let sent: Prestacion[] = [];
+    const ask = async () => {
+      await this.waySettled();
+      this.lacksWay = trip.isReserva && !!missingEnd(trip.row);
+      if (!isNewest() || this.lacksWay) return undefined;
+      trip.validationRequired = false;
+      sent = this.vehicles.availablePrestaciones.map((vehicle) => ({ ...vehicle }));
+      return trip.service.validateFecha<DateAnswer>(trip.row, silent, (reason) => {
+        if (isNewest()) this.fechaRefusal = reason;
+      });
+    };
+    const answer = await trip.whileLoading(ask());
+    if (!isNewest() || trip.page.isLeft()) return;
+    this.asksFecha = false;
+    // What was chosen meanwhile may cost something else.
+    if (answer && trip.validationRequired) return this.validateFechaRecogidaToBackend(silent);
+    trip.validationRequired = !answer;
+    if (answer) this.takePrices(answer, sent);
+    trip.page.guide();
+  }
+
+  private takePrices(answer: DateAnswer, sent: readonly Prestacion[]): void {
+    const { trip, vehicles } = this;
+    const { pristine, row } = trip.page.record();
+    this.validFechaRecogida = true;
+    this.precioCerradoAndTarifa = answer;
+    for (const vehicle of vehicles.availablePrestaciones) {
+      const form = vehicles.prestacionUI(vehicle)?.form;
+      const isSame = (one: Prestacion) => vehicleKey(one) === vehicleKey(vehicle);
+      const asked = sent.find(isSame);
+      const isTouched = (name: keyof Prestacion) =>
+        !!form?.get(name)?.dirty || vehicle[name] !== asked?.[name];
+      const price = priced(vehicle, answer, { addsSuplemento: trip.isAsked('editDestino'), isTouched });
+      if (!price) continue;
+      vehicles.setPrestacion(vehicle, price);
+      // An offer alone is no change of the user's.
+      const stored = pristine?.prestaciones?.find(isSame);
+      if (stored) stored.precioCerrado = price.precioCerrado;
+    }
+    const precioCerradoData = answer.precioCerradoData ?? null;
+    trip.write({ precioCerradoData, cuponesUsers: offeredCupones(row, answer) });
+    if (pristine) Object.assign(pristine, { precioCerradoData });
+    trip.page.edited();
+  }
+
+  // Prices
+
+  get terms(): PriceTerms {
+    return priceTerms(this.trip.service.context(), this.trip.row, this.precioCerradoAndTarifa);
+  }
+  /** A quote has been made for the trip: its price is no longer chosen. */
+  get hasPresupuesto(): boolean {
+    return !!this.trip.row.prestaciones?.[0]?.idDetallePresupuesto;
+  }
+  get totalServicio(): number {
+    return this.vehicles.availablePrestaciones.reduce((sum, { importe }) => sum + Number(importe ?? 0), 0);
+  }
+  get mostrarTotal(): boolean {
+    const { usaTarifas, mostrarImportesAbonado } = this.terms;
+    const { isCallCenter, isFlota } = this.trip.user;
+    const mayKnow = mostrarImportesAbonado || isFlota || isCallCenter;
+    return usaTarifas && mayKnow && this.totalServicio > 0 && this.vehicles.availablePrestaciones.length > 1;
+  }
+  mostrarPrecioCerrado(vehicle: Prestacion): boolean {
+    return offersPrecioCerrado(this.terms, this.precioCerradoAndTarifa, vehicle);
+  }
+  mostrarPrecioTarifa(vehicle: Prestacion): boolean {
+    return offersTarifa(this.terms, this.precioCerradoAndTarifa, vehicle);
+  }
+  mostrarImporte(vehicle: Prestacion): boolean {
+    const isOpen = this.validFechaRecogida && vehicle.tipoImporte !== IMPORTE_PRECIO_CERRADO;
+    const mayEdit = this.trip.user.hasPermission('servicios.edit.importe');
+    return isOpen && mayEdit && this.mostrarPrecioTarifa(vehicle);
+  }
+  /** The kinds of price to choose among; none where there is no choice. */
+  tiposImporte(vehicle: Prestacion): (typeof QUOTE)[] {
+    if (this.mostrarPrecioCerrado(vehicle)) return this.hasPresupuesto ? [] : [METER, CLOSED];
+    return this.hasPresupuesto ? [QUOTE] : [METER, QUOTE];
+  }
+  mostrarSelector(vehicle: Prestacion): boolean {
+    if (this.mostrarPrecioCerrado(vehicle)) return true;
+    const { cliente, isReserva, user } = this.trip;
+    const allowPresupuestos = isReserva && !!cliente && user.hasPermission('servicios.allowPresupuestos');
+    return allowPresupuestos && this.validFechaRecogida && vehicle.tipoImporte !== IMPORTE_TARIFA;
+  }
+
+  togglePrecioCerrado(tipoImporte: number, vehicle: Prestacion): void {
+    const { vehicles } = this;
+    const prices = choosePrice(vehicles.availablePrestaciones, vehicle, tipoImporte);
+    for (const [one, price] of prices) vehicles.setPrestacion(one, price);
+  }
+
+  onIonBlurImporte(vehicle: Prestacion): void {
+    if (`${vehicle.importe ?? ''}` === '') this.vehicles.setPrestacion(vehicle, { importe: 0, total: 0 });
+  }
+
+  // Coupons
+
+  get cupones(): CuponUser[] {
+    return (this.trip.row.cuponesUsers ?? []) as CuponUser[];
+  }
+  get selectedCupones(): CuponUser[] {
+    return this.cupones.filter(isApplied);
+  }
+  readonly isImporte = isImporte;
+
+  /** Chooses among the client's coupons; who has none types the code of one. */
+  async asignarCupon(): Promise<void> {
+    const { cupones, trip } = this;
+    if (!cupones.length) {
+      const added = await this.cuponesService.addCupon(trip.row.idreg);
+      if (added) trip.row.cuponesUsers = applyCupones(trip.row, [added], () => true);
+    } else {
+      const selected = this.selectedCupones.map(({ idreg }) => idreg);
+      const chosen = await openPage<CuponUser[]>(trip.service, 'mi-perfil/cupones', {
+        present: 'modal',
+        inputs: { initializeMultiselect: { selected, idServicio: trip.row.idreg } },
+      });
+      if (chosen) trip.row.cuponesUsers = applyCupones(trip.row, chosen, ({ checked }) => !!checked);
+    }
+    trip.page.edited();
+  }
+}
