@@ -114,7 +114,8 @@ export const floorPlan = {
   create(context) {
     const file = context.filename;
     const check = (node) => {
-      if (!node.source || file.endsWith('.spec.ts')) return;
+      // What specs share, they may share with those of other features.
+      if (!node.source || /(\.spec|\/testing)\.ts$/.test(file)) return;
       const target = resolveImport(file, node.source.value);
       if (!target) return;
       const typeOnly = node.importKind === 'type' || node.exportKind === 'type';
