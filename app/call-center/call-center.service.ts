@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import type { InteractionSession } from '@app/interactions/interaction.model';
 import type { Persona } from '@app/personas/persona.model';
 import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
-import { handOver, type PanelWindow } from '@core/base/panel-window';
+import { openIn, type PanelWindow } from '@core/base/panel-window';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { Subject } from 'rxjs';
 
@@ -11,6 +11,8 @@ export interface ReservaRequest {
   tipo: number;
   interactionSession?: InteractionSession;
   persona?: Persona;
+  /** Who has asked for it shows that it is on its way. */
+  host?: { isBooking: boolean };
 }
 
 export interface TripsPanel {
@@ -41,10 +43,7 @@ export class CallCenterService extends AppEntityService {
     const { trips } = this;
     if (!trips) return void (await open());
     trips.show();
-    if (await trips.makeWay()) {
-      handOver(trips.panel);
-      await trips.panel.run(open);
-    }
+    await openIn(trips.panel, async () => (await trips.makeWay()) && open());
   }
 
   /** Does something that leads to trips, where they are. */

@@ -4,9 +4,10 @@ import { sampleBooking } from './testing';
 describe('A booked trip', () => {
   it('keeps what was set when something is typed afterwards, also in a row that was loaded since', () => {
     const { load, page, trip } = sampleBooking();
+    const edited = vi.spyOn(page, 'edited');
     load(sampleTrip({ idreg: 71 }));
     trip.set({ recogidaDireccion: 'Carrer Major, 1' });
-    expect([trip.validationRequired, page.edited.mock.calls.length]).toEqual([true, 1]);
+    expect([trip.validationRequired, edited.mock.calls.length]).toEqual([true, 1]);
     trip.frm.patchValue({ recogidaObservaciones: 'Timbre roto' });
     const { idreg, recogidaDireccion, recogidaObservaciones } = trip.row;
     expect([idreg, recogidaDireccion, recogidaObservaciones]).toEqual([71, 'Carrer Major, 1', 'Timbre roto']);

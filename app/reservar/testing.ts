@@ -33,7 +33,7 @@ export function sampleBooking(more: Partial<Servicio> = {}, ...vehicles: Partial
     context: () => ({ user: sampleUser('operador'), settings: {}, now: NOW }),
     validateFecha: prices.ask,
     validateDireccion: ({ direccion }: { direccion: unknown }) => addresses.ask(direccion),
-    pickRow: vi.fn(),
+    pickRow: async (): Promise<unknown> => undefined,
   };
   const record = { row: {} as Servicio, frm: new FormGroup({}), pristine: undefined };
   const load = (row: Servicio) => {
@@ -43,9 +43,9 @@ export function sampleBooking(more: Partial<Servicio> = {}, ...vehicles: Partial
     Object.assign(record, { row, frm });
   };
   load(sampleTrip(more, ...vehicles));
-  const page = { record: () => record, edited: vi.fn(), guide: vi.fn(), isLeft: () => false };
-  const dialogs = { showAlert: vi.fn(async () => true) };
-  const maps = { directionsService: vi.fn(async () => false), googleApiReady: async () => true };
+  const page = { record: () => record, edited: () => undefined, guide: () => undefined, isLeft: () => false };
+  const dialogs = { showAlert: async (_options: object) => true };
+  const maps = { directionsService: async () => false, googleApiReady: async () => true };
   TestBed.configureTestingModule({
     providers: [
       provideCore(),

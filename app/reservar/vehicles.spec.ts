@@ -30,12 +30,13 @@ describe('The vehicles of a booking', () => {
     const { dialogs, service, trip, within } = sampleBooking({ cliente: { idreg: 8 }, idCliente: 8 });
     const vehicles = within(() => new Vehicles(trip));
     vehicles.loadPrestaciones();
-    service.pickRow.mockResolvedValue({ idreg: 9 });
+    vi.spyOn(service, 'pickRow').mockResolvedValue({ idreg: 9 });
+    const said = vi.spyOn(dialogs, 'showAlert');
     vi.spyOn(console, 'warn').mockReturnValue();
     vi.spyOn(trip, 'definitionsFor').mockRejectedValue(new Error('500'));
     await vehicles.changeCliente();
     await settle();
     expect([trip.row.idCliente, trip.cliente?.idreg, trip.loading]).toEqual([8, 8, false]);
-    expect(dialogs.showAlert).toHaveBeenCalledWith({ message: 'servicio.noPuedeCambiarCliente' });
+    expect(said).toHaveBeenCalledWith({ message: 'servicio.noPuedeCambiarCliente' });
   });
 });

@@ -4,6 +4,7 @@ import { EventManager } from '@angular/platform-browser';
 import type { Observable } from 'rxjs';
 import type {} from 'zone.js';
 import type { ActiveComponent } from './active-components.service';
+import { FIELDS } from './typing';
 
 /** What a page that is opened in a panel gets besides its address. */
 export interface PanelPageOptions {
@@ -103,8 +104,40 @@ export function handOver(to: PanelWindow): void {
   (document.activeElement as HTMLElement | null)?.blur();
 }
 
+/** What is on its way to a panel, and where the hands were when it was asked for. */
+interface Expected {
+  panel: PanelWindow;
+  from: Element | null;
+  /** What stood there before; none of it is meant. */
+  before: Element[];
+}
+let expected: Expected | undefined;
+
+/**
+ * Opens something in another panel. The hands stay where it was asked for until that, or a question about it, is there:
+ * a key pressed meanwhile does nothing to what happens to stand in that panel.
+ */
+export async function openIn<T>(panel: PanelWindow, open: () => T | Promise<T>): Promise<T> {
+  const mine = { panel, from: document.activeElement, before: [...panel.element.children] };
+  expected = mine;
+  try {
+    return await panel.run(open);
+  } finally {
+    if (expected === mine) expected = undefined;
+  }
+}
+
+/** Something has opened in a panel. Whoever has begun elsewhere since they asked for it goes on there. */
+export function hasOpened(panel: PanelWindow): void {
+  if (expected?.panel !== panel) return;
+  const { activeElement: active } = document;
+  if (active === expected.from || !active?.matches(FIELDS)) handOver(panel);
+}
+
 /** Whoever works in one panel, or beside them, never loses the keyboard to another one. */
 export function mayTakeFocus(element: Element): boolean {
   const panel = panelAround(element);
-  return !panel || panel === hands;
+  if (!panel) return true;
+  const isMeant = expected?.panel !== panel || !expected.before.some((one) => one.contains(element));
+  return panel === hands && isMeant;
 }

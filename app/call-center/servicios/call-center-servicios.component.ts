@@ -4,7 +4,8 @@ import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import { personasSchema } from '@app/personas/personas.schema';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { AbstractComponent } from '@core/base/abstract-component';
-import { handOver } from '@core/base/panel-window';
+import { openIn } from '@core/base/panel-window';
+import { expectKeys, forgetKeys } from '@core/base/type-ahead';
 import { EntityQuery } from '@core/entity/entity-query';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
 import { Latest } from '@core/util/latest';
@@ -37,7 +38,7 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
     super();
     this.follow(inject(CallCenterService).reservaRequested, (request) => {
       this.show();
-      void this.panel.run(() => this.openReserva(request));
+      void openIn(this.panel, () => this.openReserva(request));
     });
   }
 
@@ -59,12 +60,22 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
     const isNewest = this.latest.begin();
     // Nobody waits for the answer to the one before.
     if (this.questions) this.panel.moved.next();
-    const initialization = await resolveReservarInitialization(request, this.lookUps);
-    if (!initialization || !isNewest() || this.destroyed) return;
-    if (!(await this.makeWay()) || !isNewest()) return;
-    handOver(this.panel);
-    const address = this.router.createUrlTree(['/reservar', 'new']);
-    await this.panel.open(address, { inputs: { initialization } });
+    const { host } = request;
+    let isOpen = false;
+    if (host) host.isBooking = true;
+    // What is typed from here on is for the booking.
+    expectKeys({ selector: BOOKING });
+    try {
+      const initialization = await resolveReservarInitialization(request, this.lookUps);
+      const isWanted = () => isNewest() && !this.destroyed;
+      if (!initialization || !isWanted() || !(await this.makeWay()) || !isWanted()) return;
+      expectKeys({ hasEnter: true, selector: BOOKING });
+      const address = this.router.createUrlTree(['/reservar', 'new']);
+      isOpen = !!(await this.panel.open(address, { inputs: { initialization } }));
+    } finally {
+      if (host) host.isBooking = false;
+      if (isNewest() && !isOpen) forgetKeys();
+    }
   }
 
   private readonly lookUps: LookUps = {

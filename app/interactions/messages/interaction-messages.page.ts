@@ -58,6 +58,7 @@ export interface ReservaFromChat {
   tipo: number;
   interactionSession: InteractionSession;
   persona?: Persona;
+  host: { isBooking: boolean };
 }
 
 /** Pixels above the first message at which the older ones are asked for. */
@@ -108,6 +109,8 @@ export class InteractionMessagesPage
   /** Who is to travel. */
   persona?: Persona;
   closing = false;
+  /** A booking that was asked for here is on its way. */
+  isBooking = false;
   /** The oldest first. */
   displayRows: readonly InteractionMessage[] = [];
 
@@ -435,7 +438,7 @@ export class InteractionMessagesPage
 
   reservar(tipo: number): void {
     const { session: interactionSession, persona } = this;
-    if (interactionSession) this.reservarRequested.emit({ tipo, interactionSession, persona });
+    if (interactionSession) this.reservarRequested.emit({ tipo, interactionSession, persona, host: this });
   }
 
   /** Only the back-end's word closes a conversation; until then nothing of it is lost. */

@@ -151,7 +151,9 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
     this.later(ARRIVAL_MS, () => (this.isArriving = false));
   }
 
+  /** The bar makes room for what opens. In the console the card and its buttons stay. */
   private stepAside(): void {
+    if (!this.inFooter) return;
     this.voiceIp.toggleFooterVisibility(false);
     this.voiceIp.visibleButtons = false;
   }

@@ -22,7 +22,13 @@ import { ActivatedRoute, Router, type UrlTree } from '@angular/router';
 import type { AbstractComponent } from '@core/base/abstract-component';
 import { AlertQueue } from '@core/base/alert-queue';
 import { OVERLAYS } from '@core/base/covered-page';
-import { panelAround, type PanelPageOptions, PanelWindow, registerPanel } from '@core/base/panel-window';
+import {
+  hasOpened,
+  panelAround,
+  type PanelPageOptions,
+  PanelWindow,
+  registerPanel,
+} from '@core/base/panel-window';
 import { followScreen } from '@core/base/presence';
 import { matchRoute, overlayRoute } from '@core/base/route-match';
 import { Subject } from 'rxjs';
@@ -219,6 +225,7 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
     // What can't be seen any more has no keys either.
     const { activeElement } = document;
     if (below.element.contains(activeElement)) (activeElement as HTMLElement).blur();
+    hasOpened(this.window);
     page.instance.panelClosed.subscribe((answer) => void this.close(layer, answer));
     this.layers.push(layer);
     this.element.append(element);
@@ -299,6 +306,8 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
   take(overlay: Overlay): void {
     // Nobody would see it over a panel that is put away.
     if (!this.element.checkVisibility()) return;
+    // That something is being worked on is no question.
+    if (overlay.localName !== 'ion-loading') hasOpened(this.window);
     const { activeElement: field, body } = document;
     if (field && field !== body && !this.element.contains(field)) keepTyping(field as HTMLElement, overlay);
     overlay.classList.add(SHARES_FOCUS);
