@@ -283,3 +283,36 @@ test('the console comes back as it was arranged, also on another screen, and an 
   await page.waitForURL('**/call-center');
   await expect(desk.fleet.locator('driver-window .alarm')).toBeVisible();
 });
+
+test('on a slow line, keys that are pressed after asking for a taxi reach its booking and no trip', async ({
+  page,
+  backend,
+}) => {
+  const changes: string[] = [];
+  page.on('request', (request) => {
+    if (request.method() === 'PUT' && request.url().includes('/servicios.')) changes.push(request.url());
+  });
+  const caller = await clara(backend);
+  const desk = await open(page);
+  await ring(backend, String(caller['telefono']));
+  const card = desk.calls.locator('voice-ip-call');
+  await expect(card).toContainText(String(caller['nombre']));
+  await card.locator('.accept').press('Enter');
+  const book = card.locator('.book button').first();
+  await expect(book).toBeVisible();
+  await page.route('**/api/**', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    await route.fallback();
+  });
+  await book.press('Enter');
+  for (let times = 0; times < 2; times++) await page.keyboard.press('Enter', { delay: 200 });
+  await expect(book).toBeVisible();
+  await expect(book).toBeDisabled();
+  await page.keyboard.press('s');
+  const form = desk.trips.locator('app-reservar');
+  await expect(form).toContainText(String(caller['nombre']));
+  await expect.poll(() => form.evaluate((one) => one.contains(document.activeElement))).toBe(true);
+  await expect(desk.trips.locator('app-servicio-detail')).toHaveCount(0);
+  await expect(book).toBeEnabled();
+  expect(changes).toEqual([]);
+});

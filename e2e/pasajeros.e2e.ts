@@ -83,6 +83,8 @@ test('a passenger who could not be stored is not dropped on the way back to the 
 }) => {
   await signIn(page);
   await goTo(page, '/reservar/new/4?tipo=1');
+  // What was changed by then stays, without a question.
+  await page.locator('app-reservar ion-checkbox', { hasText: 'Silla infantil' }).click();
   await page.locator('#expand_pasajero_1').click();
   await page.locator('#PASAJERO_PERSONA_1').click();
   await page.locator('app-personas-list #createNewRowButton').click();
@@ -105,6 +107,8 @@ test('a passenger is made on the way through a booking by whoever types on, befo
 }) => {
   await signIn(page);
   await goTo(page, '/reservar/new/4?tipo=1');
+  // What was changed by then stays, without a question.
+  await page.locator('app-reservar ion-checkbox', { hasText: 'Silla infantil' }).click();
   await page.locator('#expand_pasajero_1').click();
   await page.locator('#PASAJERO_PERSONA_1').click();
   await page.route('**/api/**', async (route) => {

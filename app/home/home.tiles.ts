@@ -6,11 +6,14 @@ import {
 } from '@core/constants/trips';
 import { CONDUCTOR_DISPONIBLE } from '@core/constants/drivers';
 import type { UserService } from '@core/auth/user.service';
+import type { MiDireccion } from '../mi-perfil/direcciones/direccion.model';
 import type { Entry } from '../shell/entry.model';
 
 export interface Tile extends Entry {
   /** The kind of trip that begins here, once somebody has said for whom. */
   tipo?: number;
+  /** What one has to know before pressing it. */
+  note?: (user: UserService) => string | null | undefined;
   /** Shown, but closed for the moment. */
   enabled?: (user: UserService) => boolean;
 }
@@ -30,6 +33,13 @@ const reservar: Tile = {
   permission: 'servicios.reservar',
 };
 
+/** A client who needn't say where it goes sends a taxi at one tap, to the address of the profile. */
+function taxiGoesTo(user: UserService): string | null | undefined {
+  const isSentAtOnce = user.isCliente && user.hasPermission('servicios.solicitudesSinDestino');
+  const home = user.user?.['direccion'] as MiDireccion | null | undefined;
+  return isSentAtOnce ? home?.direccion || home?.ubicacion?.direccion : undefined;
+}
+
 /** Whoever works with quick requests asks for a taxi there. */
 const solicitar = (permission: string): Tile[] => {
   const tile = {
@@ -44,6 +54,7 @@ const solicitar = (permission: string): Tile[] => {
       ...tile,
       route: '/reservar/new',
       tipo: TIPO_SERVICIO_SOLICITUD,
+      note: taxiGoesTo,
       when: (user) => !user.hasPermission(QUICK_REQUESTS),
     },
   ];

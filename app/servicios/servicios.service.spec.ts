@@ -25,6 +25,7 @@ describe('the trips service', () => {
   const rowActionSubject = new Subject<unknown>();
   const serviciosSubject = new Subject<{ idreg: number }>();
   const directionsService = vi.fn();
+  const googleApiReady = vi.fn(async () => true);
   let servicios: ServiciosService;
   let http: HttpTestingController;
   let alerts: OverlayStage;
@@ -46,7 +47,7 @@ describe('the trips service', () => {
         { provide: UserService, useValue: user },
         { provide: AuthService, useValue: { authenticationChanged: new Subject() } },
         { provide: AtributosService, useValue: atributos },
-        { provide: MapsService, useValue: { directionsService } },
+        { provide: MapsService, useValue: { directionsService, googleApiReady } },
         { provide: WebsocketService, useValue: { rowActionSubject, serviciosSubject } },
         {
           provide: NotificationsService,

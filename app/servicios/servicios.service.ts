@@ -16,6 +16,7 @@ import { LocalizeService } from '@core/localization/localize.service';
 import { mayCreateAgain } from '@core/entity/lost-creation';
 import { isSameContent } from '@core/entity/same-content';
 import { deepAssign } from '@core/util/deep';
+import { pause } from '@core/util/pause';
 import { serverClock } from '@core/util/server-clock';
 import { MINUTE_MS, timeOf } from '@core/util/timestamp';
 import { firstValueFrom } from 'rxjs';
@@ -42,6 +43,8 @@ type Requisitos = Pick<
   'requisitosCliente' | 'requisitosPersona' | 'requisitosVehiculo' | 'requisitosConductor'
 >;
 
+/** Milliseconds that a taxi waits for the maps library. */
+const MAPS_WITHIN_MS = 3_000;
 /** Milliseconds after its pickup during which somebody who sends for a taxi may mean the same one. */
 const STILL_AWAITED_MS = 15 * MINUTE_MS;
 
@@ -225,6 +228,8 @@ export class ServiciosService extends TripPagesService {
     const origin = servicio.recogidaDireccion || servicio.recogidaUbicacion?.direccion;
     const destination = servicio.destinoDireccion || servicio.destinoUbicacion?.direccion;
     if (!origin || !destination) return servicio;
+    // Where no map has been opened yet its library comes first, and the taxi doesn't wait for it long.
+    if (!(await Promise.race([this.maps.googleApiReady(), pause(MAPS_WITHIN_MS)]))) return servicio;
     const request = { origin, destination } as google.maps.DirectionsRequest;
     const found = await this.maps.directionsService(request).catch(() => false as const);
     const [best] = found ? found.routes : [];

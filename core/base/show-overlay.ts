@@ -7,6 +7,8 @@ type Overlay = HTMLIonModalElement | HTMLIonPopoverElement;
 
 /** The role with which a window closes whose page has been left. */
 export const LEFT_BEHIND = 'left-behind';
+/** What the router is told with a page that only gives an answer: the one below is gone on with as it stands. */
+export const COMES_BACK = 'comes-back';
 
 /** What is about to appear. */
 const opening = new Set<string>();

@@ -2,6 +2,7 @@ import dayjs from 'dayjs';
 import { concatMap, defer, filter, finalize, firstValueFrom, map, merge, Subject } from 'rxjs';
 import type { AbstractBaseClass } from '../base/abstract-base-class';
 import { openPage } from '../base/open-page';
+import { COMES_BACK } from '../base/show-overlay';
 import type {
   MultiSelectInit,
   MultiSelectNotification,
@@ -85,7 +86,7 @@ function openPicker(
   inputs: Record<string, unknown>,
 ) {
   const open = async () => {
-    if (mode === 'navigation') return host.navigate([route].flat(), { queryParams });
+    if (mode === 'navigation') return host.navigate([route].flat(), { queryParams, info: COMES_BACK });
     if (component) {
       const overlays = mode === 'modal' ? host.modalCtrl : host.popoverCtrl;
       const overlay = await overlays.create({ component, cssClass, componentProps: inputs });
@@ -107,7 +108,7 @@ async function openDetail(
   queryParams: Record<string, unknown>,
 ): Promise<boolean> {
   const route = await firstValueFrom(model.resolveRoute(model.detail.route, { host }, row));
-  return host.navigate(route, { queryParams });
+  return host.navigate(route, { queryParams, info: COMES_BACK });
 }
 
 function isNew(row: unknown, model: unknown): boolean {

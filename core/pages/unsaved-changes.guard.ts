@@ -1,8 +1,8 @@
 import { inject, Injectable } from '@angular/core';
-import type { CanDeactivateFn } from '@angular/router';
+import { type CanDeactivateFn, Router } from '@angular/router';
 import { AuthService } from '@core/auth/auth.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
-import { LEFT_BEHIND } from '@core/base/show-overlay';
+import { COMES_BACK, LEFT_BEHIND } from '@core/base/show-overlay';
 import { FIELDS } from '@core/base/typing';
 import { pause } from '@core/util/pause';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
@@ -206,4 +206,6 @@ export const canDeactivateUnsavedChanges: CanDeactivateFn<Partial<EditingPage>> 
   _route,
   { url: here },
   { url: next },
-) => inject(UnsavedChangesGuard).canDeactivate(page, here.split('?')[0] !== next.split('?')[0]);
+) =>
+  inject(Router).currentNavigation()?.extras.info === COMES_BACK ||
+  inject(UnsavedChangesGuard).canDeactivate(page, here.split('?')[0] !== next.split('?')[0]);

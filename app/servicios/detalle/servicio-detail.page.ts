@@ -23,7 +23,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { startWith } from 'rxjs';
 import { type ActionHost, runVehicleAction } from '../acciones/run';
 import { isUserInvolved } from '../reglas/involvement';
-import { arrivalAfter, isCancelled } from '../reglas/times';
+import { arrivalAfter, arrivalMoved, isCancelled } from '../reglas/times';
 import { readOnly } from '../reglas/view';
 import type { Servicio } from '../servicio.model';
 import { serviciosSchema } from '../servicios.schema';
@@ -296,7 +296,10 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
   onFechaRecogidaChange(): Promise<void> {
     const { recogida, llegada } = this.frm.value as Pick<Servicio, 'recogida' | 'llegada'>;
     const { duration } = this.row.route ?? {};
-    const arrival = duration ? arrivalAfter(recogida, duration) : llegada;
+    const from = this.pristine?.recogida ?? recogida;
+    const arrival = duration
+      ? arrivalAfter(recogida, duration)
+      : llegada && arrivalMoved(llegada, from, recogida);
     return this.sendTimes('servicios.edit.recogida', { recogida, llegada: arrival });
   }
   async onFechaLlegadaChange(): Promise<void> {

@@ -2,7 +2,7 @@ import { minuteText, timeOf } from '@core/util/timestamp';
 import { drivenBy, inMinutes, NOW, type RoleName, sampleContext, sampleTrip, sampleUser } from '../testing';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { aliasLocality, arrivalOf, canVerDestino, flightPath, pasajeroOf, trazabilidadOf } from './display';
-import { arrivalAfter, isLate, minDate, roundMinutes } from './times';
+import { arrivalAfter, arrivalMoved, isLate, minDate, roundMinutes } from './times';
 
 it.each([
   ['10:00', '10:05'],
@@ -20,6 +20,11 @@ it.each([
   [25 * 60, '10:30'],
 ])('a drive of %s seconds from 10:00 ends at %s', (seconds, arrival) => {
   expect(arrivalAfter('2026-07-25 10:00:00', seconds)).toBe(`2026-07-25 ${arrival}`);
+});
+
+it('moves along with the pickup where nobody knows how long the ride is', () => {
+  const moved = arrivalMoved('2026-07-25 23:30', '2026-07-25 22:30', '2026-07-26 08:00');
+  expect(moved).toBe('2026-07-26 09:00');
 });
 
 it.each([

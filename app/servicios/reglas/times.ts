@@ -18,6 +18,10 @@ export function roundMinutes(time: Date | number): Date {
 export const arrivalAfter = (recogida: string, seconds: number): string =>
   minuteText(roundMinutes(timeOf(recogida) + seconds * 1000));
 
+/** The same where nobody knows how long it takes: it lies as far from the new pickup as from the old one. */
+export const arrivalMoved = (llegada: string, from: string, to: string): string =>
+  minuteText(new Date(timeOf(llegada) + timeOf(to) - timeOf(from)));
+
 /** A missing value has the default's meaning; 0 only where it counts as missing. */
 function setting(value: number | string | null | undefined, fallback: number, zeroCounts = true): number {
   const number = value === null || value === undefined || value === '' ? NaN : Number(value);
