@@ -297,15 +297,15 @@ test('on a slow line, keys that are pressed after asking for a taxi reach its bo
   await ring(backend, String(caller['telefono']));
   const card = desk.calls.locator('voice-ip-call');
   await expect(card).toContainText(String(caller['nombre']));
-  await card.locator('.accept').press('Enter');
+  const keyboard = new Keyboard(page);
+  await keyboard.at(card.locator('.accept'), 'Enter');
   const book = card.locator('.book button').first();
-  await expect(book).toBeVisible();
+  await expect(book).toBeFocused();
   await page.route('**/api/**', async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1500));
     await route.fallback();
   });
-  await book.press('Enter');
-  for (let times = 0; times < 2; times++) await page.keyboard.press('Enter', { delay: 200 });
+  for (let times = 0; times < 3; times++) await page.keyboard.press('Enter', { delay: 200 });
   await expect(book).toBeVisible();
   await expect(book).toBeDisabled();
   await page.keyboard.press('s');

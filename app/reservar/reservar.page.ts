@@ -499,7 +499,8 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     const { price, trip, vehicles, way } = this;
     const isBeingChecked = trip.loading && price.asksFecha && !way.openEnd && vehicles.validPrestaciones;
     // What is missing is asked for then.
-    return this.canConfirm || ((isBeingChecked || !!way.pointless) && !this.isConfirming);
+    const isMissing = !!way.pointless || !!way.openEnd;
+    return this.canConfirm || ((isBeingChecked || isMissing) && !this.isConfirming);
   }
 
   /**

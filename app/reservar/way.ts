@@ -14,7 +14,7 @@ import type { SearchAddressOptions, SoughtAddress } from '@app/mapas/shared/sear
 import { zonePoints } from '@app/mapas/shared/zone-point';
 import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
 import type { Servicio } from '@app/servicios/servicio.model';
-import { Typing } from '@core/base/typing';
+import { HANDS_REST_AFTER_MS, Typing } from '@core/base/typing';
 import {
   UBICACION_AEROPUERTO,
   UBICACION_GEOLOCALIZADA,
@@ -28,6 +28,7 @@ import { NEW } from '@core/entity/entity-schema';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import { deepAssign } from '@core/util/deep';
 import { Latest } from '@core/util/latest';
+import { pause } from '@core/util/pause';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import { timeOf } from '@core/util/timestamp';
 import { firstValueFrom } from 'rxjs';
@@ -399,9 +400,15 @@ export class Way {
       if (points.length) {
         this.zonas[end] = site!;
         if (this.typing.idle >= Date.now() - this.chosenAt[end]) this.asksPoint = end;
-      } else void this.trip.dialogs.showAlert({ message: 'maps.genericError' });
+      } else void this.sayNotFound();
       return undefined;
     });
+  }
+
+  /** Whoever is typing on by then would answer with the next key what they haven't read. */
+  private async sayNotFound(): Promise<void> {
+    while (this.typing.idle < HANDS_REST_AFTER_MS) await pause(HANDS_REST_AFTER_MS / 10);
+    if (!this.trip.page.isLeft()) await this.trip.dialogs.showAlert({ message: 'maps.genericError' });
   }
 
   private async askAddress(

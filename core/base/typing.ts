@@ -5,7 +5,7 @@ import { pause } from '@core/util/pause';
 const STOPPED_TYPING_AFTER_MS = 10_000;
 const LOOK_EVERY_MS = 500;
 /** Milliseconds without a key or a click after which nobody is about to press the next one. */
-const HANDS_REST_AFTER_MS = 1_200;
+export const HANDS_REST_AFTER_MS = 1_200;
 
 export const FIELDS =
   'textarea, [contenteditable=true], input:not([type=button], [type=checkbox], [type=radio])';

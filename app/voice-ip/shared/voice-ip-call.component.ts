@@ -44,7 +44,7 @@ const ARRIVAL_MS = 400;
 export class VoiceIpCallComponent extends AbstractComponent implements OnChanges {
   readonly voiceIp = inject(VoiceIpService);
   readonly user = inject(UserService);
-  private readonly console = inject(CallCenterService);
+  protected readonly console = inject(CallCenterService);
   private readonly ws = inject(WebsocketService);
   readonly TIPO_SERVICIO_RESERVA = TIPO_SERVICIO_RESERVA;
   readonly TIPO_SERVICIO_SOLICITUD = TIPO_SERVICIO_SOLICITUD;
@@ -153,7 +153,7 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
 
   /** The bar makes room for what opens. In the console the card and its buttons stay. */
   private stepAside(): void {
-    if (!this.inFooter) return;
+    if (this.console.showsCalls) return;
     this.voiceIp.toggleFooterVisibility(false);
     this.voiceIp.visibleButtons = false;
   }
