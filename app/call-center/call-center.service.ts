@@ -11,8 +11,6 @@ export interface ReservaRequest {
   tipo: number;
   interactionSession?: InteractionSession;
   persona?: Persona;
-  /** Who has asked for it shows that it is on its way. */
-  host?: { isBooking: boolean };
 }
 
 export interface TripsPanel {

@@ -60,9 +60,7 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
     const isNewest = this.latest.begin();
     // Nobody waits for the answer to the one before.
     if (this.questions) this.panel.moved.next();
-    const { host } = request;
     let isOpen = false;
-    if (host) host.isBooking = true;
     // What is typed from here on is for the booking.
     expectKeys({ selector: BOOKING });
     try {
@@ -73,7 +71,6 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
       const address = this.router.createUrlTree(['/reservar', 'new']);
       isOpen = !!(await this.panel.open(address, { inputs: { initialization } }));
     } finally {
-      if (host) host.isBooking = false;
       if (isNewest() && !isOpen) forgetKeys();
     }
   }

@@ -58,7 +58,6 @@ export interface ReservaFromChat {
   tipo: number;
   interactionSession: InteractionSession;
   persona?: Persona;
-  host: { isBooking: boolean };
 }
 
 /** Pixels above the first message at which the older ones are asked for. */
@@ -109,8 +108,6 @@ export class InteractionMessagesPage
   /** Who is to travel. */
   persona?: Persona;
   closing = false;
-  /** A booking that was asked for here is on its way. */
-  isBooking = false;
   /** The oldest first. */
   displayRows: readonly InteractionMessage[] = [];
 
@@ -438,7 +435,7 @@ export class InteractionMessagesPage
 
   reservar(tipo: number): void {
     const { session: interactionSession, persona } = this;
-    if (interactionSession) this.reservarRequested.emit({ tipo, interactionSession, persona, host: this });
+    if (interactionSession) this.reservarRequested.emit({ tipo, interactionSession, persona });
   }
 
   /** Only the back-end's word closes a conversation; until then nothing of it is lost. */
