@@ -455,7 +455,9 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
   override saving(row: Servicio): Servicio {
     // It was no cancelled trip that somebody began to change.
     if (!this.isNew && isCancelled(this.row)) throw new RowGoneError('servicio.canceladoMientras');
-    return this.trip.savingTrazabilidad(this.service.savingReserva(row));
+    // What was offered last is what the price stands for.
+    const { precioCerradoData = row.precioCerradoData } = this.price.precioCerradoAndTarifa;
+    return this.trip.savingTrazabilidad(this.service.savingReserva({ ...row, precioCerradoData }));
   }
 
   override async saveRow(row?: Servicio | null, options: SaveRowOptions = {}): Promise<Servicio | number> {

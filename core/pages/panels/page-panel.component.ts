@@ -306,8 +306,8 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
   take(overlay: Overlay): void {
     // Nobody would see it over a panel that is put away.
     if (!this.element.checkVisibility()) return;
-    // That something is being worked on is no question.
-    if (overlay.localName !== 'ion-loading') hasOpened(this.window);
+    // What is only told, or being worked on, asks for no hands.
+    if (overlay.matches(OVERLAYS) && overlay.localName !== 'ion-loading') hasOpened(this.window);
     const { activeElement: field, body } = document;
     if (field && field !== body && !this.element.contains(field)) keepTyping(field as HTMLElement, overlay);
     overlay.classList.add(SHARES_FOCUS);
