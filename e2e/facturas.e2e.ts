@@ -209,8 +209,8 @@ test('a month of more invoices than one page is printed whole', async ({ page, b
   await expect(sum).not.toContainText('pág.');
 });
 
-/** Forty finished rides of a hotel's guests, paid in cash. */
-async function fortyRides(backend: Backend) {
+/** Finished rides of a hotel's guests, paid in cash. */
+async function fortyRides(backend: Backend, more = 0) {
   const companies = await backend.rows<{ idreg: number; razonSocial: string }>('empresas');
   const hotel = companies.find(({ razonSocial }) => razonSocial.startsWith('Hotel Montseny'))!;
   const clients = await backend.rows<{ idreg: number; idEmpresa: number }>('clientes');
@@ -237,6 +237,11 @@ async function fortyRides(backend: Backend) {
     'prestaciones',
     taken.map(({ idreg }) => ({ idreg, ...ride, ...taxi })),
   );
+  for (let count = 0; count < more; count++) {
+    const idreg = 90_000 + count;
+    await backend.putRows('prestaciones', { ...taken[count % 40], idreg, ...ride, ...taxi });
+    taken.push({ ...taken[0], idreg });
+  }
   return { idEmpresa: hotel.idreg, rides: taken.map(({ idreg }) => idreg), trip: taken[0].idServicio };
 }
 
@@ -513,4 +518,77 @@ test('two people put the same trips on invoices, and each of them is billed once
   await expect(lines(other)).toHaveCount(1);
   await save(other);
   expect(await tripsOn(9999)).toBe(1);
+});
+
+test('a hotel’s rides are all chosen at once, and whoever bills them reads which were left out', async ({
+  page,
+  backend,
+}) => {
+  const { rides } = await fortyRides(backend, 80);
+  await signIn(page);
+  await goTo(page, '/servicios');
+  await page.getByText('Facturar servicios', { exact: true }).click();
+  const companies = page.locator('ion-modal app-empresas-list');
+  await companies.locator('ion-searchbar input').fill('Hotel Montseny');
+  await companies.locator('.list-row', { hasText: 'Hotel Montseny' }).first().click();
+  await page.locator('app-prestaciones-pendientes #checkAll').click();
+  await backend.putRows('prestaciones', [
+    { idreg: rides[0], pagada: 0 },
+    { idreg: rides[1], idVehiculo: null },
+  ]);
+  await page.locator('app-prestaciones-pendientes #acceptMultiSelect').click();
+  const told = page.getByRole('alertdialog');
+  await expect(told).toContainText('Se han facturado 118 de 120 servicios');
+  await expect(told).toContainText(/no está pagado.*no tiene vehículo|no tiene vehículo.*no está pagado/);
+});
+
+test('an administrator bills for his own company, a corrected ride keeps its VAT, and each year its numbers', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page, 'flota');
+  await goTo(page, '/facturas-cobro');
+  await page.getByText('Nueva factura de cliente').click();
+  await page.locator('ion-modal .list-row', { hasText: 'Hotel Montseny' }).click();
+  await expect(field(page, 'numero')).toHaveValue(/\d{5}$/);
+  await expect(record(page).locator('form')).not.toHaveClass(/locked/);
+  await expect(record(page).getByRole('button', { name: 'Añadir' })).toBeFocused();
+  await expect(record(page).locator('side-menu aside')).toHaveCount(0);
+  await page.keyboard.press('Enter');
+  await inLine(page, 'importeUnitario').fill('10');
+  await inLine(page, 'cantidad').fill('1,5');
+  await inLine(page, 'concepto').fill('Espera');
+  await editor(page).locator('#saveRowButton').click();
+  await expect(lines(page)).toContainText('1,5 x 10,00 €');
+  await record(page).locator('#saveRowButton').click();
+  await expect(record(page)).toHaveCount(0);
+
+  // Set back to be corrected: what was charged has its fees in it.
+  const made = (await invoices(backend)).at(-1)!;
+  const [line] = await linesOf(backend, made.idreg);
+  const ride = {
+    cantidad: 1,
+    importeUnitario: 20,
+    baseImponible: 20,
+    tipoIva: 0.1,
+    importeIva: 4,
+    total: 24,
+    tasas: 2,
+  };
+  const [{ idreg: idPrestacion }] = await backend.rows<Vehicle>('prestaciones');
+  await backend.putRows('detallesFactura', { ...line, ...ride, idPrestacion });
+  await backend.putRows('facturas', { idreg: made.idreg, tipo: 2, detallesIncluyenIva: 1 });
+  await open(page, made.idreg);
+  await lines(page)
+    .first()
+    .click({ position: { x: 400, y: 10 } });
+  await inLine(page, 'total').fill('35');
+  await editor(page).locator('#saveRowButton').click();
+  await expect(record(page).locator('sum-step')).toContainText([/30,00/, /2,00/, /3,00/, /35,00/]);
+
+  const before = await field(page, 'numero').inputValue();
+  await record(page).locator('[formcontrolname=emision]').click();
+  await page.locator('.typed-date').fill('31/12/25');
+  await page.keyboard.press('Enter');
+  await expect(field(page, 'numero')).toHaveValue(before.replace(/^\d{4}(.*)\d{5}$/, '2025$100001'));
 });

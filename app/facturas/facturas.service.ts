@@ -23,13 +23,16 @@ import type { ApiSearchClause } from '@core/entity/clauses';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
+import type { PrintSetting } from '@core/pages/settings/list-settings';
 import { FileSystemDirectory, FileSystemPlugin } from '@core/plugins/file-system.plugin';
 import { type DocumentAnswer, receiveFile } from '@core/plugins/received-file';
+import { escapeHtml } from '@core/util/html';
 import { serverClock } from '@core/util/server-clock';
 import { capitalize } from '@core/util/text';
 import { firstValueFrom } from 'rxjs';
-import { type Billed, invoicesOf } from './calculo/facturacion';
+import { type Billed, invoicesOf, type LeftOut, leftOut } from './calculo/facturacion';
 import { createDetallesFactura, type LineasOptions } from './calculo/lineas';
+import { fleetsOf } from './detail/factura-rules';
 import type { DetalleFactura, Factura, PrestacionFacturada } from './factura.model';
 import { facturasSchema } from './facturas.schema';
 import { type PrestacionPendiente, prestacionesPendientesSchema } from './prestaciones-pendientes.schema';
@@ -37,6 +40,9 @@ import { type PrestacionPendiente, prestacionesPendientesSchema } from './presta
 export interface FacturarAnswer {
   /** The client has the invoices by mail. */
   sendMail?: boolean;
+  /** Vehicles that have an invoice now, and those that should and don't. */
+  billed: number;
+  leftOut: readonly LeftOut[];
 }
 
 /** Keys of the invoices that were issued, issued again, and left out. */
@@ -167,7 +173,7 @@ export class FacturasService extends AppEntityService {
         receiver = await empresas.selectEmpresaProveedor({ canCreate: false, title: 'generic.conductores' });
         break;
       case TIPO_FACTURA_PROVEEDOR_CLIENTE:
-        issuer = await empresas.selectEmpresaProveedor({ canCreate: false });
+        issuer = await this.chooseIssuer();
         receiver = issuer && (await empresas.selectEmpresaCliente({ canCreate: false }));
         break;
       default:
@@ -179,6 +185,27 @@ export class FacturasService extends AppEntityService {
     this.emisor = issuer && party(issuer);
     this.receptor = party(receiver);
     return true;
+  }
+
+  /** Only who may change the invoice afterwards is offered: one's own company, or those of the fleets that one operates. */
+  private chooseIssuer(): Promise<Empresa | undefined> {
+    const { user } = this;
+    const { empresa } = user.proveedor ?? {};
+    if (user.isAdmin) return Promise.resolve((empresa as unknown as Empresa | null) ?? undefined);
+    const own: ApiSearchClause = {
+      OR: [
+        ['idreg', '=', empresa?.idreg ?? null],
+        ['idFlota', 'in', fleetsOf(user.proveedor ?? {})],
+      ],
+    };
+    const filter = user.isSupervisor ? { filter: own } : {};
+    const title = 'comisionesListSettings.empresaEmisora';
+    return this.empresas.selectEmpresaProveedor({ canCreate: false, title, ...filter });
+  }
+
+  /** Who may not issue invoices isn't offered to. */
+  override offers({ label }: PrintSetting): boolean {
+    return this.evalOrExpr(label) !== 'facturas.emitirFacturas' || this.user.hasPermission('facturas.emitir');
   }
 
   /** The next free number, or the platform's next own one for what a supplier bills it. */
@@ -237,8 +264,10 @@ export class FacturasService extends AppEntityService {
       await this.showAlert({ header, message: 'facturas.noHayPendientesDeEmitir' });
       return false;
     }
-    const message = count === 1 ? 'facturas.deseaEmitirFactura' : 'facturas.deseaEmitirFacturas';
-    const interpolateMessage = count === 1 ? { numero: facturas[0].numero } : { count };
+    const nuevas = facturas.filter(({ estado }) => estado === FACTURA_PENDIENTE).length;
+    const several = nuevas === count ? 'facturas.deseaEmitirFacturas' : 'facturas.deseaEmitirNuevas';
+    const message = count === 1 ? 'facturas.deseaEmitirFactura' : several;
+    const interpolateMessage = count === 1 ? { numero: facturas[0].numero } : { count, nuevas };
     return this.showAlert({ header, message, interpolateMessage, YesNo: true });
   }
 
@@ -325,7 +354,7 @@ export class FacturasService extends AppEntityService {
     return this.facturar({ cliente, prestaciones, servicio, isAutomatic: true });
   }
 
-  /** Bills what the user chooses of a company's finished vehicles; false when nothing was billed. */
+  /** Bills what the user chooses of a company's finished vehicles, and tells; false when nothing was chosen. */
   async facturarPrestaciones(): Promise<FacturarAnswer | false> {
     const empresa = await this.empresas.selectEmpresaCliente({ canCreate: false });
     if (!empresa) return false;
@@ -338,7 +367,10 @@ export class FacturasService extends AppEntityService {
     // A failure has been told.
     const prestaciones = await this.stillPending(chosen).catch(() => []);
     const cliente = prestaciones[0]?.servicio.cliente;
-    return !!cliente && this.facturar({ cliente, prestaciones }).catch(() => false as const);
+    if (!cliente) return false;
+    const answer = await this.facturar({ cliente, prestaciones }).catch(() => false as const);
+    if (answer) void this.tellBilled(answer);
+    return answer;
   }
 
   /** What was chosen, as it is now: somebody else may bill the same trips. */
@@ -379,13 +411,32 @@ export class FacturasService extends AppEntityService {
     const platform = await this.empresaApp;
     const facturas = invoicesOf({ ...work, now: serverClock.now(), text: this.textOf }, platform);
     const body = { facturas, servicio: work.servicio };
-    return this.told(
-      () => this.ask<FacturarAnswer>('facturas.facturarServicio', body),
+    const answer = await this.told(
+      () => this.ask<Pick<FacturarAnswer, 'sendMail'>>('facturas.facturarServicio', body),
       // Somebody was quicker: that is no surprise, and the back-end says so.
       (error) =>
         (apiErrorCode(error) === ApiErrorCode.CONFLICT && apiErrorMessage(error)) ||
         'facturas.errorFacturandoServicio',
     );
+    const billed = facturas.flatMap(({ detalles }) => detalles ?? []).length;
+    return { ...answer, billed, leftOut: leftOut(work, platform) };
+  }
+
+  /** Tells what was billed, and of the rest why not. */
+  async tellBilled({ billed, leftOut: others, sendMail }: FacturarAnswer): Promise<void> {
+    const count = billed + others.length;
+    const isWhole = billed > 0 && !others.length;
+    const lines = [
+      billed > 0 && sendMail && this.textOf('facturas.enviadoEmailConFacturas'),
+      isWhole && !sendMail && this.textOf('facturas.serviciosFacturados'),
+      !billed && this.textOf('facturas.nadaFacturado'),
+      billed > 0 && count > 1 && this.translate.instant('facturas.facturadosDe', { billed, count }),
+      ...others.map(
+        ({ idServicio, why }) => `${escapeHtml(idServicio)}: ${this.textOf(`facturas.sinFacturar.${why}`)}`,
+      ),
+    ];
+    const header = isWhole ? 'common.message' : 'common.Atencion';
+    await this.showAlert({ header, message: lines.filter(Boolean).join('<br>') });
   }
 
   // Asking the back-end

@@ -17,6 +17,13 @@ interface FormaPago {
 
 type Payment = Pick<PrestacionPendiente, 'pagada' | 'idPayment' | 'idGatewayCredentials'>;
 
+const paymentOf = ({ pagada, idPayment, idGatewayCredentials }: Payment): Payment => ({
+  ...{ pagada, idPayment },
+  ...(idGatewayCredentials && { idGatewayCredentials }),
+});
+const isPaidLike = (row: Payment, payment: Payment = {}): boolean =>
+  Object.entries(payment).every(([field, value]) => row[field as keyof Payment] === value);
+
 /** What can still be billed. With the first one checked only those remain that fit on the same invoice. */
 @Component({
   selector: 'app-prestaciones-pendientes',
@@ -78,6 +85,21 @@ export class PrestacionesPendientesPage extends AbstractListComponent<Prestacion
     void this.readFormasPago();
   }
 
+  /** What fits on one invoice may lie on any page. */
+  override async initialRequest(): Promise<void> {
+    const reading = this.request().then(() => this.readAll());
+    this.letRun(reading);
+  }
+
+  /** All at once means all that fit on one invoice: first it has to be clear which. */
+  override get canCheckAll(): boolean {
+    const [first] = this.rows;
+    return (
+      !!this.query?.completed &&
+      (!!this.filtro || this.rows.every((row) => isPaidLike(row, paymentOf(first))))
+    );
+  }
+
   private async readFormasPago(): Promise<void> {
     const settings = await this.injector
       .get(BlobService)
@@ -87,17 +109,13 @@ export class PrestacionesPendientesPage extends AbstractListComponent<Prestacion
 
   private checkFiltro(): void {
     const [first] = this.checks.checkedRows;
-    const { pagada, idPayment, idGatewayCredentials } = first ?? {};
-    this.filtro = first && { pagada, idPayment, ...(idGatewayCredentials && { idGatewayCredentials }) };
+    this.filtro = first && paymentOf(first);
     const means = first && this.paidWith(first);
     this.searchInfo = means ? `${this.translate.instant('prestacionesPendientes.pagadasCon')} ${means}` : '';
   }
 
   preFilter(row: PrestacionPendiente): boolean {
-    const wanted = Object.entries(this.filtro ?? {});
-    return (
-      this.checks.isChecked(row) || wanted.every(([field, value]) => row[field as keyof Payment] === value)
-    );
+    return this.checks.isChecked(row) || isPaidLike(row, this.filtro);
   }
   protected override displayState(): unknown {
     return Object.values(this.filtro ?? {}).join();

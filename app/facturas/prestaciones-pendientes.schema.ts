@@ -35,7 +35,9 @@ export const prestacionesPendientesSchema: EntitySchema<PrestacionPendiente> = {
       'servicio{idServicio}(idreg,idCliente,tipo,estado,recogida,sistema,numVehiculos)',
       [
         'cliente{servicio.idCliente}(idEmpresa,idUser)',
-        [`empresa{cliente.idEmpresa}(${COMPANY},pagoDemorado,idPagoDemorado,anticiparPagoDemorado)`],
+        [
+          `empresa{cliente.idEmpresa}(${COMPANY},pagoDemorado,idPagoDemorado,anticiparPagoDemorado,periodoFacturacion,diaPago,diasGiro)`,
+        ],
         'ubicacion->recogidaUbicacion{servicio.recogidaIdUbicacion}(direccion,idPoblacion)',
         town,
         'ubicacion->destinoUbicacion{servicio.destinoIdUbicacion}(direccion,idPoblacion)',

@@ -1,3 +1,4 @@
+import type { PrintSetting } from '@core/pages/settings/list-settings';
 import { Injectable, type OnDestroy } from '@angular/core';
 import { UntypedFormGroup } from '@angular/forms';
 import {
@@ -351,6 +352,11 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
       tap(() => this.deleted.next({ entity: query, row })),
       finalize(() => mark(host, { loading: false, preloading: false })),
     );
+  }
+
+  /** Whether the user may have what a list's settings offer to print. */
+  offers(_entry: PrintSetting): boolean {
+    return true;
   }
 
   /** Values of the server may be expressions: `{expr}` gives its result, anything else itself. */

@@ -148,3 +148,11 @@ test('clients read their invoices and change none', async () => {
     assert.ok(answer.http_code >= 400, JSON.stringify(answer));
   assert.deepEqual(row('facturas', invoice.idreg), invoice);
 });
+
+test('on paper stands what stands on the page, saved or not', async () => {
+  const [stored] = rows('facturas');
+  const factura = { ...stored, numero: '2027-X-00001', descuento: 0.1, detalles: [] };
+  const body = { options: { formato: 'pdf', watermark: '' }, factura };
+  const { fileName } = await send('super', 'POST', 'facturas.print.facturaPdf', body);
+  assert.match(fileName, /2027-X-00001/);
+});

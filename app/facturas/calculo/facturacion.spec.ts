@@ -1,5 +1,5 @@
 import { COBRO_APP, COBRO_FLOTA } from '@core/constants/payments';
-import { type Billed, invoicesOf } from './facturacion';
+import { type Billed, invoicesOf, leftOut } from './facturacion';
 
 const PLATFORM = { idreg: 1, cuentaBancaria: 'ES01' };
 const OWNER = { idreg: 7, tipoIrpf: 0 };
@@ -65,12 +65,25 @@ it.each<[string, object[], [tipo: number, issuer: number, lines: number[], total
   }
 });
 
+/** On the fifth of the month, thirty days later, by a bill of exchange. */
+const TERMS = {
+  ...{ pagoDemorado: 1, idPagoDemorado: 6, periodoFacturacion: 3, tipo: 1, diaPago: 5, diasGiro: 30 },
+};
+const LATER = {
+  ...{ idPayment: 6, idGatewayCredentials: null, vencimiento: '2027-02-05' },
+  ...{ cuentaBancariaEmisora: 'ES05', cuentaBancariaReceptora: 'ES40' },
+};
 it.each([
-  ['who pays later', [done(1, { pagada: 0 })], { estado: 2, pagado: 0 }],
+  ['who pays later', [done(1, { pagada: 0 })], { estado: 2, pagado: 0, ...LATER }],
+  [
+    'who pays later, and has paid by card already',
+    [done(1, { idPayment: 9, idGatewayCredentials: 3 })],
+    { estado: 3, idPayment: 9, idGatewayCredentials: 3, vencimiento: '2027-01-05' },
+  ],
   [
     'whose payment is still on its way',
     [done(1, { pagada: 2 }), done(2)],
-    { estado: 2, pagado: 11, importeTotal: 22 },
+    { estado: 2, pagado: 11, importeTotal: 22, ...LATER },
   ],
   [
     'by transfer',
@@ -84,5 +97,20 @@ it.each([
   ],
   ['in cash', [done(1)], { cuentaBancariaEmisora: null, cuentaBancariaReceptora: null }],
 ])('bills a client %s', (_name, prestaciones, expected) => {
-  expect(bill(prestaciones, { pagoDemorado: 1 })[0]).toMatchObject(expected);
+  expect(bill(prestaciones, TERMS)[0]).toMatchObject(expected);
+});
+
+it.each<[string, object[], [idServicio: number, why: string][]]>([
+  ['nothing of what is billed', [done(1), done(2, { idDetalleFactura: 9 })], []],
+  ['nor of what the passenger pays', [done(1, { cargoPasajero: 1, pagada: 0 })], []],
+  ['what is no longer paid', [done(1), done(2, { pagada: 0 })], [[2, 'sinPagar']]],
+  ['what nobody has driven', [done(1, { vehiculo: null })], [[1, 'sinVehiculo']]],
+  ['whose taxi is nobody’s', [done(1, { vehiculo: { idEmpresa: null } })], [[1, 'sinEmpresa']]],
+])('says what was left out: %s', (_name, prestaciones, expected) => {
+  const work = {
+    cliente,
+    prestaciones: prestaciones.map((one) => ({ ...one, idServicio: (one as { idreg: number }).idreg })),
+  };
+  const said = leftOut(work as unknown as Billed, PLATFORM);
+  expect(said.map(({ idServicio, why }) => [idServicio, why])).toEqual(expected);
 });

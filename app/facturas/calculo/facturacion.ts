@@ -1,5 +1,5 @@
 import type { Empresa } from '@app/empresas/empresa.model';
-import { isPaid, paysLater } from '@app/servicios/reglas/payments';
+import { hasAmount, isPaid, paysLater } from '@app/servicios/reglas/payments';
 import { totalPrestacion } from '@app/servicios/reglas/prices';
 import type { Servicio, TripEmpresa } from '@app/servicios/servicio.model';
 import {
@@ -23,6 +23,7 @@ import { dayText } from '@core/util/timestamp';
 import type { Factura, PrestacionFacturada } from '../factura.model';
 import { createDetallesFactura } from './lineas';
 import { amount, recalcularFactura, sum } from './totales';
+import { calculateVencimiento, needsCuentaEmisora, needsCuentaReceptora } from './vencimiento';
 
 type Issuer = TripEmpresa | Empresa;
 
@@ -42,6 +43,27 @@ export interface Billed {
 /** A vehicle is billed once, not to its passenger, and when the money is there or promised. */
 const isBillable = (one: PrestacionFacturada, cliente: Servicio['cliente']): boolean =>
   !one.cargoPasajero && !one.idDetalleFactura && (isPaid(one) || paysLater(cliente));
+
+/** Why a vehicle gets no invoice. */
+export type Obstacle = 'sinPagar' | 'sinVehiculo' | 'sinEmpresa';
+export interface LeftOut {
+  idServicio: unknown;
+  why: Obstacle;
+}
+
+/** What should have been billed and isn't; of what the passenger pays, or has been billed before, there is nothing to say. */
+export const leftOut = (
+  { cliente, prestaciones = [], servicio }: Omit<Billed, 'now' | 'text'>,
+  platform: Issuer,
+): LeftOut[] =>
+  prestaciones
+    .filter((one) => !one.cargoPasajero && !one.idDetalleFactura && hasAmount(one))
+    .flatMap((one) => {
+      const idServicio = one.idServicio ?? servicio?.idreg;
+      if (!isBillable(one, cliente)) return { idServicio, why: 'sinPagar' };
+      if (issuerOf(one, platform)?.idreg) return [];
+      return { idServicio, why: one.vehiculo ? 'sinEmpresa' : 'sinVehiculo' };
+    });
 
 /** Whoever collects for a vehicle bills for it: the platform, a fleet's owner, or the vehicle's own company. */
 function issuerOf({ cobro, vehiculo }: PrestacionFacturada, platform: Issuer): Issuer | undefined {
@@ -75,10 +97,9 @@ function invoice(work: Billed, issuer: Issuer, isPlatform: boolean, billed: Pres
   const detalles = createDetallesFactura(billed, { tipoIva, tipoIrpf, servicio, now, text });
   const totals = recalcularFactura(detalles, true, tipoIrpf, 0);
   const pagado = sum(billed.filter(isPaid).map(totalPrestacion));
-  const [{ idPayment = null, idGatewayCredentials = null, paymentCardId = null }] = billed;
-  const account = (company: Issuer | null | undefined, ...forms: number[]) =>
-    (forms.includes(Number(idPayment)) && (company?.['cuentaBancaria' as keyof Issuer] as string)) || null;
+  const isPaidUp = pagado >= totals.importeTotal;
   const today = dayText(now);
+  const terms = paysLater(cliente) && !isPaidUp ? laterTerms : paidTerms;
   return {
     tipo: isPlatform ? TIPO_FACTURA_APP_CLIENTE : TIPO_FACTURA_PROVEEDOR_CLIENTE,
     idreg: NEW,
@@ -86,12 +107,10 @@ function invoice(work: Billed, issuer: Issuer, isPlatform: boolean, billed: Pres
     idEmpresaEmisora: Number(issuer.idreg),
     numero: null,
     interno: null,
-    estado: pagado >= totals.importeTotal ? FACTURA_PAGADA : FACTURA_EMITIDA,
+    estado: isPaidUp ? FACTURA_PAGADA : FACTURA_EMITIDA,
     periodo: isAutomatic ? FACTURAR_AL_FINALIZAR_SERVICIO : null,
-    ...{ emision: today, vencimiento: today },
-    ...{ idPayment, idGatewayCredentials, paymentCardId },
-    cuentaBancariaEmisora: account(issuer, PAGO_TRANSFERENCIA),
-    cuentaBancariaReceptora: account(client, PAGO_DOMICILIADO, PAGO_GIRO, PAGO_TALON, PAGO_PAGARE),
+    emision: today,
+    ...terms(today, billed[0], issuer, client),
     detallesIncluyenIva: true,
     importeBase: totals.importeBase,
     descuento: 0,
@@ -108,4 +127,39 @@ function invoice(work: Billed, issuer: Issuer, isPlatform: boolean, billed: Pres
     importeComision: 0,
     observaciones: null,
   } satisfies Partial<Factura> & Record<string, unknown>;
+}
+
+type Client = TripEmpresa | null | undefined;
+type Terms = Pick<
+  Factura,
+  | 'vencimiento'
+  | 'idPayment'
+  | 'idGatewayCredentials'
+  | 'paymentCardId'
+  | 'cuentaBancariaEmisora'
+  | 'cuentaBancariaReceptora'
+>;
+const accountOf = (company: Issuer | Client, isNamed: boolean): string | null =>
+  (isNamed && (company?.['cuentaBancaria' as keyof Issuer] as string)) || null;
+
+/** As its vehicles were paid, today. */
+function paidTerms(today: string, first: PrestacionFacturada, issuer: Issuer, client: Client): Terms {
+  const { idPayment = null, idGatewayCredentials = null, paymentCardId = null } = first;
+  const ofClient = [PAGO_DOMICILIADO, PAGO_GIRO, PAGO_TALON, PAGO_PAGARE].includes(Number(idPayment));
+  return {
+    ...{ vencimiento: today, idPayment, idGatewayCredentials, paymentCardId },
+    cuentaBancariaEmisora: accountOf(issuer, Number(idPayment) === PAGO_TRANSFERENCIA),
+    cuentaBancariaReceptora: accountOf(client, ofClient),
+  };
+}
+
+/** As the client has agreed to pay later. */
+function laterTerms(today: string, _first: PrestacionFacturada, issuer: Issuer, client: Client): Terms {
+  const idPayment = Number(client?.['idPagoDemorado']) || null;
+  return {
+    vencimiento: calculateVencimiento({ emision: today, empresaReceptora: client as unknown as Empresa }),
+    ...{ idPayment, idGatewayCredentials: null, paymentCardId: null },
+    cuentaBancariaEmisora: accountOf(issuer, needsCuentaEmisora(idPayment)),
+    cuentaBancariaReceptora: accountOf(client, needsCuentaReceptora(idPayment)),
+  };
 }

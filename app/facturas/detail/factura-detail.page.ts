@@ -5,6 +5,7 @@ import { isPaid } from '@app/servicios/reglas/payments';
 import { totalPrestacion } from '@app/servicios/reglas/prices';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { isUncertain } from '@core/api/api-error';
+import { focusOn } from '@core/base/page-focus';
 import { showOverlay } from '@core/base/show-overlay';
 import { withKeys } from '@core/base/type-ahead';
 import {
@@ -55,6 +56,7 @@ import {
   stateByPayment,
   toSave,
   withholds,
+  yearOf,
 } from './factura-rules';
 
 /** An invoice: who bills whom, its lines, and what they come to. */
@@ -87,8 +89,15 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     enviarFacturaPorEmail: () => this.enviarFacturaPorEmail(),
   };
 
-  override get menuId(): string {
-    return 'factura-detail';
+  /** Of a new one there is nothing to print or to send. */
+  override get menuId(): string | undefined {
+    return (this.row.idreg ?? this.route.snapshot.params['id']) === NEW ? undefined : 'factura-detail';
+  }
+  /** A new one has its number: what it lacks are its lines. */
+  override focusToDo(): boolean {
+    if (!this.isNew || !this.lineRights.add) return super.focusToDo();
+    const first = this.elementRef.nativeElement.querySelector<HTMLElement>('record-rows .add');
+    return this.loaded && this.initialized && focusOn(first);
   }
   override get headerName(): string {
     return this.pristine?.numero ?? '';
@@ -199,12 +208,17 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     const { tipo, emision, idEmpresaEmisora: idProveedor } = row;
     const fields =
       tipo === TIPO_FACTURA_PROVEEDOR_APP ? (['numero', 'interno'] as const) : (['numero'] as const);
+    const year = yearOf(row);
+    const stored = this.pristine && !this.isNew && yearOf(this.pristine) === year ? this.pristine : undefined;
     await Promise.all(
       fields.map(async (field) => {
         const prefix = field === 'numero' ? { prefix: numberPrefix(row) } : {};
-        const next = await this.service.nextNumero({ tipo, emision, field, idProveedor, ...prefix });
+        const next =
+          stored?.[field] ??
+          (await this.service.nextNumero({ tipo, emision, field, idProveedor, ...prefix }));
         const control = this.frm.controls[field];
-        if (!this.destroyed && control.pristine) control.setValue(String(next));
+        const isWanted = control.pristine && yearOf(this.frm.value) === year;
+        if (!this.destroyed && isWanted) control.setValue(String(next));
       }),
     ).catch((error: unknown) => console.warn('FacturaDetailPage: no next number =>', error));
   }
@@ -236,6 +250,9 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   // What follows from a change
 
   private following(before: Factura, now: Factura): Partial<Factura> {
+    // Each year counts anew.
+    if (now.emision && yearOf(before) !== yearOf(now) && !isEmitida(this.pristine ?? now))
+      void this.askNumbers({ ...this.row, ...now });
     if (amount(now.tipoIrpf) === amount(before.tipoIrpf)) return consequences(before, now, this.row);
     this.row.detalles = withTerms(this.row.detalles ?? [], termsOf(this.row));
     return this.amounts((this.totales = this.sumUp()));

@@ -123,22 +123,22 @@ export function stateByPayment({ estado, pagado, importeTotal }: Factura): numbe
   return estado === FACTURA_PAGADA && received < due ? FACTURA_PAGADA - 1 : estado;
 }
 
+interface Operator {
+  idEmpresa?: number | null;
+  flotasOperadas?: { idFlota?: unknown; flota?: { idreg: number } | null }[];
+}
+export const fleetsOf = ({ flotasOperadas = [] }: Operator): number[] =>
+  flotasOperadas.map(({ idFlota, flota }) => Number(idFlota ?? flota?.idreg)).filter(Boolean);
+
 /** Who may change an invoice: the platform, its issuer, and whoever operates the issuer's fleet. */
 export function isForeign(
   { idEmpresaEmisora, empresaEmisora }: Pick<Factura, 'idEmpresaEmisora' | 'empresaEmisora'>,
-  user: {
-    isSuper: boolean;
-    proveedor?: {
-      idEmpresa?: number | null;
-      flotasOperadas?: { idFlota?: unknown; flota?: { idreg: number } | null }[];
-    } | null;
-  },
+  user: { isSuper: boolean; proveedor?: Operator | null },
 ): boolean {
   if (user.isSuper) return false;
-  const { idEmpresa, flotasOperadas = [] } = user.proveedor ?? {};
+  const { idEmpresa } = user.proveedor ?? {};
   const fleet = empresaEmisora?.idFlota;
-  const operates =
-    !!fleet && flotasOperadas.some(({ idFlota, flota }) => (idFlota ?? flota?.idreg) === fleet);
+  const operates = !!fleet && fleetsOf(user.proveedor ?? {}).includes(fleet);
   return !operates && !(idEmpresa && idEmpresa === idEmpresaEmisora);
 }
 
@@ -157,9 +157,10 @@ export function consequences(before: Factura, now: Factura, row: Factura): Parti
   return {};
 }
 
+export const yearOf = ({ emision }: Pick<Factura, 'emision'>): string => String(emision).slice(0, 4);
 /** The year and the issuer's own letters, or its key, before the number itself. */
-export const numberPrefix = ({ emision, idEmpresaEmisora, empresaEmisora }: Factura): string =>
-  `${String(emision).slice(0, 4)}-${empresaEmisora?.prefixNumFactura || `${idEmpresaEmisora}-`}`;
+export const numberPrefix = (row: Factura): string =>
+  `${yearOf(row)}-${row.empresaEmisora?.prefixNumFactura || `${row.idEmpresaEmisora}-`}`;
 
 /** Lines say their place; those that are taken off keep theirs. */
 export const numbered = (lines: readonly DetalleFactura[]): DetalleFactura[] =>

@@ -170,7 +170,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
     const name = String(service.evalOrExpr(label));
     const work = {
       'facturas.emitirFacturas': () => this.emitirFacturas(),
-      'facturas.printList': async () => service.printList(tipo, await this.readAll()),
+      'facturas.printList': async () => service.printList(tipo, await this.allFound()),
       'facturas.printIva': () => this.printIva(tipo),
       'facturas.printModelo347': () => service.printModelo347(tipo, this.idFlota),
     }[name];
@@ -179,13 +179,8 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
     work().catch((error: unknown) => console.warn(`${name}:`, error));
   }
 
-  /** All that the search finds, also where nobody has scrolled to. */
-  private async readAll(): Promise<FacturaRow[]> {
-    for (let known = -1; !this.query?.completed && this.rows.length > known && !this.destroyed;) {
-      known = this.rows.length;
-      await this.request({ event: {}, now: true });
-      if (this.failure) throw this.failure;
-    }
+  private async allFound(): Promise<FacturaRow[]> {
+    await this.readAll();
     // What has just come is arranged with the next look at the page.
     this.ngDoCheck();
     return this.shown.groups.flatMap(({ rows }) => rows);
@@ -195,7 +190,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
     if (this.isIssuing) return;
     this.isIssuing = true;
     try {
-      const open = (await this.readAll()).filter(({ estado }) => estado < FACTURA_PAGADA);
+      const open = (await this.allFound()).filter(({ estado }) => estado < FACTURA_PAGADA);
       const results = await this.service.emitirFacturas(open);
       if (!results) return;
       for (const row of this.rows) if (wasIssued(results, row)) row.estado = FACTURA_EMITIDA;

@@ -67,8 +67,7 @@ export class TripActions {
     const facturas = servicios.injector.get(FacturasService);
     const answer = await facturas.facturarServicioAutomaticamente(this.trip()).catch(() => undefined);
     if (!answer) return;
-    const message = answer.sendMail ? 'facturas.enviadoEmailConFacturas' : 'facturas.serviciosFacturados';
-    void servicios.showAlert({ header: 'common.message', message });
+    void facturas.tellBilled(answer);
     await this.billed();
   }
 

@@ -216,9 +216,7 @@ export class ServiciosListPage extends ListaViva {
     if (name !== 'facturarPrestaciones' || this.embeded || !isOwn || !service.facturas) return;
     service.loadingChanged.next(true);
     try {
-      const answer = await service.facturas.facturarPrestaciones();
-      const message = answer && (answer.sendMail ? 'enviadoEmailConFacturas' : 'serviciosFacturados');
-      if (message) void this.showAlert({ message: `facturas.${message}` });
+      await service.facturas.facturarPrestaciones();
     } finally {
       service.loadingChanged.next(false);
       void this.auditCacheServicios();

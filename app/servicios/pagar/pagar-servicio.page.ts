@@ -291,8 +291,8 @@ export class PagarServicioPage extends AbstractComponent {
     try {
       const servicio = await this.service.getServicio(Number(this.row!.idreg));
       if (!billsAtOnce(servicio)) return;
-      await this.injector.get(FacturasService).facturarServicioAutomaticamente(servicio);
-      void this.showToast({ message: 'facturas.servicioFacturadoAutomaticamente' });
+      const { billed } = await this.injector.get(FacturasService).facturarServicioAutomaticamente(servicio);
+      if (billed) void this.showToast({ message: 'facturas.servicioFacturadoAutomaticamente' });
     } catch (error) {
       console.warn('PagarServicioPage.facturarServicio() =>', error);
     } finally {

@@ -37,7 +37,7 @@ export interface TripCalendars {
 /** Invoices for trips that are done. */
 export interface TripBilling {
   /** Lets the user choose what to invoice; false when nothing was, or it failed and was told. */
-  facturarPrestaciones(): Promise<false | { sendMail?: unknown }>;
+  facturarPrestaciones(): Promise<unknown>;
 }
 
 /**

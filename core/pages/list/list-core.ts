@@ -163,6 +163,10 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   get list() {
     return this.model.list;
   }
+  /** Several rows can be checked at once. */
+  get canCheckAll(): boolean {
+    return true;
+  }
   get headerTitle(): string {
     return this.list.headerTitle;
   }
@@ -326,6 +330,15 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     const clauses = search ?? this.combineBaseClauses();
     const resolved = await firstValue(EntityModel.resolveAsyncValue(clauses, { host: this }));
     return resolved === NO_VALUE ? undefined : ((resolved as ApiSearchClause | null) ?? undefined);
+  }
+
+  /** Reads on until all that the search finds is there, also where nobody has scrolled to. */
+  async readAll(): Promise<void> {
+    for (let known = -1; !this.query?.completed && this.rows.length > known && !this.destroyed;) {
+      known = this.rows.length;
+      await this.request({ event: {}, now: true });
+      if (this.failure) throw this.failure;
+    }
   }
 
   /** Shows the next page in place of this one. */

@@ -122,7 +122,8 @@ export class ListSettingsComponent implements OnInit, OnDestroy {
   // What there is to choose
 
   searchValues = (): PredefinedSearch[] => this.offered(this.settings?.search?.values);
-  printValues = (): PrintSetting[] => this.offered(this.settings?.print?.values);
+  printValues = (): PrintSetting[] =>
+    this.offered(this.settings?.print?.values).filter((entry) => this.service.offers(entry));
   groupValues = (): GroupSetting[] => this.offered(this.settings?.group?.values);
   filterPipeValues = (): FieldSet[] => this.offered(this.settings?.search?.filter?.pipe);
   /** A table needs room: a narrow window shows items, and offers nothing else. */
