@@ -53,6 +53,8 @@ export const notificationsSchema: EntitySchema<HistoryNotification> = {
     search: (host: object) => ['idServicio', '=', tripOf(host)],
     map: (row: HistoryNotification, { translate }: Host) => readHistory(row, translate),
     filter: {
+      // What it says is put together here.
+      filterBehavior: 'local',
       pipe: [
         'alert',
         'proveedor?.user.nombre',

@@ -105,8 +105,18 @@ export class UserSettingsService extends VersionedCache<
     });
   }
 
-  /** Sends a setting that has changed; a key that the server never sent is not the client's to create. */
-  async set(key: string, value: unknown): Promise<void> {
+  /**
+   * Sends a setting that has changed; a key that the server never sent is not the client's to create. One after the
+   * other, since several lists tell the same change.
+   */
+  set(key: string, value: unknown): Promise<void> {
+    const sent = this.lastSent.then(() => this.send(key, value));
+    this.lastSent = sent.catch(() => undefined);
+    return sent;
+  }
+  private lastSent: Promise<void> = Promise.resolve();
+
+  private async send(key: string, value: unknown): Promise<void> {
     const entry = (await this.versions())?.find((held) => held.key === key);
     if (!entry) return;
     const stored = await this.storage.get(this.prefix(key));

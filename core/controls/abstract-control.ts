@@ -25,6 +25,7 @@ import {
 import { AbstractComponent } from '@core/base/abstract-component';
 import type { CssClasses } from '@core/base/form-fields';
 import { Subscription } from 'rxjs';
+import { controlEvent } from './control-event';
 
 /** What a control needs of the screen kit's field that it wraps. */
 export interface ControlField {
@@ -285,6 +286,26 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
     this.toModel();
     if (this.isFocused) this.touched();
     this.emitIonChangeEvent(event);
+  }
+
+  /** What the user takes out is a change like any other, also with the focus elsewhere. */
+  clear(): void {
+    this.value = null;
+    this.toModel();
+    this.toView();
+    this.touched();
+    this.later(0, () => {
+      this.lastValue = null;
+      this.valueChanged.emit(controlEvent('ionChange', this));
+    });
+  }
+
+  /** The Delete key empties a field that can be emptied. */
+  protected clearOnDelete(event: KeyboardEvent): void {
+    if (event.key.toLowerCase() === 'delete' && this.canClear) this.clear();
+  }
+  get canClear(): boolean {
+    return false;
   }
 
   protected viewValue(event: Event): unknown {

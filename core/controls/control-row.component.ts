@@ -1,6 +1,7 @@
 import { Component, Input } from '@angular/core';
 import type { CssClasses } from '@core/base/form-fields';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
 
 /** What the row shows of its control. */
 export interface RowOwner {
@@ -12,6 +13,9 @@ export interface RowOwner {
   isRequired?: boolean;
   /** Nobody may write here. */
   isLocked: boolean;
+  /** There is something in the field, and it may go. */
+  canClear?: boolean;
+  clear?(): void;
   rowCss: CssClasses | null;
   resolveIcon(name?: string): string | undefined;
 }
@@ -19,7 +23,7 @@ export interface RowOwner {
 /** The row that every control stands in: icon, field, what `slot="end"` marks, and a padlock where it is locked. */
 @Component({
   selector: 'control-row',
-  imports: [IonIcon],
+  imports: [IonIcon, TranslatePipe],
   template: `
     <div
       class="control"
@@ -38,6 +42,16 @@ export interface RowOwner {
         />
       }
       <ng-content />
+      @if (of.canClear) {
+        <button
+          type="button"
+          class="control-clear"
+          tabindex="-1"
+          [attr.aria-label]="'buttons.clear' | translate"
+          [title]="'buttons.clear' | translate"
+          (click)="of.clear?.()"
+        ></button>
+      }
       <ng-content select="[slot=end]" />
       @if (of.isLocked) {
         <i class="control-lock"></i>

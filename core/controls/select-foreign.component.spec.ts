@@ -104,9 +104,12 @@ describe('SelectForeignComponent', () => {
     );
   });
 
-  it('empties the form by the Delete key', () => {
-    layer.dispatchEvent(new KeyboardEvent('keyup', { key: 'Delete' }));
-    expect(host.frm.value).toEqual({ datos: { idFlota: null } });
+  it.each(['the Delete key', 'its cross'])('is emptied by %s, which is a change', async (way) => {
+    await settle();
+    const cross = layer.closest('app-select-foreign')!.querySelector<HTMLElement>('.control-clear')!;
+    if (way === 'its cross') cross.click();
+    else layer.dispatchEvent(new KeyboardEvent('keyup', { key: 'Delete' }));
+    expect([host.frm.value, host.frm.dirty]).toEqual([{ datos: { idFlota: null } }, true]);
     expect(host.row['idFlota']).toBe(3);
   });
 });

@@ -86,7 +86,7 @@ let labels = 0;
         (blur)="onIonBlur($event)"
         (click)="onClick($event)"
         (focus)="onIonFocus($event)"
-        (keyup)="keyup($event)"
+        (keyup)="clearOnDelete($event)"
       />
       @if (!disabled) {
         <expand-button slot="end" />
@@ -97,7 +97,7 @@ let labels = 0;
 })
 export class SelectForeignComponent extends AbstractControl<unknown> {
   @Input({ transform: booleanAttribute }) autofocus = false;
-  /** The Delete key empties the field. */
+  /** The Delete key empties the field, and a cross at its end. */
   @Input({ transform: booleanAttribute }) onDeleteSetNull = false;
   @Input() position?: 'fixed' | 'floating' | 'stacked';
 
@@ -154,10 +154,8 @@ export class SelectForeignComponent extends AbstractControl<unknown> {
     this.pickFrom(event);
   }
 
-  keyup(event: KeyboardEvent): void {
-    if (!this.onDeleteSetNull || event.key.toLowerCase() !== 'delete') return;
-    this.formControl?.setValue(null);
-    this.formControl?.updateValueAndValidity();
+  override get canClear(): boolean {
+    return this.onDeleteSetNull && !this.isLocked && this.value !== null && this.value !== undefined;
   }
 
   /** Asks the page for a row, as a click does. */

@@ -49,7 +49,7 @@ interface SelectField extends ControlField {
         (ionCancel)="onIonCancel($event)"
         (ionChange)="onIonChange($event)"
         (ionFocus)="onIonFocus($event)"
-        (keyup)="keyup($event)"
+        (keyup)="clearOnDelete($event)"
       >
         @if (labelText) {
           <span slot="label">{{ labelText }}</span>
@@ -75,7 +75,7 @@ export class SelectComponent extends AbstractControl<unknown, SelectField> {
   @Input() interface: 'action-sheet' | 'alert' | 'popover' = 'alert';
   @Input() interfaceOptions: Record<string, unknown> = {};
   @Input() multiple?: boolean;
-  /** The Delete key empties the field. */
+  /** The Delete key empties the field, and a cross at its end. */
   @Input({ transform: booleanAttribute }) onDeleteSetNull = false;
   @Input() position?: string;
   @Input() selectedText?: string | null;
@@ -151,10 +151,8 @@ export class SelectComponent extends AbstractControl<unknown, SelectField> {
     this.ionCancel.emit(event);
   }
 
-  keyup(event: KeyboardEvent): void {
-    if (!this.onDeleteSetNull || event.key.toLowerCase() !== 'delete') return;
-    this.formControl?.setValue(null);
-    this.formControl?.updateValueAndValidity();
+  override get canClear(): boolean {
+    return this.onDeleteSetNull && !this.isLocked && this.value !== null && this.value !== undefined;
   }
 
   onExpandButtonClick(event: Event): void {

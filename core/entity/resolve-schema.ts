@@ -61,8 +61,9 @@ function resolveDetail<Row extends object>(
     navigateBackOnDelete: detail.navigateBackOnDelete ?? true,
     confirmDelete: {
       confirm: confirmDelete.confirm ?? true,
-      header: text(confirmDelete.header ?? 'buttons.delete'),
-      message: text(confirmDelete.message ?? key('deleteMessage')),
+      // Keys: the question is asked later, maybe in another language.
+      header: confirmDelete.header ?? 'buttons.delete',
+      message: confirmDelete.message ?? key('deleteMessage'),
     },
     updateCacheRow: detail.updateCacheRow ?? true,
     checkChangesComparingPristineRow: detail.checkChangesComparingPristineRow ?? true,

@@ -4,6 +4,7 @@ import { NumberFormat, NumberRound, round } from './number';
 import { nationalIdentificationNumber, patterns } from './patterns';
 import { normalizePhoneNumber } from './phone';
 import { isUnsafeName } from './safe-members';
+import { serverClock } from './server-clock';
 import {
   capitalize,
   getLocalISOString,
@@ -86,7 +87,8 @@ const FUNCTIONS: Named = {
   capitalize,
   uncapitalize,
   toLower,
-  getLocalISOString,
+  // "Today" is the server's.
+  getLocalISOString: (date = serverClock.now()) => getLocalISOString(date),
   matchWords,
   normalizeText,
   normalizePhoneNumber,

@@ -1,15 +1,19 @@
-import { group, SEARCH_BAR, set, thisMonth, VIEW } from '../data/list-settings.ts';
+import { group, SEARCH_BAR, set, ofThisMonth, VIEW } from '../data/list-settings.ts';
 import { dayText } from '../../core/util/timestamp.ts';
 
 const daysAgo = (days: number) => dayText(new Date(Date.now() - days * 86_400_000));
 
-const since = (name: string, label: string, info: string, day: string) => ({
-  ...{ name, label },
-  search: { info, clauses: ['DATE(created)', '>=', day] },
-});
 const MONTHS = {
-  currentMonth: since('currentMonth', 'listSettings.mesActual', 'listSettings.infoMesActual', thisMonth),
-  ultimos30: since('ultimos30', 'listSettings.ultimos30Dias', 'listSettings.infoUltimos30Dias', daysAgo(30)),
+  currentMonth: {
+    name: 'currentMonth',
+    label: 'listSettings.mesActual',
+    search: { info: 'listSettings.infoMesActual', clauses: { expr: ofThisMonth('DATE(created)') } },
+  },
+  ultimos30: {
+    name: 'ultimos30',
+    label: 'listSettings.ultimos30Dias',
+    search: { info: 'listSettings.infoUltimos30Dias', clauses: ['DATE(created)', '>=', daysAgo(30)] },
+  },
 };
 
 const billed = (name: string, label: string, operator: string) => ({

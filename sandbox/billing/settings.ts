@@ -1,4 +1,4 @@
-import { group, inState, SEARCH_BAR, set, thisMonth } from '../data/list-settings.ts';
+import { group, inState, SEARCH_BAR, set, ofThisMonth } from '../data/list-settings.ts';
 
 const print = (name: string, label: string, icon: string) => ({ name, label, icon: { value: icon } });
 const state = (name: string, value: number) =>
@@ -16,12 +16,7 @@ export const invoiceListSettings = {
         search: {
           info: 'listSettings.infoMesActual',
           // Drafts wait for whoever made them, however long ago.
-          clauses: {
-            OR: [
-              ['DATE(emision)', '>=', thisMonth],
-              ['estado', '=', 1],
-            ],
-          },
+          clauses: { expr: `{ OR: [${ofThisMonth('DATE(emision)')}, ['estado', '=', 1]] }` },
         },
       },
       pendiente: state('pendiente', 1),

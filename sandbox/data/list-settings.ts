@@ -1,5 +1,3 @@
-import { timestamp } from '../engine/store.ts';
-
 /** What the settings of lists are made of, which every user starts with. */
 
 export const set = (label: string, fields: string) => ({ label, fields, value: true });
@@ -34,5 +32,5 @@ export const inState = (name: string, label: string, value: number, clauses: unk
   search: { info: label, clauses },
 });
 
-const today = new Date();
-export const thisMonth = timestamp(new Date(today.getFullYear(), today.getMonth(), 1)).slice(0, 10);
+/** What is of this month, whenever somebody asks. */
+export const ofThisMonth = (field: string) => `['${field}', '>=', getLocalISOString().slice(0, 8) + '01']`;

@@ -1,4 +1,14 @@
-import { group, inState, option, SEARCH_BAR, set, thisMonth } from '../data/list-settings.ts';
+import { group, inState, option, SEARCH_BAR, set, ofThisMonth } from '../data/list-settings.ts';
+
+/** To a client a trip is confirmed until the taxi arrives, whatever the office knows. */
+const FOR_CLIENTS = { expr: 'user.isCliente' };
+const FOR_OTHERS = { expr: '!user.isCliente' };
+const between = (first: number, last: number) => ({
+  AND: [
+    ['servicio.estado', '>=', first],
+    ['servicio.estado', '<=', last],
+  ],
+});
 
 /** What everybody's trips list starts with. */
 export const tripListSettings = {
@@ -7,13 +17,16 @@ export const tripListSettings = {
     toggleable: true,
     values: {
       pendientes: inState('pendientes', 'estado.Pendiente', 0, ['servicio.estado', '=', 0]),
-      confirmados: inState('confirmados', 'estado.Confirmado', 1, ['servicio.estado', '=', 1]),
-      enCurso: inState('enCurso', 'estado.En curso', 7, {
-        AND: [
-          ['servicio.estado', '>=', 4],
-          ['servicio.estado', '<', 8],
-        ],
-      }),
+      confirmados: {
+        ...inState('confirmados', 'estado.Confirmado', 1, ['servicio.estado', '=', 1]),
+        available: FOR_OTHERS,
+      },
+      enCurso: { ...inState('enCurso', 'estado.En curso', 7, between(4, 7)), available: FOR_OTHERS },
+      confirmadosUser: {
+        ...inState('confirmadosUser', 'estado.Confirmado', 1, between(1, 4)),
+        available: FOR_CLIENTS,
+      },
+      enCursoUser: { ...inState('enCursoUser', 'estado.En curso', 7, between(5, 7)), available: FOR_CLIENTS },
       realizados: inState('realizados', 'estado.Realizado', 8, ['servicio.estado', '=', 8]),
       cancelados: inState('cancelados', 'listSettings.cancelado', 10, ['servicio.estado', '>', 8]),
       sinPagar: {
@@ -78,7 +91,14 @@ export const tripListSettings = {
     visible: true,
     values: {
       diaRecogida: group('diaRecogida', 'listSettings.diaRecogida', 'diaRecogida'),
-      estado: group('estado', 'listSettings.estado', 'servicio.estado'),
+      estado: {
+        ...group('estado', 'listSettings.estado', 'servicio.estado'),
+        available: FOR_OTHERS,
+      },
+      estadoUser: {
+        ...group('estadoUser', 'listSettings.estado', 'servicio.estadoUser'),
+        available: FOR_CLIENTS,
+      },
       conductor: group('conductor', 'conductor.conductor', 'idProveedor', 'proveedor?.alias'),
     },
   },
@@ -115,7 +135,7 @@ export const quoteListSettings = {
       currentMonth: {
         name: 'currentMonth',
         label: 'listSettings.mesActual',
-        search: { info: 'listSettings.infoMesActual', clauses: ['emision', '>=', thisMonth] },
+        search: { info: 'listSettings.infoMesActual', clauses: { expr: ofThisMonth('emision') } },
       },
       pendientes: inState('pendientes', 'presupuesto.estado.pendiente', 0, ['estado', '=', 0]),
     },

@@ -1,7 +1,5 @@
 import { Directive, inject, Input } from '@angular/core';
-import { toObservable } from '@angular/core/rxjs-interop';
 import { NoAnswerError } from '@core/api/api-error';
-import { MinuteClock } from '@core/base/minute-clock';
 import { EntityQuery } from '@core/entity/entity-query';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { SEARCH_CACHE } from '@core/pages/settings/list-settings';
@@ -44,8 +42,6 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   /** The cache has changed since its rows were last taken over. */
   private isBehind = false;
   private given?: PrestacionRow[];
-
-  private readonly today = toObservable(inject(MinuteClock).today);
 
   /** Rows of the screen around the list, which shows them as they are. */
   @Input() set source(rows: PrestacionRow[]) {
@@ -128,6 +124,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   useCache(): void {
     const query = this.query!;
     this.usingCache = true;
+    this.inForce = this.matchSearch = undefined;
     this.preferences.searchMode = SEARCH_CACHE;
     this.searchInfo = this.ownInfo();
     // An answer that is still on its way is nobody's any more.
@@ -143,6 +140,11 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   /** What the results line says of the user's own switch, before what is searched. */
   abstract ownInfo(info?: string): string;
   abstract scrollToLineOfNow(duration?: number): void;
+
+  /** Earlier trips and cancelled ones are with the server alone. */
+  protected override get isWhole(): boolean {
+    return !this.usingCache && super.isWhole;
+  }
 
   protected override get replacesRows(): boolean {
     return !this.embeded;

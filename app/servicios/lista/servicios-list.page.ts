@@ -270,12 +270,22 @@ export class ServiciosListPage extends ListaViva {
     return this.find(namedSearchClauses(entry, this.searchContext), { combineSearchbarClauses: false });
   }
 
-  /** Without a word there is nothing to ask the server for. */
   override filterToBackend(text?: string | null): void {
-    if (!text) return this.useCache();
-    this.usingCache = false;
+    if (text) this.usingCache = false;
     const [extra] = ownTripsClause(this.searchContext.idProveedor);
     super.filterToBackend(text, { extra, searchInfo: this.ownInfo() });
+  }
+  protected override addWords(text: string): void {
+    if (this.usingCache) {
+      const [own] = ownTripsClause(this.searchContext.idProveedor);
+      this.inForce = { mode: SEARCH_CACHE, info: this.searchInfo, search: this.combineBaseClauses(own) };
+    }
+    this.usingCache = false;
+    super.addWords(text);
+  }
+  protected override leaveWords(): void {
+    if ((this.inForce?.mode ?? SEARCH_CACHE) === SEARCH_CACHE) this.useCache();
+    else super.leaveWords();
   }
 
   override showAdvancedSearch(): void {

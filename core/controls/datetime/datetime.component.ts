@@ -73,6 +73,7 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   @Input() presentation: Presentation = 'date';
   /** Of the in-line picker alone; with its own buttons nothing reaches the form before "done". */
   @Input({ transform: booleanAttribute }) readonly = false;
+  /** For a date that there may not be. */
   @Input({ transform: booleanAttribute }) showClearButton = false;
   @Input({ transform: booleanAttribute }) showDefaultButtons = false;
   // Looks of other pickers: this one has a single look.
@@ -367,10 +368,11 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     if (!this.showDefaultButtons) this.choose(moment);
   }
 
-  /** The one way for a user to empty the field, where the page offers it. */
-  protected clear(): void {
-    this.value = null;
-    this.toModel();
+  override get canClear(): boolean {
+    return this.showClearButton && !this.splitDateAndTime && !this.isLocked && !!this.value;
+  }
+  override clear(): void {
+    super.clear();
     this.dismiss();
   }
 

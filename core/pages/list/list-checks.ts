@@ -6,7 +6,7 @@ import type { RowGroup } from './row-groups';
 export interface ListChecksContext<Row> {
   rows: () => readonly Row[];
   /** The rows that the search leaves, in their order. */
-  shown: () => readonly Row[];
+  found: () => readonly Row[];
   /** Whether the mode lets the row be checked. */
   isCheckable: (row: Row, mode: MultiSelectMode<Row, object>) => boolean;
 }
@@ -75,7 +75,7 @@ export class ListChecks<Row extends KeyedRow> {
   }
   /** Checks or unchecks what the search has left. */
   toggleCheckFiltered(checked: boolean): void {
-    this.setChecked(this.context.shown(), checked);
+    this.setChecked(this.context.found(), checked);
   }
   isAllGroupChecked(group: RowGroup<Row>): boolean {
     return group.rows.every((row) => this.isChecked(row));
@@ -89,7 +89,7 @@ export class ListChecks<Row extends KeyedRow> {
     const keys = new Set(rows.map(rowKey));
     // The first one may decide which others go with it.
     if (checked && !this.checkedIds.length) {
-      this.checkRow(this.context.shown().find((row) => keys.has(rowKey(row)) && this.isCheckable(row)));
+      this.checkRow(this.context.found().find((row) => keys.has(rowKey(row)) && this.isCheckable(row)));
       this.countChanged();
     }
     const others = this.checkedIds.filter((id) => !keys.has(rowKey(id)));

@@ -1,8 +1,10 @@
 import { ChangeDetectorRef, Directive, inject, Injector } from '@angular/core';
+import { toObservable } from '@angular/core/rxjs-interop';
 import { NoAnswerError } from '@core/api/api-error';
 import { ServerPresence } from '@core/api/server-presence';
 import { UserSettingsService } from '@core/api/user-settings.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { MinuteClock } from '@core/base/minute-clock';
 import { SessionScope } from '@core/base/session-scope';
 import type { EntityRowEvent } from '@core/entity/abstract-model.service';
 import type { ApiSearchClause, ClauseSource } from '@core/entity/clauses';
@@ -18,12 +20,11 @@ import { breakpointQuery } from '@core/util/breakpoint';
 import { findRowIndex, type RowId } from '@core/util/rows';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import type { AppEntityService } from '@core/entity/app-entity.service';
-import { fromEvent } from 'rxjs';
+import { fromEvent, skip } from 'rxjs';
 import type { ListSettings, ListSettingsAction, PrintSetting } from '../settings/list-settings';
 import { ListChecks } from './list-checks';
 import { ListPreferences } from './list-preferences';
 import { LiveRows } from './live-rows';
-import type { ShownRows } from './row-groups';
 import { joinQuery, leaveQuery } from './shared-queries';
 
 export type RowEventKind = 'insert' | 'update' | 'delete';
@@ -37,6 +38,9 @@ export interface ListRequest {
   clearBefore?: boolean;
   /** Take the place of a request that runs, instead of leaving the rows to it. */
   now?: boolean;
+  /** It looks for the words of the search bar, besides or in place of the search in force. */
+  hasWords?: boolean;
+  itemsPerPage?: number;
   host?: object;
   extraParams?: string | readonly string[] | null;
 }
@@ -98,7 +102,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   });
   readonly checks = new ListChecks<Row>({
     rows: () => this.rows,
-    shown: () => this.shown.groups.flatMap(({ rows }) => rows),
+    found: () => this.foundRows,
     isCheckable: (row, mode) => mode.checkable?.(row, this) ?? true,
   });
   readonly live = new LiveRows<Row>({
@@ -117,9 +121,13 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     later: (milliseconds, work) => !this.destroyed && this.later(milliseconds, work),
   });
 
+  /** Begins anew at midnight. */
+  protected readonly today = toObservable(inject(MinuteClock).today);
   /** Rises with every change of the rows that the page knows of. */
   protected rowsVersion = 0;
   protected readonly changes = inject(ChangeDetectorRef);
+  /** What has to be asked anew on another day. */
+  protected dayBegins?: () => void;
   private builtModel?: EntityModel<Row>;
   private again: () => Promise<unknown> = () => this.request();
   private running = 0;
@@ -212,6 +220,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       this.follow(deleted, (event) => void this.notifyCacheRow(event, 'delete'));
     }
     this.follow(this.injector.get(ServerPresence).returned, () => this.failure && this.retry());
+    this.follow(this.today.pipe(skip(1)), () => this.dayBegins?.());
     this.followMultiSelect();
     this.initializeListSettings();
     if ((list.requestOnInit || this.requestOnInit) && !this.query.completed) void this.initialRequest();
@@ -277,7 +286,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
    * Reads the list from the start, or its next page when there is an `event`. While a request runs, another is sent
    * only if it is wanted `now`: the call otherwise answers the rows as they are.
    */
-  async request({ now, ...options }: ListRequest = {}): Promise<Row[]> {
+  async request({ now, hasWords, ...options }: ListRequest = {}): Promise<Row[]> {
     const { query } = this;
     const { event } = options;
     if (!query || (this.current && !now) || (event && options.search === null)) {
@@ -285,10 +294,11 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       if (event) void (event.target as EntityQuery['infinite'])?.complete();
       return this.rows;
     }
-    this.again = () => this.request(options);
+    this.again = () => this.request({ ...options, hasWords });
     // Should it fail, what was found before must not pass for its answer.
     const isSearch = now && !event;
-    this.beforeRequest();
+    if (!event) this.beginSearch({ ...options, hasWords });
+    this.preferences.updateListSchema();
     const checked = this.rowsToKeep();
     this.failure = undefined;
     this.service.loadingChanged.next(true);
@@ -434,6 +444,9 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
 
   // Checked rows stay in the list, whatever is searched
 
+  /** Rows that are there only because they are checked: no search has found them. */
+  protected readonly kept = new WeakSet<Row>();
+
   private rowsToKeep(): Row[] {
     const { filter } = this.list;
     const isKeeping = !!filter && !!this.checks.multiSelect && filter.filterBehavior !== 'local';
@@ -442,7 +455,9 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   private refreshRowsWithCache(rows: readonly Row[]) {
     for (const row of rows) {
       this.checks.checkRow(row);
-      if (!this.rows.some(findRowIndex(row))) this.rows.push(row);
+      if (this.rows.some(findRowIndex(row))) continue;
+      this.rows.push(row);
+      this.kept.add(row);
     }
   }
 
@@ -477,9 +492,9 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   protected abstract followMultiSelect(): void;
   protected abstract answerPending(): void;
   protected abstract get isPicker(): boolean;
-  protected abstract beforeRequest(): void;
+  protected abstract beginSearch(options: ListRequest): void;
   abstract listSettingsAction(action: ListSettingsAction): void;
-  abstract readonly shown: ShownRows<Row>;
+  protected abstract readonly foundRows: readonly Row[];
   abstract combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined;
 
   /** So have a picker and a list inside another screen: nobody else may empty or change their rows. */

@@ -287,7 +287,7 @@ export class ListFrame implements AfterViewInit, OnDestroy {
     return isFound;
   }
 
-  private get isSearching(): boolean {
+  protected get isSearching(): boolean {
     return this.list.loading || this.list.isSearchDue;
   }
 

@@ -1,8 +1,9 @@
 import { HttpTestingController, type TestRequest } from '@angular/common/http/testing';
-import { Component, inject, Injectable } from '@angular/core';
+import { Component, inject, Injectable, signal } from '@angular/core';
 import { type ComponentFixture, TestBed } from '@angular/core/testing';
 import { ActivatedRoute, Router } from '@angular/router';
 import { UserSettingsService } from '@core/api/user-settings.service';
+import { MinuteClock } from '@core/base/minute-clock';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { multiSelectNotify, pickRowNotify } from '@core/entity/row-picker';
@@ -71,6 +72,7 @@ describe('a list page', () => {
   let page: ZonasListPage;
   let live: BehaviorSubject<{ value: ListSettings } | undefined>;
   const saved: [string, ListSettings][] = [];
+  const midnight = signal(0);
   const channel = {
     rowActionSubject: new Subject(),
     subscribeRowAction: vi.fn(),
@@ -112,6 +114,7 @@ describe('a list page', () => {
         ...provideCore(),
         provideIonicAngular(),
         { provide: RowActionChannel, useValue: channel },
+        { provide: MinuteClock, useValue: { today: midnight } },
         {
           provide: UserSettingsService,
           useValue: {
@@ -172,6 +175,70 @@ describe('a list page', () => {
     page.toggleCurrentSearch();
     expect((await answer([ana, bosc])).method).toBe('GET');
     expect([page.preferences.searchMode, page.matchSearch]).toEqual(['cache', undefined]);
+  });
+
+  it('adds what is typed to the search in force, shows what the server finds, and finds its way back', async () => {
+    await answer([ana, bosc, mar]);
+    const south = { name: 'sur', search: { clauses: ['area', '=', 'sur'], info: 'Del sur' } };
+    page.letRun(page.findFromListSettings(south));
+    await answer([bosc, port, mar]);
+    page.match = 'proveedor';
+    await redraw();
+    // The rows hold the word where no column shows it.
+    const search = await answer([port]);
+    expect(search.body).toEqual({
+      AND: [['area', '=', 'sur'], { OR: [['zonas.nombre', 'like', '%proveedor%']] }],
+    });
+    expect([shown(), page.preferences.searchMode, page.searchInfo]).toEqual([['Puerto'], 'sur', 'del sur']);
+
+    page.match = '';
+    await redraw();
+    expect((await answer([bosc, port])).body).toEqual(['area', '=', 'sur']);
+    expect([shown(), page.preferences.searchMode]).toEqual([['Bosque', 'Puerto'], 'sur']);
+
+    page.filterToBackend('ana');
+    expect((await answer([ana])).body).toEqual({ AND: [{ OR: [['zonas.nombre', 'like', '%ana%']] }] });
+    page.toggleCurrentSearch();
+    expect((await answer([bosc])).body).toEqual(['area', '=', 'sur']);
+    expect([page.match, page.preferences.searchMode]).toEqual(['', 'sur']);
+    page.toggleCurrentSearch();
+    expect((await answer([ana])).method).toBe('GET');
+  });
+
+  it('reads the rest of a list that only its loaded rows can be searched for', async () => {
+    await answer([ana, bosc, mar]);
+    page.list.filter!.filterBehavior = 'local';
+    page.match = 'puerto';
+    await redraw();
+    expect(fixture.nativeElement.querySelector('.list-empty')).toBeNull();
+    expect((await answer([port])).urlWithParams).toMatch(/limit=200&offset=3$/);
+    expect(shown()).toEqual(['Puerto']);
+  });
+
+  it('opens folded groups for what a search finds, and folds them again', async () => {
+    await answer([ana, bosc]);
+    const [group] = page.shown.groups;
+    page.toggleCollapsed(group);
+    page.match = 'a';
+    await redraw();
+    expect(page.isCollapsed(group)).toBe(false);
+    page.match = '';
+    await redraw();
+    expect(page.isCollapsed(group)).toBe(true);
+  });
+
+  it('asks for this month anew when another one begins', async () => {
+    await answer([ana, bosc]);
+    Object.assign(page, { month: 12 });
+    const search = { clauses: { expr: "['mes', '=', month]" } };
+    page.letRun(page.findFromListSettings({ name: 'currentMonth', search }));
+    expect((await answer([ana])).body).toEqual(['mes', '=', 12]);
+    midnight.set(1);
+    await redraw();
+    Object.assign(page, { month: 1 });
+    midnight.set(2);
+    await redraw();
+    expect((await answer([bosc])).body).toEqual(['mes', '=', 1]);
   });
 
   it('lets no request hold up the next search, nor an older answer take its place', async () => {
@@ -249,8 +316,16 @@ describe('a list page', () => {
       ],
     });
     expect([page.preferences.searchMode, page.searchInfo]).toEqual(['sur', 'del sur']);
-    fixture.destroy();
-    expect([saved[0][0], saved[0][1].search!.current]).toEqual(['zonasListSettings', 'cache']);
+    // As soon as they are chosen, and without the search in force, which goes on.
+    settings.group!.current = '';
+    live.next({ value: settings });
+    expect(saved.at(-1)).toMatchObject([
+      'zonasListSettings',
+      { search: { current: 'cache' }, group: { current: '' } },
+    ]);
+    expect(settings.search!.current).toBe('sur');
+    page.preferences.restartSettings('zonasListSettings');
+    expect(page.preferences.settings).toBe(settings);
   });
 
   it('shows items in a narrow window, and keeps the table that the user chose', async () => {

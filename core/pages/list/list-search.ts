@@ -3,7 +3,7 @@ import { type ApiSearchClause, type ClauseSource, combineClauses } from '@core/e
 import type { EntityRow } from '@core/entity/entity-schema';
 import { dismissalOf } from '@core/base/show-overlay';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
-import { deepMerge } from '@core/util/deep';
+import { deepMerge, isDifferent } from '@core/util/deep';
 import { serverClock } from '@core/util/server-clock';
 import { uncapitalize } from '@core/util/text';
 import { Subject } from 'rxjs';
@@ -15,10 +15,12 @@ import {
   SEARCH_CACHE,
   SEARCH_WORDS,
 } from '../settings/list-settings';
-import { ListCore } from './list-core';
+import { ListCore, type ListRequest } from './list-core';
 import { decideSearch } from './search-decision';
 
 const SEARCH_AFTER_MS = 500;
+/** The following rows, as many at once as the back-end gives. */
+const REST: ListRequest = { event: {}, itemsPerPage: 200 };
 
 export interface FindOptions {
   combineBaseClauses?: boolean;
@@ -46,6 +48,8 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
   isSearchDue = false;
   /** What the search in force is, in words. */
   searchInfo = '';
+  /** The search in force besides the words of the search bar: whoever empties it comes back here. */
+  protected inForce?: { mode: string; info: string; search: ListRequest['search'] };
   /** Values of the advanced search form, once something was searched with it. */
   advancedSearch?: Record<string, unknown>;
   /** When that was: what the form then called today. */
@@ -82,9 +86,12 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
 
   // Searching
 
-  protected beforeRequest(): void {
-    if (this.preferences.searchMode !== SEARCH_WORDS) this.matchSearch = undefined;
-    this.preferences.updateListSchema();
+  protected beginSearch({ hasWords, search }: ListRequest): void {
+    if (hasWords) return;
+    const { preferences } = this;
+    if (preferences.searchMode === SEARCH_WORDS) preferences.searchMode = SEARCH_CACHE;
+    this.matchSearch = undefined;
+    this.inForce = { mode: preferences.searchMode, info: this.searchInfo, search };
   }
 
   find(
@@ -111,6 +118,13 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
       return this.request({ now: true });
     }
     const { clauses, info } = entry.search ?? {};
+    const meant = this.combineClauses(clauses as ClauseSource, null);
+    // "This month" is another one after New Year's Eve.
+    this.dayBegins = () => {
+      const isInForce = this.inForce?.mode === entry.name;
+      if (isInForce && isDifferent(this.combineClauses(clauses as ClauseSource, null), meant))
+        this.letRun(this.findFromListSettings(entry, { extraClauses, extraOperator }));
+    };
     this.preferences.searchMode = entry.name;
     this.searchInfo = info ? uncapitalize(this.translate.instant(String(this.service.evalOrExpr(info)))) : '';
     return this.find(this.combineClauses(clauses as ClauseSource, extraClauses, extraOperator), {
@@ -118,14 +132,20 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     });
   }
 
-  /** Back to the plain list, from the description of the search above the rows: here, and in the side menu. */
+  /**
+   * A step back, from the description of the search above the rows: from the words to the search in force, and from
+   * there to the plain list, also in the side menu.
+   */
   toggleCurrentSearch(): void {
-    if (this.preferences.searchMode !== SEARCH_CACHE) {
+    const hadWords = !!this.match || !!this.matchSearch;
+    this.match = '';
+    if (this.matchSearch) this.leaveWords();
+    else if (!hadWords && this.preferences.searchMode !== SEARCH_CACHE) {
       this.service.listSettingsAction.next({ name: 'find', data: SEARCH_CACHE });
     }
   }
 
-  /** Searches the server for the words of the search bar. */
+  /** Searches the server for the words of the search bar, whatever was searched before. */
   filterToBackend(
     text?: string | null,
     { extra, searchInfo = '' }: { extra?: ClauseSource; searchInfo?: string } = {},
@@ -135,10 +155,31 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
         `No se ha definido ningún campo en la propiedad 'pipe' para el filtro de backend del modelo '${this.entity.plural}'.`,
       );
     }
+    this.match = this.lastMatch = this.matchSearch = text ?? '';
+    if (!text) return this.leaveWords();
     this.searchInfo = searchInfo;
     this.preferences.searchMode = SEARCH_WORDS;
-    this.lastMatch = this.matchSearch = text ?? '';
     const search = this.combineBaseClauses(this.combineSearchbarClauses(extra));
+    this.letRun(this.request({ search, now: true, hasWords: true }));
+  }
+
+  /** The list's own search, for what isn't among its rows: the words come on top of the search in force. */
+  protected addWords(text: string): void {
+    this.lastMatch = this.matchSearch = text;
+    const isEverywhere = this.preferences.searchMode === SEARCH_WORDS;
+    const search = (!isEverywhere && this.inForce?.search) || this.combineBaseClauses();
+    const words = this.buildSearchbarClauses(text);
+    this.letRun(
+      this.request({ search: this.combineClauses(search, words, 'AND'), now: true, hasWords: true }),
+    );
+  }
+
+  /** Back to the search in force. */
+  protected leaveWords(): void {
+    const { mode = SEARCH_CACHE, info = '', search } = this.inForce ?? {};
+    this.preferences.searchMode = mode;
+    this.searchInfo = info;
+    this.lastMatch = '';
     this.letRun(this.request({ search, now: true }));
   }
 
@@ -153,15 +194,25 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     return answer;
   }
 
-  /** The loaded rows are only some of those that the typed text may mean. */
-  protected get mayBeElsewhere(): boolean {
-    const { match, matchSearch, query, loading } = this;
-    const { filter, paginate } = this.list;
-    const isAsked = !match || loading || match === matchSearch;
-    if (isAsked || !query?.page || filter?.filterBehavior !== 'combined' || !filter.pipe?.length)
-      return false;
-    const isNarrower = this.preferences.searchMode === SEARCH_WORDS && !match.startsWith(matchSearch ?? '');
-    return isNarrower || (!!paginate && !query.completed);
+  /** The loaded rows are all there are. */
+  protected get isWhole(): boolean {
+    return !this.list.paginate || !!this.query?.completed;
+  }
+
+  /** Whether the text asks for more than the loaded rows can tell: nobody hears that there is none while there may be. */
+  protected looksFurther(found: number): boolean {
+    const { match = '', matchSearch = '', isWhole } = this;
+    if (match === matchSearch || this.loading || !this.answered) return false;
+    if (this.isFilteredHere) return !isWhole && !this.failure;
+    if (this.list.filter?.filterBehavior === 'backend') return !found && !!this.isLocalFilterStillRequired;
+    // What was found for other words isn't all there is for these.
+    return !!matchSearch || (!found && !isWhole);
+  }
+
+  /** The server can't be searched for words. */
+  private get isFilteredHere(): boolean {
+    const { filterBehavior, pipe } = this.list.filter ?? {};
+    return filterBehavior === 'local' || !pipe?.length;
   }
 
   /** Rows are filtered while the view is being checked: the search they ask for starts after it, and once. */
@@ -170,7 +221,9 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     this.isSearchDue = true;
     this.later(0, () => {
       this.isSearchDue = false;
-      this.filterToBackend(text);
+      if (this.isFilteredHere) this.letRun(this.request(REST));
+      else if (text) this.addWords(text);
+      else this.leaveWords();
     });
   }
 
@@ -228,6 +281,7 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     const search = this.combineBaseClauses(this.parseAdvancedSearch(this.advancedSearch ?? {}));
     this.query?.clear();
     this.lastMatch = this.match = '';
+    this.groupBy('');
     this.beforeRequestAdvancedSearch();
     this.letRun(this.request({ search, now: true }));
   }

@@ -67,8 +67,19 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     if (state.length === this.drawn.length && state.every((value, i) => Object.is(value, this.drawn[i])))
       return;
     this.drawn = state;
+    if (this.match !== this.arrangedFor) this.unfold();
     this.shown = this.arrange();
   }
+
+  /** What the search finds shows, also in folded groups; without a search they are as they were. */
+  private unfold() {
+    this.arrangedFor = this.match;
+    if (this.match) this.folded ??= this.collapsed;
+    this.collapsed = this.match ? [] : (this.folded ?? this.collapsed);
+    if (!this.match) this.folded = undefined;
+  }
+  private arrangedFor?: string;
+  private folded?: typeof this.collapsed;
 
   /**
    * What else decides which rows show and how they are grouped, such as the page's own switches: the rows are
@@ -106,9 +117,9 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     const orderBy = this.shownOrder;
     try {
       const options = { texts: this.readTexts(filter) };
-      const rows = this.filterPipe.transform(this.inOrder(orderBy), this.match, filter, options);
-      // Nobody is told that there is none while the server may have it.
-      if (!rows.length && this.mayBeElsewhere) this.searchBackendSoon(this.match);
+      const text = filter?.filterBehavior === 'backend' ? this.match : this.textLeft;
+      const rows = this.filterPipe.transform(this.inOrder(orderBy), text, filter, options);
+      if (!this.isSearchDue && this.looksFurther(rows.length)) this.searchBackendSoon(this.match);
       const groups = this.groupByPipe.transform(rows, groupBy ?? { property: undefined }, (row) =>
         this.groupOrderValue(row, this),
       );
@@ -342,14 +353,25 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     return (result as readonly RowGroup<Row>[]).reduce((count, { rows }) => count + rows.length, 0);
   }
 
-  /** Copies of the rows that the search text leaves, checked or not. */
+  /** By what the loaded rows are still to be filtered: what the server has found shows, whatever the rows hold. */
+  private get textLeft(): string | undefined {
+    const { match, matchSearch, list } = this;
+    if (list.filter?.filterBehavior === 'backend') return this.isLocalFilterStillRequired ? match : undefined;
+    return match === matchSearch ? undefined : match;
+  }
+
+  /** The rows that the search has found, without those that show because they are checked. */
+  protected get foundRows(): Row[] {
+    const { filterPipe, kept, list, match, textLeft } = this;
+    const [isFound, isMeant] = [textLeft, match].map((text) =>
+      filterPipe.rowFilter<Row>(text, list.filter, { ignoreChecked: false }),
+    );
+    const shown = this.shown.groups.flatMap(({ rows }) => rows);
+    return shown.filter((row) => (kept.has(row) ? isMeant(row) : isFound(row)));
+  }
+  /** Copies of them, for whoever wants to change something. */
   get filteredRows(): Row[] {
-    const { filter } = this.list;
-    const local = filter?.filterBehavior !== 'backend' || this.isLocalFilterStillRequired;
-    const passes = this.filterPipe.rowFilter<Row>(local ? this.match : undefined, filter, {
-      ignoreChecked: false,
-    });
-    return deepClone(this.rows.filter(passes));
+    return deepClone(this.foundRows);
   }
 
   /** Whether a value holds the search text: secondary fields show only then. */

@@ -77,7 +77,7 @@ export class ResultsLine {
     return (!loading && count === 1 && this.one) || this.noun;
   }
   get isSearch(): boolean {
-    return this.list.preferences.searchMode !== 'cache';
+    return this.list.preferences.searchMode !== 'cache' || !!this.list.matchSearch;
   }
   get icon(): string {
     if (this.list.loading) return 'search-outline';
