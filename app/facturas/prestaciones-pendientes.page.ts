@@ -35,7 +35,7 @@ const isPaidLike = (row: Payment, payment: Payment = {}): boolean =>
       one="facturas.prestacion"
       [showAdd]="false"
       [sum]="checkedImporte"
-      tracks="'check day number from arrow to payment total' / 20px 4rem 4rem minmax(0, 1fr) 14px minmax(0, 1fr) 18px 6rem"
+      tracks="'check day number from arrow to payment total' / 20px 4rem 4rem minmax(2.4rem, 12rem) 14px minmax(2.4rem, 1fr) 18px 6rem"
       smallTracks="'check day number payment total' 'check from arrow to to' / 20px 1fr 14px 1fr 6rem"
     >
       <ng-template listSlot="endTools">

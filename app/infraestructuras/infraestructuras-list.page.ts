@@ -13,7 +13,7 @@ import { InfraestructurasService } from './infraestructuras.service';
       [list]="this"
       help="infraestructuras"
       [showAdd]="false"
-      tracks="'icon name town' / 18px minmax(0, 1fr) 4rem"
+      tracks="'icon name town' / 18px minmax(0, 22rem) minmax(4rem, 1fr)"
     >
       <ng-template [listRow]="this" let-punto>
         <i track="icon" rowIcon="location"></i>

@@ -32,5 +32,6 @@ export const inState = (name: string, label: string, value: number, clauses: unk
   search: { info: label, clauses },
 });
 
+const [YEAR, MONTH] = [0, 1].map((at) => `matchWords(getLocalISOString())[${at}]`);
 /** What is of this month, whenever somebody asks. */
-export const ofThisMonth = (field: string) => `['${field}', '>=', getLocalISOString().slice(0, 8) + '01']`;
+export const ofThisMonth = (field: string) => `['${field}', '>=', ${YEAR} + '-' + ${MONTH} + '-01']`;

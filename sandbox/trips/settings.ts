@@ -1,8 +1,8 @@
 import { group, inState, option, SEARCH_BAR, set, ofThisMonth } from '../data/list-settings.ts';
 
 /** To a client a trip is confirmed until the taxi arrives, whatever the office knows. */
-const FOR_CLIENTS = { expr: 'user.isCliente' };
-const FOR_OTHERS = { expr: '!user.isCliente' };
+const FOR_CLIENTS = { expr: 'this.user.isCliente' };
+const FOR_OTHERS = { expr: '!this.user.isCliente' };
 const between = (first: number, last: number) => ({
   AND: [
     ['servicio.estado', '>=', first],

@@ -29,7 +29,7 @@ export class ColaboracionesListPage extends AbstractListComponent<ColaboracionRo
       width: '5rem',
     },
     servicio: { title: 'generic.servicio', field: 'prestacion.idServicio', width: '8rem' },
-    flota: { title: 'flotas.receptoras', field: 'flota', width: 'minmax(10rem, 3fr)' },
+    flota: { title: 'flotas.receptoras', field: 'flota', width: 'minmax(10rem, 22rem)' },
     importe: { title: 'generic.importe', field: 'prestacion.importe', width: '7rem', isFigure: true },
     comision: { title: '%', field: 'comision', width: '5rem', isFigure: true },
   };

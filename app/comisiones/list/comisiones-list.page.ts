@@ -113,13 +113,13 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
     emisora: {
       title: 'comisionesListSettings.empresaEmisora',
       field: 'empresaEmisora?.razonSocial',
-      width: 'minmax(8rem, 1fr)',
+      width: 'minmax(8rem, 22rem)',
       shown: () => !this.preferences.isGroupedBy('empresaEmisora'),
     },
     receptora: {
       title: 'comisionesListSettings.empresaReceptora',
       field: 'empresaReceptora?.razonSocial',
-      width: 'minmax(8rem, 1fr)',
+      width: 'minmax(8rem, 22rem)',
       shown: () => !this.preferences.isGroupedBy('empresaReceptora'),
     },
     total: { title: 'comisiones.comision', field: 'total', width: '7rem', isFigure: true },

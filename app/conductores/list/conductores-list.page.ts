@@ -72,9 +72,9 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
     kind: { title: 'generic.role', icon: '', field: 'empresa?.entidad', width: '1.125rem' },
     state: { title: 'listSettings.estado', icon: '', field: 'estado', width: '1.125rem' },
     name: { title: 'generic.nombreApellidos', field: 'user.nombre_apellidos', width: '17rem' },
-    needs: { width: 'minmax(0, 1fr)' },
+    needs: { width: 'minmax(0, 24rem)' },
     role: { title: 'generic.role', field: 'user?.role?.name', width: '11rem' },
-    fleet: { title: 'generic.flota', field: 'empresa?.flota?.nombre', width: '9.5rem' },
+    fleet: { title: 'generic.flota', field: 'empresa?.flota?.nombre', width: 'minmax(9.5rem, 14rem)' },
     since: { title: 'generic.alta', field: 'mesCreacion', width: '8.5rem', isFigure: true },
   };
 

@@ -103,13 +103,13 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
     emisor: {
       title: 'empresas.proveedor',
       field: 'empresaEmisora.razonSocial',
-      width: 'minmax(0, 2fr)',
+      width: 'minmax(0, 22rem)',
       shown: () => this.showsIssuer,
     },
     entidad: {
       title: () => (this.facturasCobro ? 'empresas.cliente' : 'empresas.proveedor'),
       field: 'entidad.razonSocial',
-      width: 'minmax(12rem, 3fr)',
+      width: 'minmax(16rem, 22rem)',
     },
     pago: { title: 'generic.formaPago', icon: '', field: 'idPayment', width: '3rem' },
     importe: { title: 'generic.importe', field: 'importeTotal', width: '7rem', isFigure: true },

@@ -30,7 +30,7 @@ export class PresupuestosListPage extends AbstractListComponent<PresupuestoRow> 
     estado: { title: 'presupuestosListSettings.estadoPresupuesto', icon: '', field: 'estado', width: '2rem' },
     numero: { title: 'common.id', field: 'numero', width: '7.5rem' },
     emision: { title: 'presupuestos.emision', field: 'emision', width: '6rem' },
-    cliente: { title: 'empresas.cliente', field: 'clienteNombre', width: 'minmax(0, 1fr)' },
+    cliente: { title: 'empresas.cliente', field: 'clienteNombre', width: 'minmax(0, 22rem)' },
     importe: { title: 'generic.importe', field: 'importeTotal', width: '8rem', isFigure: true },
   };
 

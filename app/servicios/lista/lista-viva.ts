@@ -141,11 +141,6 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   abstract ownInfo(info?: string): string;
   abstract scrollToLineOfNow(duration?: number): void;
 
-  /** Earlier trips and cancelled ones are with the server alone. */
-  protected override get isWhole(): boolean {
-    return !this.usingCache && super.isWhole;
-  }
-
   protected override get replacesRows(): boolean {
     return !this.embeded;
   }

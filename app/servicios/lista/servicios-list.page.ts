@@ -127,7 +127,7 @@ export class ServiciosListPage extends ListaViva {
   /** A row says its day where the list isn't grouped by it. */
   get tracks(): string {
     const day = this.isGroupByRecogida ? ['', ''] : ['day ', '3.5rem '];
-    return `'type state vehicle ${day[0]}hour from arrow to driver left passed needs price payment number' / 18px 8px 8px ${day[1]}3rem minmax(2.4rem, 0.5fr) 14px minmax(2.4rem, 0.6fr) minmax(6.5rem, 9rem) 3.5rem 18px minmax(0, 1fr) 18px 18px 5rem`;
+    return `'type state vehicle ${day[0]}hour from arrow to driver left passed needs price payment number' / 18px 8px 8px ${day[1]}3rem minmax(2.4rem, 6rem) 14px minmax(2.4rem, 6rem) minmax(6.5rem, 9rem) 3.5rem 18px minmax(2.5rem, 1fr) 18px 18px 5rem`;
   }
 
   override formatGroup(group: RowGroup<PrestacionRow>): GroupTitle {

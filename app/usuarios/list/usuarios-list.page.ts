@@ -39,9 +39,9 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   private readonly atributos = inject(AtributosService);
   readonly columns: ListColumns = {
     icon: { width: '2rem' },
-    name: { title: 'generic.nombreApellidos', field: 'nombre_apellidos', width: 'minmax(0, 3fr)' },
-    needs: { width: 'minmax(0, 2fr)' },
-    role: { title: 'generic.role', field: 'role?.name', width: 'minmax(0, 2fr)' },
+    name: { title: 'generic.nombreApellidos', field: 'nombre_apellidos', width: 'minmax(0, 22rem)' },
+    needs: { width: 'minmax(0, 12rem)' },
+    role: { title: 'generic.role', field: 'role?.name', width: 'minmax(8rem, 14rem)' },
     since: { title: 'generic.alta', field: 'created', width: '8rem', isFigure: true },
   };
 

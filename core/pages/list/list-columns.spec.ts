@@ -8,6 +8,12 @@ describe('the columns of a table', () => {
       total: { width: '7rem' },
     };
     expect(gridOf(columns)).toBe("'numero total' / 9rem 7rem");
+    const texts = {
+      de: { width: 'minmax(0, 22rem)' },
+      a: { width: 'minmax(8rem, 22rem)' },
+      total: { width: '7rem' },
+    };
+    expect(gridOf(texts)).toBe("'de a total' / minmax(0, 22rem) minmax(8rem, 1fr) 7rem");
   });
 
   it.each([

@@ -6,6 +6,7 @@ export interface ListColumn {
   icon?: string;
   /** What a tap on the title orders the rows by. */
   field?: string;
+  /** "5rem", or for texts "minmax(8rem, 22rem)": from the least to what they need. */
   width: string;
   /** Figures stand at the right edge, and so does their title. */
   isFigure?: boolean;
@@ -32,8 +33,14 @@ export function checkCells(row: Element, grid: string, isTable: boolean): void {
   }
 }
 
-/** The grid that titles and rows share: "'estado numero' / 2rem 9rem". */
+/**
+ * The grid that titles and rows share: "'estado numero' / 2rem 9rem". Room that no column needs stands behind the last
+ * text, so that a row keeps together and figures keep the right edge.
+ */
 export function gridOf(columns: ListColumns): string {
   const shown = shownColumns(columns);
-  return `'${shown.map(([name]) => name).join(' ')}' / ${shown.map(([, { width }]) => width).join(' ')}`;
+  const widths = shown.map(([, { width }]) => width);
+  const last = widths.map((width) => width.startsWith('minmax')).lastIndexOf(true);
+  if (last >= 0 && !widths.join().includes('fr')) widths[last] = widths[last].replace(/, .*/, ', 1fr)');
+  return `'${shown.map(([name]) => name).join(' ')}' / ${widths.join(' ')}`;
 }

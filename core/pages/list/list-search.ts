@@ -194,19 +194,14 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     return answer;
   }
 
-  /** The loaded rows are all there are. */
-  protected get isWhole(): boolean {
-    return !this.list.paginate || !!this.query?.completed;
-  }
-
   /** Whether the text asks for more than the loaded rows can tell: nobody hears that there is none while there may be. */
   protected looksFurther(found: number): boolean {
-    const { match = '', matchSearch = '', isWhole } = this;
+    const { match = '', matchSearch = '' } = this;
     if (match === matchSearch || this.loading || !this.answered) return false;
-    if (this.isFilteredHere) return !isWhole && !this.failure;
+    if (this.isFilteredHere) return !!this.list.paginate && !this.query?.completed && !this.failure;
     if (this.list.filter?.filterBehavior === 'backend') return !found && !!this.isLocalFilterStillRequired;
-    // What was found for other words isn't all there is for these.
-    return !!matchSearch || (!found && !isWhole);
+    // What was found for other words isn't all there is for these, and the server looks where no column shows it.
+    return !!matchSearch || !found;
   }
 
   /** The server can't be searched for words. */

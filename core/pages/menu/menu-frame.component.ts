@@ -37,7 +37,7 @@ addIcons({ close });
     }
     /* One row for all that stands here: the icon at 16 pixels, the text at 46. */
     .menu-body ::ng-deep ion-item {
-      --min-height: var(--row);
+      --min-height: var(--control);
       --padding-start: var(--space-4);
       font-size: var(--text-label);
     }
@@ -47,6 +47,9 @@ addIcons({ close });
       margin: 0;
       margin-inline-end: var(--space-3);
       width: var(--icon);
+    }
+    .menu-body ::ng-deep ion-item > ion-label {
+      margin-block: var(--space-1);
     }
     .menu-title {
       align-items: center;

@@ -26,10 +26,10 @@ export class TraduccionesListPage extends AbstractListComponent<TraduccionRow> {
   override readonly schema = traduccionesSchema;
   readonly fullKey = fullKey;
   readonly columns: ListColumns = {
-    path: { title: 'traducciones.path', field: 'localize.path', width: 'minmax(0, 1fr)' },
-    key: { title: 'traducciones.key', field: 'localize.key', width: 'minmax(0, 1fr)' },
+    path: { title: 'traducciones.path', field: 'localize.path', width: 'minmax(0, 18rem)' },
+    key: { title: 'traducciones.key', field: 'localize.key', width: 'minmax(0, 18rem)' },
     lang: { title: 'generic.language', icon: '', field: 'lang.isoCode', width: '2rem' },
-    text: { title: 'common.descripcion', field: 'description', width: 'minmax(0, 2.5fr)' },
+    text: { title: 'common.descripcion', field: 'description', width: 'minmax(20rem, 40rem)' },
   };
 
   override ngOnInit(): void {
