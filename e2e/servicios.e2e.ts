@@ -69,6 +69,32 @@ test('an operator watches the trips of today, finds others and takes them along'
   expect((await arrives).suggestedFilename()).toMatch(/\.xlsx$/);
 });
 
+test('words narrow the search in force, and whoever empties them is back in it', async ({
+  page,
+  backend,
+}) => {
+  await openList(page);
+  await entry(page, 'Realizado');
+  await expect(list(page).locator('results-line')).toContainText('realizado');
+  const done = await shown(page);
+  await list(page).locator('#toggleSearchbar').click();
+  const words = list(page).locator('ion-searchbar input');
+  await words.fill('zzzqx');
+  await expect.poll(() => shown(page)).toBe(0);
+  expect(JSON.stringify(await lastSearch(backend))).toMatch(/"servicio.estado","=",8.*%zzzqx%/);
+  await words.fill('');
+  await expect.poll(() => shown(page)).toBe(done);
+  await expect(list(page).locator('results-line')).toContainText('realizado');
+
+  // Enter looks everywhere, and the arrow leads back from there.
+  await words.fill('zzzqx');
+  await words.press('Enter');
+  await expect(list(page).locator('results-line')).not.toContainText('realizado');
+  await list(page).locator('results-line button').click();
+  await expect.poll(() => shown(page)).toBe(done);
+  await expect(words).toHaveValue('');
+});
+
 test('a search that fails can be asked again, and the trips of today are never lost to it', async ({
   page,
   backend,
