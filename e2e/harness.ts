@@ -73,6 +73,8 @@ export class Backend {
   hangUp = (id: string) => this.call<void>('DELETE', `calls/${id}`);
   /** Telephone exchanges fail and come back, all or one. */
   exchange = (up: boolean, serverId?: string) => this.call<void>('POST', 'exchange', { up, serverId });
+  /** Whether each extension may be registered by one console alone. */
+  oneLine = (oneLine: boolean) => this.call<void>('POST', 'exchange', { oneLine });
   rows = <Row>(plural: string) => this.call<Row[]>('GET', `rows/${plural}`);
   putRows = (plural: string, rows: unknown) => this.call<void>('POST', `rows/${plural}`, rows);
 }

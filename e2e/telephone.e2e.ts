@@ -7,7 +7,7 @@ import { type Backend, expect, goTo, otherConsole, signIn, test } from './harnes
 
 const [SUPER, OPERATOR] = [1, 3];
 /** Milliseconds until the page is drawn, and until a call is heard. */
-const [FRAME, FIRST_RING] = [20, 300];
+const [FRAME_MS, FIRST_RING_MS] = [20, 300];
 
 test.use({
   launchOptions: {
@@ -46,12 +46,16 @@ const isRinging = (page: Page) =>
   page.evaluate(() => [...document.querySelectorAll('audio')].some((one) => !one.paused));
 
 /** The button comes with a telephone that is ready. */
-const callColleague = (page: Page, text: string) =>
-  expect(async () => {
+async function callColleague(page: Page, text: string) {
+  const button = page.locator('.list-options button');
+  await expect(async () => {
     await page.mouse.move(0, 0);
     await page.locator('app-conductores-list .list-row', { hasText: text }).last().hover();
-    await page.locator('.list-options button').click({ timeout: 500 });
+    await expect(button).toBeVisible({ timeout: 500 });
   }).toPass();
+  // Once: a second click is a second call.
+  await button.click();
+}
 
 /** Keeps hold of the connections that carry the voices. */
 const watchVoices = (page: Page) =>
@@ -149,13 +153,13 @@ test('a call shows and sounds at once on a console on which nothing else happens
   await backend.channel(false);
   const call = await ring(backend, OPERATOR, { from: '972111222' });
   await expect.poll(() => rung).toBe(2);
-  await page.clock.runFor(FRAME);
+  await page.clock.runFor(FRAME_MS);
   await expect(card).toContainText('972111222');
-  await page.clock.runFor(FIRST_RING);
+  await page.clock.runFor(FIRST_RING_MS);
   await expect.poll(() => isRinging(page)).toBe(true);
   await call.hangUp();
   await expect(async () => {
-    await page.clock.runFor(FRAME);
+    await page.clock.runFor(FRAME_MS);
     await expect(card).toHaveCount(0, { timeout: 500 });
   }).toPass();
   expect(await isRinging(page)).toBe(false);
@@ -211,6 +215,35 @@ test('a call outlives the exchange that it came through; the next one takes the 
   await page.locator('#logout').click();
   await page.waitForURL('**/login');
   await expect(card).toHaveCount(0);
+});
+
+test('a second window reads why it has no telephone, and takes over when the first is closed', async ({
+  page,
+  browser,
+  backend,
+}) => {
+  await backend.oneLine(true);
+  const first = await otherConsole(browser);
+  await signIn(first, 'operador');
+  await ring(backend, OPERATOR, { from: '972000000' });
+  await expect(first.locator('calls-bar voice-ip-call')).toHaveCount(1);
+
+  const refused = page.waitForEvent('console', (message) => message.text().includes('registration refused'));
+  await page.clock.install();
+  await signIn(page, 'operador');
+  await refused;
+  await goTo(page, '/call-center');
+  await page.locator('app-call-center-sessions .list-row').first().click();
+  await expect(page.locator('app-interaction-messages')).toBeVisible();
+  const notice = page.locator('app-call-center-sessions .no-telephone');
+  await expect(notice).toHaveCount(0);
+  await page.clock.runFor(60_000);
+  await expect(notice).toContainText('otra ventana');
+  await first.close();
+  await page.clock.runFor(300_000);
+  await expect(notice).toHaveCount(0);
+  await ring(backend, OPERATOR, { from: '972111222' });
+  await expect(page.locator('voice-ip-call', { hasText: '972111222' })).toBeVisible();
 });
 
 test('without a microphone one reads why, and the caller goes on ringing', async ({ page, backend }) => {

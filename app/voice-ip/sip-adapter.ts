@@ -3,10 +3,14 @@ import type { NewCall, SipAccount, SipReports, SipUserAgent } from './sip-user-a
 
 /** Seconds between two signs of life, so that a dead line is noticed within two minutes. */
 const REGISTRATION_S = 120;
+/** Milliseconds after a goodbye in which an exchange would drop a new registration along with the old line. */
+const GOODBYE_MS = 3_000;
 
-export function openUserAgent(account: SipAccount, reports: SipReports): SipUserAgent {
+let lastGoodbye = -Infinity;
+
+export function openUserAgent(account: SipAccount, reports: SipReports, scheme: 'ws' | 'wss'): SipUserAgent {
   const { host, port, extension, password } = account;
-  const socket = new WebSocketInterface(`ws://${host}:${port}/ws`);
+  const socket = new WebSocketInterface(`${scheme}://${host}:${port}/ws`);
   const agent = new UA({
     sockets: [socket],
     uri: `sip:${extension}@${host}`,
@@ -18,18 +22,24 @@ export function openUserAgent(account: SipAccount, reports: SipReports): SipUser
   agent.on('registered', () => isOn && reports.registered());
   agent.on('disconnected', ({ reason }) => isOn && reports.lost(reason ?? ''));
   agent.on('newRTCSession', (event: unknown) => isOn && reports.called(event as NewCall));
-  // Nobody has answered on a line that is still open: left alone, it would stay silent for ever.
-  agent.on('unregistered', () => {
+  agent.on('registrationFailed', ({ response }) => {
+    // A lost line has its own report.
     if (!isOn || !agent.isConnected()) return;
+    if (response) return reports.refused(response.status_code);
+    // Nobody has answered on a line that is still open: left alone, it would stay silent for ever.
     socket.disconnect();
     socket.ondisconnect(true, undefined, 'no answer');
   });
 
   return {
-    start: () => agent.start(),
+    start: () => {
+      const wait = Math.max(0, lastGoodbye + GOODBYE_MS - performance.now());
+      setTimeout(() => isOn && agent.start(), wait);
+    },
     call: (target, options) => agent.call(target, options),
     stop: () => {
       isOn = false;
+      lastGoodbye = performance.now();
       agent.stop();
     },
   };

@@ -1,4 +1,5 @@
-import { InjectionToken } from '@angular/core';
+import { inject, InjectionToken } from '@angular/core';
+import { DevicePlugin } from '@core/plugins/device.plugin';
 
 /**
  * What the console needs of a telephone: everything else in this folder speaks to it alone. `sip-adapter.ts` brings
@@ -80,11 +81,19 @@ export interface SipReports {
   registered(): void;
   /** The line is gone, or as good as. The agent looks for a new one by itself until it is stopped. */
   lost(reason: string): void;
+  /** The exchange takes nobody with this extension and password, or no second one. Nothing more happens by itself. */
+  refused(status: number): void;
   called(call: NewCall): void;
 }
 
+/** What a call says that has failed. */
+export interface CallFailure {
+  originator?: 'local' | 'remote' | 'system';
+  message?: { status_code?: number } | null;
+}
+
 export interface OutgoingCallOptions extends CallOptions {
-  /** The name on both sides' cards. */
+  /** Who calls, as the other side reads it. */
   fromDisplayName?: string;
 }
 
@@ -101,6 +110,11 @@ export type OpenUserAgent = (account: SipAccount, reports: SipReports) => Promis
 /** Nothing of the library is loaded before the first exchange wants a telephone. */
 export const OPEN_USER_AGENT = new InjectionToken<OpenUserAgent>('OPEN_USER_AGENT', {
   providedIn: 'root',
-  factory: () => (account, reports) =>
-    import('./sip-adapter').then(({ openUserAgent }) => openUserAgent(account, reports)),
+  factory: () => {
+    // Browsers open no plain line from a secure page, and don't say so; the desktop window may.
+    const isSecure = location.protocol === 'https:' && !inject(DevicePlugin).isDesktopShell;
+    const scheme = isSecure ? 'wss' : 'ws';
+    return (account, reports) =>
+      import('./sip-adapter').then(({ openUserAgent }) => openUserAgent(account, reports, scheme));
+  },
 });

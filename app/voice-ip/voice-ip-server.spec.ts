@@ -91,6 +91,34 @@ describe('a telephone server', () => {
     expect([server.status, server.reconnectPeriod]).toEqual(['connected', 5_000]);
   });
 
+  it('knocks again after a refusal, and so seldom that nobody locks it out', async () => {
+    const server = create();
+    server.start();
+    await pass(0);
+    last().reports.refused(403);
+    expect([server.isRefused, last().isOn]).toEqual([true, false]);
+    const tries = async (seconds: number) => {
+      const before = telephones.agents.length;
+      for (let passed = 0; passed < seconds; passed += 10) {
+        network.next({ connected: true });
+        await server.updateSettings(cluster, ready);
+        await pass(10);
+      }
+      return telephones.agents.length - before;
+    };
+    expect(await tries(50)).toBe(0);
+    expect(await tries(20)).toBe(1);
+    last().reports.refused(403);
+    expect(await tries(290)).toBe(0);
+    expect(await tries(20)).toBe(1);
+    last().reports.registered();
+    expect([server.ready, server.isRefused]).toEqual([true, false]);
+
+    last().reports.refused(403);
+    await server.updateSettings(cluster, { ...ready, userExtension: '1004' });
+    expect([last().account.extension, last().isOn]).toEqual(['1004', true]);
+  });
+
   it('begins when the exchange is ready, and leaves with it', async () => {
     const server = create({ ...ready, status: 'connecting' });
     server.start();
@@ -181,6 +209,15 @@ describe('a telephone server', () => {
     server.stop();
     await pass(600);
     expect(telephones.agents).toHaveLength(1);
+  });
+
+  it('keeps two calls to one number apart', async () => {
+    const server = await connected();
+    const calls = [server.call('1009', { callee: 'Olga' }), server.call('1009', { callee: 'Olga' })];
+    expect(new Set(calls.map((call) => call!.id)).size).toBe(2);
+    expect(changes.map(({ action }) => action)).toEqual(['add', 'add']);
+    calls[0]!.endCall();
+    expect(server.sessions).toEqual([calls[1]]);
   });
 
   it('has one session for a call that rings again', async () => {

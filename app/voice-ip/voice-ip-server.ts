@@ -16,6 +16,8 @@ export interface ServerKeeper {
   readonly debug: boolean;
 }
 
+/** Milliseconds after the first refusal, and after every other: who knocks more often is locked out. */
+const AFTER_REFUSAL_MS = [60_000, 300_000] as const;
 /** Milliseconds after which nobody at the other end waits for a word any more. */
 const GIVEN_UP_AFTER_MS = 60_000;
 
@@ -42,6 +44,11 @@ export class VoiceIpServer {
   /** Something waits for the end of the calls. */
   private isPostponed = false;
   private isStopped = false;
+  private nextTry?: ReturnType<typeof setTimeout>;
+  /** The exchange doesn't take this extension: when it may be asked again. */
+  private refusal?: { of: string; until: number };
+  /** Who is being called. */
+  private callee?: string;
   /** What the exchange has still to hear. */
   private unsaid: (() => void)[] = [];
 
@@ -70,6 +77,10 @@ export class VoiceIpServer {
   }
   get ready(): boolean {
     return this.status === 'connected' && !!this.settings?.userExtension;
+  }
+  /** The exchange answers, and takes no line of this user. */
+  get isRefused(): boolean {
+    return !this.ready && this.refusal?.of === this.extensionOf(this.settings);
   }
   get hasCall(): boolean {
     return this.unsaid.length > 0 || this.sessions.some(({ isEnded }) => !isEnded);
@@ -106,8 +117,13 @@ export class VoiceIpServer {
       return;
     }
     if (!(await this.canRun())) return;
-    if (this.status === 'initial') await this.connect();
-    else if (this.status === 'closing' || (this.status === 'connected' && this.isElsewhere)) this.reconnect();
+    // Nothing says that another extension is refused as well.
+    const isNew = !!this.refusal && this.isElsewhere && !this.hasCall;
+    if (this.status === 'closing' || isNew) this.status = 'initial';
+    if (this.status === 'initial') {
+      // The agent may be about to register.
+      if (!this.agent || this.isElsewhere) await this.connect();
+    } else if (this.status === 'connected' && this.isElsewhere) this.reconnect();
   }
 
   async connect(): Promise<void> {
@@ -116,12 +132,18 @@ export class VoiceIpServer {
       this.isPostponed = true;
       return;
     }
+    clearTimeout(this.nextTry);
     this.destroyAgent();
     const { host, port, userExtension: extension, status } = this.settings ?? {};
     if (!extension || status !== 'ready' || !this.auth.isAuthenticated) {
       // The next news of the exchange finds it ready to begin.
       if (this.status === 'reconnecting') this.status = 'initial';
       return;
+    }
+    const wait = this.isRefused ? this.refusal!.until - performance.now() : 0;
+    if (wait > 0) {
+      this.status = 'reconnecting';
+      return this.connectIn(wait);
     }
     const turn = this.turn;
     const password = String(this.user.instant?.['idUnique'] ?? '');
@@ -131,6 +153,7 @@ export class VoiceIpServer {
         {
           registered: () => this.onConnect(),
           lost: (reason) => this.onClose(`socket disconnect: ${reason}`),
+          refused: (status) => this.onRefused(status),
           called: (call) => this.onNewRtcSession(call),
         },
       );
@@ -169,11 +192,16 @@ export class VoiceIpServer {
     }
   }
 
-  /** Calls an extension, here or on the exchange of the `host`. */
-  call(target: string, { host, ...options }: OutgoingCallOptions & { host?: string } = {}): void {
-    if (!this.agent) return;
+  /** Calls an extension, here or on the exchange of the `host`; `callee` says who that is. */
+  call(
+    target: string,
+    { host, callee, ...options }: OutgoingCallOptions & { host?: string; callee?: string } = {},
+  ): VoiceIpSession | undefined {
+    if (!this.agent) return undefined;
+    this.callee = callee;
     const call = this.agent.call(`sip:${target}@${host || this.settings.host}`, options);
     if (options.mediaStream) closeWithCall(options.mediaStream, call);
+    return this.sessions.find(({ session }) => session === call);
   }
 
   /** The network or the application has come or gone, or the machine has slept. */
@@ -185,9 +213,14 @@ export class VoiceIpServer {
   private restart(): void {
     this.status = 'reconnecting';
     this.close();
-    setTimeout(() => {
+    this.connectIn(this.reconnectPeriod);
+  }
+
+  private connectIn(wait: number): void {
+    clearTimeout(this.nextTry);
+    this.nextTry = setTimeout(() => {
       if (!this.isStopped) void this.connect();
-    }, this.reconnectPeriod);
+    }, wait);
   }
 
   /** Closes the telephone, once nobody speaks on it. */
@@ -220,6 +253,7 @@ export class VoiceIpServer {
 
   private onConnect(): void {
     if (this.status === 'reconnecting') this.reconnectPeriod = this.initialReconnectPeriod;
+    this.refusal = undefined;
     this.status = 'connected';
     this.sayAll();
   }
@@ -244,6 +278,17 @@ export class VoiceIpServer {
     } else this.reconnect();
   }
 
+  private onRefused(status: number): void {
+    console.warn(`VoiceIpServer ${this.serverKey}: registration refused`, status);
+    const [first, later] = AFTER_REFUSAL_MS;
+    const wait = this.refusal?.of === this.registeredAs ? later : first;
+    this.refusal = { of: this.registeredAs, until: performance.now() + wait };
+    if (this.hasCall) {
+      this.isPostponed = true;
+      this.status = 'reconnecting';
+    } else this.restart();
+  }
+
   private onNewRtcSession(event: NewCall): void {
     const header = (name: string) => event.request.getHeader(name) ?? undefined;
     const session = new VoiceIpSession(
@@ -253,6 +298,8 @@ export class VoiceIpServer {
         callId: header('Call-ID'),
         linkedId: header('X-Asterisk-Linkedid'),
         uniqueId: header('X-Asterisk-Uniqueid'),
+        callee: this.callee,
+        isTaken: (id) => this.sessions.some((other) => other.id === id && !other.isEnded),
         isReachable: () => this.status === 'connected',
         whenReachable: (act) => {
           this.unsaid.push(act);

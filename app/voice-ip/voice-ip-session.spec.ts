@@ -22,11 +22,7 @@ describe('a call', () => {
     [sessionOf(incoming(), 'remote', '77.1'), 'costa:s1:77.1', 'Centraleta'],
     [sessionOf(incoming()), 'costa:s1:600111222', 'Centraleta'],
     [sessionOf(new FakeCall({ uri: {} }, { display_name: 'Anna', uri: {} })), 'costa:s1:Anna', 'Centraleta'],
-    [
-      sessionOf(new FakeCall({ display_name: 'Olga', uri: {} }, { uri: { user: '1003' } }), 'local'),
-      'costa:s1:1003',
-      '',
-    ],
+    [sessionOf(new FakeCall({ uri: {} }, { uri: { user: '1003' } }), 'local'), 'costa:s1:1003', ''],
   ])('is known by what the exchange says of it', (session, id, kind) => {
     expect([session.id, session.typeIncomingCall]).toEqual([id, kind]);
   });
@@ -44,6 +40,30 @@ describe('a call', () => {
     session.endCall();
     session.endCall();
     expect(track.stop).toHaveBeenCalledTimes(1);
+  });
+
+  it.each([
+    ['comes back', 20, 'connected', 'talking'],
+    ['stays away', 31, undefined, 'over'],
+    ['is given up', 1, 'failed', 'over'],
+  ])('ends when the voices stay away: one that %s', (_what, seconds, then, state) => {
+    vi.useFakeTimers();
+    const call = incoming();
+    const session = sessionOf(call);
+    const connection = Object.assign(new EventTarget(), { iceConnectionState: 'connected' });
+    const become = (next: string) => {
+      connection.iceConnectionState = next;
+      connection.dispatchEvent(new Event('iceconnectionstatechange'));
+    };
+    call.report('peerconnection', { peerconnection: connection });
+    call.report('accepted');
+    become('disconnected');
+    expect([session.isSilent, call.state]).toEqual([true, 'talking']);
+    vi.advanceTimersByTime(seconds * 1000);
+    if (then) become(then);
+    vi.advanceTimersByTime(60_000);
+    expect([session.isSilent, call.state]).toEqual([false, state]);
+    vi.useRealTimers();
   });
 
   it('goes on ringing without a microphone', async () => {

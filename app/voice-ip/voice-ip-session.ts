@@ -15,6 +15,10 @@ export interface VoiceIpSessionStatus {
 
 /** What is known of a call before it is spoken. */
 export interface CallReference {
+  /** Who is called. */
+  callee?: string;
+  /** Another call goes by this name. */
+  isTaken?: (id: string) => boolean;
   /** Cluster and server, joined by a colon. */
   serverKey: string;
   callId?: string;
@@ -38,6 +42,13 @@ const CONNECTION_EVENTS = [
   'track',
 ] as const;
 
+/** Whoever listens like this hears of it before the library. */
+const BEFORE = { capture: true };
+/** It would say goodbye at once, also while there is no line to carry that to the other side. */
+const keepFromLibrary = (event: Event) => event.stopImmediatePropagation();
+/** Milliseconds after which voices don't come back. */
+const SILENCE_MS = 30_000;
+
 const ALL_MEDIA = { audio: true, video: true };
 
 /** Opens the microphone; fails with the browser's reason. */
@@ -58,6 +69,8 @@ export class VoiceIpSession {
   readonly callId?: string;
   readonly linkedId?: string;
   readonly uniqueId?: string;
+  /** The same for everybody who hears of the call. */
+  readonly id: string;
   /** The newest report; nothing at first. */
   readonly statusChanged = new BehaviorSubject<VoiceIpSessionStatus | undefined>(undefined);
   /** The other side can be heard. */
@@ -67,6 +80,8 @@ export class VoiceIpSession {
   /** A change of hold that the other side has still to agree to: a second one would end the call. */
   private isHolding = false;
   private isAnswering = false;
+  /** Voices no longer get through; runs out when they stay away. */
+  private silence?: ReturnType<typeof setTimeout>;
   private readonly subscription: Subscription;
 
   constructor(
@@ -77,6 +92,8 @@ export class VoiceIpSession {
     const { serverKey, callId, linkedId, uniqueId } = reference;
     Object.assign(this, { callId, linkedId, uniqueId });
     this.serverKey = serverKey;
+    const id = `${serverKey}:${linkedId || this.extensionOrPhone || this.usernameOrPhone}`;
+    this.id = !linkedId && reference.isTaken?.(id) ? `${id}:${callId}` : id;
     for (const type of CALL_REPORTS) {
       this.session?.on(type, (report) => this.statusChanged.next({ type, event: report }));
     }
@@ -94,14 +111,9 @@ export class VoiceIpSession {
     return this.event.originator;
   }
 
-  /** The same for everybody who hears of the call. */
-  get id(): string {
-    return `${this.serverKey}:${this.linkedId || this.extensionOrPhone || this.usernameOrPhone}`;
-  }
   get usernameOrPhone(): string | undefined {
-    const { session, originator } = this;
-    const identity = originator === 'remote' ? session?.remote_identity : session?.local_identity;
-    return identity?.display_name ?? undefined;
+    if (this.originator === 'local') return this.reference.callee;
+    return this.session?.remote_identity?.display_name ?? undefined;
   }
   get extensionOrPhone(): string | undefined {
     return this.session?.remote_identity?.uri.user ?? undefined;
@@ -116,6 +128,10 @@ export class VoiceIpSession {
   /** Without a line the other side can't be asked, and asking would end the call. */
   get canHold(): boolean {
     return this.reference.isReachable?.() ?? true;
+  }
+  /** Neither side hears the other. */
+  get isSilent(): boolean {
+    return this.silence !== undefined;
   }
   get isAudioMuted(): boolean | undefined {
     return this.session?.isMuted().audio;
@@ -164,6 +180,7 @@ export class VoiceIpSession {
     if (this.canHold || !whenReachable) return end();
     // Over for whoever hangs up. The other side would go on waiting: it's told when there is a line again.
     whenReachable(end);
+    this.connection?.addEventListener('iceconnectionstatechange', keepFromLibrary, BEFORE);
     session?.mute(ALL_MEDIA);
     this.statusChanged.next({ type: 'ended', event: {} });
   }
@@ -206,16 +223,34 @@ export class VoiceIpSession {
   private watch(connection?: RTCPeerConnection | null): void {
     this.unwatch();
     this.connection = connection;
-    for (const event of CONNECTION_EVENTS) connection?.addEventListener(event, this.onConnection);
+    for (const event of CONNECTION_EVENTS) connection?.addEventListener(event, this.onConnection, BEFORE);
   }
 
   private unwatch(): void {
-    for (const event of CONNECTION_EVENTS) this.connection?.removeEventListener(event, this.onConnection);
+    for (const event of CONNECTION_EVENTS) {
+      this.connection?.removeEventListener(event, this.onConnection, BEFORE);
+    }
+    this.followVoices('closed');
     this.connection = undefined;
+  }
+
+  private followVoices(state: RTCIceConnectionState): void {
+    if (state === 'disconnected') this.silence ??= setTimeout(() => this.endCall(), SILENCE_MS);
+    else {
+      clearTimeout(this.silence);
+      this.silence = undefined;
+    }
   }
 
   private readonly onConnection = (event: Event): void => {
     this.log?.('VoiceIpSession', event.type, event);
+    if (event.type === 'iceconnectionstatechange') {
+      const { iceConnectionState: state } = event.target as RTCPeerConnection;
+      this.followVoices(state);
+      if (state !== 'failed') return;
+      keepFromLibrary(event);
+      this.endCall();
+    }
     if (event.type !== 'track') return;
     this.streams = [(event as RTCTrackEvent).streams].flat();
     this.trackEventFired.next(this);

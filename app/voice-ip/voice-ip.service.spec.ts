@@ -28,6 +28,8 @@ function gateway(status: string, ...servers: [id: string, status: VoiceIpProvide
   return { gatewayKey: 'g', status, cluster, providers } as unknown as VoiceIpGatewaySnapshot;
 }
 
+const idle = { host: 'pbx', extension: '1009', state: 'idle' };
+
 describe('the telephone of the console', () => {
   const subjects = () => ({
     voiceIpGatewaySnapshot: new Subject<VoiceIpGatewaySnapshot>(),
@@ -38,7 +40,9 @@ describe('the telephone of the console', () => {
   const resolve = vi.fn();
   const get = vi.fn();
   const deviceCallsChanged = new Subject<unknown>();
-  let user: Record<string, unknown> & { instant: { device: { idreg: number; calls: object } } };
+  let user: Record<string, unknown> & {
+    instant: { nombre: string; apellidos: string; device: { idreg: number; calls: object } };
+  };
   let ws: ReturnType<typeof subjects> & { status: string };
   let telephones: ReturnType<typeof fakeAgents>;
   let service: VoiceIpService;
@@ -49,7 +53,7 @@ describe('the telephone of the console', () => {
     telephones = fakeAgents();
     ws = { ...subjects(), status: 'connected' };
     user = {
-      instant: { device: { idreg: 7, calls: { activateCalls: 1 } } },
+      instant: { nombre: 'Joan', apellidos: 'Mas', device: { idreg: 7, calls: { activateCalls: 1 } } },
       isCliente: false,
       idFlota: 4,
       clientes: [],
@@ -71,7 +75,7 @@ describe('the telephone of the console', () => {
     ws.voiceIpGatewaySnapshot.next(gateway('connected', ['s1', 'ready'], ['s2', 'ready']));
     await settle();
     for (const { reports } of telephones.agents) reports.registered();
-    resolve.mockReset().mockResolvedValue({ host: 'pbx', extension: '1009', state: 'idle' });
+    resolve.mockReset().mockResolvedValue(idle);
   });
   afterEach(() => Reflect.deleteProperty(navigator, 'mediaDevices'));
 
@@ -80,12 +84,53 @@ describe('the telephone of the console', () => {
     await service.makeCall({ idreg: 9, nombre: 'Olga', apellidos: 'Prat' });
     expect(second.called[0][0]).toBe('sip:1009@pbx');
     expect(service.webRTCSessions[0].usernameOrPhone).toBe('Olga Prat');
+    expect(second.called[0][1]).toMatchObject({ fromDisplayName: 'Joan Mas' });
     second.calls[0].terminate();
     second.reports.lost('gone');
     await Promise.all([service.makeCall({ idreg: 9 }), service.makeCall({ idreg: 9 })]);
     resolve.mockResolvedValue({ host: 'pbx', extension: '1009', state: 'inuse' });
     await service.makeCall({ idreg: 9 });
     expect([first.called.length, second.called.length]).toEqual([1, 1]);
+  });
+
+  it.each([
+    ['busy', { host: 'pbx', extension: '1009', state: 'inuse' }],
+    ['off', {}],
+    ['busy', idle, 486],
+    ['refused', idle, 480],
+    ['off', idle, 404],
+    ['silent', idle, 408],
+    [undefined, idle, 487, 'local'],
+  ])('says why somebody can not be reached: %s', async (why, answer, status_code?, originator = 'remote') => {
+    const toast = vi.spyOn(service, 'showToast').mockResolvedValue();
+    resolve.mockResolvedValue(answer);
+    await service.makeCall({ idreg: 9, nombre: 'Olga' });
+    telephones.agents[1].calls[0]?.report('failed', { originator, message: { status_code } });
+    const told = toast.mock.calls.map(([options]) => options);
+    const message = { message: `voiceIp.unreached.${why}`, interpolateMessage: { nombre: 'Olga' } };
+    expect(told).toEqual(why ? [expect.objectContaining(message)] : []);
+    expect(service.webRTCSessions).toEqual([]);
+  });
+
+  it('hangs up with the page, and lets whoever rings go on ringing', async () => {
+    const [first, second] = telephones.agents;
+    const [spoken, ringing] = [first.ring({ 'X-Asterisk-Linkedid': '1' }), second.ring()];
+    spoken.answer();
+    await service.makeCall({ idreg: 9 });
+    window.dispatchEvent(new Event('pagehide'));
+    expect([spoken, ringing, second.calls[1]].map(({ state }) => state)).toEqual(['over', 'ringing', 'over']);
+  });
+
+  it('says after a minute why there is no telephone', () => {
+    vi.useFakeTimers();
+    for (const { reports } of telephones.agents) reports.refused(403);
+    vi.advanceTimersByTime(59_000);
+    expect(service.noTelephone).toBeUndefined();
+    vi.advanceTimersByTime(2_000);
+    expect(service.noTelephone).toBe('refused');
+    telephones.agents[0].reports.registered();
+    expect(service.noTelephone).toBeUndefined();
+    vi.useRealTimers();
   });
 
   it.each([

@@ -15,9 +15,10 @@ import type {
   VoiceIpProviderPayload,
 } from '@core/realtime/channel-contract';
 import { WebsocketService } from '@core/realtime/websocket.service';
+import { fullName } from '@core/util/text';
 import { firstValueFrom, merge, Subject, Subscription } from 'rxjs';
 import { metricsChangeOf, withMetrics } from './provider-events';
-import { OPEN_USER_AGENT } from './sip-user-agent';
+import { type CallFailure, OPEN_USER_AGENT } from './sip-user-agent';
 import { VoiceIpServer, type ServerStatus } from './voice-ip-server';
 import { openMicrophone, type VoiceIpSession } from './voice-ip-session';
 import type {
@@ -26,6 +27,19 @@ import type {
   VoiceIpSessionChange,
   WhoIsCallingResult,
 } from './voice-ip.model';
+
+/** Milliseconds without a telephone after which somebody has to know. */
+const MISSED_AFTER_MS = 60_000;
+
+/** What keeps a telephone from being reached, by the exchange's answer. */
+const UNREACHED: Readonly<Record<number, string>> = {
+  404: 'off',
+  410: 'off',
+  480: 'refused',
+  486: 'busy',
+  600: 'busy',
+  603: 'refused',
+};
 
 const PRESENCE_COLORS: Record<string, string> = {
   idle: 'success',
@@ -67,6 +81,8 @@ export class VoiceIpService extends AbstractModelService {
   private isPlacing = false;
   /** A server is no longer wanted, but for the call on it. */
   private hasLeaving = false;
+  private readonly isMissed = signal(false);
+  private missing?: ReturnType<typeof setTimeout>;
 
   constructor() {
     super();
@@ -77,6 +93,12 @@ export class VoiceIpService extends AbstractModelService {
       this.onProviderEvent(event),
     );
     this.ws.wokeSubject.subscribe(() => this.servers.forEach((server) => void server.follow()));
+    // Whoever rings goes on ringing: the next page may answer them.
+    window.addEventListener('pagehide', () => {
+      for (const session of this.webRTCSessions) {
+        if (session.originator === 'local' || session.isEstablished) session.endCall();
+      }
+    });
   }
 
   get callsEnabled(): boolean {
@@ -91,6 +113,11 @@ export class VoiceIpService extends AbstractModelService {
   }
   get webRTCSessions(): VoiceIpSession[] {
     return this.servers.flatMap(({ sessions }) => sessions);
+  }
+  /** Why nobody can ring here, once that has lasted for a minute; nothing where no telephone is meant to be. */
+  get noTelephone(): 'refused' | 'silent' | undefined {
+    if (!this.isMissed()) return undefined;
+    return this.servers.some(({ isRefused }) => isRefused) ? 'refused' : 'silent';
   }
   /** Somebody waits for an answer. */
   get isRinging(): boolean {
@@ -214,6 +241,20 @@ export class VoiceIpService extends AbstractModelService {
     // Who is speaking isn't cut off because a gateway restarts.
     this.hasLeaving = callsEnabled && leaving.some(({ hasCall }) => hasCall);
     for (const server of leaving) if (!callsEnabled || !server.hasCall) this.removeServer(server);
+    this.watchTelephone();
+  }
+
+  private watchTelephone(): void {
+    const providers = [...this.gateways.values()].flatMap(({ providers }) => Object.values(providers ?? {}));
+    const isWanted =
+      this.callsEnabled && this.auth.isAuthenticated && providers.some(({ userExtension }) => userExtension);
+    if (isWanted && !this.servers.some(({ ready }) => ready)) {
+      this.missing ??= setTimeout(() => this.isMissed.set(true), MISSED_AFTER_MS);
+      return;
+    }
+    clearTimeout(this.missing);
+    this.missing = undefined;
+    this.isMissed.set(false);
   }
 
   /** The server for the next call: a gateway's first choice, or else the first that is ready. */
@@ -231,9 +272,10 @@ export class VoiceIpService extends AbstractModelService {
     const { id: serverId } = server;
     const relays = new Subscription();
     relays.add(
-      server.statusChangedSubject.subscribe((status) =>
-        this.serverStatusChangedSubject.next({ serverId, status }),
-      ),
+      server.statusChangedSubject.subscribe((status) => {
+        this.watchTelephone();
+        this.serverStatusChangedSubject.next({ serverId, status });
+      }),
     );
     relays.add(server.sessionChangedSubject.subscribe((change) => this.onSessionChange(change)));
     this.serverListeners.set(serverId, relays);
@@ -262,15 +304,30 @@ export class VoiceIpService extends AbstractModelService {
     this.isPlacing = true;
     try {
       const { host, extension, state } = await this.ws.resolveVoiceIpExtension(id, kind);
-      if (!host || !extension || state !== 'idle') return;
+      if (!host || !extension || state !== 'idle') {
+        return this.sayUnreached(name, extension && state ? 'busy' : 'off');
+      }
       const mediaStream = await openMicrophone().catch((error: unknown) => void this.sayNoMicrophone(error));
       if (!mediaStream) return;
       this.holdOthers();
-      server.call(extension, { host, fromDisplayName: name, mediaStream });
+      const fromDisplayName = fullName(this.user.instant);
+      const call = server.call(extension, { host, callee: name, fromDisplayName, mediaStream });
       this.toggleFooterVisibility(true);
+      // The call takes its listener along when it ends.
+      call?.statusChanged.subscribe((status) => {
+        const { originator, message } = (status?.event ?? {}) as CallFailure;
+        if (status?.type !== 'failed' || originator !== 'remote') return;
+        this.sayUnreached(name, UNREACHED[message?.status_code ?? 0] ?? 'silent');
+      });
     } finally {
       this.isPlacing = false;
     }
+  }
+
+  /** Without a word, a telephone that can't be reached looks like a button that does nothing. */
+  private sayUnreached(nombre: string, why: string): void {
+    const options = { message: `voiceIp.unreached.${why}`, interpolateMessage: { nombre } };
+    void this.showToast({ ...options, duration: 5_000 });
   }
 
   /** Says why nobody can speak. */

@@ -142,8 +142,9 @@ export class Steering {
         this.sandbox.exchange.call(name)?.hangUp();
         return {};
       case 'POST exchange': {
-        const { up, serverId } = body as { up: boolean; serverId?: string };
-        this.sandbox.exchange.setUp(up, serverId);
+        const { up, serverId, oneLine } = body as { up?: boolean; serverId?: string; oneLine?: boolean };
+        if (up !== undefined) this.sandbox.exchange.setUp(up, serverId);
+        if (oneLine !== undefined) this.sandbox.exchange.oneLine = oneLine;
         return {};
       }
       case 'POST reset':

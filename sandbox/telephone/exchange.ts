@@ -76,6 +76,8 @@ export class Exchange implements Desks {
   /** Servers that take no lines. */
   private readonly down = new Set<string>();
   private readonly listeners = new Set<CallListener>();
+  /** Each extension has one line: a second console is refused as long as the first is there. */
+  oneLine = false;
   private telling?: NodeJS.Immediate;
 
   constructor(private readonly sandbox: Sandbox) {}
@@ -179,6 +181,7 @@ export class Exchange implements Desks {
     this.pairs.clear();
     this.days.clear();
     this.down.clear();
+    this.oneLine = false;
   }
 
   // Lines
@@ -279,6 +282,8 @@ export class Exchange implements Desks {
           : request.reply(401, 'Unauthorized', { 'WWW-Authenticate': challenge }),
       );
     }
+    const other = this.lineOf(extension);
+    if (this.oneLine && other && other !== line) return line.send(request.reply(403, 'Forbidden'));
     const contact = request.get('Contact');
     const expires = /expires=(\d+)/.exec(contact)?.[1] ?? request.get('Expires');
     const isLeaving = expires === '0';

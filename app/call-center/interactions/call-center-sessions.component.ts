@@ -99,6 +99,10 @@ export class CallCenterSessionsComponent extends AbstractComponent {
     return this.service.voiceIp.sessionsBelow.toReversed();
   }
 
+  get noTelephone() {
+    return this.service.voiceIp.noTelephone;
+  }
+
   get interactionMessagesOpened(): boolean {
     return this.panel.isCovered;
   }
