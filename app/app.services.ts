@@ -14,6 +14,8 @@ import { ThemeService } from '@core/themes/theme.service';
 import { addIcons } from 'ionicons';
 import { CalendarsService } from './calendars/calendars.service';
 import { CallCenterService } from './call-center/call-center.service';
+import { lookUpsOf } from './call-center/look-ups';
+import { resolveReservarInitialization } from './call-center/reglas/para-quien';
 import { ConductoresService } from './conductores/conductores.service';
 import { DerivadosService } from './derivados/derivados.service';
 import { EmpresasService } from './empresas/empresas.service';
@@ -96,9 +98,13 @@ export function startServices(injector: Injector): void {
 
   const servicios = injector.get(ServiciosService);
   const callCenter = injector.get(CallCenterService);
-  callCenter.voiceIp.reservar.subscribe(
-    ({ tipo, options }) => void callCenter.book(() => servicios.reservar(tipo, options)),
-  );
+  callCenter.voiceIp.reservar.subscribe((request) => {
+    if (callCenter.trips) callCenter.reservaRequested.next(request);
+    else {
+      const findOut = () => resolveReservarInitialization(request, lookUpsOf(servicios));
+      void servicios.reservar(request.tipo, { host: request.host, findOut });
+    }
+  });
 
   const versions = injector.get(VersionControlService);
   injector

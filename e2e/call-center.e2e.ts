@@ -108,6 +108,51 @@ test('a call becomes a taxi with a few keys, and its driver is chosen while the 
   expect(new URL(page.url()).pathname).toBe('/call-center');
 });
 
+test('with three callers, keys and focus mean the one who is spoken with', async ({ page, backend }) => {
+  const people = await backend.rows<Row>('personas');
+  const passenger = people.find((row) => !row['deleted'] && row['telefono'] && row['idCliente'])!;
+  const desk = await open(page);
+  const cards = desk.calls.locator('voice-ip-call');
+  const states = async () =>
+    (await Promise.all(calls.map((id) => backend.callState<{ state: string; onHold: boolean }>(id))))
+      .map(({ state, onHold }) => (onHold && state === 'answered' ? 'waits' : state))
+      .join(' ');
+  const calls = [
+    await ring(backend, String((await clara(backend))['telefono'])),
+    await ring(backend, String(passenger['telefono'])),
+  ];
+  await expect(cards).toHaveCount(2);
+  // The newest is on top.
+  await expect(cards.last().locator('.accept')).toBeFocused();
+  await page.keyboard.press('Enter');
+  const book = cards.last().locator('.book button').first();
+  await expect(book).toBeFocused();
+  calls.push(await ring(backend, '699000001'));
+  await expect(cards).toHaveCount(3);
+  // Longer than hands rest.
+  await page.waitForTimeout(2_000);
+  await expect(book).toBeFocused();
+
+  await page.keyboard.press('F8');
+  await expect.poll(states).toBe('waits answered ringing');
+  await expect(cards.nth(1).locator('.book button').first()).toBeFocused();
+  await page.keyboard.press('Enter');
+  const form = desk.trips.locator('app-reservar');
+  await expect(form).toContainText(`${passenger['nombre']} ${passenger['apellidos']}`);
+
+  await page.keyboard.press('F9');
+  await expect.poll(states).toBe('waits waits ringing');
+  // At once it would be the second half of a double press.
+  await page.waitForTimeout(500);
+  await page.keyboard.press('F9');
+  await expect.poll(states).toBe('waits answered ringing');
+  await page.keyboard.press('Shift+F8');
+  await page.keyboard.press('Shift+F8');
+  await expect.poll(states).toBe('waits ended ringing');
+  await page.keyboard.press('F9');
+  await expect.poll(states).toBe('answered ended ringing');
+});
+
 test('another call and another booking take nothing away from somebody who types', async ({
   page,
   backend,

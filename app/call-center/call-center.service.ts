@@ -1,14 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import type { InteractionSession } from '@app/interactions/interaction.model';
 import type { Persona } from '@app/personas/persona.model';
+import type { VoiceIpReservarRequest } from '@app/voice-ip/voice-ip.model';
 import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
-import { openIn, type PanelWindow } from '@core/base/panel-window';
+import type { PanelWindow } from '@core/base/panel-window';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { Subject } from 'rxjs';
 
 /** A taxi is wanted, now or at another time: for somebody in a conversation, or for whoever will be said. */
-export interface ReservaRequest {
-  tipo: number;
+export interface ReservaRequest extends VoiceIpReservarRequest {
   interactionSession?: InteractionSession;
   persona?: Persona;
 }
@@ -34,14 +34,6 @@ export class CallCenterService extends AppEntityService {
   /** Calls ring and are ended in the console itself: nothing moves there because somebody rings. */
   get showsCalls(): boolean {
     return !!this.calls?.isShown();
-  }
-
-  /** Opens a booking where the trips are, in place of the one that is open there. */
-  async book(open: () => unknown): Promise<void> {
-    const { trips } = this;
-    if (!trips) return void (await open());
-    trips.show();
-    await openIn(trips.panel, async () => (await trips.makeWay()) && open());
   }
 
   /** Does something that leads to trips, where they are. */

@@ -76,7 +76,7 @@ export class HomePage extends AbstractComponent implements DoCheck {
   override ionViewWillLeave(): void {
     super.ionViewWillLeave();
     this.hasEntered = false;
-    if (!this.voiceIp.isRinging) this.voiceIp.toggleFooterVisibility(false);
+    if (!this.voiceIp.ringing.length) this.voiceIp.toggleFooterVisibility(false);
   }
 
   /** Answered anew at every check: role, permissions and the driver's state change while the page shows. */

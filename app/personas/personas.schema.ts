@@ -52,7 +52,11 @@ export const personasSchema: EntitySchema<Persona> = {
     relations: RELATIONS,
     orderBy: 'nombre,apellidos',
     search: ({ idCliente }: PersonasPage): ApiSearchClause | undefined =>
-      idCliente === undefined ? undefined : (['idCliente', '=', idCliente] as ApiSearchClause),
+      idCliente === undefined
+        ? undefined
+        : idCliente === null
+          ? ['idCliente', 'is', null]
+          : ['idCliente', '=', idCliente],
     filter: {
       pipe: ['nombre', 'apellidos', 'telefono', 'email', 'flota?.nombre'],
       filterBehavior: 'backend',

@@ -193,7 +193,8 @@ export class BookedTrip {
     if (isOrdered(row)) {
       row.cliente = initial.cliente ?? service.cliente ?? (await this.debugRetrieveCliente());
       if (user.isCliente) row.cliente ??= await selectUserCliente(service);
-      service.cliente = undefined;
+      this.initial = { ...initial, persona: initial.persona ?? service.persona };
+      service.cliente = service.persona = undefined;
     }
     row.idCliente = row.cliente?.idreg ?? null;
     row.idCreador = this.idCreador;

@@ -22,10 +22,17 @@ import { MINUTE_MS, timeOf } from '@core/util/timestamp';
 import { firstValueFrom } from 'rxjs';
 import { arrivalAfter, isCancelled } from './reglas/times';
 import { prestacionesSchema } from './prestaciones.schema';
-import type { Prestacion, Servicio, TripCliente } from './servicio.model';
+import type { Prestacion, Servicio, TripCliente, TripPerson } from './servicio.model';
 import { prepareServicio } from './servicio/guardado';
 import { createSolicitud, type SolicitudDireccion, type SolicitudOptions } from './servicio/solicitud';
 import { TripPagesService } from './servicio/trip-pages.service';
+
+/** Who pays, who travels, and where they are called. */
+export interface BookedFor {
+  cliente?: TripCliente | null;
+  persona?: TripPerson | null;
+  telefono?: string | null;
+}
 
 export interface ReservarOptions {
   /** The screen that asks: its `preloading` says so while the client is looked up. */
@@ -33,6 +40,8 @@ export interface ReservarOptions {
   idCliente?: number | null;
   /** Who calls, when no client is known. */
   telefono?: string | null;
+  /** Finds out for whom it is, where that takes more than a number; nobody when it was given up. */
+  findOut?: () => Promise<BookedFor | undefined>;
   recogidaEnDireccionUsuario?: boolean;
   forcePasajeroAnonimo?: boolean;
   forceCargoPasajero?: boolean;
@@ -59,6 +68,8 @@ export class ServiciosService extends TripPagesService {
 
   /** For whom the booking page opens; the page takes it. */
   cliente?: TripCliente;
+  /** Who is to travel with it; the page takes them, too. */
+  persona?: TripPerson | null;
   /** Whose row a trip is opened from; the trip's page takes it. */
   openedVehicle?: Prestacion['idreg'];
   /** Shown until the booking page is ready, which closes it and clears this. */
@@ -67,7 +78,7 @@ export class ServiciosService extends TripPagesService {
   private unanswered?: Servicio;
 
   override clearCache(): Promise<true> {
-    this.cliente = this.unanswered = this.openedVehicle = undefined;
+    this.cliente = this.persona = this.unanswered = this.openedVehicle = undefined;
     return super.clearCache();
   }
 
@@ -75,11 +86,17 @@ export class ServiciosService extends TripPagesService {
   async reservar(tipo: number, options: ReservarOptions = {}): Promise<void> {
     const { host, telefono } = options;
     // Whoever was chosen for a booking that never opened has nothing to do with this one.
-    this.cliente = undefined;
+    this.cliente = this.persona = undefined;
     if (this.isCalendarioRequired) return void this.calendars?.alertCalendarioObligatorio();
     if (host) host.preloading = tipo === TIPO_SERVICIO_RESERVA ? 'reservar' : 'solicitar';
     expectKeys();
     try {
+      if (options.findOut) {
+        const found = await options.findOut();
+        if (!found) return forgetKeys();
+        this.persona = found.persona;
+        return await this.openReserva(tipo, { telefono: found.telefono }, found.cliente ?? undefined);
+      }
       if (telefono && !options.idCliente) return await this.openReserva(tipo, options);
       const cliente = await this.findCliente(options);
       if (!cliente) return forgetKeys();

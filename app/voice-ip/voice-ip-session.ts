@@ -7,6 +7,7 @@ import {
   type NewCall,
   type SipCall,
 } from './sip-user-agent';
+import type { WhoIsCallingResult } from './voice-ip.model';
 
 export interface VoiceIpSessionStatus {
   type: CallReport;
@@ -76,6 +77,11 @@ export class VoiceIpSession {
   /** The other side can be heard. */
   readonly trackEventFired = new Subject<VoiceIpSession>();
   streams: MediaStream[] = [];
+  /** Who is at the other end, once somebody has asked. */
+  caller?: Promise<WhoIsCallingResult | undefined>;
+  /** Milliseconds of the page's life. */
+  readonly begunAt = performance.now();
+  heldAt?: number;
   connection?: RTCPeerConnection | null;
   /** A change of hold that the other side has still to agree to: a second one would end the call. */
   private isHolding = false;
@@ -185,12 +191,16 @@ export class VoiceIpSession {
     this.statusChanged.next({ type: 'ended', event: {} });
   }
 
-  toggleHold(options?: object): void {
+  /** Answers false when it can't be done now. */
+  toggleHold(options?: object): boolean {
     const { session } = this;
-    if (!session || this.isHolding || !this.canHold) return;
+    if (!session || this.isHolding || !this.canHold) return false;
     const done = () => (this.isHolding = false);
     this.isHolding = true;
-    if (!(this.isHold ? session.unhold(options, done) : session.hold(options, done))) done();
+    const hasBegun = this.isHold ? session.unhold(options, done) : session.hold(options, done);
+    if (hasBegun) this.heldAt = this.isHold ? performance.now() : undefined;
+    else done();
+    return hasBegun;
   }
 
   toggleMute(): void {

@@ -20,12 +20,12 @@ export interface VoiceIpSessionChange {
 /** Somebody on the telephone wants a taxi. */
 export interface VoiceIpReservarRequest {
   tipo: number;
-  options: {
-    /** The call card, marked as busy while the booking is being opened. */
-    host: { preloading: unknown };
-    idCliente?: number;
-    telefono?: string;
-  };
+  /** The call card, marked as busy while the booking is being opened. */
+  host?: { preloading: unknown };
+  /** Whoever is quicker than the look-up books for the same person. */
+  whoIsCalling?: WhoIsCallingResult | Promise<WhoIsCallingResult | undefined>;
+  /** From which they call. */
+  telefono?: string;
 }
 
 type Caller = { idreg: number; nombre?: string; apellidos?: string };
@@ -41,7 +41,7 @@ export interface WhoIsCallingResult {
       })
     | null;
   esCliente?: boolean | number;
-  user?: (Caller & { idUser?: number; clientes?: CallerCliente[] }) | null;
+  user?: (Caller & { idUser?: number; telefono?: string; clientes?: CallerCliente[] }) | null;
   empresa?: { razonSocial?: string; telefono?: string; clientes?: CallerCliente[] } | null;
   idUser?: number | null;
 }

@@ -9,6 +9,7 @@ import { WebsocketService } from '@core/realtime/websocket.service';
 import { provideCore, settle } from '@core/testing/core-testing';
 import { of, Subject, throwError } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { actionOf } from './call-keys';
 import { OPEN_USER_AGENT } from './sip-user-agent';
 import { fakeAgents } from './testing';
 import { VoiceIpService } from './voice-ip.service';
@@ -110,6 +111,41 @@ describe('the telephone of the console', () => {
     const message = { message: `voiceIp.unreached.${why}`, interpolateMessage: { nombre: 'Olga' } };
     expect(told).toEqual(why ? [expect.objectContaining(message)] : []);
     expect(service.webRTCSessions).toEqual([]);
+  });
+
+  it('has keys that mean the caller one thinks of', async () => {
+    const [agent] = telephones.agents;
+    const press = (key: string, shiftKey = false) => actionOf({ key, shiftKey }, service)?.();
+    const calls = ['1', '2', '3'].map((id) => agent.ring({ 'X-Asterisk-Linkedid': id }));
+    const now = () => {
+      for (const call of calls) call.agreements.splice(0).forEach((agree) => agree());
+      return calls.map(({ state, held }) => (held && state === 'talking' ? 'waits' : state)).join(' ');
+    };
+    const steps: [key: string, after: string][] = [
+      ['F8', 'talking ringing ringing'],
+      ['F8', 'waits talking ringing'],
+      ['F9', 'waits waits ringing'],
+      ['F9', 'waits talking ringing'],
+      ['Shift+F8', 'waits over ringing'],
+      ['Shift+F8', 'waits over ringing'],
+      ['F8', 'waits over talking'],
+      ['Shift+F8', 'waits over over'],
+      ['F9', 'talking over over'],
+    ];
+    for (const [key, after] of steps) {
+      await press(key.replace('Shift+', ''), key.startsWith('Shift'));
+      await settle();
+      expect([key, now()]).toEqual([key, after]);
+    }
+    await service.makeCall({ idreg: 9 });
+    expect(now()).toBe('waits over over');
+    press('F8', true);
+    expect([telephones.agents[1].calls[0].state, now()]).toEqual(['over', 'waits over over']);
+    const [waiting] = service.webRTCSessions;
+    const other = agent.ring({ 'X-Asterisk-Linkedid': '4' });
+    await service.answer(service.ringing[0]);
+    service.toggleHold(waiting);
+    expect([now(), other.held]).toEqual(['talking over over', true]);
   });
 
   it('hangs up with the page, and lets whoever rings go on ringing', async () => {

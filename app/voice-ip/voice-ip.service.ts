@@ -81,6 +81,7 @@ export class VoiceIpService extends AbstractModelService {
   private isPlacing = false;
   /** A server is no longer wanted, but for the call on it. */
   private hasLeaving = false;
+  private last?: VoiceIpSession;
   private readonly isMissed = signal(false);
   private missing?: ReturnType<typeof setTimeout>;
 
@@ -119,11 +120,23 @@ export class VoiceIpService extends AbstractModelService {
     if (!this.isMissed()) return undefined;
     return this.servers.some(({ isRefused }) => isRefused) ? 'refused' : 'silent';
   }
-  /** Somebody waits for an answer. */
-  get isRinging(): boolean {
-    return this.webRTCSessions.some(
-      ({ originator, isInProgress }) => originator === 'remote' && isInProgress,
-    );
+  /** Who waits for an answer, the first to ring first. */
+  get ringing(): VoiceIpSession[] {
+    return this.webRTCSessions
+      .filter(({ originator, isInProgress }) => originator === 'remote' && isInProgress)
+      .sort((one, other) => one.begunAt - other.begunAt);
+  }
+  /** Who was asked to wait, the longest first. */
+  get held(): VoiceIpSession[] {
+    return this.webRTCSessions
+      .filter(({ isEstablished, isHold }) => isEstablished && isHold)
+      .sort((one, other) => (one.heldAt ?? 0) - (other.heldAt ?? 0));
+  }
+  /** The call that one is in or is placing, or was in last; none once that has ended. */
+  get current(): VoiceIpSession | undefined {
+    const { last, webRTCSessions: sessions } = this;
+    if (last && !last.isEnded && sessions.includes(last)) return last;
+    return sessions.find(({ isEstablished, isHold }) => isEstablished && !isHold);
   }
   /** The calls that nothing else on the screen shows. */
   get sessionsBelow(): VoiceIpSession[] {
@@ -144,6 +157,16 @@ export class VoiceIpService extends AbstractModelService {
   /** Answers a call, and asks whoever is spoken with to wait. Fails without a microphone. */
   async accept(session: VoiceIpSession): Promise<void> {
     await session.acceptCall({ mediaConstraints: { audio: true, video: false } });
+    this.turnTo(session);
+  }
+
+  /** Lets somebody wait, or goes on speaking with them while the others wait. */
+  toggleHold(session: VoiceIpSession): void {
+    if (session.toggleHold() && !session.isHold) this.turnTo(session);
+  }
+
+  private turnTo(session: VoiceIpSession): void {
+    this.last = session;
     this.holdOthers(session);
   }
 
@@ -199,6 +222,22 @@ export class VoiceIpService extends AbstractModelService {
       `resolveWhoIsCalling?telephone=${telephone}&idUser=${idUser}`,
     );
     return (await firstValueFrom(answer, { defaultValue: null }).catch(() => null)) ?? undefined;
+  }
+
+  /** Who is at the other end of a call: asked once, and known as long as it lasts. */
+  whoIsCalling(session: VoiceIpSession): Promise<WhoIsCallingResult | undefined> {
+    return (session.caller ??= this.lookUp(session));
+  }
+
+  /** An extension of the house belongs to a user; any other number may be that of a client. */
+  private async lookUp(session: VoiceIpSession): Promise<WhoIsCallingResult | undefined> {
+    const { extensionOrPhone: telephone, usernameOrPhone: name } = session;
+    if (!telephone) return undefined;
+    if (telephone === name) return this.resolveWhoIsCalling({ telephone });
+    if (!Number.isFinite(Number(telephone))) return undefined;
+    const { kind, ownerId } = await this.ws.resolveVoiceIpExtension({ extension: Number(telephone) });
+    if (kind === 'user' && ownerId) return this.resolveWhoIsCalling({ idUser: ownerId });
+    return name ? undefined : this.resolveWhoIsCalling({ telephone });
   }
 
   sendCommand(command: VoiceIpCallCenterCommand, callback: SocketAck): void {
@@ -312,6 +351,7 @@ export class VoiceIpService extends AbstractModelService {
       this.holdOthers();
       const fromDisplayName = fullName(this.user.instant);
       const call = server.call(extension, { host, callee: name, fromDisplayName, mediaStream });
+      this.last = call;
       this.toggleFooterVisibility(true);
       // The call takes its listener along when it ends.
       call?.statusChanged.subscribe((status) => {

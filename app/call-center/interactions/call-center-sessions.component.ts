@@ -22,8 +22,8 @@ const LIST = 'app-interaction-sessions';
 const CHAT = 'app-interaction-messages';
 /** Milliseconds between two looks at whether somebody's hands rest. */
 const LOOK_EVERY_MS = 150;
-const ACCEPT = 'voice-ip-call .accept';
-const BOOK = 'voice-ip-call .book button';
+const ACCEPT = '.accept';
+const BOOK = '.book button';
 
 /** Nobody counts calls yet: these figures are samples, to show what will stand here. */
 const FIGURES: readonly Figure[] = [
@@ -129,33 +129,47 @@ export class CallCenterSessionsComponent extends AbstractComponent {
 
   private focusIn(place: HTMLElement) {
     if (!mayTakeFocus(this.panel.element)) return;
-    const [call, text] = [ACCEPT, 'textarea, input:not([type=search])'].map((one) =>
+    const [call, text] = [`voice-ip-call ${ACCEPT}`, 'textarea, input:not([type=search])'].map((one) =>
       place.querySelector<HTMLElement>(one),
     );
     (call ?? text)?.focus({ preventScroll: true });
   }
 
-  /** Somebody rings: whoever isn't in the middle of something answers with Enter, and books with the next one. */
+  /**
+   * Somebody rings: free hands answer whoever has waited longest with Enter, and book for them with the next one. Who is
+   * in a call is left in peace.
+   */
   private onCall({ action, sessionId }: VoiceIpSessionChange) {
-    const session = this.service.voiceIp.webRTCSessions.find(({ id }) => id === sessionId);
+    const { voiceIp } = this.service;
+    const session = voiceIp.webRTCSessions.find(({ id }) => id === sessionId);
     if (action !== 'add' || !session) return;
-    this.offer(ACCEPT, () => !!session.isInProgress);
+    const isNext = () => !voiceIp.current && voiceIp.ringing[0] === session;
+    this.offer(session, ACCEPT, () => !!session.isInProgress, isNext);
     // The call takes its listener along when it ends.
     session.statusChanged.subscribe((status) => {
-      if (status?.type === 'accepted' && !this.destroyed) this.offer(BOOK, () => !!session.isEstablished);
+      if (this.destroyed) return;
+      // Going on with somebody moves only the hands that lay on another caller's booking.
+      const isBack = status?.type === 'unhold' && document.activeElement?.matches(`voice-ip-call ${BOOK}`);
+      if (status?.type !== 'accepted' && !isBack) return;
+      const isCurrent = () => voiceIp.current === session;
+      this.offer(session, BOOK, () => !!session.isEstablished, isCurrent);
     });
   }
 
-  /** Focuses a button as soon as it is there and nobody's hands are elsewhere. */
-  private offer(button: string, isWanted: () => boolean) {
+  /** Focuses a button of a call as soon as its turn has come and nobody's hands are elsewhere. */
+  private offer(
+    session: VoiceIpSession,
+    button: string,
+    isWanted: () => boolean,
+    isItsTurn: () => boolean,
+  ): void {
     this.zone.runOutsideAngular(() =>
       this.later(LOOK_EVERY_MS, () => {
         if (!isWanted()) return;
-        // Who has waited longest is answered first.
-        if (document.activeElement?.matches(button)) return this.offer(button, isWanted);
-        const found = this.elementRef.nativeElement.querySelector<HTMLElement>(button);
-        if (found && this.typing.isResting) found.focus({ preventScroll: true });
-        else this.offer(button, isWanted);
+        const card = `voice-ip-call[data-call="${CSS.escape(session.id)}"]`;
+        const found = this.elementRef.nativeElement.querySelector<HTMLElement>(`${card} ${button}`);
+        if (found && isItsTurn() && this.typing.isResting) found.focus({ preventScroll: true });
+        else this.offer(session, button, isWanted, isItsTurn);
       }),
     );
   }

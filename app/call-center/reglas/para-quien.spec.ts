@@ -64,14 +64,38 @@ const CASES: Case[] = [
     2,
   ],
   [
-    'a user without a choice',
+    'a user with two, none of whom is chosen',
     { idUser: 7 },
+    { clientes: [cliente(1), cliente(2)] },
+    [
+      ['clientes', 7, undefined],
+      ['choose', 7],
+    ],
+    'no form',
+  ],
+  [
+    'a client of other fleets, who is asked for',
+    { idUser: 7, user: { idreg: 7, idAbstractRole: 6 } },
     {},
     [
       ['clientes', 7, undefined],
       ['choose', 7],
     ],
     'no form',
+  ],
+  [
+    'a driver, who is no client',
+    { idUser: 7, user: { idreg: 7, idAbstractRole: 7 } },
+    {},
+    [['clientes', 7, undefined]],
+    undefined,
+  ],
+  [
+    'a colleague on the telephone',
+    { data: calling({ esCliente: false, user: { idreg: 7 } }) },
+    {},
+    [['clientes', 7, undefined]],
+    undefined,
   ],
   [
     'a known user while the server is away',
@@ -131,5 +155,28 @@ describe('for whom one books from a conversation', () => {
     const session = { idPersona: 4, user: { telefono: '600' } } as InteractionSession;
     const found = await resolveReservarInitialization({ tipo: 2, interactionSession: session }, lookUps);
     expect([found?.persona?.nombre, found?.telefono, found?.tipo]).toEqual(['Núria', '655', 2]);
+  });
+
+  it.each([
+    ['a call', { data: { callerNumber: '+34 600 111 222' } }, '600111222'],
+    ['a chat with a number', { externalId: '34600111222@s.whatsapp.net' }, '600111222'],
+    ['a chat without one', { externalId: '5581', providerType: 3 }, undefined],
+    [
+      'somebody whose number is known',
+      { externalId: '34600111222@s.whatsapp.net', user: { telefono: '655' } },
+      '655',
+    ],
+  ])('calls back %s', async (_name, session, telefono) => {
+    const request = { tipo: 1, interactionSession: session as InteractionSession };
+    expect((await resolveReservarInitialization(request, backEnd().lookUps))?.telefono).toBe(telefono);
+  });
+
+  it('knows whoever calls without a conversation by what was found out about them', async () => {
+    const { asked, lookUps } = backEnd();
+    const persona = { idreg: 4, nombre: 'Núria', idCliente: 5 };
+    const request = { tipo: 1, telefono: '0034600111222', whoIsCalling: { persona } };
+    const found = await resolveReservarInitialization(request, lookUps);
+    expect([found?.persona, found?.cliente?.idreg, found?.telefono]).toEqual([persona, 5, '600111222']);
+    expect(asked).toEqual([['cliente', 5]]);
   });
 });

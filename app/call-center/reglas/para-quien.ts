@@ -1,7 +1,13 @@
-import { type InteractionSessionData, parseInteractionData } from '@app/interactions/interaction.model';
+import {
+  type InteractionSession,
+  type InteractionSessionData,
+  parseInteractionData,
+} from '@app/interactions/interaction.model';
+import { normalizePhoneNumber } from '@app/interactions/reglas/voice-names';
 import type { ReservarInitialization } from '@app/reservar/booked-trip';
 import type { TripCliente } from '@app/servicios/servicio.model';
 import type { WhoIsCallingResult } from '@app/voice-ip/voice-ip.model';
+import { ROLE_CLIENTE } from '@core/constants/roles';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import type { ReservaRequest } from '../call-center.service';
 
@@ -30,33 +36,43 @@ type Candidate = Omit<TripCliente, 'referido'> & {
 const first = <T>(...values: (T | null | undefined)[]): T | undefined =>
   values.find((value) => value !== undefined && value !== null) ?? undefined;
 
+/** The number from which somebody calls or writes; some channels have none. */
+function ownNumber({ interactionSession: session, telefono }: ReservaRequest): string | undefined {
+  const { callerNumber } = parseInteractionData<InteractionSessionData>(session?.data);
+  const [, writer] = /^(.+)@s\.whatsapp\.net$/.exec(session?.externalId ?? '') ?? [];
+  return normalizePhoneNumber(callerNumber || writer || telefono) || undefined;
+}
+
 /**
- * For whom a taxi is booked that is wanted in a conversation; nobody when the caller is known, and no client could be
- * settled for them.
+ * For whom a taxi is booked that is wanted in a conversation or a call; nobody when it is for a client, and none was
+ * chosen or could be asked for.
  */
 export async function resolveReservarInitialization(
   request: ReservaRequest,
   lookUps: LookUps,
 ): Promise<ReservarInitialization | undefined> {
   const { tipo, interactionSession: session } = request;
-  const caller = parseInteractionData<InteractionSessionData>(session?.data).whoIsCalling;
+  const { whoIsCalling } = parseInteractionData<InteractionSessionData>(session?.data);
+  const caller = whoIsCalling ?? (await request.whoIsCalling);
   const persona = await resolvePersona(request, caller, lookUps);
   const idUser = first(session?.idUser, caller?.idUser, caller?.user?.idreg, caller?.user?.idUser);
-  const telefono = first(
+  const known = first(
     persona?.telefono,
     (caller?.user?.clientes?.[0] as TripCliente | undefined)?.user?.telefono,
     session?.user?.telefono,
     session?.empresa?.telefono,
     caller?.empresa?.telefono,
+    caller?.user?.telefono,
   );
-  let cliente: TripCliente | undefined;
+  let cliente: TripCliente | null | undefined;
   try {
-    cliente = session && (await resolveCliente({ ...session, idUser }, persona, caller, lookUps));
+    const isSomebody = session ?? caller;
+    cliente = isSomebody && (await resolveCliente({ ...session, idUser }, persona, caller, lookUps));
   } catch (error) {
     lookUps.failed(error);
   }
-  if (idUser && !cliente) return undefined;
-  return { callCenter: true, tipo, cliente, persona, telefono };
+  if (idUser && cliente === undefined) return undefined;
+  return { tipo, cliente: cliente ?? undefined, persona, telefono: known || ownNumber(request) };
 }
 
 async function resolvePersona(
@@ -77,27 +93,33 @@ async function resolvePersona(
   }
 }
 
+/** Drivers and colleagues have no clients among whom one could choose. */
+const isCliente = (user: InteractionSession['user'], caller: Caller) =>
+  user?.idAbstractRole ? user.idAbstractRole === ROLE_CLIENTE : !caller?.user || !!caller.esCliente;
+
+/** Null when they are no client, as drivers and colleagues; nothing when none was chosen. */
 async function resolveCliente(
-  { idFlota, idUser, idEmpresa }: { idFlota?: number | null; idUser?: number; idEmpresa?: number | null },
+  { idFlota, idUser, idEmpresa, user }: Partial<InteractionSession> & { idUser?: number },
   persona: Pasajero | undefined,
   caller: Caller,
   lookUps: LookUps,
-): Promise<TripCliente | undefined> {
+): Promise<TripCliente | null | undefined> {
   const idCliente = first(persona?.idCliente, caller?.persona?.idCliente);
   if (idCliente) return lookUps.cliente(idCliente);
-  const search = async (clause: ApiSearchClause) => {
-    const found = (await lookUps.clientes(clause, idFlota)).filter(({ deleted }) => !deleted);
-    return found.length === 1 ? found[0] : undefined;
-  };
+  const search = async (clause: ApiSearchClause) =>
+    (await lookUps.clientes(clause, idFlota)).filter(({ deleted }) => !deleted);
   if (idUser) {
     const ofUser: ApiSearchClause = ['idUser', '=', idUser];
-    return (await search(ofUser)) ?? lookUps.choose(ofUser, { idUser, idFlota });
+    const own = await search(ofUser);
+    if (own.length === 1) return own[0];
+    if (own.length || isCliente(user, caller)) return lookUps.choose(ofUser, { idUser, idFlota });
   }
   const known = candidatesOf(caller);
   const ofFleet = known.filter(({ referido }) => referido?.flotas?.some(({ idreg }) => idreg === idFlota));
   if (ofFleet.length === 1) return ofFleet[0] as TripCliente;
   if (known.length === 1) return known[0] as TripCliente;
-  return idEmpresa ? search(['idEmpresa', '=', idEmpresa]) : undefined;
+  const ofEmpresa = idEmpresa ? await search(['idEmpresa', '=', idEmpresa]) : [];
+  return ofEmpresa.length === 1 ? ofEmpresa[0] : null;
 }
 
 /** The clients that come with whoever calls, each once and as it was told last. */

@@ -1,16 +1,12 @@
 import { Component, EventEmitter, inject, Output, ViewChild } from '@angular/core';
-import { clientesSelectorSchema, withFleets } from '@app/clientes/clientes-selector.schema';
-import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
-import { personasSchema } from '@app/personas/personas.schema';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { openIn } from '@core/base/panel-window';
 import { expectKeys, forgetKeys } from '@core/base/type-ahead';
-import { EntityQuery } from '@core/entity/entity-query';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
 import { Latest } from '@core/util/latest';
-import { firstValueFrom } from 'rxjs';
 import { CallCenterService, type ReservaRequest, type TripsPanel } from '../call-center.service';
+import { lookUpsOf } from '../look-ups';
 import { type LookUps, resolveReservarInitialization } from '../reglas/para-quien';
 
 const BOOKING = 'app-reservar';
@@ -60,43 +56,31 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
     const isNewest = this.latest.begin();
     // Nobody waits for the answer to the one before.
     if (this.questions) this.panel.moved.next();
+    const { host } = request;
     let isOpen = false;
+    if (host) host.preloading = 'reservar';
     // What is typed from here on is for the booking.
     expectKeys({ selector: BOOKING });
     try {
-      const initialization = await resolveReservarInitialization(request, this.lookUps);
+      const found = await resolveReservarInitialization(request, this.lookUps);
       const isWanted = () => isNewest() && !this.destroyed;
-      if (!initialization || !isWanted() || !(await this.makeWay()) || !isWanted()) return;
+      if (!found || !isWanted() || !(await this.makeWay()) || !isWanted()) return;
       expectKeys({ hasEnter: true, selector: BOOKING });
       const address = this.router.createUrlTree(['/reservar', 'new']);
+      const initialization = { ...found, callCenter: true };
       isOpen = !!(await this.panel.open(address, { inputs: { initialization } }));
     } finally {
+      if (host) host.preloading = false;
       if (isNewest() && !isOpen) forgetKeys();
     }
   }
 
+  private readonly answers = lookUpsOf(this.servicios);
   private readonly lookUps: LookUps = {
-    persona: (id) =>
-      firstValueFrom(
-        this.servicios.getRow(new EntityQuery(personasSchema), id, { host: this }),
-      ) as ReturnType<LookUps['persona']>,
-    cliente: async (id) => {
-      const query = new EntityQuery(clientesSelectorSchema);
-      return withFleets(await firstValueFrom(this.servicios.getRow(query, id, { host: this })));
-    },
-    clientes: (search, idFlota) =>
-      firstValueFrom(
-        this.servicios.getRows(new EntityQuery(clientesSelectorSchema), {
-          host: { idFlota },
-          search,
-          paginate: false,
-        }),
-      ),
-    choose: (filter, initialize) => {
+    ...this.answers,
+    choose: (...question) => {
       this.questions++;
-      const chosen = selectUserCliente(this.servicios, { filter, initialize, requestOnInit: true });
-      return chosen.finally(() => this.questions--);
+      return this.answers.choose(...question).finally(() => this.questions--);
     },
-    failed: (error) => void this.showError({ error }),
   };
 }

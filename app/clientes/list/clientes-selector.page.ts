@@ -75,7 +75,11 @@ export class ClientesSelectorPage extends AbstractListComponent<ClienteLink> {
   /** The company that a person acts for, unless it is called like the person. */
   company(row: ClienteLink): string | null {
     const name = row.user && row.empresa?.razonSocial;
-    return name && name !== this.name(row) ? name : null;
+    if (!name) return null;
+    if (name !== this.name(row)) return name;
+    // Nothing else tells the clients of one person apart.
+    const own = () => (row.empresa?.['nif'] as string) || this.translate.instant('empresa.Datos_facturacion');
+    return this.idUser ? own() : null;
   }
 
   entidadIcon({ empresa }: ClienteLink): string {

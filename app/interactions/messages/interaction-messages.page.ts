@@ -12,7 +12,7 @@ import {
 import { FlotasService } from '@app/flotas/flotas.service';
 import type { Persona } from '@app/personas/persona.model';
 import { VoiceIpCallComponent } from '@app/voice-ip/shared/voice-ip-call.component';
-import type { WhoIsCallingResult } from '@app/voice-ip/voice-ip.model';
+import type { VoiceIpReservarRequest, WhoIsCallingResult } from '@app/voice-ip/voice-ip.model';
 import { apiErrorMessage, answered } from '@core/api/api-error';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { EntityModel } from '@core/entity/entity-model';
@@ -54,14 +54,17 @@ import { ChatComposer } from './chat-composer.component';
 import { Reading } from './reading';
 
 /** A taxi is wanted for the conversation that shows: now, or at another time. */
-export interface ReservaFromChat {
-  tipo: number;
+export interface ReservaFromChat extends VoiceIpReservarRequest {
   interactionSession: InteractionSession;
   persona?: Persona;
 }
 
 /** Pixels above the first message at which the older ones are asked for. */
 const EARLY = 300;
+/** Milliseconds in which buttons that have slid under a resting pointer take no click. */
+const ARRIVAL_MS = 1_000;
+/** Pixels that a hand moves while it presses. */
+const TREMOR = 3;
 
 /** A conversation, its newest words at the bottom, and where an operator answers. */
 @Component({
@@ -108,6 +111,7 @@ export class InteractionMessagesPage
   /** Who is to travel. */
   persona?: Persona;
   closing = false;
+  isArriving = false;
   /** The oldest first. */
   displayRows: readonly InteractionMessage[] = [];
 
@@ -358,7 +362,23 @@ export class InteractionMessagesPage
   setWebRTCSessionId(): void {
     const { session, service } = this;
     const id = this.callCenter && session && `${session.serverKey}:${session.externalId}`;
+    const hadCall = !!this.webRTCSessionId;
     this.webRTCSessionId = service.voiceIp.webRTCSessions.find((call) => call.id === id)?.id;
+    if (hadCall && !this.webRTCSessionId) this.arrive();
+  }
+
+  /** Buttons slide to where the call was: a second press there was meant to hang up. */
+  private arrive(): void {
+    const stop = new AbortController();
+    const settle = () => {
+      this.isArriving = false;
+      stop.abort();
+    };
+    this.isArriving = true;
+    this.later(ARRIVAL_MS, settle);
+    const look = ({ movementX, movementY }: PointerEvent) =>
+      Math.hypot(movementX, movementY) > TREMOR && settle();
+    document.addEventListener('pointermove', look, { signal: stop.signal });
   }
 
   // Writing
@@ -433,9 +453,9 @@ export class InteractionMessagesPage
     });
   }
 
-  reservar(tipo: number): void {
+  reservar(tipo: number, call?: VoiceIpReservarRequest): void {
     const { session: interactionSession, persona } = this;
-    if (interactionSession) this.reservarRequested.emit({ tipo, interactionSession, persona });
+    if (interactionSession) this.reservarRequested.emit({ ...call, tipo, interactionSession, persona });
   }
 
   /** Only the back-end's word closes a conversation; until then nothing of it is lost. */

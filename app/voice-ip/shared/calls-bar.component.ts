@@ -3,7 +3,7 @@ import { CallCenterService } from '@app/call-center/call-center.service';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import { UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { TranslatePipe } from '@ngx-translate/core';
-import type { VoiceIpSession } from '../voice-ip-session';
+import { actionOf } from '../call-keys';
 import { VoiceIpService } from '../voice-ip.service';
 import { CallSound } from './call-sound.component';
 import { ToggleIncomingCallsButtonComponent } from './toggle-incoming-calls-button.component';
@@ -11,6 +11,9 @@ import { VoiceIpCallComponent } from './voice-ip-call.component';
 
 /** Pages that have the button of the calls in their own header. */
 const WITH_BUTTON = ['app-home', 'app-servicio-detail', 'app-reservar', 'app-servicios-list'];
+
+/** Milliseconds in which a second press still means the first call. */
+const HANGING_UP_MS = 1_500;
 
 /** All calls, below every page and above every window. */
 @Component({
@@ -82,28 +85,16 @@ export class CallsBar implements OnInit, OnDestroy {
 
   /** The hands stay on the keyboard, wherever they type. */
   private readonly press = (event: KeyboardEvent): void => {
-    const sessions = this.voiceIp.webRTCSessions;
-    if (!sessions.length || event.ctrlKey || event.altKey || event.metaKey) return;
-    const act = actionOf(event, sessions);
+    if (!this.voiceIp.webRTCSessions.length || event.ctrlKey || event.altKey || event.metaKey) return;
+    const act = actionOf(event, this.voiceIp);
     if (!act) return;
     event.preventDefault();
     event.stopPropagation();
-    if (!event.repeat) this.zone.run(() => act(this.voiceIp));
+    const isHangUp = event.shiftKey;
+    // Whoever presses once more to be sure hangs up on nobody else.
+    if (event.repeat || (isHangUp && performance.now() - this.hungUpAt < HANGING_UP_MS)) return;
+    if (isHangUp) this.hungUpAt = performance.now();
+    this.zone.run(act);
   };
-}
-
-/** What a key does with the call that it is meant for: the one that is spoken on, or else the first that rings. */
-function actionOf(
-  { key, shiftKey }: KeyboardEvent,
-  sessions: readonly VoiceIpSession[],
-): ((voiceIp: VoiceIpService) => void) | undefined {
-  const spoken = sessions.filter(({ isEstablished }) => isEstablished);
-  const talk = spoken.find(({ isHold }) => !isHold) ?? spoken[0];
-  const ringing = sessions.find(({ originator, isInProgress }) => originator === 'remote' && isInProgress);
-  if (key === 'F8' && shiftKey) return () => (talk ?? sessions[0]).endCall();
-  if (shiftKey) return undefined;
-  if (key === 'F8' && ringing) return (voiceIp) => void voiceIp.answer(ringing);
-  if (key === 'F9' && talk) return () => talk.toggleHold();
-  if (key === 'F2' && talk) return () => talk.toggleMute();
-  return undefined;
+  private hungUpAt = -Infinity;
 }

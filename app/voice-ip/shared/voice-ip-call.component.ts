@@ -1,9 +1,11 @@
 import {
   booleanAttribute,
   Component,
+  EventEmitter,
   inject,
   Input,
   type OnChanges,
+  Output,
   type SimpleChanges,
 } from '@angular/core';
 import { CallCenterService } from '@app/call-center/call-center.service';
@@ -14,13 +16,12 @@ import {
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
-import { WebsocketService } from '@core/realtime/websocket.service';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 import { callerOf } from '../caller';
 import type { VoiceIpSession } from '../voice-ip-session';
-import type { WhoIsCallingResult } from '../voice-ip.model';
+import type { VoiceIpReservarRequest, WhoIsCallingResult } from '../voice-ip.model';
 import { VoiceIpService } from '../voice-ip.service';
 
 /** Milliseconds in which buttons that have just come take no click: it was meant for what lay there before. */
@@ -36,6 +37,7 @@ const ARRIVAL_MS = 400;
   styleUrl: './voice-ip-call.component.css',
   templateUrl: './voice-ip-call.component.html',
   host: {
+    '[attr.data-call]': 'webRTCSessionId',
     '[class.arriving]': 'isArriving',
     '[class.ringing]': 'isRinging',
     '(mousedown)': '$event.preventDefault()',
@@ -45,7 +47,6 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
   readonly voiceIp = inject(VoiceIpService);
   readonly user = inject(UserService);
   protected readonly console = inject(CallCenterService);
-  private readonly ws = inject(WebsocketService);
   readonly TIPO_SERVICIO_RESERVA = TIPO_SERVICIO_RESERVA;
   readonly TIPO_SERVICIO_SOLICITUD = TIPO_SERVICIO_SOLICITUD;
 
@@ -54,6 +55,9 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
   @Input() whoIsCalling?: WhoIsCallingResult;
   /** The card stands below every page, as long as no other shows the call. */
   @Input({ transform: booleanAttribute }) inFooter = false;
+
+  /** Asked in place of the service: a conversation knows more of whom the taxi is for. */
+  @Output() readonly reservarRequested = new EventEmitter<VoiceIpReservarRequest>();
 
   session?: VoiceIpSession;
   usernameOrPhone = '';
@@ -125,7 +129,7 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
     this.session?.toggleMute();
   }
   toggleHold(): void {
-    this.session?.toggleHold();
+    if (this.session) this.voiceIp.toggleHold(this.session);
   }
   endCall(): void {
     this.session?.endCall();
@@ -133,16 +137,20 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
 
   /** Hands the caller over to a booking. */
   reservar(tipo: number): void {
-    const { idCliente, extensionOrPhone: telefono } = this;
+    const { session, extensionOrPhone: telefono, reservarRequested } = this;
+    if (!session || this.preloading) return;
+    const whoIsCalling = this.whoIsCalling ?? this.voiceIp.whoIsCalling(session);
     this.stepAside();
-    this.voiceIp.reservar.next({ tipo, options: { host: this, idCliente, telefono } });
+    const request = { tipo, host: this, whoIsCalling, telefono };
+    if (reservarRequested.observed) reservarRequested.emit(request);
+    else this.voiceIp.reservar.next(request);
   }
 
   /** Shows the caller's trips. */
   async navigateServicios(): Promise<void> {
     const { idCliente, extensionOrPhone: telefono } = this;
     this.stepAside();
-    const queryParams = idCliente ? { idCliente } : { telefono };
+    const queryParams = idCliente ? { idCliente, empresa: this.usernameOrPhone } : { telefono };
     await this.console.amongTrips(() => this.voiceIp.navigate(['/servicios'], { queryParams }));
   }
 
@@ -159,20 +167,8 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
   }
 
   private async identify(session: VoiceIpSession): Promise<void> {
-    const found = this.whoIsCalling ?? (await this.lookUp(session));
+    const found = this.whoIsCalling ?? (await this.voiceIp.whoIsCalling(session));
     if (found && this.session === session) this.apply(found);
-  }
-
-  /** An extension of the house belongs to a user; any other number may be that of a client. */
-  private async lookUp(session: VoiceIpSession): Promise<WhoIsCallingResult | undefined> {
-    const { extensionOrPhone: number, usernameOrPhone: name } = session;
-    if (!number) return undefined;
-    if (number === name) return this.voiceIp.resolveWhoIsCalling({ telephone: number });
-    if (!Number.isFinite(Number(number))) return undefined;
-    const { kind, ownerId } = await this.ws.resolveVoiceIpExtension({ extension: Number(number) });
-    if (this.session !== session) return undefined;
-    if (kind === 'user' && ownerId) return this.voiceIp.resolveWhoIsCalling({ idUser: ownerId });
-    return name ? undefined : this.voiceIp.resolveWhoIsCalling({ telephone: number });
   }
 
   private apply(found: WhoIsCallingResult): void {

@@ -26,6 +26,8 @@ import { datesOf, hasDatePart, hasTimePart, type Presentation } from './presenta
 import { asWritten, isFarOff, isoOf, type Moment, momentOf, now, readMoment } from './wall-clock';
 
 const EDGE = 8;
+/** What is pressed through the layer around the panel: somebody waits at the other end. */
+const URGENT = '[data-urgent]';
 /** Milliseconds in which the kit's buttons are drawn anew. */
 const BUTTONS_DRAWN_AFTER_MS = 50;
 const TAB_STOPS = ':is(button, input):not(:disabled, [tabindex="-1"])';
@@ -281,14 +283,17 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     event.stopPropagation();
     const layer = this.layer?.nativeElement;
     if (event.target !== layer || this.pressed !== layer) return;
-    if (!this.picker?.isTyped) return this.dismiss();
+    const under = () => document.elementFromPoint(event.clientX, event.clientY) as HTMLElement | null;
+    if (!this.picker?.isTyped) {
+      this.dismiss();
+      return under()?.closest<HTMLElement>(URGENT)?.click();
+    }
     this.done();
     if (this.editing) return;
     // "Save" can be pressed once it has been drawn with the change.
     this.later(BUTTONS_DRAWN_AFTER_MS, () => {
-      const under = document.elementFromPoint(event.clientX, event.clientY) as HTMLElement | null;
-      under?.focus();
-      under?.click();
+      under()?.focus();
+      under()?.click();
     });
   }
 
