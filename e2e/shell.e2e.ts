@@ -91,6 +91,7 @@ test.describe('in the desktop window', () => {
     await page.goto('/');
     await expect(page.getByRole('heading', { name: 'Actualización requerida' })).toBeVisible();
     await expect(page.locator('app-version-control')).toContainText('v1.6.7 => 1.7');
+    await expect(page.locator('app-version-control')).toContainText('Pida la versión nueva a quien instaló');
     expect((await backend.requests('checkAppVersion'))[0].query).toEqual({
       id: 'com.quendra.app',
       platform: 'windows',

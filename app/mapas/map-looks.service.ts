@@ -8,7 +8,7 @@ import { AppConfig } from '@core/config/app-config';
 import type { ThemeMode } from '@core/themes/theme-records';
 import { ThemeService } from '@core/themes/theme.service';
 import { deepClone } from '@core/util/deep';
-import { first } from 'rxjs';
+import { first, type Observable } from 'rxjs';
 import { MapToolbarService } from './map-toolbar.service';
 import { MapsLibrary } from './maps-library';
 import type { MapsSettings } from './maps.model';
@@ -42,6 +42,10 @@ export abstract class MapLooksService extends AbstractBaseClass {
   /** Whether the maps library is there; it is asked for when it isn't. */
   googleApiReady(): Promise<boolean> {
     return this.library.load();
+  }
+
+  get googleApiRefused(): Observable<void> {
+    return this.library.refused;
   }
 
   get effectiveMapThemeMode(): ThemeMode {

@@ -1,12 +1,17 @@
 import { inject, Injectable } from '@angular/core';
 import { AppConfig } from '@core/config/app-config';
 import { LocalizeService } from '@core/localization/localize.service';
+import { Subject } from 'rxjs';
 
 const DEFAULT_LANGUAGE = 'ca';
+/** Its script fetches the rest of it. */
+const BEGINS_WITHIN_MS = 30_000;
 
 declare global {
   /** What the library's script calls when it stands. */
   var quendraMapsReady: (() => void) | undefined;
+  /** What the library calls when it refuses the key, which it finds out with the first map. */
+  var gm_authFailure: (() => void) | undefined;
 }
 
 /** Brings the maps library, whichever one the configuration names. */
@@ -14,6 +19,8 @@ declare global {
 export class MapsLibrary {
   private readonly localize = inject(LocalizeService);
   private loading?: Promise<boolean>;
+  /** It draws no more maps, also where one is open. */
+  readonly refused = new Subject<void>();
 
   /** Whether the library is there; a request that failed is made again by the next who asks. */
   load(): Promise<boolean> {
@@ -38,13 +45,25 @@ export class MapsLibrary {
   private request(): Promise<boolean> {
     return new Promise((resolve) => {
       const script = document.createElement('script');
+      let timer: ReturnType<typeof setTimeout>;
       const settle = (loaded: boolean) => {
+        clearTimeout(timer);
         script.remove();
         globalThis.quendraMapsReady = undefined;
         resolve(loaded);
       };
       globalThis.quendraMapsReady = () => settle(true);
+      globalThis.gm_authFailure = () => {
+        // The library can't be loaded twice: another key takes another start.
+        this.loading = Promise.resolve(false);
+        this.refused.next();
+      };
       script.addEventListener('error', () => settle(false));
+      script.addEventListener('load', () => {
+        // What has arrived may be something else, such as a page of the server.
+        if (globalThis.google?.maps) timer = setTimeout(settle, BEGINS_WITHIN_MS, false);
+        else settle(false);
+      });
       script.src = this.address;
       document.head.append(script);
     });

@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { AppConfig } from '@core/config/app-config';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
 import { IonButton, IonContent, IonSpinner } from '@ionic/angular';
@@ -21,6 +22,8 @@ export class VersionControlPage extends AbstractComponent {
   readonly device = inject(DevicePlugin);
   private readonly splash = inject(SplashScreenPlugin);
   override readonly fillsWindow = true;
+  /** The desktop window fetches newer versions by itself. */
+  protected readonly isUpdated = !!(AppConfig.updateFeed && AppConfig.updateKey);
   private isShown = false;
 
   override ionViewWillEnter(): void {

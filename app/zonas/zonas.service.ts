@@ -66,7 +66,7 @@ export class ZonasService extends AppEntityService {
     const search: ApiSearchClause | null = this.user.isDeveloper ? null : ['idFlota', 'is not', null];
     const rows = await this.read(`zonas-editor-${idFlota}`, idFlota, search);
     // A fleet that can't be asked for isn't one without zones.
-    if (!this.api.isConnected) throw new NoAnswerError('api.internetConnectionRequired');
+    if (!this.api.isConnected) throw new NoAnswerError(this.api.absence);
     return rows;
   }
 

@@ -20,8 +20,9 @@ export const ApiErrorCode = {
   INVALID_TOKEN: 498,
 } as const;
 
-/** Without network a change isn't even sent. */
+/** Without network, or while the server is known to be away, a change isn't even sent. */
 export const NOT_SENT = 'api.notSent';
+export const NOT_SENT_AWAY = 'api.notSentAway';
 
 /** The change may have been made, and may not. */
 export const UNKNOWN_OUTCOME = 'api.unknownOutcome';
@@ -63,7 +64,8 @@ export const failureText = (failure: unknown): string =>
 
 /** Nobody has said whether the change was made; it may have been. */
 export const isUncertain = (failure: unknown): boolean =>
-  !apiErrorCode(failure) && (failure as Partial<Error> | null)?.message !== NOT_SENT;
+  !apiErrorCode(failure) &&
+  ![NOT_SENT, NOT_SENT_AWAY].includes((failure as Partial<Error> | null)?.message ?? '');
 
 export const isNotFound = (failure: unknown): boolean => apiErrorCode(failure) === ApiErrorCode.NOT_FOUND;
 

@@ -10,6 +10,7 @@ import { apiErrorMessage, NoAnswerError } from './api-error';
 import { ApiService, REQUEST_TURN } from './api.service';
 import { ApiUserStore } from './api-user-store';
 import { BlobService } from './blob.service';
+import { ServerPresence } from './server-presence';
 
 const BASE = 'https://api.test/pro/api';
 
@@ -116,11 +117,22 @@ describe('ApiService', () => {
       ['PUT', 'servicios.asignar?id=1', 'api.notSent'],
       ['DELETE', 'zona?id=1', 'api.notSent'],
     ] as const)('%s %s, offline, fails only if it would change something', async (method, url, message) => {
+      await TestBed.inject(ApiUserStore).set({ idreg: 1 });
       window.dispatchEvent(new Event('offline'));
       const ended = firstValue(api.request(method, url));
       if (message) expect(await failure(ended)).toEqual(new NoAnswerError(message));
       else expect(await ended).toBe(NO_VALUE);
       expect(api.requests).toEqual([]);
+    });
+
+    it.each([
+      ['no-network', 'new', 'api.internetConnectionRequired'],
+      ['no-server', 'new', 'api.noAnswer'],
+      ['no-server', 1, 'api.notSentAway'],
+    ] as const)('says with %s to user %s why nothing was sent: %s', async (presence, idreg, message) => {
+      if (idreg !== 'new') await TestBed.inject(ApiUserStore).set({ idreg });
+      vi.spyOn(TestBed.inject(ServerPresence), 'now', 'get').mockReturnValue(presence);
+      expect(await failure(firstValue(api.post('login', {})))).toEqual(new NoAnswerError(message));
     });
 
     it('takes a server that stays silent for a cut line', async () => {

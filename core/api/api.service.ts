@@ -23,7 +23,14 @@ import {
 } from 'rxjs';
 import { AbstractBaseClass } from '../base/abstract-base-class';
 import { ConsoleService } from '../base/console.service';
-import { apiErrorCode, isUncertain, NoAnswerError, NOT_SENT, UNKNOWN_OUTCOME } from './api-error';
+import {
+  apiErrorCode,
+  isUncertain,
+  NoAnswerError,
+  NOT_SENT,
+  NOT_SENT_AWAY,
+  UNKNOWN_OUTCOME,
+} from './api-error';
 import { ApiUserStore } from './api-user-store';
 import { BlobService, type BlobDeletion, type BlobRecord } from './blob.service';
 import { Operations } from './operations';
@@ -125,6 +132,11 @@ export class ApiService extends AbstractBaseClass {
 
   get isConnected(): boolean {
     return this.server.isThere;
+  }
+
+  /** The text that says why nothing can be asked now. */
+  get absence(): string {
+    return this.server.absence;
   }
 
   get<T = unknown>(url: string, options?: ApiRequestOptions): Observable<T> {
@@ -230,7 +242,7 @@ export class ApiService extends AbstractBaseClass {
                   body: options.body,
                   params,
                 })
-              : throwError(() => new NoAnswerError(NOT_SENT)),
+              : throwError(() => this.notSent(request)),
           ).pipe(
             throwIfEmpty(() => new NoAnswerError()),
             take(1),
@@ -274,6 +286,13 @@ export class ApiService extends AbstractBaseClass {
         },
       }),
     );
+  }
+
+  /** Whoever signs in has changed nothing that could be lost. */
+  private notSent({ idUser }: PendingRequest): NoAnswerError {
+    const isOffline = this.server.now === 'no-network';
+    if (idUser === 'new') return new NoAnswerError(isOffline ? this.absence : undefined);
+    return new NoAnswerError(isOffline ? NOT_SENT : NOT_SENT_AWAY);
   }
 
   private async fail(request: PendingRequest, failure: unknown): Promise<void> {

@@ -81,6 +81,11 @@ export class ServerPresence {
     return this.now === 'there';
   }
 
+  /** The text that says why nothing can be asked now. */
+  get absence(): string {
+    return this.now === 'no-network' ? 'api.internetConnectionRequired' : 'api.serverAway';
+  }
+
   /** A request got no answer. Settles when the server has given one. */
   doubt(): Promise<void> {
     return (this.asking ??= this.untilAnswered().finally(() => {

@@ -212,7 +212,7 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
           loaderText: options.loaderText ?? detail.loaderText,
         }),
       ),
-      throwIfEmpty(() => new NoAnswerError('api.internetConnectionRequired')),
+      throwIfEmpty(() => new NoAnswerError(this.api.absence)),
     );
   }
 

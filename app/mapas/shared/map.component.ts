@@ -72,6 +72,7 @@ export class MapComponent implements MapView, AfterViewInit, OnDestroy {
   private readonly theme = inject(ThemeService);
   private readonly zone = inject(NgZone);
   private themeChanges?: Subscription;
+  private refusal?: Subscription;
   private sizes?: ResizeObserver;
   private destroyed = false;
 
@@ -83,16 +84,17 @@ export class MapComponent implements MapView, AfterViewInit, OnDestroy {
   }
 
   ngAfterViewInit(): void {
+    this.refusal = this.maps.googleApiRefused.subscribe(() => this.zone.run(() => (this.failed = true)));
     void this.start();
   }
 
   async start(): Promise<void> {
     this.failed = false;
     const loaded = await this.maps.googleApiReady();
-    if (this.destroyed || this.googleMap) return;
+    if (this.destroyed) return;
     this.zone.run(() => {
       this.failed = !loaded;
-      if (!loaded) return;
+      if (!loaded || this.googleMap) return;
       // Every move of the pointer would otherwise check the whole console.
       this.zone.runOutsideAngular(() => this.create());
       this.ready.emit(this.googleMap);
@@ -148,6 +150,7 @@ export class MapComponent implements MapView, AfterViewInit, OnDestroy {
   ngOnDestroy(): void {
     this.destroyed = true;
     this.themeChanges?.unsubscribe();
+    this.refusal?.unsubscribe();
     this.sizes?.disconnect();
     if (this.googleMap) google.maps.event.clearInstanceListeners(this.googleMap);
     this.googleMap = undefined;

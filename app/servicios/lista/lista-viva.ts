@@ -112,7 +112,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   private async requestCache(): Promise<PrestacionRow[] | undefined> {
     const { service, cache } = this;
     if (!service.api.isConnected) {
-      this.failure = new NoAnswerError('api.internetConnectionRequired');
+      this.failure = new NoAnswerError(service.api.absence);
       return undefined;
     }
     const query = new EntityQuery(this.model);

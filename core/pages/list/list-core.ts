@@ -310,7 +310,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       if (own === this.current) await this.service.request(query, asked);
       if (own !== this.current) return this.rows;
       if (!this.service.api.isConnected) {
-        this.failure = new NoAnswerError('api.internetConnectionRequired');
+        this.failure = new NoAnswerError(this.service.api.absence);
         if (isSearch) query.clear();
         return this.rows;
       }
