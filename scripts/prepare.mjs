@@ -11,7 +11,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { delimiter, dirname, join } from 'node:path';
+import { delimiter, dirname, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 /** What has to be there before anything runs: packages, a current build, a browser. No imports but Node's own. */
@@ -114,13 +114,13 @@ const SOURCES = [
   'package-lock.json',
 ];
 
-/** Builds the client unless the last build was made from the very same files. */
+/** Builds the client unless the last build was made from the very same files, wherever they lay. */
 export function buildClient() {
   const stamp = join(root, 'dist', 'built');
   const state = SOURCES.flatMap((source) => [...filesBelow(join(root, source))])
     .filter((file) => !/\.spec\.ts$|environment\.json$/.test(file))
-    .map((file) => `${file}:${statSync(file).size}:${statSync(file).mtimeMs}`);
-  const wanted = digest(state.join('\n'));
+    .flatMap((file) => [relative(root, file).replaceAll(sep, '/'), readFileSync(file)]);
+  const wanted = digest(...state);
   if (readIf(stamp) !== wanted || !existsSync(join(root, 'dist/app/index.html'))) {
     console.log('Building the console…');
     const build = ['node_modules/@angular/cli/bin/ng.js', 'build', '--progress=false', '--stats-json'];

@@ -39,17 +39,11 @@ describe('What a start needs', () => {
 
   /** Declares a package, packed in a file of its own, as the one that the console wants. */
   function want(version: string) {
-    const source = join(folder, 'source');
-    mkdirSync(source, { recursive: true });
-    write('source/package.json', { name: 'part', version });
-    execFileSync(
-      'tar',
-      ['-czf', join(folder, `part-${version}.tgz`), '--transform=s/^source/package/', 'source'],
-      {
-        cwd: folder,
-      },
-    );
-    const resolved = `file:${join(folder, `part-${version}.tgz`)}`;
+    const archive = join(folder, `part-${version}.tgz`);
+    mkdirSync(join(folder, 'package'), { recursive: true });
+    write('package/package.json', { name: 'part', version });
+    execFileSync('tar', ['-czf', archive, 'package'], { cwd: folder });
+    const resolved = `file:${archive}`;
     const dependencies = { part: resolved };
     write('package.json', { name: 'desk', version: '1.0.0', engines: { node: '>=20.19' }, dependencies });
     const packages = {

@@ -181,28 +181,43 @@ export class ChromiumShell implements Shell {
     const { browserContextId } = await browser.call<{ browserContextId: string }>(
       'Target.createBrowserContext',
     );
-    await browser.call('Browser.grantPermissions', { permissions: [], browserContextId });
+    const forget = () =>
+      browser.call('Target.disposeBrowserContext', { browserContextId }).catch(() => undefined);
+    try {
+      await browser.call('Browser.grantPermissions', { permissions: [], browserContextId });
+      const window = await this.openPlain(url, size, browserContextId);
+      void window.closed.then(forget);
+      return window;
+    } catch (error) {
+      await forget();
+      throw error;
+    }
+  }
+
+  /** Only a page can open a window without tabs, so there is an empty one at first. */
+  private async openPlain(url: string, size: { width: number; height: number }, browserContextId: string) {
+    const { browser } = this.pipe;
     const place = await this.main.page.evaluate<Place>(pageScript(placeOver, size.width, size.height));
-    // Only a page can open a window without tabs.
-    const [first] = await Promise.all([
+    const [empty] = await Promise.all([
       this.nextWindow(),
       browser.call('Target.createTarget', { url: 'about:blank', browserContextId, ...place }),
     ]);
-    const page = await this.attach(first.targetId);
+    const page = await this.attach(empty.targetId);
     const [{ targetId }] = await Promise.all([
       this.nextWindow(),
       page.evaluate(pageScript(openPlain, url, place)),
     ]);
     const window = new OutsideTarget(targetId, url, this.pipe);
     this.outside.set(window.id, window);
-    await browser.call('Target.closeTarget', { targetId: first.targetId });
+    await browser.call('Target.closeTarget', { targetId: empty.targetId });
     return window;
   }
 
   async showMessage(title: string, message: string, detail: string) {
-    while (this.clients.size) {
+    for (;;) {
+      const { page } = this.main;
       try {
-        return await this.main.page.evaluate<void>(pageScript(showText, title, message, detail));
+        return await page.evaluate<void>(pageScript(showText, title, message, detail));
       } catch {
         // A page that is loaded anew shows it again.
         await delay(1000);
