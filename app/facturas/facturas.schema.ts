@@ -34,6 +34,7 @@ export const facturasSchema: EntitySchema<FacturaRow> = {
       'detallesFactura->detalles',
       ['prestacion{detallesFactura.idPrestacion}'],
     ],
+    readOnReturn: true,
     joining: joiningOfInvoices,
     // What is asked of the fields, the page's rules say.
     frm: new FormGroup({

@@ -70,6 +70,8 @@ export interface DetailSchema<Row extends object = EntityRow> {
   headerTitle?: string;
   /** The row is flat although the form nests some controls in groups. */
   flatRow?: boolean;
+  /** Nobody tells what others do to it: it is read again whenever somebody comes back to its page. */
+  readOnReturn?: boolean;
   /** What belongs together in it, when two people change it at once. */
   joining?: Joining;
   adding?: RowHook<Row>;

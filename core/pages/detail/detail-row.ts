@@ -99,7 +99,8 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     const { subscribeToRowAction, rowActionEntityName, detail } = this.model.schema;
     if (subscribeToRowAction) {
       this.follow(rowActionsOf(this.ws, rowActionEntityName), (action) => void this.onWsRowAction(action));
-    } else this.follow(fromEvent(window, 'focus'), () => this.lookWhatHappened());
+    }
+    if (detail.readOnReturn) this.follow(fromEvent(window, 'focus'), () => this.lookWhatHappened());
     super.ngOnInit();
     if (detail.dependencies) this.injectDependencies(detail.dependencies, this, this.service);
     if (detail.frm) {
@@ -235,9 +236,9 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     if (isIncomplete || [data].flat().some(isAboutRow)) await this.readAgain();
   }
 
-  /** Of some records nobody is told what others do: they are read again when somebody comes back to them. */
+  /** The page is in front again. */
   protected lookWhatHappened(): void {
-    if (!this.model.schema.subscribeToRowAction && this.loaded && this.isInFront) void this.readAgain();
+    if (this.detail.readOnReturn && this.loaded && this.isInFront) void this.readAgain();
   }
 
   /** The shown row as it now is on the server; when it can't be read, the page stays as it is. */
