@@ -82,7 +82,7 @@ export class Replacing {
 }
 
 const change = (texts: readonly (string | undefined)[]): string =>
-  texts.map((text) => text || '—').join(' → ');
+  texts.map((text) => text || '—').join('\u00a0→ ');
 
 /** A flat row keeps at its top level what its form has in groups. */
 function controlAt(form: FormGroup, [name, ...inner]: Clash['path']): AbstractControl | undefined {
