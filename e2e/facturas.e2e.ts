@@ -174,7 +174,9 @@ test('all shown invoices are issued in one request', async ({ page, backend }) =
   await page.getByText('Listado de I.V.A.', { exact: true }).click();
   const vat = page.locator('app-facturas-print-iva-options');
   await vat.getByText('Trimestre', { exact: true }).click();
-  const third = vat.locator('ion-toggle', { hasText: '3º Trimestre' });
+  // In January last year's is declared.
+  await vat.locator('[formcontrolname=ejercicio] input').fill('2026');
+  const third = vat.locator('ion-toggle', { hasText: '3º Trimestre 2026' });
   await third.click();
   await expect(vat.locator('ion-toggle', { hasText: '1º Trimestre' })).toHaveJSProperty('checked', false);
   const downloaded = page.waitForEvent('download');

@@ -205,6 +205,14 @@ test('Telegram asks for credentials once; the password is kept nowhere', async (
   expect(await stored()).not.toContain('Clave123');
 });
 
+test("a fleet's accounts open to nobody who doesn't look after it", async ({ page }) => {
+  await signIn(page, 'conductor');
+  for (const path of ['/telegram/1', '/whatsApp/1']) {
+    await page.goto(path);
+    await page.waitForURL('**/home');
+  }
+});
+
 test('a conversation that is no longer there says so', async ({ page }) => {
   await openPage(page, '/interaction-messages/9999');
   await expect(page.getByRole('alertdialog')).toContainText('No se ha encontrado');

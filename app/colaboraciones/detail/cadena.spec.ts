@@ -25,7 +25,7 @@ it('draws who gave it to whom, and what each keeps', () => {
     '10%`"))',
     'style flota1 fill:transparent !important,stroke-width:1px',
     'flota1-.&nbsp;libera&nbsp;.->flota2("`Costa',
-    '5% + 80%`")',
+    '85%`")',
     'style flota2 stroke:#2dd36f !important,stroke-width:4px',
   ]);
   expect(draw([])).toBe('');
@@ -34,15 +34,23 @@ it('draws who gave it to whom, and what each keeps', () => {
 it('leads back to a fleet that had it before, with all that it keeps', () => {
   const chart = draw([hand(3, 2, 0.05, 0.2), hand(2, 3, 0.05, 0.15)]);
   expect(chart).toContain('flota1--&nbsp;deriva&nbsp;-->flota0');
-  expect(chart).toContain('Costa\n15% + 80%');
+  expect(chart).toContain('Costa\n95%');
   expect(chart).not.toContain('flota2');
 });
 
 it.each([33.33, 0.01, 47.95, 120])('shares out %d euros to the cent', (importe) => {
   const chain = withProvider([hand(1, 2, 0.025, 0.05), hand(2, 3, 0.0125, 0.025)]);
   const parts = [1, 2, 3].map((idFlota) => shareOf(chain, idFlota, importe));
-  const cents = parts.reduce((sum, { handedOn, driven }) => sum + Math.round(100 * (handedOn + driven)), 0);
+  const cents = parts.reduce((sum, { amount }) => sum + Math.round(100 * amount), 0);
   expect(cents).toBe(Math.round(importe * 100));
   expect(parts.map(({ isProvider }) => isProvider)).toEqual([false, false, true]);
-  expect(shareOf(chain, undefined, importe)).toMatchObject({ isProvider: false, handedOn: 0, driven: 0 });
+  expect(shareOf(chain, undefined, importe)).toMatchObject({ isProvider: false, amount: 0 });
+});
+
+it('says of the driving fleet one rate, also where it had the vehicle before', () => {
+  const [once, again] = [[hand(1, 2, 0.05, 0.1)], [hand(2, 1, 0.1, 0.15), hand(1, 2, 0.05, 0.05)]].map(
+    withProvider,
+  );
+  for (const chain of [once, again])
+    expect(shareOf(chain, 2, 30)).toEqual({ isProvider: true, rate: 0.95, amount: 28.5 });
 });

@@ -28,29 +28,29 @@ export interface Share {
   isProvider: boolean;
   /** What the driving fleet has of the fare. */
   rate: number;
-  /** For having handed it on, in euros. */
-  handedOn: number;
-  /** For having driven it. */
-  driven: number;
+  /** What the fleet gets, in euros. */
+  amount: number;
 }
 
-/** What a fleet gets of a fare. The driving fleet has all that the others don't, so that it adds up to the cent. */
+/** All that the other fleets don't keep is the driving one's, also where it had the vehicle before. */
+function handsOf(chain: Chain): { others: Chain; left: number } {
+  const provider = chain.at(-1)?.idFlotaEmisora;
+  const others = chain.slice(0, -1).filter(({ idFlotaEmisora }) => idFlotaEmisora !== provider);
+  return { others, left: rate(1 - others.reduce((total, { comision }) => total + comision, 0)) };
+}
+
+/** What a fleet gets of a fare. It adds up to the cent. */
 export function shareOf(
   chain: Chain,
   idFlota: number | undefined,
   importe: number | null | undefined,
 ): Share {
   const fare = importe ?? 0;
-  const links = chain.slice(0, -1);
+  const { others, left } = handsOf(chain);
   const isProvider = !!idFlota && chain.at(-1)?.idFlotaEmisora === idFlota;
   const sum = (of: Chain) => round(of.reduce((total, { comision }) => total + round(fare * comision), 0));
-  const own = links.filter(({ idFlotaEmisora }) => !!idFlota && idFlotaEmisora === idFlota);
-  return {
-    isProvider,
-    rate: rate(1 - links.reduce((total, { comision }) => total + comision, 0)),
-    handedOn: sum(own),
-    driven: isProvider ? round(fare - sum(links)) : 0,
-  };
+  const own = others.filter(({ idFlotaEmisora }) => !!idFlota && idFlotaEmisora === idFlota);
+  return { isProvider, rate: left, amount: isProvider ? round(fare - sum(others)) : sum(own) };
 }
 
 export interface ChartOptions {
@@ -85,11 +85,11 @@ function nodesOf(chain: Chain): Node[] {
       ...{ name: `flota${index}`, fleet: flotaEmisora?.nombre ?? '', idFlota: idFlotaEmisora },
       ...{ comision, isProvider, isRepeated: false },
     };
+    if (isProvider) node.comision = handsOf(chain).left;
     const former =
       isProvider && nodes.find((one) => one.idFlota === idFlotaEmisora && one.comision >= 0 && !!one.idFlota);
     if (former) {
-      // It has kept something on the way, and what was left in the end.
-      Object.assign(former, { isProvider: true, comision: rate(former.comision + comision) });
+      Object.assign(former, { isProvider: true, comision: node.comision });
       Object.assign(node, { name: former.name, isRepeated: true });
     }
     nodes.push(node);
@@ -101,8 +101,6 @@ function nodesOf(chain: Chain): Node[] {
 export function chartOf(chain: Chain, { idFlota, direction, translate }: ChartOptions): string {
   if (!chain.length) return '';
   const say = (key: string) => literal(translate(key));
-  // The same for everybody, whichever hand is looked at.
-  const own = percent(1 - chain[0].comisionFlotante);
   const nodes = nodesOf(chain);
   const arrow = (index: number) => {
     if (!index) return `--&nbsp;${say('cliente.referido')}&nbsp;-->`;
@@ -114,8 +112,7 @@ export function chartOf(chain: Chain, { idFlota, direction, translate }: ChartOp
     const { name, fleet, comision, isProvider, isRepeated } = node;
     const from = index ? nodes[index - 1].name : 'cliente';
     const [open, close] = isProvider ? ['(', ')'] : ['((', '))'];
-    const share = `${percent(comision)}${isProvider ? ` + ${own}` : ''}`;
-    const shape = isRepeated ? '' : `${open}"\`${literal(fleet)}\n${share}\`"${close}`;
+    const shape = isRepeated ? '' : `${open}"\`${literal(fleet)}\n${percent(comision)}\`"${close}`;
     const link = `${from}${arrow(index)}${name}${shape}`;
     return isRepeated ? [link] : [link, styleOf(node, index, !!idFlota && node.idFlota === idFlota)];
   });

@@ -89,7 +89,7 @@ export class ColaboracionDetailPage extends AbstractDetailComponent<Colaboracion
     const fare = prestacion?.importe ?? 0;
     const share = (this.share = shareOf(this.chain, this.idFlota, fare));
     const ofHand = this.idFlota ? round(fare * (comision ?? 0)) : 0;
-    this.amount = share.isProvider ? share.handedOn + share.driven : ofHand;
+    this.amount = share.isProvider ? share.amount : ofHand;
     void this.renderChart();
   }
 

@@ -156,7 +156,13 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
     if (this.preferences.isGroupedBy('formaPago')) return named(this.payments.formasPago);
     if (this.preferences.isGroupedBy('numeroFactura') && !key)
       return { value: this.translate.instant('comisionesListSettings.pendientesFacturar') as string };
-    return super.formatGroup(group);
+    // Whether somebody has it to pay or to get isn't told by the name.
+    const side = (['empresaReceptora', 'empresaEmisora'] as const).find((name) =>
+      this.preferences.isGroupedBy(name),
+    );
+    const title = super.formatGroup(group);
+    if (!side || !title.value) return title;
+    return { ...title, value: `${this.translate.instant(`comisionesListSettings.${side}`)}: ${title.value}` };
   }
 
   /** Amounts without a rate, such as penalties, stand by themselves. */

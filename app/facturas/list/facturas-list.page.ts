@@ -13,7 +13,6 @@ import type { RowGroup } from '@core/pages/list/row-groups';
 import { type DatedSearch, datedClauses } from '@core/pages/search/dated-search';
 import type { PrintSetting } from '@core/pages/settings/list-settings';
 import { round } from '@core/util/number';
-import { capitalize } from '@core/util/text';
 import { IonProgressBar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter, take } from 'rxjs';
@@ -142,9 +141,9 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
       return { value: this.service.getTitleEstadoFactura(estado), estado: this.color(estado) };
     }
     const text = String(key ?? '');
-    return {
-      value: this.preferences.isGroupedBy('mesVencimiento') ? capitalize(text.toLocaleLowerCase()) : text,
-    };
+    if (!text || !this.preferences.isGroupedBy('mesVencimiento')) return { value: text };
+    // "mes actual" goes by another date.
+    return { value: `${this.translate.instant('facturas.vto')} ${text}` };
   }
 
   // Searching

@@ -54,10 +54,11 @@ export const isPeriod = ({
     <ion-content>
       <form [formGroup]="frm">
         <app-segment formControlName="periodo" [options]="periodos" />
+        <!-- In January one declares the last quarter. -->
+        @if (frm.value.periodo === 'ejercicio' || frm.value.periodo === 'trimestre') {
+          <app-input formControlName="ejercicio" inputmode="numeric" label="facturas.print.ejercicio" />
+        }
         @switch (frm.value.periodo) {
-          @case ('ejercicio') {
-            <app-input formControlName="ejercicio" inputmode="numeric" label="facturas.print.ejercicio" />
-          }
           @case ('trimestre') {
             <div formGroupName="trimestre">
               @for (name of trimestres; track name) {
