@@ -429,11 +429,6 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     this.onEndKey(event, next);
   }
 
-  /** With the mouse one says which end is meant, with the keyboard what it is to be. */
-  protected onEndClick(event: MouseEvent, end: End): void {
-    void (event.detail ? this.way.focusDireccion(end) : this.way.textSearchDireccion(end));
-  }
-
   protected onFlightEnter(event: Event): void {
     event.preventDefault();
     this.way.asksFlight = false;

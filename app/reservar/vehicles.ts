@@ -137,12 +137,11 @@ export class Vehicles {
 
   /** The last one, unless one is named. */
   removePrestacion(vehicle = this.availablePrestaciones.at(-1)): void {
-    const { trip } = this;
     const ui = vehicle && this.prestacionUI(vehicle);
     if (!vehicle || !ui) return;
     this.prestacionesUI = this.prestacionesUI.filter((one) => one !== ui);
     this.prestacionesForm.removeAt(this.prestacionesForm.controls.indexOf(ui.form));
-    trip.set({ prestaciones: withoutPrestacion(trip.row.prestaciones ?? [], vehicle) });
+    this.trip.set({ prestaciones: withoutPrestacion(this.trip.row.prestaciones ?? [], vehicle) });
     this.renumerarVehiculos();
   }
 
@@ -196,8 +195,8 @@ export class Vehicles {
   }
 
   private passengerPays(tipoPasajero: number | null, persona?: Persona | null): boolean {
-    const { trip } = this;
-    return trip.isAsked('forceCargoPasajero') || passengerPays(trip.cliente, tipoPasajero, persona);
+    const isForced = this.trip.isAsked('forceCargoPasajero');
+    return isForced || passengerPays(this.trip.cliente, tipoPasajero, persona);
   }
 
   /** What kind of passenger it is, before anybody is chosen. */
@@ -256,7 +255,8 @@ export class Vehicles {
 
   async changeCliente(): Promise<void> {
     const { trip } = this;
-    if (!this.clienteEsModificable) return this.refuseCliente();
+    const refuse = () => trip.dialogs.showAlert({ message: 'servicio.noPuedeCambiarCliente' });
+    if (!this.clienteEsModificable) return void (await refuse());
     const cliente = await selectUserCliente(trip.service);
     if (!cliente) return;
     const chosen = cliente.idreg ? cliente : null;
@@ -265,12 +265,8 @@ export class Vehicles {
       this.takeCliente(chosen, await trip.whileLoading(trip.definitionsFor(chosen)));
     } catch (error) {
       console.warn('The client of the booking stays =>', error);
-      await this.refuseCliente();
+      await refuse();
     }
-  }
-
-  private async refuseCliente(): Promise<void> {
-    await this.trip.dialogs.showAlert({ message: 'servicio.noPuedeCambiarCliente' });
   }
 
   private takeCliente(cliente: TripCliente | null, definitions: RequisitosDefinitions): void {
