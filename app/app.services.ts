@@ -11,6 +11,7 @@ import { NotificationsService } from '@core/realtime/notifications.service';
 import { startRealtime } from '@core/realtime/start-realtime';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { ThemeService } from '@core/themes/theme.service';
+import { goOnWith } from '@core/util/told';
 import { addIcons } from 'ionicons';
 import { CalendarsService } from './calendars/calendars.service';
 import { CallCenterService } from './call-center/call-center.service';
@@ -121,7 +122,7 @@ export function startServices(injector: Injector): void {
     void injector.get(KeyboardPlugin).setStyle({ style: 'DARK' });
   followCurrency(injector);
   // Should it fail, the first one shown tries again.
-  prepareOverlays().catch(() => undefined);
+  prepareOverlays().catch(goOnWith());
 }
 
 /** Amounts are written in the currency of the platform's payment settings. */

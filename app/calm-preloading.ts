@@ -1,6 +1,7 @@
 import { inject, Injectable, NgZone } from '@angular/core';
 import type { PreloadingStrategy, Route } from '@angular/router';
 import { pause } from '@core/util/pause';
+import { goOnWith } from '@core/util/told';
 import { EMPTY, lastValueFrom, type Observable } from 'rxjs';
 
 /** Milliseconds in which the page that was asked for has the machine to itself. */
@@ -33,7 +34,7 @@ export class CalmPreloading implements PreloadingStrategy {
       await pause(NEXT_PAGE_AFTER_MS);
       await idle();
       // Without network for a moment: the next navigation asks again for what is missing.
-      await this.zone.run(() => lastValueFrom(load(), { defaultValue: null })).catch(() => undefined);
+      await this.zone.run(() => lastValueFrom(load(), { defaultValue: null })).catch(goOnWith());
       this.waiting.delete(route);
     }
   }

@@ -11,6 +11,7 @@ import {
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { OrvalenCalendar } from '@core/plugins/calendar';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
+import { goOnWith } from '@core/util/told';
 import dayjs from 'dayjs';
 import { firstValueFrom } from 'rxjs';
 import type { Calendario, CalendarTask, DeviceCalendar } from './calendar.model';
@@ -101,11 +102,11 @@ export class CalendarsService extends AppEntityService implements TripCalendars 
   }
 
   async hasAccess(): Promise<boolean> {
-    const { status } = await OrvalenCalendar.checkPermission().catch(() => ({ status: 'denied' }));
+    const { status } = await OrvalenCalendar.checkPermission().catch(goOnWith({ status: 'denied' }));
     return status === 'granted';
   }
   async requestReadWritePermission(): Promise<boolean> {
-    const { status } = await OrvalenCalendar.requestPermissions().catch(() => ({ status: 'denied' }));
+    const { status } = await OrvalenCalendar.requestPermissions().catch(goOnWith({ status: 'denied' }));
     return status === 'granted';
   }
 
@@ -123,7 +124,7 @@ export class CalendarsService extends AppEntityService implements TripCalendars 
   /** Looks for the user's calendars on this phone. */
   async load(): Promise<void> {
     const read = this.api.get<Calendario[]>('calendarios');
-    const rows = await firstValueFrom(read, { defaultValue: [] }).catch(() => []);
+    const rows = await firstValueFrom(read, { defaultValue: [] }).catch(goOnWith([]));
     const own = rows.length ? await this.getDeviceCalendars() : [];
     const names = new Set(rows.map(({ calendario }) => calendario));
     const found = [...names].map((name) => own.find((calendar) => calendar.name === name));
@@ -133,7 +134,7 @@ export class CalendarsService extends AppEntityService implements TripCalendars 
   }
 
   async getDeviceCalendars(): Promise<DeviceCalendar[]> {
-    const { results } = await OrvalenCalendar.listCalendars().catch(() => ({ results: [] }));
+    const { results } = await OrvalenCalendar.listCalendars().catch(goOnWith({ results: [] }));
     return results.filter(({ name }) => name).map(({ id, name }) => ({ id, name }));
   }
 
@@ -187,7 +188,7 @@ export class CalendarsService extends AppEntityService implements TripCalendars 
     const start = dayjs(task.startDate).subtract(1, 'month').toDate();
     const end = dayjs(task.endDate).add(1, 'month').toDate();
     const found = OrvalenCalendar.listEvents({ calendars: [id], start, end });
-    const { results } = await found.catch(() => ({ results: [] }));
+    const { results } = await found.catch(goOnWith({ results: [] }));
     for (const { uniqueId, title } of results) {
       if (title !== task.title) continue;
       await OrvalenCalendar.deleteEvent({ event: uniqueId }).catch((error: unknown) => this.warn(error));

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { failureText, isNotFound } from '@core/api/api-error';
+import { isNotFound } from '@core/api/api-error';
 import { ALERTA_TIPO_51, ALERTA_TIPO_52, ALERTA_TIPO_53 } from '@core/constants/notifications';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { openRecord } from '@core/entity/open-record';
@@ -35,7 +35,7 @@ export class DerivadosService extends AppEntityService {
     try {
       return await firstValueFrom(request);
     } catch (error) {
-      await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+      await this.tellFailure(error);
       return undefined;
     }
   }

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { selectUserCliente, type SelectUserClienteOptions } from '@app/clientes/shared/select-user-cliente';
 import type { TripCliente } from '@app/servicios/servicio.model';
-import { answered, failureText } from '@core/api/api-error';
+import { answered } from '@core/api/api-error';
 import { AppConfig } from '@core/config/app-config';
 import {
   ENTIDAD_FISICA,
@@ -138,7 +138,7 @@ export class EmpresasService extends AppEntityService {
     try {
       return await answered(this.api.put(url, body, { showLoader: true }));
     } catch (error) {
-      await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+      await this.tellFailure(error);
       throw error;
     }
   }
@@ -154,7 +154,7 @@ export class EmpresasService extends AppEntityService {
       const query = this.registerQuery(empresasClienteSchema);
       await this.preloadRow(query, idEmpresa, { showLoader, navigate: path });
     } catch (error) {
-      await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+      await this.tellFailure(error);
     }
   }
 }

@@ -29,6 +29,7 @@ import { type DocumentAnswer, receiveFile } from '@core/plugins/received-file';
 import { escapeHtml } from '@core/util/html';
 import { serverClock } from '@core/util/server-clock';
 import { capitalize } from '@core/util/text';
+import { markTold } from '@core/util/told';
 import { firstValueFrom } from 'rxjs';
 import { type Billed, invoicesOf, type LeftOut, leftOut } from './calculo/facturacion';
 import { createDetallesFactura, type LineasOptions } from './calculo/lineas';
@@ -364,11 +365,11 @@ export class FacturasService extends AppEntityService {
       ['idDetalleFactura', 'is', null],
     ]);
     if (!chosen.length) return false;
-    // A failure has been told.
-    const prestaciones = await this.stillPending(chosen).catch(() => []);
+    const tell = (error: unknown) => this.tellFailure(error);
+    const prestaciones = (await this.stillPending(chosen).catch(tell)) ?? [];
     const cliente = prestaciones[0]?.servicio.cliente;
     if (!cliente) return false;
-    const answer = await this.facturar({ cliente, prestaciones }).catch(() => false as const);
+    const answer = (await this.facturar({ cliente, prestaciones }).catch(tell)) ?? false;
     if (answer) void this.tellBilled(answer);
     return answer;
   }
@@ -454,6 +455,7 @@ export class FacturasService extends AppEntityService {
       return await work();
     } catch (error) {
       const message = error instanceof NoAnswerError ? failureText(error) : textOf(error);
+      markTold(error);
       await this.showAlert({ header: 'common.error', message });
       throw error;
     }

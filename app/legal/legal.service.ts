@@ -2,11 +2,11 @@ import { inject, Injectable } from '@angular/core';
 import { NoAnswerError } from '@core/api/api-error';
 import { ApiService } from '@core/api/api.service';
 import { AuthService } from '@core/auth/auth.service';
-import { SessionEndedError } from '@core/auth/session';
 import { UserService } from '@core/auth/user.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { SessionScope } from '@core/base/session-scope';
 import { pause } from '@core/util/pause';
+import { isTold, markTold } from '@core/util/told';
 import { catchError, firstValueFrom, map, merge, type Observable, Subject, throwIfEmpty } from 'rxjs';
 
 const PAGE = '/legal';
@@ -54,8 +54,9 @@ export class LegalService extends AbstractBaseClass {
       if (!user) return false;
       await firstValueFrom(this.api.put(`users.acceptPolicy?id=${user.idreg}`, {}));
     } catch (error) {
-      if (!(error instanceof SessionEndedError))
-        await this.showAlert({ header: 'generic.serverErrorContacteAdministrador' });
+      const isNews = !isTold(error);
+      markTold(error);
+      if (isNews) await this.showAlert({ header: 'generic.serverErrorContacteAdministrador' });
       throw error;
     }
     // The record of now, which a renewed session has replaced: the old one holds a token that is spent.

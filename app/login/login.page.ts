@@ -19,6 +19,7 @@ import { CredentialStorePlugin } from '@core/plugins/credential-store.plugin';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
+import { goOnWith } from '@core/util/told';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -216,7 +217,7 @@ export class LoginPage extends AbstractComponent {
 
   /** Fills in what this device remembers; whatever was typed meanwhile stays. */
   private async checkCredentials(): Promise<void> {
-    const stored = await this.user.getCredentials().catch(() => undefined);
+    const stored = await this.user.getCredentials().catch(goOnWith());
     const { idLang, email, password, allowStoreCredentials } = this.frm.controls;
     if (idLang.pristine) idLang.setValue(stored?.idLang ?? (await this.deviceLanguage()));
     if (email.dirty || password.dirty) return;
@@ -227,13 +228,13 @@ export class LoginPage extends AbstractComponent {
 
   /** Whoever turned back at the PIN finds what this device remembers of them. */
   private async recallPassword(): Promise<void> {
-    const stored = await this.user.getCredentials().catch(() => undefined);
+    const stored = await this.user.getCredentials().catch(goOnWith());
     const { email, password } = this.frm.controls;
     if (stored?.email === email.value && password.pristine) password.setValue(stored.password);
   }
 
   private async deviceLanguage(): Promise<number> {
-    const isoCode = await this.device.getIsoCode().catch(() => '');
+    const isoCode = await this.device.getIsoCode().catch(goOnWith(''));
     return this.languages.available.find((language) => language.isoCode === isoCode)?.idreg ?? 1;
   }
 

@@ -17,6 +17,7 @@ import { ToggleComponent } from '@core/controls/toggle.component';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { withAccessoryBar } from '@core/plugins/keyboard.plugin';
 import { normalizePhoneNumber } from '@core/util/phone';
+import { goOnWith } from '@core/util/told';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -86,7 +87,7 @@ export class RegisterPage extends AbstractComponent {
     this.submitted = true;
     if (!this.canSave) return;
     this.isSaving = true;
-    const loader = await this.presentLoader('register.checkingPhone').catch(() => null);
+    const loader = await this.presentLoader('register.checkingPhone').catch(goOnWith(null));
     const record = {
       ...this.frm.getRawValue(),
       idLang: this.localize.language.idreg,

@@ -5,6 +5,7 @@ import type { ThemeMode } from '@core/themes/theme-records';
 import { type DisplayMode, ThemeService } from '@core/themes/theme.service';
 import { deepClone } from '@core/util/deep';
 import { within } from '@core/util/number';
+import { goOnWith } from '@core/util/told';
 import { BehaviorSubject } from 'rxjs';
 
 export type ZoneCategory = 'infrastructures' | 'stands' | 'business';
@@ -86,7 +87,7 @@ export class MapToolbarService implements OnDestroy {
   async loadPreferences(): Promise<void> {
     const stored = await this.storage
       .get<Partial<MapToolbarPreferences>>(this.preferencesStorageKey)
-      .catch(() => undefined);
+      .catch(goOnWith());
     const { mapTypeId, themeMode, zoneVisibility, zoneLabelsVisible, zoneFillOpacity } = stored ?? {};
     const defaults = this.defaultPreferences;
     const isShown = (category: ZoneCategory) =>

@@ -13,6 +13,7 @@ import { rowActionsFor } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepMerge } from '@core/util/deep';
 import type { RowId } from '@core/util/rows';
+import { goOnWith } from '@core/util/told';
 import { firstValueFrom, type Observable, tap } from 'rxjs';
 
 const CLIENTE = 'user{idUser}(nombre,apellidos),empresa{idEmpresa}(razonSocial,entidad)';
@@ -45,7 +46,7 @@ export class MiPerfilService extends AppEntityService {
     const links = rowActionsFor(admission, () => this.user.isCliente, inject(WebsocketService), 'clientes');
     const subscription = links.subscribe(({ data }) => {
       const isOwn = [data].flat().some(({ idUser }) => idUser === this.user.idreg);
-      if (isOwn) void this.user.refreshClientes().catch(() => undefined);
+      if (isOwn) void this.user.refreshClientes().catch(goOnWith());
     });
     this.subscriptions.push(subscription);
   }
@@ -76,7 +77,7 @@ export class MiPerfilService extends AppEntityService {
     const own = this.user.clientes.find(({ idreg }) => idreg === idCliente);
     if (own) return own;
     const read = this.api.get<TripCliente | null>(`cliente?id=${idCliente}&rel=${CLIENTE}`);
-    const cliente = await firstValueFrom(read, { defaultValue: null }).catch(() => null);
+    const cliente = await firstValueFrom(read, { defaultValue: null }).catch(goOnWith(null));
     return cliente ?? undefined;
   }
 

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
+import { goOnWith } from '@core/util/told';
 import { firstValueFrom } from 'rxjs';
 import type { Referido } from './referido.model';
 import { referidosListSchema } from './referidos.schema';
@@ -27,7 +28,7 @@ export class ReferidosService extends AppEntityService {
       handler: () => show(code),
     }));
     // Closed without a choice.
-    await this.showActionSheet(buttons, { header: 'referidos.listTitle' }).catch(() => undefined);
+    await this.showActionSheet(buttons, { header: 'referidos.listTitle' }).catch(goOnWith());
   }
 
   /** Those that the signed-in user may see. */

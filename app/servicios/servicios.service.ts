@@ -4,7 +4,7 @@ import { clientesSelectorSchema, withFleets } from '@app/clientes/clientes-selec
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import { summarizeRoute } from '@app/mapas/shared/route-converters';
 import { reservasSchema } from '@app/reservar/reservas.schema';
-import { failureText, isUncertain } from '@core/api/api-error';
+import { isUncertain } from '@core/api/api-error';
 import { attrEntidadName, REQUIRED_OF } from '@core/constants/attributes';
 import { expectKeys, forgetKeys } from '@core/base/type-ahead';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
@@ -19,6 +19,7 @@ import { deepAssign } from '@core/util/deep';
 import { pause } from '@core/util/pause';
 import { serverClock } from '@core/util/server-clock';
 import { MINUTE_MS, timeOf } from '@core/util/timestamp';
+import { goOnWith } from '@core/util/told';
 import { firstValueFrom } from 'rxjs';
 import { arrivalAfter, isCancelled } from './reglas/times';
 import { prestacionesSchema } from './prestaciones.schema';
@@ -108,7 +109,7 @@ export class ServiciosService extends TripPagesService {
       if (isInstant) await this.solicitar(cliente, options);
       else await this.openReserva(tipo, options, cliente);
     } catch (error) {
-      await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+      await this.tellFailure(error);
     } finally {
       if (host) host.preloading = false;
     }
@@ -132,7 +133,7 @@ export class ServiciosService extends TripPagesService {
     expectKeys({ hasEnter: true, selector: 'app-reservar' });
     const path = cliente ? ['/reservar/new', cliente.idreg ?? 'null'] : ['/reservar/new'];
     this.reservarLoader = await this.presentLoader('common.loading');
-    const opened = await this.navigate(path, { queryParams }).catch(() => false);
+    const opened = await this.navigate(path, { queryParams }).catch(goOnWith(false));
     if (opened) return;
     forgetKeys();
     // No page has come that would close it.
@@ -160,7 +161,7 @@ export class ServiciosService extends TripPagesService {
       const booked = typeof saved === 'object' && this.booked(saved);
       void this.showToast({ header: 'reserva.solicitudRealizada', duration: 6000, ...booked });
     } catch (error) {
-      await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+      await this.tellFailure(error);
     }
   }
 
@@ -248,7 +249,7 @@ export class ServiciosService extends TripPagesService {
     // Where no map has been opened yet its library comes first, and the taxi doesn't wait for it long.
     if (!(await Promise.race([this.maps.googleApiReady(), pause(MAPS_WITHIN_MS)]))) return servicio;
     const request = { origin, destination } as google.maps.DirectionsRequest;
-    const found = await this.maps.directionsService(request).catch(() => false as const);
+    const found = await this.maps.directionsService(request).catch(goOnWith(false));
     const [best] = found ? found.routes : [];
     if (!best) return servicio;
     const { distance, duration = 0 } = best;

@@ -19,6 +19,7 @@ import {
 import { SERVICIO_EN_CURSO, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
+import { goOnWith } from '@core/util/told';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -164,10 +165,7 @@ export class SolicitudesRapidasPage extends AbstractComponent {
     const { servicio, ...prestacion } = this.clone(last);
     await this.during('cancelar', async () => {
       const trip = { ...servicio, prestaciones: [prestacion] } as Servicio;
-      // A refusal has been told.
-      const cancelled = await this.service
-        .servicioDoAction('servicios.cancelar', trip)
-        .catch(() => undefined);
+      const cancelled = await this.service.servicioDoAction('servicios.cancelar', trip).catch(goOnWith());
       if (cancelled) this.show(this.rows.filter(({ idreg }) => idreg !== last.idreg));
     });
   }

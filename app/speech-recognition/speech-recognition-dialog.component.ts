@@ -2,6 +2,7 @@ import { Component, inject, type OnInit } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { SpeechRecognitionPlugin } from '@core/plugins/speech-recognition.plugin';
 import { capitalize } from '@core/util/text';
+import { goOnWith } from '@core/util/told';
 import { TranslatePipe } from '@ngx-translate/core';
 import { commandOf, type SpeechRecognitionCommand } from './speech-recognition.model';
 import { SpeechRecognitionService } from './speech-recognition.service';
@@ -66,7 +67,7 @@ export class SpeechRecognitionDialogComponent extends AbstractComponent implemen
   async doSpeech(): Promise<void> {
     if (this.destroyed) return;
     this.active = true;
-    const answer = await this.speech.start(LISTENING).catch(() => undefined);
+    const answer = await this.speech.start(LISTENING).catch(goOnWith());
     if (this.destroyed) return;
     const heard = answer?.status === 'success' ? [...(answer.matches ?? [])] : [];
     if (!heard.length) return this.closePopover();

@@ -3,6 +3,7 @@ import { showOverlay } from '@core/base/show-overlay';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { NativeAudioPlugin } from '@core/plugins/native-audio.plugin';
 import { SpeechRecognitionPlugin } from '@core/plugins/speech-recognition.plugin';
+import { goOnWith } from '@core/util/told';
 import type {
   ListeningOptions,
   SpeechRecognitionCommand,
@@ -67,7 +68,7 @@ export class SpeechRecognitionService extends AppEntityService {
   /** iPhones don't say by themselves that they listen. */
   async signal(name: 'activate' | 'ok' | 'cancel'): Promise<boolean> {
     if (!(await this.user.device.isIos)) return false;
-    await this.audio.play({ src: `audio/${name}-speech.m4a` }).catch(() => undefined);
+    await this.audio.play({ src: `audio/${name}-speech.m4a` }).catch(goOnWith());
     return true;
   }
 

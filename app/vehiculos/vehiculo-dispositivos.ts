@@ -10,6 +10,7 @@ import { CAB_DEVICE_AUTOCAB, CAB_DEVICE_FAKE, cabDeviceModelLabel } from '@core/
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { ListenerHandle } from '@core/plugins/native-host';
 import { pause } from '@core/util/pause';
+import { goOnWith } from '@core/util/told';
 import { firstValueFrom, Subject } from 'rxjs';
 import { CabStatusBridge } from './cab-status/cab-status.bridge';
 import type {
@@ -184,8 +185,8 @@ export abstract class VehiculoDispositivos extends AppEntityService {
     const none = { devices: [] };
     await bluetooth.initialize();
     await bluetooth.enableBluetooth().catch((error: unknown) => this.debug && console.warn(error));
-    const listed = await bluetooth.scanDevices().catch(() => none);
-    const found = await bluetooth.discoverDevices({ durationMs: SEARCH_MS }).catch(() => none);
+    const listed = await bluetooth.scanDevices().catch(goOnWith(none));
+    const found = await bluetooth.discoverDevices({ durationMs: SEARCH_MS }).catch(goOnWith(none));
     return mergeBluetoothDevices(listed.devices, found.devices);
   }
 

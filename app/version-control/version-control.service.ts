@@ -8,6 +8,7 @@ import { LocalizeService } from '@core/localization/localize.service';
 import { AppPlugin } from '@core/plugins/app.plugin';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { nativePlugin } from '@core/plugins/native-host';
+import { goOnWith } from '@core/util/told';
 import { meetsVersion } from '@core/util/version';
 import { firstValueFrom, type Observable } from 'rxjs';
 
@@ -115,7 +116,7 @@ export class VersionControlService extends AbstractBaseClass {
   private async requiredVersion(): Promise<string | undefined> {
     if (!AppConfig.versionControl?.allowCheckVersion || (await this.device.platform) === 'web')
       return undefined;
-    const info = await this.app.getInfo().catch(() => undefined);
+    const info = await this.app.getInfo().catch(goOnWith());
     const os = await this.device.operatingSystem;
     if (!info || os === 'unknown') return undefined;
     this.current = info.version;

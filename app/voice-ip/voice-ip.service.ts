@@ -16,6 +16,7 @@ import type {
 } from '@core/realtime/channel-contract';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { fullName } from '@core/util/text';
+import { goOnWith } from '@core/util/told';
 import { firstValueFrom, merge, Subject, Subscription } from 'rxjs';
 import { metricsChangeOf, withMetrics } from './provider-events';
 import { type CallFailure, OPEN_USER_AGENT } from './sip-user-agent';
@@ -221,7 +222,7 @@ export class VoiceIpService extends AbstractModelService {
     const answer = this.api.get<WhoIsCallingResult | null>(
       `resolveWhoIsCalling?telephone=${telephone}&idUser=${idUser}`,
     );
-    return (await firstValueFrom(answer, { defaultValue: null }).catch(() => null)) ?? undefined;
+    return (await firstValueFrom(answer, { defaultValue: null }).catch(goOnWith(null))) ?? undefined;
   }
 
   /** Who is at the other end of a call: asked once, and known as long as it lasts. */

@@ -6,6 +6,7 @@ import { openPage } from '@core/base/open-page';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { NativeAudioPlugin } from '@core/plugins/native-audio.plugin';
 import { WebsocketService } from '@core/realtime/websocket.service';
+import { goOnWith } from '@core/util/told';
 import {
   groupByFlota,
   speakableWith,
@@ -67,7 +68,9 @@ export class WalkieTalkieService extends AppEntityService {
     this.isRecording = true;
     // Whoever has let go before the microphone was open has said nothing, and the next word waits its turn.
     const before = this.recording ?? Promise.resolve(false);
-    this.recording = before.then(async () => (await this.audio.startRecording()) === true).catch(() => false);
+    this.recording = before
+      .then(async () => (await this.audio.startRecording()) === true)
+      .catch(goOnWith(false));
   }
 
   /** Ends the recording and sends it. */
@@ -170,8 +173,8 @@ export class WalkieTalkieService extends AppEntityService {
   /** Whoever doesn't want to speak still hears the others. */
   async askForMicrophone(): Promise<boolean> {
     const { audio } = this;
-    const has = await audio.hasAudioRecordingPermission().catch(() => false);
-    return has || audio.requestAudioRecordingPermission().catch(() => false);
+    const has = await audio.hasAudioRecordingPermission().catch(goOnWith(false));
+    return has || audio.requestAudioRecordingPermission().catch(goOnWith(false));
   }
 
   private listen({ activateFlota, activateSuper }: Partial<DeviceWalkieSettings> = {}): void {

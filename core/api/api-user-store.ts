@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { deepAssign } from '@core/util/deep';
 import { inTurn } from '@core/util/in-turn';
+import { goOnWith } from '@core/util/told';
 import { Subject } from 'rxjs';
 import { CredentialStorePlugin } from '../plugins/credential-store.plugin';
 import { StoragePlugin } from '../plugins/storage.plugin';
@@ -83,7 +84,7 @@ export class ApiUserStore {
    * still this user's.
    */
   async reread(): Promise<boolean> {
-    const stored = await this.vault.get<ApiUser>(USER).catch(() => undefined);
+    const stored = await this.vault.get<ApiUser>(USER).catch(goOnWith());
     const isOwn = !!stored && stored.idreg === this.user?.idreg;
     if (isOwn) this.user = stored;
     return isOwn;

@@ -4,6 +4,7 @@ import { AbstractControl } from '@angular/forms';
 import { AppConfig } from '@core/config/app-config';
 import { deepClone } from '@core/util/deep';
 import { firstValue } from '@core/util/streams';
+import { goOnWith } from '@core/util/told';
 import {
   defer,
   from,
@@ -186,7 +187,7 @@ export class ApiService extends AbstractBaseClass {
     if (options.showLoader) {
       setTimeout(() => {
         if (!this.requests.includes(request)) return;
-        request.loader = this.presentLoader(options.loaderText).catch(() => undefined);
+        request.loader = this.presentLoader(options.loaderText).catch(goOnWith());
       }, LOADER_AFTER_MS);
     }
     this.run(request, { ...options, body });

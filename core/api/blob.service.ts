@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { BehaviorSubject, Subscription } from 'rxjs';
+import { goOnWith } from '@core/util/told';
 import { VersionedCache, type CachedRecord, type CachedVersion, type CacheQuestion } from './versioned-cache';
 
 /** A named record of the server, mostly the settings of a feature. */
@@ -24,7 +25,7 @@ export class BlobService extends VersionedCache<BlobVersion, BlobRecord, unknown
   constructor() {
     super();
     // The company's record is never kept from one run to the next.
-    this.storage.remove(this.prefix('empresa')).catch(() => undefined);
+    this.storage.remove(this.prefix('empresa')).catch(goOnWith());
   }
 
   /** One live value for each key; it keeps its last value when the blob is deleted. */

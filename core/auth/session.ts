@@ -1,7 +1,9 @@
+import { markTold } from '@core/util/told';
 /** An answer came back for a session that is over; whoever asked for it is no longer there. */
 export class SessionEndedError extends Error {
   constructor() {
     super('auth.sessionEnded');
+    markTold(this);
   }
 }
 

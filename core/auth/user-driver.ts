@@ -1,5 +1,6 @@
 import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
 import { PRESTACION_ACEPTADA, PRESTACION_REALIZADA } from '@core/constants/trips';
+import { goOnWith } from '@core/util/told';
 import { firstValueFrom, Subject } from 'rxjs';
 import { showOverlay } from '../base/show-overlay';
 import { windowOf } from '../base/windows';
@@ -60,7 +61,7 @@ export abstract class UserDriver extends UserAdmission {
       return;
     }
     const chosen = await this.selectEstadoConductor(event, stateOf(driver) as EstadoConductor).catch(
-      () => null,
+      goOnWith(),
     );
     if (chosen) await this.updateProveedor({ ...chosen });
   }

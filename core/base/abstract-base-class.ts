@@ -5,6 +5,7 @@ import { environment } from '@core/config/build';
 import { deepClone } from '@core/util/deep';
 import { safeJsonStringify } from '@core/util/json';
 import { toAsync, type MaybeAsync } from '@core/util/streams';
+import { isTold, markTold } from '@core/util/told';
 import type {
   ActionSheetButton as KitActionSheetButton,
   ActionSheetController,
@@ -22,7 +23,7 @@ import type {
 import { NavController } from '@ionic/angular/nav-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { defer, type Observable } from 'rxjs';
-import { NoAnswerError } from '../api/api-error';
+import { failureText, NoAnswerError } from '../api/api-error';
 import { AlertQueue, type AlertAnswer, type QueuedAlert } from './alert-queue';
 import { formatOnly, overlayText } from './overlay-text';
 import {
@@ -257,6 +258,7 @@ export abstract class AbstractBaseClass {
 
   /** The one way to show a failure; settles when the user has read it. */
   async showError({ error, header, message, interpolateParams }: AlertErrorOptions): Promise<void> {
+    markTold(error);
     const own = (error ?? {}) as { header?: string; message?: string };
     const general = message ?? 'common.unexpectedError';
     // What the server says is for developers; that it said nothing is for everybody.
@@ -272,6 +274,16 @@ export abstract class AbstractBaseClass {
     } catch (failure) {
       console.error(`${this.constructor.name}.showError() =>`, failure);
     }
+  }
+
+  /**
+   * Says why there is no answer, in the server's words, to whoever waits for one: `.catch((error) =>
+   * this.tellFailure(error))`. Nobody is told twice of the same failure.
+   */
+  async tellFailure(error: unknown, header = 'common.Atencion'): Promise<undefined> {
+    if (isTold(error)) return;
+    markTold(error);
+    await this.showAlert({ header, message: failureText(error) });
   }
 
   /**

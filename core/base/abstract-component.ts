@@ -23,6 +23,7 @@ import { ThemeService } from '@core/themes/theme.service';
 import { isBreakpoint } from '@core/util/breakpoint';
 import { domId } from '@core/util/dom-id';
 import { highlightHtml, type ColorMatchOptions } from '@core/util/highlight';
+import { goOnWith } from '@core/util/told';
 import type { Observable, Subject, Subscription } from 'rxjs';
 import { AbstractBaseClass } from './abstract-base-class';
 import { ActiveComponentsService } from './active-components.service';
@@ -361,7 +362,7 @@ export abstract class AbstractComponent
       content.addEventListener(event, (scrolled) => void this.scrolling(scrolled));
     }
     // A page whose buttons can't be fetched does without them.
-    const file = await import('./scroll-buttons.component').catch(() => undefined);
+    const file = await import('./scroll-buttons.component').catch(goOnWith());
     if (!file || this.destroyed) return;
     this.#scrollButtons = createComponent(file.ScrollButtons, {
       environmentInjector: this.injector.get(EnvironmentInjector),

@@ -1,4 +1,5 @@
 import { pause } from '@core/util/pause';
+import { goOnWith } from '@core/util/told';
 import { answered, NoAnswerError, UNKNOWN_OUTCOME } from '../api/api-error';
 import type { ApiService } from '../api/api.service';
 import { ServerPresence } from '../api/server-presence';
@@ -86,7 +87,7 @@ export async function tellIfCreated<Row extends object>(
 ): Promise<void> {
   const isOver = service.injector.get(SessionScope).watch();
   await service.injector.get(ServerPresence).doubt();
-  const found = isOver() ? undefined : await service.findCreated(model, sent).catch(() => undefined);
+  const found = isOver() ? undefined : await service.findCreated(model, sent).catch(goOnWith());
   if (!found || isOver()) return;
   const registro = `${model.detail.headerTitle} ${String((found as Record<string, unknown>)[model.primaryKey])}`;
   const message = service.translate.instant('common.guardadoSinRespuesta', { registro }) as string;

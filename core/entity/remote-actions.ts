@@ -1,4 +1,4 @@
-import { answered, failureText, isUncertain, NoAnswerError, NOT_SENT } from '../api/api-error';
+import { answered, isUncertain, NoAnswerError, NOT_SENT } from '../api/api-error';
 import { SessionScope } from '../base/session-scope';
 import type { RowId } from '../util/rows';
 import type { AppEntityService } from './app-entity.service';
@@ -102,7 +102,7 @@ export async function act<Row extends object>(
   try {
     return await service.busy.run(key, action, JSON.stringify([params, body]), send);
   } catch (error) {
-    if (alertError) await service.showAlert({ header: 'common.Atencion', message: failureText(error) });
+    if (alertError) await service.tellFailure(error);
     throw error;
   }
 }

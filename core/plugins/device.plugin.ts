@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { inTurn } from '@core/util/in-turn';
+import { goOnWith } from '@core/util/told';
 import { CredentialStorePlugin } from './credential-store.plugin';
 import { BatteryInfo, deviceInformation, DeviceInformation } from './web/device-information';
 
@@ -138,11 +139,11 @@ export class DevicePlugin {
    * protected storage, and where there is none it lasts as long as the window.
    */
   private async ownId(): Promise<string> {
-    const known = await this.secrets.get<string>(ID).catch(() => undefined);
+    const known = await this.secrets.get<string>(ID).catch(goOnWith());
     if (known) return known;
     const made = localStorage.getItem(FORMER_ID) ?? newId();
     localStorage.removeItem(FORMER_ID);
-    await this.secrets.set(ID, made).catch(() => undefined);
+    await this.secrets.set(ID, made).catch(goOnWith());
     return made;
   }
 

@@ -1,5 +1,6 @@
 import { inject, Injectable, NgZone } from '@angular/core';
 import { catchError, EMPTY, exhaustMap, from, interval, Observable, Subscriber, switchMap } from 'rxjs';
+import { goOnWith } from '@core/util/told';
 import { OrvalenDesktopShell, OutsideWindow } from './desktop-shell';
 import { nativePlugin } from './native-host';
 import { PlatformWrapper } from './platform-wrapper';
@@ -34,7 +35,7 @@ export class InAppBrowserPlugin extends PlatformWrapper {
     const { platform } = await this.device.ready();
     if (this.isOpened) void this.close();
     if (this.device.isDesktopShell) {
-      OrvalenDesktopShell.openWindow({ url, optionsWindow }).catch(() => undefined);
+      OrvalenDesktopShell.openWindow({ url, optionsWindow }).catch(goOnWith());
       return;
     }
     try {
@@ -58,7 +59,7 @@ export class InAppBrowserPlugin extends PlatformWrapper {
   async close(): Promise<boolean> {
     if (!this.isOpened) return false;
     if (this.device.isDesktopShell) {
-      OrvalenDesktopShell.closeWindow().catch(() => undefined);
+      OrvalenDesktopShell.closeWindow().catch(goOnWith());
     } else if (await this.device.isRealPhone) {
       await this.native?.removeAllListeners?.();
       await this.native?.close?.();

@@ -1,4 +1,5 @@
 import type { ObservableInput } from 'rxjs';
+import { goOnWith } from '@core/util/told';
 import { firstValue, NO_VALUE } from './streams';
 
 /** Of several questions under way the newest counts: an answer that comes after the next question is nobody's. */
@@ -18,10 +19,10 @@ export class Latest {
   async ask<Answer>(request: ObservableInput<Answer>): Promise<Answer | undefined> {
     const isNewest = this.begin();
     this.wait(true);
-    const answer = await firstValue(request).catch(() => NO_VALUE);
+    const answer = await firstValue(request).catch(goOnWith(NO_VALUE));
     if (!isNewest()) return undefined;
     this.wait(false);
-    return answer === NO_VALUE ? undefined : (answer as Answer);
+    return answer === NO_VALUE ? undefined : answer;
   }
 
   /** Nobody waits any more for what was asked. */

@@ -192,8 +192,7 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
   override print({ label }: PrintSetting): void {
     const name = String(this.service.evalOrExpr(label));
     if (name !== EXPORT) throw new Error(`Print not implemented yet '${name}'`);
-    // A failure has been told.
-    this.exportarExcel().catch((error: unknown) => console.warn(`${EXPORT}:`, error));
+    this.exportarExcel().catch((error: unknown) => this.tellFailure(error));
   }
 
   /** Asks what to export; the list stays as it is. */

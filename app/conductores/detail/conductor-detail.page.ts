@@ -21,6 +21,7 @@ import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { serverClock } from '@core/util/server-clock';
 import { fullName } from '@core/util/text';
+import { goOnWith } from '@core/util/told';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import { CONDUCTOR_ATRIBUTOS, VEHICULO_ATRIBUTOS } from '../conductor-needs';
@@ -143,7 +144,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   /** Somebody new starts with the first role of their kind. */
   override async adding(row: Conductor): Promise<Conductor> {
     const idAbstractRole = numberInAddress(this, 'idAbstractRole') ?? ROLE_CONDUCTOR;
-    const roles = await this.user.getRoles(idAbstractRole).catch(() => []);
+    const roles = await this.user.getRoles(idAbstractRole).catch(goOnWith([]));
     const role = roles.find(({ abstract }) => !abstract);
     const account = { idreg: NEW, idAbstractRole, idRole: role?.idreg ?? null, role } as const;
     return {
@@ -225,7 +226,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   async selectEstado(event: Event): Promise<void> {
     const { fueraServicio, fueraTurno, disponible } = this.row;
     const current: EstadoConductor = { fueraServicio, fueraTurno, disponible };
-    const chosen = await this.user.selectEstadoConductor(event, current).catch(() => null);
+    const chosen = await this.user.selectEstadoConductor(event, current).catch(goOnWith());
     if (!chosen) return;
     this.frm.patchValue(chosen);
     this.markAsDirty();

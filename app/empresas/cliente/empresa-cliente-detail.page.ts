@@ -9,6 +9,7 @@ import { TextRowComponent } from '@core/controls/text-row.component';
 import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { RecordRules } from '@core/pages/detail/record-rules';
+import { goOnWith } from '@core/util/told';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ATRIBUTOS_EMPRESA, type EmpresaCliente, flotaReferida } from '../empresa.model';
@@ -165,7 +166,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     const form = toForm(row);
     const definitions = this.resolveAtributosDefinitions(form);
     // A record that has just been stored isn't refused for them: those of before still hold.
-    await (this.isSaving ? definitions.catch(() => undefined) : definitions);
+    await (this.isSaving ? definitions.catch(goOnWith()) : definitions);
     this.atributos.hydrate(form);
     return form;
   }
@@ -215,11 +216,9 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     };
     if (!(await this.showAlert({ ...question, YesNo: true }))) return;
     const idEmpresa = Number(this.row.idreg);
-    await this.service.desvincularCodigoReferido(idEmpresa).then(
-      () => this.service.refreshDetail.next(idEmpresa),
-      // A refusal has been told.
-      () => undefined,
-    );
+    await this.service
+      .desvincularCodigoReferido(idEmpresa)
+      .then(() => this.service.refreshDetail.next(idEmpresa), goOnWith());
   }
 
   // Saving and deleting

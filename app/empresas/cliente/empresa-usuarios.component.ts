@@ -2,6 +2,7 @@ import { Component, Input } from '@angular/core';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { RecordRow, RecordRows } from '@core/pages/detail/record-rows.component';
 import { patterns } from '@core/util/patterns';
+import { goOnWith } from '@core/util/told';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { type EmpresaCliente, usersOf } from '../empresa.model';
@@ -130,10 +131,7 @@ export class EmpresaUsuariosComponent extends AbstractBaseClass {
 
   /** What was refused has been told; what was done is read with the company. */
   private async letRun(action: Promise<unknown>): Promise<void> {
-    await action.then(
-      () => this.record.service.refreshDetail.next(this.idEmpresa),
-      () => undefined,
-    );
+    await action.then(() => this.record.service.refreshDetail.next(this.idEmpresa), goOnWith());
   }
 
   async open({ idreg, idUser }: EmpresaCliente): Promise<void> {

@@ -29,6 +29,7 @@ import { RecordRules } from '@core/pages/detail/record-rules';
 import { deepClone } from '@core/util/deep';
 import { round } from '@core/util/number';
 import { serverClock } from '@core/util/server-clock';
+import { goOnWith } from '@core/util/told';
 import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { newDetalle, termsOf, withTerms } from '../calculo/lineas';
@@ -409,8 +410,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     const isAdded = ({ idreg, idPrestacion }: DetalleFactura) => idreg === NEW && !!idPrestacion;
     const added = this.detallesFactura.filter(isAdded).map(({ idPrestacion }) => ({ idreg: idPrestacion! }));
     if (!added.length) return;
-    // A failure has been told.
-    const pending = await this.service.stillPending(added).catch(() => added);
+    const pending = await this.service.stillPending(added).catch(goOnWith(added));
     if (this.destroyed || pending.length === added.length) return;
     const free = new Set(pending.map(({ idreg }) => Number(idreg)));
     const lines = this.row.detalles ?? [];
@@ -468,8 +468,8 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
         { text: 'facturas.emitirOriginal', icon: 'paper-plane-outline', handler: issue() },
         { text: 'facturas.emitirCopia', icon: 'copy-outline', handler: issue('copia') },
       ]);
-    } catch {
-      // The sheet was closed, or the failure has been told.
+    } catch (error) {
+      await this.tellFailure(error);
       return false;
     } finally {
       this.running = undefined;
@@ -510,7 +510,8 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
         ],
         { header: 'permissions.facturas.menu.print' },
       );
-    } catch {
+    } catch (error) {
+      await this.tellFailure(error);
       return false;
     } finally {
       this.running = undefined;

@@ -174,8 +174,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
       'facturas.printModelo347': () => service.printModelo347(tipo, this.idFlota),
     }[name];
     if (!work) throw new Error(`Print not implemented yet '${name}'`);
-    // A failure has been told.
-    work().catch((error: unknown) => console.warn(`${name}:`, error));
+    work().catch((error: unknown) => this.tellFailure(error));
   }
 
   private async allFound(): Promise<FacturaRow[]> {

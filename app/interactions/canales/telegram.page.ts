@@ -1,6 +1,7 @@
 import { JsonPipe } from '@angular/common';
 import { Component, inject, ViewEncapsulation } from '@angular/core';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { goOnWith } from '@core/util/told';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -115,6 +116,9 @@ export class TelegramPage extends ChatProviderPage {
     const { apiId, apiHash } = credentials;
     this.settings.patchValue({ auth: { apiId, apiHash } });
     // What could not be stored is still known for the next try.
-    this.saveRow().catch(() => (this.credentials = credentials));
+    this.saveRow().catch((error: unknown) => {
+      this.credentials = credentials;
+      goOnWith()(error);
+    });
   }
 }

@@ -27,13 +27,13 @@ import type { ChatProviderEventMessage } from '@core/realtime/websocket.service'
 import { focusOn } from '@core/base/page-focus';
 import { hasMouse } from '@core/util/breakpoint';
 import { safeJsonStringify } from '@core/util/json';
+import { goOnWith } from '@core/util/told';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { SearchText } from '@core/widgets/search-text.directive';
 import { IonContent, IonFooter, IonProgressBar, IonSearchbar, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import {
-  failureText,
   type InteractionFailure,
   InteractionError,
   type InteractionMessage,
@@ -314,7 +314,7 @@ export class InteractionMessagesPage
 
   private async catchUp(query = this.query): Promise<void> {
     if (!query) return;
-    await this.service.renewRows(query, { host: this }).catch(() => undefined);
+    await this.service.renewRows(query, { host: this }).catch(goOnWith());
     this.live.redrawSoon();
   }
 
@@ -431,7 +431,7 @@ export class InteractionMessagesPage
   }
 
   async showFailedError(failed: InteractionFailure): Promise<void> {
-    await this.showAlert({ header: 'common.error', message: failureText(failed) });
+    await this.tellFailure(failed, 'common.error');
     if (!this.service.user.isDeveloper || !failed.data) return;
     const message = safeJsonStringify(failed.data).replaceAll('\n', '<br>');
     await this.showAlert({ header: "Detalls de l'error", message });

@@ -23,6 +23,7 @@ import { MapsService } from '../maps.service';
 import { parseDireccion } from '../shared/address-fields';
 import { isRead, type LatLngLiteral, toLatLngLiteral } from '../shared/lat-lng';
 import { Latest } from '@core/util/latest';
+import { goOnWith } from '@core/util/told';
 import { MapComponent } from '../shared/map.component';
 import { MapMarkerHandle } from '../shared/marker-handle';
 import { type PlaceGroup, PlaceListComponent } from '../shared/place-list.component';
@@ -234,7 +235,7 @@ export class PickMapPage extends AbstractComponent {
       backdropDismiss: false,
     });
     await alert.present();
-    const fix = await this.geolocation.getCurrentPosition({}, this.selector).catch(() => undefined);
+    const fix = await this.geolocation.getCurrentPosition({}, this.selector).catch(goOnWith());
     await alert.dismiss();
     this.locating = false;
     if (this.isSessionOver()) return;

@@ -2,6 +2,7 @@ import { Component, inject, Input, ViewChild } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { PageHeader } from '@core/pages/header/page-header.component';
+import { goOnWith } from '@core/util/told';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -125,8 +126,7 @@ export class RouteMapPage extends AbstractComponent {
     const request = current as google.maps.DirectionsRequest;
     const outcome = await this.maps
       .directionsService(request, { host: this, renderer, map })
-      // The failure has been told.
-      .catch(() => undefined);
+      .catch(goOnWith());
     if (this.destroyed || !outcome) {
       if (outcome === false) void this.showAlert({ header: 'common.error', message: 'maps.genericError' });
       return;

@@ -7,6 +7,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { Direccion, GeocodeAnswer, Prediction, ZonaPuntos } from '../direccion.model';
 import { MapsService } from '../maps.service';
 import { Latest } from '@core/util/latest';
+import { goOnWith } from '@core/util/told';
 import { PlaceListComponent } from './place-list.component';
 import { zonePoints } from './zone-point';
 
@@ -194,7 +195,7 @@ export class SearchAddressComponent extends AbstractComponent {
     const isNewest = this.entered.begin();
     const glance = this.isListed ? 0 : GLANCE_MS;
     await this.onSearchChanged();
-    const found = await this.answer.catch(() => undefined);
+    const found = await this.answer.catch(goOnWith());
     const isMeant = () => isNewest() && !this.destroyed && text === this.match.trim();
     if (!isMeant()) return;
     if (found?.length === 1) return this.onSearchResultSelected(found[0]);
@@ -221,7 +222,7 @@ export class SearchAddressComponent extends AbstractComponent {
     const place = (found: Prediction) =>
       this.maps.geocodeAddress(found.description, { preserveDireccion: true, idCliente });
     const found = chosen.then((first) => first && toAsync(place(first)));
-    const answer: SoughtAddress = { text, found: found.catch(() => undefined) };
+    const answer: SoughtAddress = { text, found: found.catch(goOnWith()) };
     void this.close(answer);
   }
 

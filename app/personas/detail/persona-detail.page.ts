@@ -9,6 +9,7 @@ import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { withAccessoryBar } from '@core/plugins/keyboard.plugin';
 import { normalizePhoneNumber } from '@core/util/phone';
+import { goOnWith } from '@core/util/told';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -72,7 +73,7 @@ export class PersonaDetailPage extends AbstractDetailComponent<Persona> {
   override async mapping(row: Persona): Promise<Persona> {
     const definitions = this.resolveAtributosDefinitions(row);
     // A record that has just been stored isn't refused for them: those of before still hold.
-    await (this.isSaving ? definitions.catch(() => undefined) : definitions);
+    await (this.isSaving ? definitions.catch(goOnWith()) : definitions);
     this.atributos.hydrate(row);
     return row;
   }
@@ -122,7 +123,7 @@ export class PersonaDetailPage extends AbstractDetailComponent<Persona> {
     const isWanted = await this.showAlert({ header: 'pasajeros.telefonoRepetido', message, YesNo });
     // Whoever asked for a passenger needs what the passenger needs, too.
     if (YesNo && isWanted)
-      await this.answerWith(await this.resolveRow({ idreg: Number(owner.idreg) }).catch(() => owner));
+      await this.answerWith(await this.resolveRow({ idreg: Number(owner.idreg) }).catch(goOnWith(owner)));
   }
 
   // Saving

@@ -65,8 +65,8 @@ export class PermissionsPage extends AbstractComponent {
       const answer = await firstValueFrom(this.service.loadPermissions(...this.whose));
       this.role = answer.role;
       this.tree = new PermissionTree(answer);
-    } catch {
-      // The service has said why.
+    } catch (error) {
+      void this.tellFailure(error);
     } finally {
       this.loading = false;
     }
@@ -99,7 +99,7 @@ export class PermissionsPage extends AbstractComponent {
   }
 
   save(): void {
-    this.saveInProgress = this.saveChanges().catch(() => undefined);
+    this.saveInProgress = this.saveChanges().catch((error: unknown) => this.tellFailure(error));
   }
 
   // The tree on screen

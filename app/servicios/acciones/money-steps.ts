@@ -1,5 +1,5 @@
 import { askText } from '@core/base/ask-text';
-import { apiErrorCode, failureText } from '@core/api/api-error';
+import { apiErrorCode } from '@core/api/api-error';
 import { API_CODE_FORZAR_PAGO, PAGADA } from '@core/constants/payments';
 import { IMPORTE_PRECIO_CERRADO, IMPORTE_TARIFA, IMPORTE_TAXIMETRO } from '@core/constants/trips';
 import { patterns } from '@core/util/patterns';
@@ -48,7 +48,7 @@ export async function removeCargoPasajero(run: VehicleRun): Promise<boolean> {
 /** A gateway may still hold the payment that the driver has in his hand. */
 async function forcePayment({ servicios }: VehicleRun, error: unknown): Promise<string | undefined> {
   if (apiErrorCode(error) !== API_CODE_FORZAR_PAGO) {
-    await servicios.showAlert({ header: 'common.error', message: failureText(error) });
+    await servicios.tellFailure(error, 'common.error');
     return undefined;
   }
   const told = (error as { message?: string }).message;

@@ -1,4 +1,4 @@
-import { failureText, isNotFound, RowGoneError } from '@core/api/api-error';
+import { isNotFound, RowGoneError } from '@core/api/api-error';
 import { isDifferent } from '@core/util/deep';
 import { clashesOf, valueAt } from '@core/pages/detail/clashes';
 import { rebase } from '@core/pages/detail/rebase';
@@ -73,7 +73,7 @@ async function read(run: TripRun): Promise<Subject | undefined> {
     return { servicio: newest, ...(vehicle && { prestacion: vehicle }) };
   } catch (error) {
     if (isNotFound(error)) show(run, servicio, false);
-    await servicios.showAlert({ header: 'common.Atencion', message: failureText(error) });
+    await servicios.tellFailure(error);
     return undefined;
   }
 }

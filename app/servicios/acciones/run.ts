@@ -1,6 +1,6 @@
-import { HttpErrorResponse } from '@angular/common/http';
-import { apiErrorCode, failureText, isUncertain, NoAnswerError } from '@core/api/api-error';
+import { isUncertain } from '@core/api/api-error';
 import { toAsync } from '@core/util/streams';
+import { goOnWith, isTold } from '@core/util/told';
 import type { Prestacion, Servicio } from '../servicio.model';
 import type { ServiciosService } from '../servicios.service';
 import { askOnNewest } from './newest';
@@ -68,9 +68,7 @@ async function go<Run extends TripRun>(
     if (answer && after) setTimeout(() => void after(run, answer));
     return answer;
   } catch (error) {
-    // The user has read what the back-end had against it.
-    const isTold = !!apiErrorCode(error) || error instanceof HttpErrorResponse;
-    if (isTold || error instanceof NoAnswerError) return undefined;
+    if (isTold(error)) return undefined;
     throw error;
   }
 }
@@ -95,11 +93,10 @@ const untilKnown =
       return await act({ ...options, alertError: false });
     } catch (error) {
       const now = isUncertain(error)
-        ? await servicios.getServicio(Number(servicio.idreg)).catch(() => undefined)
+        ? await servicios.getServicio(Number(servicio.idreg)).catch(goOnWith())
         : undefined;
       if (now && isDone(now)) return now;
-      if (options.alertError !== false)
-        await servicios.showAlert({ header: 'common.Atencion', message: failureText(error) });
+      if (options.alertError !== false) await servicios.tellFailure(error);
       throw error;
     }
   };

@@ -5,10 +5,10 @@ import { TripEdits } from './trip-edits';
 
 describe('a trip is acted on', () => {
   const trip = sampleTrip({ estado: 9, tipo: 2 });
-  const showError = vi.fn();
+  const tellFailure = vi.fn();
   const servicioDoAction = vi.fn(async (_action: string, changes: object) => ({ ...trip, ...changes }));
   const servicios = {
-    ...{ busy: new Set<unknown>(), user: { isSuper: true }, showError, servicioDoAction },
+    ...{ busy: new Set<unknown>(), user: { isSuper: true }, tellFailure, servicioDoAction },
     showActionSheet: async (buttons: { text: string; handler: () => unknown }[]) => buttons[0].handler(),
   } as unknown as ActionHost['servicios'];
   const actions = new TripActions(
@@ -26,10 +26,8 @@ describe('a trip is acted on', () => {
     finish(trip);
     expect([await first, actions.isBusy]).toEqual([trip, false]);
 
-    for (const failure of ['cancel', new Error('x')]) {
-      expect(await actions.run('a', () => Promise.reject(failure))).toBe(false);
-    }
-    expect([actions.isBusy, showError.mock.calls.length]).toEqual([false, 1]);
+    expect(await actions.run('a', () => Promise.reject(new Error('x')))).toBe(false);
+    expect([actions.isBusy, tellFailure.mock.calls.length]).toEqual([false, 1]);
   });
 
   it('to correct its kind and its state, with that alone', async () => {

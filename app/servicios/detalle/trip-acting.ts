@@ -53,8 +53,7 @@ export class TripActions {
     try {
       return (await work()) ?? false;
     } catch (error) {
-      // A sheet that closes without a choice has nothing to tell.
-      if (error !== 'cancel') void this.host.servicios.showError({ error });
+      void this.host.servicios.tellFailure(error);
       return false;
     } finally {
       this.loading = false;
@@ -65,7 +64,7 @@ export class TripActions {
     const { servicios } = this.host;
     if (!servicios.user.canFacturar) return;
     const facturas = servicios.injector.get(FacturasService);
-    const answer = await facturas.facturarServicioAutomaticamente(this.trip()).catch(() => undefined);
+    const answer = await facturas.facturarServicioAutomaticamente(this.trip());
     if (!answer) return;
     void facturas.tellBilled(answer);
     await this.billed();

@@ -36,9 +36,7 @@ export class TripEdits {
 
   edit(action: string, changes: Partial<Servicio>): Promise<Servicio | false> {
     const { idreg } = this.trip();
-    return this.actions.run(action, () =>
-      this.servicios.servicioDoAction(action, { idreg, ...changes }).catch(told),
-    );
+    return this.actions.run(action, () => this.servicios.servicioDoAction(action, { idreg, ...changes }));
   }
 
   async cambiarTipoServicio(): Promise<void> {
@@ -127,6 +125,3 @@ export class TripEdits {
       .map((link) => ({ ...link, idreg: -Math.abs(Number(link.idreg)) }));
   }
 }
-
-/** The user has read why it was refused. */
-const told = (): undefined => undefined;

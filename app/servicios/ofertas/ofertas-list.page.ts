@@ -11,6 +11,7 @@ import { NotificationsService } from '@core/realtime/notifications.service';
 import { type CachedNotification, isAbout } from '@core/realtime/notification-data';
 import { serverClock } from '@core/util/server-clock';
 import { minuteText } from '@core/util/timestamp';
+import { goOnWith } from '@core/util/told';
 import {
   IonButton,
   IonContent,
@@ -115,7 +116,7 @@ export class OfertasListPage extends AbstractListComponent<Oferta> {
         : this.servicios
             .aceptarOferta(servicio, { idServicio: this.idServicio, idOferta: oferta })
             .catch(async (error: unknown) => {
-              await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+              await this.tellFailure(error);
               // They may have ended meanwhile.
               await this.readAgain();
               throw error;
@@ -132,13 +133,13 @@ export class OfertasListPage extends AbstractListComponent<Oferta> {
     }
   }
 
-  /** What was refused has been told: the page stays, to choose again. */
+  /** Where it was refused, the page stays, to choose again. */
   private async do(marker: 'submit' | 'enviarOfertas', work: () => Promise<unknown>): Promise<void> {
     this.perform = marker;
     try {
       await work();
-    } catch {
-      return;
+    } catch (error) {
+      return void this.tellFailure(error);
     } finally {
       this.perform = false;
     }
@@ -172,7 +173,7 @@ export class OfertasListPage extends AbstractListComponent<Oferta> {
 
   private async readAgain(): Promise<void> {
     this.letRun(this.request({ now: true }));
-    this.servicio = await this.servicios.getServicio(this.idServicio).catch(() => this.servicio);
+    this.servicio = await this.servicios.getServicio(this.idServicio).catch(goOnWith(this.servicio));
   }
 
   refreshOfertas(): void {

@@ -2,7 +2,6 @@ import { Component, inject } from '@angular/core';
 import { FacturasService } from '@app/facturas/facturas.service';
 import { PaymentsService } from '@app/pagos/payments.service';
 import { ApiService } from '@core/api/api.service';
-import { failureText } from '@core/api/api-error';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { askText } from '@core/base/ask-text';
 import * as tipo from '@core/constants/notifications';
@@ -102,7 +101,7 @@ export class PagarServicioPage extends AbstractComponent {
     try {
       return await this.setServicio(preloaded?.idreg === id ? preloaded : await service.getServicio(id));
     } catch (error) {
-      if (!this.destroyed) void this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+      if (!this.destroyed) void this.tellFailure(error);
       return false;
     }
   }
@@ -215,8 +214,9 @@ export class PagarServicioPage extends AbstractComponent {
     try {
       await this.service.undoPendientesPasarela(this.row!);
       await this.close();
-    } catch {
-      // It has been told; the way back is open again.
+    } catch (error) {
+      void this.tellFailure(error);
+      // The way back is open again.
       this.closeGateway();
     } finally {
       this.loading = false;
@@ -319,7 +319,7 @@ export class PagarServicioPage extends AbstractComponent {
       const count = Number((stored as { paymentsClientesCount?: number } | null)?.paymentsClientesCount ?? 0);
       if (stored) await user.set({ ...stored, paymentsClientesCount: count + 1 });
     } catch (error) {
-      await this.showAlert({ header: 'common.error', message: failureText(error) });
+      await this.tellFailure(error, 'common.error');
     }
   }
 

@@ -164,7 +164,7 @@ export abstract class TripRequestsService extends TripLiveService {
       return await this.call<Answer>('POST', action, body);
     } catch (error) {
       refused?.(failureText(error));
-      if (!silent) await this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+      if (!silent) await this.tellFailure(error);
       return undefined;
     }
   }

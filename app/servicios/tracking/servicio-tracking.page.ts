@@ -16,6 +16,7 @@ import { type CachedNotification, isAbout } from '@core/realtime/notification-da
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { fullName } from '@core/util/text';
+import { goOnWith } from '@core/util/told';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Prestacion, Servicio } from '../servicio.model';
@@ -87,7 +88,7 @@ export class ServicioTrackingPage extends AbstractComponent {
         if (position) this.zone.run(() => this.moveUser(position.coords));
       })
       // Without a position of their own, users still see the taxi.
-      .catch(() => undefined);
+      .catch(goOnWith());
   }
 
   override ngOnDestroy(): void {

@@ -13,6 +13,7 @@ import { RecordRules } from '@core/pages/detail/record-rules';
 import { withAccessoryBar } from '@core/plugins/keyboard.plugin';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepMerge } from '@core/util/deep';
+import { goOnWith } from '@core/util/told';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
@@ -132,7 +133,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     if (isCliente(form)) {
       const definitions = this.resolveAtributosDefinitions(form);
       // A record that has just been stored isn't refused for them: those of before still hold.
-      await (this.isSaving ? definitions.catch(() => undefined) : definitions);
+      await (this.isSaving ? definitions.catch(goOnWith()) : definitions);
       this.atributos.hydrate(form);
     }
     return form;
@@ -207,7 +208,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     const picked = await this.service.pickRow<Referido>({ route: 'referidos' });
     if (!picked) return;
     const referido = await firstValueFrom(this.service.requestReferido(Number(picked.idreg))).catch(
-      () => null,
+      goOnWith(),
     );
     if (!referido) return;
     const { row } = this;
@@ -223,10 +224,9 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     const links = privateLinks(this.row).filter(({ idReferido }) => idReferido);
     const link = await this.service.selectCodigoReferido(links);
     if (!link) return;
-    // A refusal has been told.
     await this.service
       .desvincularCodigoReferido(Number(this.row.idreg), Number(link.idreg))
-      .catch(() => undefined);
+      .catch(goOnWith());
   }
 
   // Saving and deleting
@@ -275,7 +275,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
 
   async recuperar(): Promise<void> {
     const row = { ...this.frm.value, deleted: null };
-    await this.saveRow(row, { navigateBackOnSave: false }).catch(() => undefined);
+    await this.saveRow(row, { navigateBackOnSave: false }).catch(goOnWith());
   }
 
   override async deleteRow(options?: Parameters<AbstractDetailComponent['deleteRow']>[0]): Promise<boolean> {

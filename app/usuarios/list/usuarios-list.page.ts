@@ -5,6 +5,7 @@ import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
 import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
+import { goOnWith } from '@core/util/told';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom, startWith } from 'rxjs';
 import type { RequisitosAtributos } from '../../atributos/atributo.model';
@@ -81,9 +82,7 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   private async selectProveedor(row: UsuarioRow) {
     this.preloading = row.idreg!;
     // The service says why there was no answer.
-    const found = await firstValueFrom(this.service.requestProveedor(Number(row.idreg))).catch(
-      () => undefined,
-    );
+    const found = await firstValueFrom(this.service.requestProveedor(Number(row.idreg))).catch(goOnWith());
     this.preloading = false;
     if (found === undefined || !this.isInFront) return;
     if (!found?.idreg) return void this.showToast({ header: 'usuarios.sinProveedor', duration: 6000 });

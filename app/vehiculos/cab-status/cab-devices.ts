@@ -3,6 +3,7 @@ import type { ListenerHandle } from '@core/plugins/native-host';
 import { deepClone } from '@core/util/deep';
 import { isRecord } from '@core/util/json';
 import { pause } from '@core/util/pause';
+import { goOnWith } from '@core/util/told';
 import type {
   AutocabService,
   AutocabSignal,
@@ -101,12 +102,12 @@ export class CabDevicesFacade {
     this.endMute();
     const { target } = this;
     const plugin = await this.plugin();
-    const state = await plugin.autocabStop({ stopForegroundService }).catch(() => undefined);
+    const state = await plugin.autocabStop({ stopForegroundService }).catch(goOnWith());
     if (state) this.applyState(state, 'stop');
     else if (target) this.update(target, { connected: false }, 'stop');
     const listening = this.listening?.splice(0) ?? [];
     this.listening = undefined;
-    for (const handle of listening) await Promise.resolve(handle.remove()).catch(() => undefined);
+    for (const handle of listening) await Promise.resolve(handle.remove()).catch(goOnWith());
     return this.snapshot();
   }
 
@@ -152,7 +153,7 @@ export class CabDevicesFacade {
     if (!target?.address) return;
     const plugin = await this.plugin();
     await this.listen(plugin);
-    const running = await plugin.autocabGetState().catch(() => undefined);
+    const running = await plugin.autocabGetState().catch(goOnWith());
     if (ended !== this.ended) return;
     if (running?.running && sameAddress(running.address, target.address)) {
       return this.applyState(running, 'start');
@@ -161,13 +162,13 @@ export class CabDevicesFacade {
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       await pause(ANSWER_WITHIN_MS);
       if (ended !== this.ended) return;
-      const state = await plugin.autocabGetState().catch(() => undefined);
+      const state = await plugin.autocabGetState().catch(goOnWith());
       if (ended !== this.ended) return;
       if (state) this.applyState(state, 'state');
       const device = this.at(target.address);
       if (!device || device.connected) return;
       const stopForegroundService = this.options.startForegroundService !== false;
-      await plugin.autocabStop({ stopForegroundService }).catch(() => undefined);
+      await plugin.autocabStop({ stopForegroundService }).catch(goOnWith());
       if (ended !== this.ended) return;
       await this.startTarget(plugin, target.address);
     }
@@ -179,11 +180,11 @@ export class CabDevicesFacade {
     const { notificationTitle, notificationText, channelId, channelName } = texts;
     const notice = { notificationTitle, notificationText, channelId, channelName };
     await plugin.initialize();
-    await plugin.pairDevice({ address }).catch(() => undefined);
+    await plugin.pairDevice({ address }).catch(goOnWith());
     if (ended !== this.ended) return;
     const state = await plugin
       .autocabStart({ address, autoReconnect, startForegroundService, ...notice })
-      .catch(() => ({ address, connected: false }));
+      .catch(goOnWith({ address, connected: false }));
     if (ended === this.ended) this.applyState(state, 'start');
   }
 

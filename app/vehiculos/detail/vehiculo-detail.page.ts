@@ -9,6 +9,7 @@ import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.comp
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { RecordRules } from '@core/pages/detail/record-rules';
 import { withAccessoryBar } from '@core/plugins/keyboard.plugin';
+import { goOnWith } from '@core/util/told';
 import { flotaOf, VEHICULO_BLOQUES, type Vehiculo } from '../vehiculo.model';
 import { VehiculosService } from '../vehiculos.service';
 
@@ -66,7 +67,7 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
   override async mapping(row: Vehiculo): Promise<Vehiculo> {
     const definitions = this.resolveAtributos(row);
     // A record that has just been stored isn't refused for them: those of before still hold.
-    await (this.isSaving ? definitions.catch(() => undefined) : definitions);
+    await (this.isSaving ? definitions.catch(goOnWith()) : definitions);
     this.atributos.hydrate(row);
     return row;
   }

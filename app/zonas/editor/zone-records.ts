@@ -6,6 +6,7 @@ import { ZONA_CUSTOM } from '@core/constants/places';
 import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
 import { escapeHtml } from '@core/util/html';
 import { Latest } from '@core/util/latest';
+import { goOnWith } from '@core/util/told';
 import { hasName, isStored, type Zona } from '../zona.model';
 import { ZonasService } from '../zonas.service';
 import { ZoneDrawing } from './drawing';
@@ -161,7 +162,7 @@ export abstract class ZoneRecords extends AbstractComponent {
   /** More may have changed than the channel could tell. */
   private async readAgain() {
     const isNewest = this.loads.begin();
-    const rows = await this.service.getFleetZones(this.idFlota).catch(() => undefined);
+    const rows = await this.service.getFleetZones(this.idFlota).catch(goOnWith());
     if (!rows || !isNewest()) return;
     const there = new Set(rows.map(({ idreg }) => idreg));
     const gone = this.drawing.zones.filter(

@@ -10,7 +10,6 @@ import {
 } from '@angular/core';
 import type { ZoneVisibility } from '@app/mapas/map-toolbar.service';
 import { MapToolbarService } from '@app/mapas/map-toolbar.service';
-import { failureText } from '@core/api/api-error';
 import { keepKeysUntil, takeKeys } from '@core/base/type-ahead';
 import {
   ZONA_AEROPUERTO,
@@ -298,7 +297,7 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
       this.zonesReordered.emit(stored.map(({ idreg, zIndex }) => ({ idreg, zIndex })));
     } catch (error) {
       this.zonesReordered.emit(before);
-      void this.showAlert({ header: 'common.Atencion', message: failureText(error) });
+      void this.tellFailure(error);
     } finally {
       this.reorderSaving = false;
       this.rowsChanged();

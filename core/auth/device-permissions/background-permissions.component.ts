@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { IonButton, IonContent } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { UpperCasePipe } from '@angular/common';
+import { goOnWith } from '@core/util/told';
 import { AbstractComponent } from '../../base/abstract-component';
 import { GeolocationPlugin } from '../../plugins/geolocation.plugin';
 
@@ -51,7 +52,7 @@ export class BackgroundPermissionsComponent extends AbstractComponent {
   async turnOn(): Promise<void> {
     this.asking = true;
     // A device that can't ask has given no permission: the modal closes without an answer.
-    const answer = await this.geolocation.requestPermissions().catch(() => undefined);
+    const answer = await this.geolocation.requestPermissions().catch(goOnWith());
     await this.close(answer);
   }
 }

@@ -14,6 +14,7 @@ import { pickRowNotify as pickRowAnswers } from '@core/entity/row-picker';
 import { hasMouse } from '@core/util/breakpoint';
 import { deepClone, isDifferent } from '@core/util/deep';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
+import { isTold, markTold } from '@core/util/told';
 import { ownerIn } from '../page-owner';
 import { UnsavedChangesGuard } from '../unsaved-changes.guard';
 import { distinctUntilChanged, map, skip } from 'rxjs';
@@ -30,6 +31,11 @@ export interface SaveRowOptions extends Omit<ServiceSaveOptions, 'host'> {
 /** The user has gone back to the form: nothing was sent, and nothing is left to be said. */
 export class KeptBack extends Error {
   override readonly name = 'KeptBack';
+
+  constructor() {
+    super();
+    markTold(this);
+  }
 }
 
 /**
@@ -60,8 +66,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     super.ngOnInit();
     this.follow(this.service.executeAction, (action) => {
       if (!this.isAskedFor(action)) return;
-      // Closing a sheet or a picker ends an action like any other; what failed has been told.
-      this.executeMenuAction(action).catch((end: unknown) => console.warn(`${action.name}:`, end));
+      this.executeMenuAction(action).catch((error: unknown) => this.tellFailure(error));
     });
     const owner = this.route.queryParams.pipe(map(ownerIn), distinctUntilChanged(), skip(1));
     this.follow(owner, () => this.beginAgain());
@@ -195,7 +200,8 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
       return await this.store(row, options);
     } catch (error) {
       this.isSaving = false;
-      if (showApiError && !(error instanceof KeptBack)) {
+      if (showApiError && !isTold(error)) {
+        markTold(error);
         this.failure = failureText(error);
         await this.showAlert({ message: this.failure });
       }

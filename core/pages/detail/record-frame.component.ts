@@ -1,6 +1,7 @@
 import { booleanAttribute, Component, inject, Input, ViewEncapsulation } from '@angular/core';
 import { failureText, UNKNOWN_OUTCOME } from '@core/api/api-error';
 import { expectKeys, forgetKeys } from '@core/base/type-ahead';
+import { goOnWith } from '@core/util/told';
 import { IonButton, IonContent, IonFooter, IonIcon, IonSpinner, IonToolbar } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -124,10 +125,7 @@ export class RecordFrame {
     const isAskedFor = record.isPickRowMode;
     // Whoever creates what another page has asked for types on there.
     if (isAskedFor) expectKeys({ hasEnter: true });
-    // A refused save has already been told to the user, or the page's own hook has spoken.
-    const saved = await record
-      .saveRow()
-      .catch((error: unknown) => console.warn(`${record.selector}: not saved =>`, error));
+    const saved = await record.saveRow().catch(goOnWith());
     if (isAskedFor && saved === undefined) forgetKeys();
   }
 

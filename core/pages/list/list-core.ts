@@ -20,6 +20,7 @@ import { breakpointQuery } from '@core/util/breakpoint';
 import { findRowIndex, type RowId } from '@core/util/rows';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import type { AppEntityService } from '@core/entity/app-entity.service';
+import { goOnWith, markTold } from '@core/util/told';
 import { fromEvent, skip } from 'rxjs';
 import type { ListSettings, ListSettingsAction, PrintSetting } from '../settings/list-settings';
 import { ListChecks } from './list-checks';
@@ -320,6 +321,8 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       return this.rows;
     } catch (error) {
       if (own !== this.current) return this.rows;
+      // The list shows it where its rows would be.
+      markTold(error);
       this.failure = error;
       if (isSearch) query.clear();
       throw error;
@@ -373,9 +376,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
 
   /** Lets a request go on its own: should it fail, `failure` says why and the frame shows it. */
   letRun(request: Promise<unknown>): void {
-    request.catch((error: unknown) => {
-      if (error !== this.failure) console.error(`${this.constructor.name}:`, error);
-    });
+    request.catch(goOnWith());
   }
 
   /** Shows that something is on its way; the user may go on. */

@@ -15,6 +15,7 @@ import { Router } from '@angular/router';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import type { Presence } from '@core/base/presence';
 import { breakpointQuery } from '@core/util/breakpoint';
+import { goOnWith } from '@core/util/told';
 import { TranslatePipe } from '@ngx-translate/core';
 import { fromEvent, type Subscription } from 'rxjs';
 import { findEndMenu } from './end-menu';
@@ -83,7 +84,7 @@ export class SideMenu implements AfterViewInit, DoCheck, OnDestroy {
     this.page.presence.sideMenu = this;
     this.zone.runOutsideAngular(() => this.listenToFingers());
     // Its code is there before the network can go; if it is not, it comes when the menu opens.
-    setTimeout(() => void this.load().catch(() => undefined));
+    setTimeout(() => void this.load().catch(goOnWith()));
   }
 
   /** A page may change its mind about the width from which there is room, and a new record is stored one day. */
@@ -114,7 +115,7 @@ export class SideMenu implements AfterViewInit, DoCheck, OnDestroy {
     if (!isBeside) return;
     void this.close();
     // The page is drawn first.
-    setTimeout(() => void this.fill().catch(() => undefined));
+    setTimeout(() => void this.fill().catch(goOnWith()));
   }
 
   private async load(): Promise<Type<unknown> | null> {
