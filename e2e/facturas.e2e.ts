@@ -247,22 +247,24 @@ async function fortyRides(backend: Backend, more = 0) {
   return { idEmpresa: hotel.idreg, rides: taken.map(({ idreg }) => idreg), trip: taken[0].idServicio };
 }
 
+/** What a hotel's guests have ridden, to be billed. */
+async function choose(desk: Page) {
+  await goTo(desk, '/servicios');
+  await desk.getByText('Facturar servicios', { exact: true }).click();
+  const companies = desk.locator('ion-modal app-empresas-list');
+  await companies.locator('ion-searchbar input').fill('Hotel Montseny');
+  await companies.locator('.list-row', { hasText: 'Hotel Montseny' }).first().click();
+  const pending = desk.locator('app-prestaciones-pendientes');
+  await expect(pending.locator('.list-row').first()).toBeVisible();
+  return pending;
+}
+
 test('forty rides of a hotel are billed once, also by two offices and after a lost answer', async ({
   page,
   backend,
   browser,
 }) => {
   const hotel = await fortyRides(backend);
-  const choose = async (desk: Page) => {
-    await goTo(desk, '/servicios');
-    await desk.getByText('Facturar servicios', { exact: true }).click();
-    const companies = desk.locator('ion-modal app-empresas-list');
-    await companies.locator('ion-searchbar input').fill('Hotel Montseny');
-    await companies.locator('.list-row', { hasText: 'Hotel Montseny' }).first().click();
-    const pending = desk.locator('app-prestaciones-pendientes');
-    await expect(pending.locator('.list-row').first()).toBeVisible();
-    return pending;
-  };
   const checkAll = async (pending: ReturnType<Page['locator']>) => {
     await pending.locator('.list-row').first().click();
     await pending.getByRole('button', { name: /todo/i }).first().click();
@@ -299,6 +301,21 @@ test('forty rides of a hotel are billed once, also by two offices and after a lo
     .first()
     .click();
   await expect(trip(page)).toContainText(made.numero);
+});
+
+test('whoever bills rides reads why it could not be done', async ({ page, backend }) => {
+  await fortyRides(backend);
+  await signIn(page);
+  const pending = await choose(page);
+  await pending.locator('.list-row').first().click();
+  await backend.answer({
+    method: 'GET',
+    path: 'empresa',
+    status: 500,
+    body: { api_code: 1, message: 'api.noAnswer' },
+  });
+  await page.locator('#acceptMultiSelect').click();
+  await expect(page.getByRole('alertdialog')).toContainText('El servidor no');
 });
 
 test('trips are put on an open invoice, corrected and taken off', async ({ page, backend }) => {
