@@ -79,7 +79,7 @@ test('a call becomes a taxi with a few keys, and its driver is chosen while the 
   await keyboard.at(form.locator('#nextSlideToConfirmar'), 'Enter');
   await keyboard.at(form.locator('#saveRowButton'), 'Enter');
   await expect(form).toHaveCount(0);
-  expect(keyboard.count).toBeLessThan(25);
+  expect(keyboard.count).toBeLessThan(20);
 
   const trip = (await backend.rows<Row>('servicios')).find(({ idreg }) => !known.has(idreg))!;
   expect(trip['idCliente']).toBe(
