@@ -3,14 +3,6 @@ import { BehaviorSubject } from 'rxjs';
 import type { MultiSelectMode } from '../picker/picker-options';
 import type { RowGroup } from './row-groups';
 
-export interface ListChecksContext<Row> {
-  rows: () => readonly Row[];
-  /** The rows that the search leaves, in their order. */
-  found: () => readonly Row[];
-  /** Whether the mode lets the row be checked. */
-  isCheckable: (row: Row, mode: MultiSelectMode<Row, object>) => boolean;
-}
-
 /** Which rows are checked, for the side menu or for whoever asked for several. */
 export class ListChecks<Row extends KeyedRow> {
   /** The multi-select mode in force. */
@@ -22,10 +14,15 @@ export class ListChecks<Row extends KeyedRow> {
 
   private known?: { ids: readonly KeyedRow[]; keys: Set<unknown> };
 
-  constructor(private readonly context: ListChecksContext<Row>) {}
+  /** `found` are the rows that the search leaves, in their order; `allows` says whether a mode lets a row be checked. */
+  constructor(
+    private readonly rows: () => readonly Row[],
+    private readonly found: () => readonly Row[],
+    private readonly allows: (row: Row, mode: MultiSelectMode<Row, object>) => boolean,
+  ) {}
 
   get checkedRows(): Row[] {
-    return this.context.rows().filter((row) => this.isChecked(row));
+    return this.rows().filter((row) => this.isChecked(row));
   }
 
   start(mode?: MultiSelectMode<Row, object>): void {
@@ -48,7 +45,7 @@ export class ListChecks<Row extends KeyedRow> {
     return this.known.keys.has(rowKey(row));
   }
   isCheckable(row: Row): boolean {
-    return !this.multiSelect || this.context.isCheckable(row, this.multiSelect);
+    return !this.multiSelect || this.allows(row, this.multiSelect);
   }
   countChecked(): number {
     return this.checkedRows.filter((row) => this.isCheckable(row)).length;
@@ -71,11 +68,11 @@ export class ListChecks<Row extends KeyedRow> {
 
   toggleCheckAll(checked: boolean): void {
     this.checkedIds = [];
-    this.setChecked(this.context.rows(), checked);
+    this.setChecked(this.rows(), checked);
   }
   /** Checks or unchecks what the search has left. */
   toggleCheckFiltered(checked: boolean): void {
-    this.setChecked(this.context.found(), checked);
+    this.setChecked(this.found(), checked);
   }
   isAllGroupChecked(group: RowGroup<Row>): boolean {
     return group.rows.every((row) => this.isChecked(row));
@@ -89,7 +86,7 @@ export class ListChecks<Row extends KeyedRow> {
     const keys = new Set(rows.map(rowKey));
     // The first one may decide which others go with it.
     if (checked && !this.checkedIds.length) {
-      this.checkRow(this.context.found().find((row) => keys.has(rowKey(row)) && this.isCheckable(row)));
+      this.checkRow(this.found().find((row) => keys.has(rowKey(row)) && this.isCheckable(row)));
       this.countChanged();
     }
     const others = this.checkedIds.filter((id) => !keys.has(rowKey(id)));

@@ -101,11 +101,11 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       await this.injector.get(UserSettingsService).set(this.settingsStorageKey, settings);
     },
   });
-  readonly checks = new ListChecks<Row>({
-    rows: () => this.rows,
-    found: () => this.foundRows,
-    isCheckable: (row, mode) => mode.checkable?.(row, this) ?? true,
-  });
+  readonly checks = new ListChecks<Row>(
+    () => this.rows,
+    () => this.foundRows,
+    (row, mode) => mode.checkable?.(row, this) ?? true,
+  );
   readonly live = new LiveRows<Row>({
     query: () => this.query,
     recheck: (keys) => this.service.recheckRows(this.query!, keys, { host: this }),
