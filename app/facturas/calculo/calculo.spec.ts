@@ -1,5 +1,5 @@
 import type { DetalleFactura, Factura } from '../factura.model';
-import { createDetallesFactura, recalcularLinea } from './lineas';
+import { createDetallesFactura, recalcularLinea, withTerms } from './lineas';
 import { recalcularFactura, sum, totalesMostrados } from './totales';
 import { calculateVencimiento } from './vencimiento';
 
@@ -158,4 +158,14 @@ it.each([
   [null, monthly, null],
 ])('issued on %s to %o, due on %s', (emision, empresaReceptora, expected) => {
   expect(calculateVencimiento({ emision, empresaReceptora } as unknown as Factura)).toBe(expected);
+});
+
+it.each([
+  [0, { baseImponible: 30, importeIrpf: 0 }, 3],
+  [0.15, { baseImponible: 34.74, importeIrpf: 5.21 }, 3.47],
+])('a ride of 24 € that is corrected to 35 € is one of 35 €, with %d withheld', (tipoIrpf, sums, iva) => {
+  const ride = line({ idPrestacion: 7, cantidad: 1, total: 24, tasas: 2, tipoIva: 0.1 });
+  const lines = withTerms([{ ...ride, total: 35 }], { incluyeIva: true, tipoIrpf });
+  const shown = totalesMostrados(recalcularFactura(lines, true, tipoIrpf, 0), lines, true, tipoIrpf);
+  expect(shown).toMatchObject({ ...sums, tasas: 2, importeTotal: 35, ivas: [{ importeIva: iva }] });
 });
