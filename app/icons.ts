@@ -105,6 +105,7 @@ export {
   sync,
   ticket,
   ticketOutline,
+  timeOutline,
   trash,
   trashBin,
   trashOutline,

@@ -97,6 +97,22 @@ test('a text that gets no answer is never sent twice, and what was missed comes 
   await expect(box(page)).toHaveValue('A quin nom?');
 });
 
+test('two texts sent in a hurry go out as two, in their order', async ({ page, backend }) => {
+  const session = await waiting(backend);
+  await backend.answer({ method: 'CHANNEL', path: 'sendChatMessage', delay: 1_500 });
+  await openPage(page, '/call-center', 'operador');
+  await page.locator(`#interactionSession_${session.idreg}`).click();
+  await expect(box(page)).toBeFocused();
+  await page.keyboard.type('Hola');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('segundo');
+  await page.keyboard.press('Enter');
+  await expect(box(page)).toHaveValue('');
+  await expect(page.locator('.msg-waits')).toHaveCount(0);
+  await expect(page.locator('.msg-proveedor .msg-text').last()).toHaveText('segundo');
+  await expect(page.locator('.msg-proveedor .msg-text').nth(-2)).toHaveText('Hola');
+});
+
 test('who looks at another conversation and comes back finds what waits to be sent, and only that', async ({
   page,
   backend,
@@ -130,11 +146,12 @@ test('who looks at another conversation and comes back finds what waits to be se
   await box(page).fill('A quin nom?');
   await send(page).click();
   await comeBack();
-  await expect(box(page)).toHaveValue('A quin nom?');
-  await expect(send(page)).toBeDisabled();
+  await expect(page.locator('.msg-waits')).toContainText('A quin nom?');
+  await expect(box(page)).toHaveValue('');
 
-  // A colleague ends the conversation: one reads why the text stays.
+  // A colleague ends the conversation: the text comes back, and one reads why it stays.
   await backend.putRows('interactionSessions', { idreg: session.idreg, closed: '2030-01-01 10:00' });
+  await expect(box(page)).toHaveValue('A quin nom?');
   await expect(page.locator('chat-composer').getByText('La conversación está cerrada')).toBeVisible();
 });
 

@@ -16,7 +16,7 @@ import {
 } from './interaction.model';
 import type { VoiceIpQueueRef, VoiceIpQueueState } from './exchange.model';
 import { interactionSessionsEntitySchema } from './interactions.schema';
-import { isSameText, type SentText } from './reglas/outgoing';
+import { Outbox } from './reglas/outbox';
 
 const SCREENS = ['app-interaction-sessions', 'app-interaction-messages'];
 
@@ -37,10 +37,7 @@ export class InteractionsService extends AppEntityService {
   readonly voiceIp = inject(VoiceIpService);
 
   refreshingVoiceIpQueries = false;
-  /** What operators have begun to write, by conversation: one looks at another, and comes back to it. */
-  readonly drafts = new Map<number, string>();
-  /** What they have sent, by conversation, until one knows that it is there. */
-  readonly sent = new Map<number, SentText>();
+  readonly outbox = new Outbox();
   /** Rows of open screens were read again. */
   readonly queriesRenewed = new Subject<void>();
 
@@ -58,21 +55,8 @@ export class InteractionsService extends AppEntityService {
   }
 
   override clearCache(): Promise<true> {
-    this.drafts.clear();
-    this.sent.clear();
+    this.outbox.clear();
     return super.clearCache();
-  }
-
-  /** A text that is there needs no answer, and nobody has to write it again. */
-  findSent(id: number, messages: readonly InteractionMessage[]): void {
-    const sent = this.sent.get(id);
-    if (sent && messages.some((message) => isSameText(message, sent))) this.hasArrived(id, sent);
-  }
-  /** What was written since stays. */
-  hasArrived(id: number, sent: SentText): void {
-    if (this.sent.get(id) !== sent) return;
-    this.sent.delete(id);
-    if (this.drafts.get(id) === sent.body) this.drafts.delete(id);
   }
 
   /** Some screen shows conversations. */
@@ -111,9 +95,11 @@ export class InteractionsService extends AppEntityService {
   }
 
   private onChatProviderEvent({ providerType, idFlota, event, data }: ChatProviderEventMessage) {
-    const { type } = (data ?? {}) as { type?: string };
+    const { type, status } = (data ?? {}) as { type?: string; status?: string };
     const isStopped = event === 'commandExecuted' && type === 'stop';
-    if (isStopped || event === 'ready') this.channelChanged(providerType, idFlota, { enabled: !isStopped });
+    // An account that is linked already says only how it stands. A lost line switches nothing off.
+    const isReady = event === 'ready' || (event === 'statusChanged' && status === 'ready');
+    if (isStopped || isReady) this.channelChanged(providerType, idFlota, { enabled: !isStopped });
   }
 
   onWsStatusChanged(status: ChannelStatus): void {
@@ -146,7 +132,7 @@ export class InteractionsService extends AppEntityService {
 
   /** Puts a message in the place of its former state; what is new is for the screens to add. */
   reconcileChatMessage(message: InteractionMessage): void {
-    this.findSent(Number(message.idInteractionSession), [message]);
+    this.outbox.findSent(Number(message.idInteractionSession), [message]);
     for (const query of this.queries) {
       const { plural } = query.name;
       if (plural === 'interactionMessages') {

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, Input, ViewEncapsulation } from '@angular/core';
+import { LocalizePipe } from '@core/localization/localize.pipe';
 import { iconFile } from '@core/util/icon-file';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -46,6 +47,7 @@ const SAID_ICONS = Object.entries(SAID).map(([name, icon]) => `--said-${name}:ur
     InteractionMessageKindPipe,
     InteractionMessageTimePipe,
     InteractionMessageTitlePipe,
+    LocalizePipe,
     RowIcon,
     TranslatePipe,
   ],
@@ -55,6 +57,9 @@ const SAID_ICONS = Object.entries(SAID).map(([name, icon]) => `--said-${name}:ur
   host: { role: 'log', '[style]': 'icons' },
   template: `
     @for (message of messages; track message.idreg; let index = $index) {
+      @if (dayOf(index); as day) {
+        <p class="msg-day">{{ day | localize: 'll' }}</p>
+      }
       @let css = message | interactionMessageCss: messages : index;
       <div class="msg" [class]="css">
         @if (css['changed']) {
@@ -88,6 +93,7 @@ const SAID_ICONS = Object.entries(SAID).map(([name, icon]) => `--said-${name}:ur
         </div>
       </div>
     }
+    <ng-content />
   `,
 })
 export class ChatBubbles {
@@ -98,6 +104,12 @@ export class ChatBubbles {
   readonly EVENT = Event;
   readonly FAILED = InteractionMessageDeliveryStatus.Failed;
 
+  /** The day that begins with a message, in a conversation of several. */
+  dayOf(index: number): string | undefined {
+    const dayAt = (at: number) => this.messages.at(at)?.updated?.slice(0, 10);
+    const day = dayAt(index);
+    return day === dayAt(index ? index - 1 : -1) ? undefined : day;
+  }
   iconOf({ kind }: InteractionMessage): string {
     return ICONS[kind] ?? 'attach-outline';
   }

@@ -1,11 +1,11 @@
-import { Component, ElementRef, EventEmitter, inject, Input, NgZone, Output, ViewChild } from '@angular/core';
-import { DevicePlugin } from '@core/plugins/device.plugin';
+import { Component, ElementRef, EventEmitter, Input, Output, ViewChild } from '@angular/core';
+import { hasMouse } from '@core/util/breakpoint';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { TranslatePipe } from '@ngx-translate/core';
 
 /**
- * Where an operator writes. On Windows Enter at the end of the text sends it and Ctrl+Enter begins a new line;
- * elsewhere Enter is a new line.
+ * Where an operator writes. At a desk Enter at the end of the text sends it and Ctrl+Enter begins a new line; on a
+ * telephone Enter is a new line.
  */
 @Component({
   selector: 'chat-composer',
@@ -67,12 +67,7 @@ export class ChatComposer {
   hasFocus = false;
   controlPressed = false;
   enterPressed = false;
-  private isWindows = false;
-
-  constructor() {
-    const zone = inject(NgZone);
-    void inject(DevicePlugin).isWindows.then((isWindows) => zone.run(() => (this.isWindows = isWindows)));
-  }
+  private readonly isDesk = hasMouse();
 
   get text(): string {
     return this.box.nativeElement.value;
@@ -93,12 +88,20 @@ export class ChatComposer {
   }
 
   onSendTextClick(): void {
-    if (this.text && this.canSend) this.sent.emit(this.text);
+    this.send();
     this.box.nativeElement.focus();
   }
 
+  /** The very next letter belongs to the next text. */
+  private send(): void {
+    const { text } = this;
+    if (!text.trim() || !this.canSend) return;
+    this.write('');
+    this.sent.emit(text);
+  }
+
   keydown({ key, isComposing }: KeyboardEvent): void {
-    if (!this.isWindows || isComposing) return;
+    if (!this.isDesk || isComposing) return;
     if (key === 'Control') this.controlPressed = true;
     if (key === 'Enter') this.enterPressed = true;
   }
@@ -108,11 +111,11 @@ export class ChatComposer {
     const isAtEnd = box.nativeElement.selectionStart === text.length;
     const isDone = this.enterPressed && isAtEnd && text.endsWith('\n');
     this.write(isDone ? text.slice(0, -1) : text);
-    if (isDone && this.text && this.canSend) this.sent.emit(this.text);
+    if (isDone) this.send();
   }
 
   keyup({ key }: KeyboardEvent): void {
-    if (!this.isWindows) return;
+    if (!this.isDesk) return;
     if (key === 'Enter' && !this.controlPressed) this.enterPressed = false;
     if (key !== 'Control') return;
     this.controlPressed = false;

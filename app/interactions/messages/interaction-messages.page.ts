@@ -45,7 +45,8 @@ import {
 import { isVoiceIpFrontendCallEvent } from '../exchange.model';
 import { interactionMessagesEntitySchema, interactionSessionsEntitySchema } from '../interactions.schema';
 import { InteractionsService } from '../interactions.service';
-import { closingData, isChannelOn, outgoingText, type SentText } from '../reglas/outgoing';
+import type { SentText } from '../reglas/outbox';
+import { closingData, isChannelOn, outgoingText } from '../reglas/outgoing';
 import { interactionSessionsRelations } from '../relaciones';
 import { InteractionMessageBodyPipe } from '../shared/message.pipes';
 import { InteractionSessionTitlePipe } from '../shared/session.pipes';
@@ -174,11 +175,10 @@ export class InteractionMessagesPage
 
   /** Half a sentence waits for whoever has looked at another conversation. */
   get draft(): string {
-    return this.service.drafts.get(this.idInteractionSession!) ?? '';
+    return this.service.outbox.drafts.get(this.idInteractionSession!) ?? '';
   }
   set draft(text: string) {
-    if (text) this.service.drafts.set(this.idInteractionSession!, text);
-    else this.service.drafts.delete(this.idInteractionSession!);
+    this.service.outbox.drafts.set(this.idInteractionSession!, text);
   }
 
   override ngOnDestroy(): void {
@@ -229,7 +229,7 @@ export class InteractionMessagesPage
     super.ngDoCheck();
     if (this.shown === this.arranged) return;
     this.arranged = this.shown;
-    this.service.findSent(this.idInteractionSession!, this.rows);
+    this.service.outbox.findSent(this.idInteractionSession!, this.rows);
     const rows = this.shown.groups.flatMap((group) => group.rows);
     this.displayRows = rows.filter((message) => this.saysSomething(message)).reverse();
     this.reading.remember();
@@ -397,37 +397,35 @@ export class InteractionMessagesPage
     return this.wsConnected ? 'interactionMessages.write' : 'interactionMessages.offline';
   }
 
-  /** A text is on its way, also one of somebody who has looked at another conversation since. */
-  get sendingText(): boolean {
-    const sent = this.service.sent.get(this.idInteractionSession!);
-    return !!sent && !sent.isLost;
+  /** Texts on their way, also those of somebody who has looked at another conversation since. */
+  get onTheWay(): readonly SentText[] {
+    return this.service.outbox.onTheWay(this.idInteractionSession!);
   }
 
-  async sendText(text: string): Promise<void> {
+  async sendText(body: string): Promise<void> {
     const { session, service, query } = this;
-    if (this.sendingText || !session || !text.trim()) return;
-    const message = outgoingText(session, text, service.user);
-    if (!message) return this.showFailedError({ code: InteractionError.AccessDenied });
-    const id = Number(session.idreg);
-    const after = Number(this.ends[1]?.idreg ?? 0);
-    const sent: SentText = { body: text, idProveedor: message.idProveedor!, after };
-    service.sent.set(id, sent);
-    const failed = await new Promise<InteractionFailure | undefined>((resolve) => {
-      void service.ws.sendChatMessage(message as never, (answer) => resolve(answer.failed));
-    });
-    const isLost = failed?.code === InteractionError.Timeout;
-    // Without an answer the text may still be there: one looks before somebody sends it again.
-    if (isLost && service.sent.get(id) === sent) {
-      await this.catchUp(query);
-      service.findSent(id, query?.rows ?? []);
+    if (!session) return;
+    const idProveedor = service.user.proveedor?.idreg;
+    if (!idProveedor) {
+      this.draft = body;
+      return this.showFailedError({ code: InteractionError.AccessDenied });
     }
-    this.zone.run(() => {
-      if (!failed) service.hasArrived(id, sent);
-      if (!failed || service.sent.get(id) !== sent) return;
-      if (isLost) sent.isLost = true;
-      else service.sent.delete(id);
-      void this.showFailedError(failed);
-    });
+    const id = Number(session.idreg);
+    const deliver = async (text: SentText) => {
+      text.after = Math.max(0, ...(query?.rows ?? []).map(({ idreg }) => Number(idreg) || 0));
+      const message = outgoingText(session, text.body, service.user);
+      const failed = await new Promise<InteractionFailure | undefined>((resolve) => {
+        void service.ws.sendChatMessage(message as never, (answer) => resolve(answer.failed));
+      });
+      // Without an answer the text may still be there: one looks before somebody sends it again.
+      if (failed?.code === InteractionError.Timeout) {
+        await this.catchUp(query);
+        service.outbox.findSent(id, query?.rows ?? []);
+      }
+      return failed;
+    };
+    const failed = await service.outbox.send(id, { body, idProveedor }, deliver);
+    this.zone.run(() => failed && void this.showFailedError(failed));
   }
 
   async showFailedError(failed: InteractionFailure): Promise<void> {

@@ -1,4 +1,6 @@
+import { pause } from '@core/util/pause';
 import {
+  InteractionError,
   type InteractionMessage,
   InteractionProviderType,
   type InteractionSession,
@@ -6,7 +8,8 @@ import {
 import type { VoiceIpCallStep } from '../exchange.model';
 import { clockText, elapsedSince, untilNextTick } from './call-clock';
 import { formatVoiceIpEvent, isCallInProgress, isRinging, laterState, lineOf } from './call-story';
-import { closingData, isChannelOn, isSameText, outgoingText } from './outgoing';
+import { isSameText, Outbox } from './outbox';
+import { closingData, isChannelOn, outgoingText } from './outgoing';
 import { providerChange, TELEGRAM_WORDS, WHATSAPP_WORDS } from './provider-state';
 
 const { WhatsApp, VoiceIp } = InteractionProviderType;
@@ -173,4 +176,60 @@ describe('what a chat account reports', () => {
   ])('Telegram says why it has closed: %j', (data, failed) =>
     expect(providerChange('closed', data, TELEGRAM_WORDS)).toMatchObject({ failed }),
   );
+});
+
+describe('what an operator sends', () => {
+  const TIMEOUT = { code: InteractionError.Timeout };
+  /** Answers each text when told. */
+  const chat = () => {
+    const box = new Outbox();
+    const waiting: { body: string; answer: (failed?: object) => Promise<void> }[] = [];
+    const send = (body: string) =>
+      box.send(7, { body, idProveedor: 12 }, (text) => {
+        text.after = 900;
+        return new Promise((resolve) => {
+          const answer = async (failed?: object) => {
+            resolve(failed);
+            await pause(0);
+          };
+          waiting.push({ body: text.body, answer });
+        });
+      });
+    return { box, waiting, send };
+  };
+
+  it('goes out one after the other, in its order', async () => {
+    const { box, waiting, send } = chat();
+    const sent = [send('Hola'), send('segundo')];
+    expect(waiting.map(({ body }) => body)).toEqual(['Hola']);
+    await waiting[0].answer();
+    expect(waiting.map(({ body }) => body)).toEqual(['Hola', 'segundo']);
+    await waiting[1].answer();
+    expect([await Promise.all(sent), box.onTheWay(7), box.drafts.get(7)]).toEqual([
+      [undefined, undefined],
+      [],
+      undefined,
+    ]);
+  });
+
+  it('comes back before what was typed since when it was refused', async () => {
+    const { box, waiting, send } = chat();
+    const [refused] = [send('Hola'), send('segundo')];
+    box.drafts.set(7, 'ter');
+    await waiting[0].answer({ code: 1 });
+    expect([(await refused)?.code, box.drafts.get(7), waiting]).toEqual([
+      1,
+      'Hola\nsegundo\nter',
+      [expect.anything()],
+    ]);
+  });
+
+  it('leaves the box again when it has arrived after all', async () => {
+    const { box, waiting, send } = chat();
+    void send('Hola');
+    await waiting[0].answer(TIMEOUT);
+    box.drafts.set(7, `${box.drafts.get(7)} y más`);
+    box.findSent(7, [message({ idreg: 901, idProveedor: 12, body: 'Hola' })]);
+    expect(box.drafts.get(7)).toBe(' y más');
+  });
 });

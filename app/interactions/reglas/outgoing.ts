@@ -65,18 +65,3 @@ export function closingData(session: InteractionSession, closedBy: number): stri
   const { whoIsCalling: _who, ...data } = parseInteractionData<InteractionSessionData>(session.data);
   return JSON.stringify({ ...data, closedBy });
 }
-
-/** What an operator has sent: it is a newer message than the one named. */
-export interface SentText {
-  body: string;
-  idProveedor: number;
-  after: number;
-  /** Nobody has answered in time: it may arrive yet. */
-  isLost?: boolean;
-}
-
-/** A text without an answer has arrived after all when somebody's newer message says the same. */
-export const isSameText = (message: InteractionMessage, sent: SentText): boolean =>
-  message.body === sent.body &&
-  Number(message.idProveedor) === sent.idProveedor &&
-  Number(message.idreg) > sent.after;

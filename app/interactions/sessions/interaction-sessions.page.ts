@@ -7,7 +7,11 @@ import type { ListRequest } from '@core/pages/list/list-core';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { RowTone } from '@core/pages/list/list-view';
 import type { RowAction } from '@core/realtime/row-actions';
-import type { InteractionMessage, InteractionSession } from '../interaction.model';
+import {
+  type InteractionMessage,
+  InteractionMessageOrigin,
+  type InteractionSession,
+} from '../interaction.model';
 import { isVoiceIpFrontendCallEvent } from '../exchange.model';
 import { InteractionsService } from '../interactions.service';
 import { isCallInProgress, isRinging, laterState, lineOf } from '../reglas/call-story';
@@ -58,7 +62,9 @@ const OPEN: ApiSearchClause = ['closed', 'is', null];
           [style.color]="colorOf(session | interactionStatusColor)"
         ></i>
         <b track="title">{{ session | interactionSessionTitle }}</b>
-        <small track="text">{{ newest ? interactionMessageBody(newest) : '' }}</small>
+        <small track="text" [class.waits]="isWaiting(newest)">{{
+          newest ? interactionMessageBody(newest) : ''
+        }}</small>
         @if (session.aiEnabled) {
           <i track="ai" rowIcon="assets/icon/robot.svg" label="interaction.assistentAI.title"></i>
         }
@@ -172,6 +178,11 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
   }
 
   // What a row shows
+
+  /** Somebody outside has spoken last: they wait for an answer. */
+  isWaiting(newest?: InteractionMessage): boolean {
+    return newest?.origin === InteractionMessageOrigin.Cliente;
+  }
 
   override rowTone(session: InteractionSession): RowTone | undefined {
     return isRinging(session) ? 'ringing' : undefined;

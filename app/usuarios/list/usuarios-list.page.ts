@@ -6,7 +6,6 @@ import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/a
 import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import { goOnWith } from '@core/util/told';
-import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom, startWith } from 'rxjs';
 import type { RequisitosAtributos } from '../../atributos/atributo.model';
 import { AtributosService } from '../../atributos/atributos.service';
@@ -26,7 +25,7 @@ import { UsuariosService } from '../usuarios.service';
 /** Every account, whatever its role. Drivers and staff open the record that they work with. */
 @Component({
   selector: 'app-usuarios-list',
-  imports: [...ListParts, AtributosChipsComponent, LocalizePipe, TranslatePipe],
+  imports: [...ListParts, AtributosChipsComponent, LocalizePipe],
   templateUrl: './usuarios-list.page.html',
 })
 export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
