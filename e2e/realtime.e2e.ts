@@ -150,6 +150,10 @@ test('notifications wait in the corner for whoever types; a driver in danger is 
   const search = page.locator('app-search-address input');
   await expect(search).toBeFocused();
   await expect(search).toHaveValue('farmacia');
+  await page.keyboard.press('F4');
+  await expect(card.locator('#NotificationAttendButtonYes')).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(search).toBeFocused();
 
   await alarm.first().locator('.toast-header').click();
   await expect(page).toHaveURL(/situacion-flota.map/);

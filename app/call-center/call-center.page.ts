@@ -7,7 +7,7 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
 import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
-import { isFullHeight, mergeLayout, type PanelLine, withShown } from '@core/pages/panels/panels-layout';
+import { mergeLayout, type PanelLine, withShown } from '@core/pages/panels/panels-layout';
 import type { PanelsChoice } from '@core/pages/panels/panels-menu';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
 import { fromEvent } from 'rxjs';
@@ -30,8 +30,6 @@ const NEVER = 99_999;
 
 const NARROW = '(max-width: 575.98px) and (orientation: portrait)';
 const LOW = '(max-height: 575.98px) and (orientation: landscape)';
-/** Half of such a window is too low for calls below the operators. */
-const FLAT = '(max-height: 899.98px) and (min-width: 1200px)';
 
 /** Where a call becomes a taxi: calls and chats, trips, and the fleet, side by side. */
 @Component({
@@ -67,7 +65,6 @@ const FLAT = '(max-height: 899.98px) and (min-width: 1200px)';
             <app-call-center-interactions
               [contrastarTitulos]="contrastar"
               [interactionsLayout]="preferences.interactionsLayout"
-              [line]="interactionsLine"
               (interactionsLayoutChange)="setInteractionsLayout($event)"
             />
           </app-panel>
@@ -117,8 +114,6 @@ export class CallCenterPage extends AbstractComponent {
   isWide = false;
   isSmallLayout = false;
   line?: PanelLine;
-  /** Operators and calls stand side by side where one below the other would show neither. */
-  interactionsLine?: PanelLine;
   private isInside = false;
 
   override get menuId(): string {
@@ -128,7 +123,7 @@ export class CallCenterPage extends AbstractComponent {
   override ngOnInit(): void {
     super.ngOnInit();
     this.updateLayoutBreakpoint();
-    for (const query of [NARROW, LOW, FLAT, `(min-width: ${WIDE}px)`]) {
+    for (const query of [NARROW, LOW, `(min-width: ${WIDE}px)`]) {
       this.follow(fromEvent(matchMedia(query), 'change'), () => this.updateLayoutBreakpoint());
     }
     this.follow(this.situacionFlota.locateOnMapSubject, () => this.showDriver());
@@ -188,9 +183,6 @@ export class CallCenterPage extends AbstractComponent {
   }
 
   private arrange() {
-    const isFlat =
-      matchMedia(FLAT).matches && !isFullHeight(this.preferences.layout, 'interactions', this.line);
-    this.interactionsLine = isFlat ? 'row' : undefined;
     this.menuBesideFrom = this.menuFixed && !this.isSmallLayout ? WIDE : NEVER;
   }
 

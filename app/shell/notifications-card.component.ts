@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, type ElementRef, inject, ViewChild } from '@angular/core';
 import { NavigationEnd } from '@angular/router';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { NotificationsService } from '@core/realtime/notifications.service';
@@ -15,7 +15,7 @@ import { filter } from 'rxjs';
   imports: [RowIcon, TranslatePipe],
   styleUrl: './notifications-card.component.css',
   // Whoever answers it by mouse goes on typing where they were.
-  host: { '(mousedown)': '$event.preventDefault()' },
+  host: { '(mousedown)': '$event.preventDefault()', '(keydown.escape)': 'goBack($event)' },
   template: `
     <div role="status">
       @if (push.alertActive) {
@@ -30,7 +30,14 @@ import { filter } from 'rxjs';
             <button type="button" id="NotificationAttendButtonNo" (click)="push.answerQuestion(false)">
               {{ 'buttons.no' | translate }}
             </button>
-            <button type="button" id="NotificationAttendButtonYes" (click)="push.answerQuestion(true)">
+            <button
+              #yes
+              type="button"
+              id="NotificationAttendButtonYes"
+              aria-keyshortcuts="F4"
+              [title]="('buttons.yes' | translate) + ' (F4)'"
+              (click)="push.answerQuestion(true)"
+            >
               {{ 'buttons.yes' | translate }}
             </button>
           </footer>
@@ -47,8 +54,31 @@ export class NotificationsCard extends AbstractComponent {
     return !!(this.activeComponents.activeRoutedComponent as Partial<AbstractComponent>)?.fillsWindow;
   }
 
+  @ViewChild('yes') private yes?: ElementRef<HTMLButtonElement>;
+  /** Where somebody was typing when the key led here. */
+  private from?: Element | null;
+  private readonly press = (event: KeyboardEvent) => {
+    const { key, altKey, ctrlKey, metaKey, shiftKey } = event;
+    if (key !== 'F4' || altKey || ctrlKey || metaKey || shiftKey || !this.yes) return;
+    event.preventDefault();
+    const { activeElement } = document;
+    if (activeElement !== this.yes.nativeElement) this.from = activeElement;
+    this.yes.nativeElement.focus();
+  };
+
+  override ngOnDestroy(): void {
+    window.removeEventListener('keydown', this.press);
+    super.ngOnDestroy();
+  }
+
+  protected goBack(event: Event): void {
+    event.stopPropagation();
+    (this.from as HTMLElement | null)?.focus?.();
+  }
+
   constructor() {
     super();
+    this.zone.runOutsideAngular(() => window.addEventListener('keydown', this.press));
     const arrived = this.router.events.pipe(filter((event) => event instanceof NavigationEnd));
     this.follow(arrived, ({ url }) => {
       if (url.includes('notificaciones')) void this.push.answerQuestion(false);

@@ -9,6 +9,9 @@ import { createPreferences, type InteractionsPanelsLayout } from '../reglas/layo
 import { CallCenterOperadoresComponent } from './call-center-operadores.component';
 import { CallCenterSessionsComponent } from './call-center-sessions.component';
 
+/** Pixels below which there is no room for calls below the operators, and those that two columns need. */
+const [LOW, DIVIDED] = [640, 480];
+
 /** The operators, and the calls and chats that reach them. */
 @Component({
   selector: 'app-call-center-interactions',
@@ -60,9 +63,25 @@ export class CallCenterInteractionsComponent extends PanelsHost<InteractionsPane
   @Input() set interactionsLayout(record: InteractionsPanelsLayout) {
     this.setLayout(record, false, false);
   }
-  /** Both in one line, whatever was chosen. */
-  @Input() line?: PanelLine;
+  /** Both side by side where one below the other would show neither, whatever was chosen. */
+  line?: PanelLine;
   @Output() readonly interactionsLayoutChange = new EventEmitter<InteractionsPanelsLayout>();
+
+  private readonly size = new ResizeObserver(([{ contentRect }]) => {
+    const { height, width } = contentRect;
+    const line = height && height < LOW && width >= DIVIDED ? 'row' : undefined;
+    // Out of sight it has no size, and stays as it is.
+    if (height && line !== this.line) this.zone.run(() => (this.line = line));
+  });
+
+  override ngAfterViewInit(): void {
+    super.ngAfterViewInit();
+    this.size.observe(this.elementRef.nativeElement);
+  }
+  override ngOnDestroy(): void {
+    this.size.disconnect();
+    super.ngOnDestroy();
+  }
 
   emitLayoutChange(): void {
     this.interactionsLayoutChange.emit(structuredClone(this.layout));

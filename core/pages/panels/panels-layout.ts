@@ -45,13 +45,6 @@ export function panelAreas(count: number, distribution: PanelDistribution, line?
   return [...THREE[distribution.three ?? 'bottom']];
 }
 
-/** Whether a panel has the whole height of the grid, and not only a part of it. */
-export const isFullHeight = (layout: PanelsLayout, kind: string, line?: PanelLine): boolean => {
-  const slots = panelSlots(layout);
-  const slot = slots.get(kind);
-  return !slot || panelAreas(slots.size, layout.distribution, line).every((areas) => areas.includes(slot));
-};
-
 /** Fractions that fit the grid; where their number is another one, or on request, all tracks are equal. */
 export function fitFractions(
   { column, row }: TrackFractions,
