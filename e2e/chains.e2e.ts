@@ -288,7 +288,7 @@ test('of two taxis one goes to whichever fleet takes it, and each office has its
   await expect(trip(quick)).toContainText('Cancelado');
 });
 
-test('a quote is asked for, made, accepted, and the trip is booked at its price', async ({
+test('a quote is asked for, made, refused, made again, and the trip is booked at its price', async ({
   browser,
   backend,
 }) => {
@@ -301,12 +301,19 @@ test('a quote is asked for, made, accepted, and the trip is booked at its price'
     await enterAmount(office, '80');
   };
   await people.after('Pendiente', price, { prices: ['80,00 €'] });
-  await people.after('Pendiente', () => action(office, 'servicios_presupuestar'));
-  await people.after('Presupuesto pendiente de aceptar', () => action(office, 'presupuestos_emitir'));
-  await action(client, 'presupuestos_verPresupuesto');
   const quote = client.locator('app-presupuesto-detail');
-  await quote.getByRole('button', { name: 'Aceptar' }).click();
-  await expect(quote).toHaveCount(0);
+  const offer = async (answer: string) => {
+    await people.after('Pendiente', () => action(office, 'servicios_presupuestar'));
+    await people.after('Presupuesto pendiente de aceptar', () => action(office, 'presupuestos_emitir'));
+    await action(client, 'presupuestos_verPresupuesto');
+    await quote.getByRole('button', { name: answer }).click();
+    await expect(quote).toHaveCount(0);
+  };
+  await offer('Rechazar');
+  // Nobody drives for a price that was refused: there is another quote to be made.
+  await expect(trip(office).locator('#servicios_presupuestar')).toBeVisible();
+  await expect(vehicle(office, 1).getByRole('button', { name: 'Confirmar' })).toHaveCount(0);
+  await offer('Aceptar');
   await people.after('Confirmado', () => Promise.resolve(), { prices: ['80,00 €'] });
   people.inTime();
 });
