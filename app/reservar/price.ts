@@ -3,6 +3,7 @@ import { type CuponUser, isImporte } from '@app/cupones/cupon.model';
 import { CuponesService } from '@app/cupones/cupones.service';
 import {
   choosePrice,
+  isQuoted,
   offersPrecioCerrado,
   offersTarifa,
   type PriceTerms,
@@ -151,7 +152,8 @@ export class Price {
   }
   /** A quote has been made for the trip: its price is no longer chosen. */
   get hasPresupuesto(): boolean {
-    return !!this.trip.row.prestaciones?.[0]?.idDetallePresupuesto;
+    const [first] = this.trip.row.prestaciones ?? [];
+    return !!first && isQuoted(first);
   }
   get totalServicio(): number {
     return this.vehicles.availablePrestaciones.reduce((sum, { importe }) => sum + Number(importe ?? 0), 0);

@@ -1,7 +1,7 @@
 import { FormArray, type FormGroup } from '@angular/forms';
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import { passengerPays } from '@app/servicios/reglas/payments';
-import { isKept } from '@app/servicios/reglas/prices';
+import { isKept, isQuoted } from '@app/servicios/reglas/prices';
 import type { Prestacion, TripCliente, TripPerson } from '@app/servicios/servicio.model';
 import { createPrestacionForm } from '@app/servicios/servicios.schema';
 import { NO_PAGADA } from '@core/constants/payments';
@@ -130,7 +130,7 @@ export class Vehicles {
     const vehicle = this.insertPrestacion();
     this.setTipoPasajero(vehicle, isAnonymous ? PASAJERO_ANONIMO : PASAJERO_PERSONA);
     // A quote that is still to be made is for the whole trip.
-    if (first?.tipoImporte === IMPORTE_PRESUPUESTO && !first.idDetallePresupuesto)
+    if (first?.tipoImporte === IMPORTE_PRESUPUESTO && !isQuoted(first))
       this.setPrestacion(vehicle, { tipoImporte: IMPORTE_PRESUPUESTO });
     trip.validationRequired = true;
   }
