@@ -260,7 +260,7 @@ export class BookedTrip {
   }
 
   async definitionsFor(cliente?: TripCliente | null): Promise<RequisitosDefinitions> {
-    const flotas = cliente ? (withFleets(cliente as never).flotasIds as number[]) : this.ownFlota;
+    const flotas = cliente ? (withFleets(cliente).flotasIds as number[]) : this.ownFlota;
     await this.atributos.requestAtributosJsonFields(REQUIRED_OF, flotas, 'union');
     const of = (name: keyof RequisitosDefinitions) =>
       this.atributos.getCachedAtributosJsonFields(ATTR_ENTIDAD[name], flotas, 'union') ?? NONE;
@@ -316,5 +316,5 @@ function pickupAt(home: MiDireccion): Partial<Servicio> {
   const address: Direccion = { descripcion, direccion, idUbicacion, observaciones, ubicacion };
   const at = accepted({ ...address, idDireccion: Number(home.idreg) }, UBICACION_MI_DIRECCION);
   at.descripcion = descripcion || ubicacion?.descripcion;
-  return { ...prefixDireccion(at, 'recogida'), recogidaEquipajeFacturado: false } as Partial<Servicio>;
+  return { ...prefixDireccion(at, 'recogida'), recogidaEquipajeFacturado: false };
 }

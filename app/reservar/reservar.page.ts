@@ -29,6 +29,7 @@ import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepClone } from '@core/util/deep';
 import { fullName } from '@core/util/text';
+import { goOnWith } from '@core/util/told';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { ExpandedDirective } from '@core/widgets/expanded.directive';
 import { RowIcon } from '@core/widgets/row-icon.directive';
@@ -56,12 +57,14 @@ export const SLIDE_PRESTACIONES = 0;
 export const SLIDE_RECORRIDO = 1;
 export const SLIDE_CONFIRMAR = 2;
 
-/** Milliseconds within which what lay over the page gives the focus back. */
-const A_MOMENT = 600;
-/** Time for the last page to go before the next one comes. */
-const NEXT_PAGE = 300;
-/** Milliseconds within which whoever types without looking presses the next key. */
-const A_BREATH = 300;
+/** What lay over the page gives the focus back within this time. */
+const FOCUS_BACK_WITHIN_MS = 600;
+const LOOK_EVERY_MS = 60;
+const FIELD_DRAWN_WITHIN_MS = 600;
+/** The last page goes before the next one comes. */
+const PAGE_GONE_AFTER_MS = 300;
+/** Whoever types without looking presses the next key within this time. */
+const NEXT_KEY_WITHIN_MS = 300;
 
 const wayOf = (row: Servicio) => ENDS.map((end) => row[`${end}IdUbicacion`]).join();
 
@@ -311,16 +314,16 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
       if (document.activeElement !== from && document.activeElement?.matches(FIELDS)) goesOn = false;
       if (this.focusNext(goesOn)) {
         goesOn = false;
-        until = Math.min(until, Date.now() + A_MOMENT);
+        until = Math.min(until, Date.now() + FOCUS_BACK_WITHIN_MS);
       }
-      if (Date.now() < until) this.guiding = this.later(A_MOMENT / 10, look);
+      if (Date.now() < until) this.guiding = this.later(LOOK_EVERY_MS, look);
     };
     // The very next key is for the next question, which has to be there.
     if (goesOn) this.redraw.detectChanges();
     this.zone.runOutsideAngular(() => (goesOn ? look() : (this.guiding = this.later(0, look))));
     if (!goesOn || this.way.search) return;
     // A field that is still being drawn gets its keys a moment later.
-    const patience = Date.now() + A_MOMENT;
+    const patience = Date.now() + FIELD_DRAWN_WITHIN_MS;
     void keepKeysUntil(() => !goesOn || Date.now() > patience).then((isThere) => {
       if (isThere) void takeKeys(this.elementRef.nativeElement);
     });
@@ -340,7 +343,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     const isFree = !active || active === document.body || active.matches('.map-ground');
     if (asksPoint && !goesOn) {
       // Somebody may be about to type on.
-      if (this.typing.idle < A_BREATH) return false;
+      if (this.typing.idle < NEXT_KEY_WITHIN_MS) return false;
       this.zone.run(() => void this.way.textSearchDireccion(asksPoint));
       return true;
     }
@@ -512,7 +515,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     if (this.destroyed) return;
     const { pointless } = this.way;
     if (this.canConfirm) {
-      await this.saveRow().catch((error: unknown) => console.warn(`${this.selector}: not saved =>`, error));
+      await this.saveRow().catch(goOnWith());
     } else if (pointless) {
       this.slideTo(SLIDE_RECORRIDO);
       void this.way.textSearchDireccion(pointless);
@@ -538,17 +541,13 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
 
   /** With another page, once this one has gone. */
   private goOn(open: () => Promise<unknown>): void {
-    setTimeout(() => this.isSessionOver() || void open(), NEXT_PAGE);
+    setTimeout(() => this.isSessionOver() || void open(), PAGE_GONE_AFTER_MS);
   }
 
   /** A driver sets off: his own state says so too. */
   async iniciar(): Promise<void> {
-    try {
-      await this.saveRow();
-    } catch {
-      // The driver has read why, and is still free.
-      return;
-    }
+    // Otherwise the driver has read why, and is still free.
+    if (!(await this.saveRow().catch(goOnWith()))) return;
     await this.trip.user.updateProveedor({ disponible: CONDUCTOR_OCUPADO, fueraServicio: false });
   }
 

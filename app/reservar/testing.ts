@@ -21,7 +21,7 @@ interface Deferred {
 class Questions {
   readonly open: Deferred[] = [];
   readonly ask = (asked: unknown): Promise<never> =>
-    new Promise((resolve) => this.open.push({ asked, answer: resolve as Deferred['answer'] }));
+    new Promise((resolve) => this.open.push({ asked, answer: resolve }));
 }
 
 /** A booking without its page: what stands in for that is in the spec's hands. */

@@ -13,7 +13,6 @@ import { summarizeRoute } from '@app/mapas/shared/route-converters';
 import type { SearchAddressOptions, SoughtAddress } from '@app/mapas/shared/search-address.component';
 import { zonePoints } from '@app/mapas/shared/zone-point';
 import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
-import type { Servicio } from '@app/servicios/servicio.model';
 import { HANDS_REST_AFTER_MS, Typing } from '@core/base/typing';
 import {
   UBICACION_AEROPUERTO,
@@ -31,6 +30,7 @@ import { Latest } from '@core/util/latest';
 import { pause } from '@core/util/pause';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import { timeOf } from '@core/util/timestamp';
+import { goOnWith } from '@core/util/told';
 import { firstValueFrom } from 'rxjs';
 import type { BookedTrip } from './booked-trip';
 import {
@@ -215,13 +215,13 @@ export class Way {
     const isNewest = this.newestClick.begin();
     const clicked = { placeId: event.placeId, latLng: event.latLng ?? undefined };
     const asked = this.maps.geocodeMapClick(clicked, { idCliente: this.trip.row.idCliente });
-    const answer = await this.trip.whileLoading(firstValue(asked).catch(() => NO_VALUE));
+    const answer = await this.trip.whileLoading(firstValue(asked).catch(goOnWith(NO_VALUE)));
     if (answer === NO_VALUE || !isNewest()) return;
-    const { length, zona, paradas } = answer as MapClickAnswer;
+    const { length, zona, paradas } = answer;
     if (this.isParada && end === 'recogida') await this.selectParada(paradas, UBICACION_MAPA);
     else if (zona) await this.selectDireccionInfraestructura(end, UBICACION_MAPA, zona);
-    else if (length === 1) await this.geocodeResultSelected(firstAddress(answer as MapClickAnswer)!);
-    else if (length) this.listResults(answer as MapClickAnswer);
+    else if (length === 1) await this.geocodeResultSelected(firstAddress(answer)!);
+    else if (length) this.listResults(answer);
   }
 
   /** None of what the click may have meant. */
@@ -268,12 +268,7 @@ export class Way {
     const { seleccion: chosen } = this.getMarker(end);
     chosen.current = seleccion;
     const notes = trip.row[`${end}Observaciones`];
-    let answer: Found | undefined;
-    try {
-      answer = await find();
-    } catch (error) {
-      console.warn('No address for the booking =>', error);
-    }
+    const answer = await (async () => find())().catch(goOnWith());
     if (!isNewest() || trip.page.isLeft()) return false;
     let isAccepted = false;
     if (answer) {
@@ -310,9 +305,9 @@ export class Way {
   /** Settles when every address that was chosen is the trip's, or refused. */
   async settled(): Promise<void> {
     for (;;) {
-      const sought = ENDS.filter((end) => end in this.sought);
-      if (!sought.length || this.trip.page.isLeft()) return;
-      await Promise.all(sought.map((end) => this.choosing[end]));
+      const sought = ENDS.find((end) => end in this.sought);
+      if (!sought || this.trip.page.isLeft()) return;
+      await this.choosing[sought];
     }
   }
 
@@ -349,7 +344,7 @@ export class Way {
     if (written !== notes) direccion.observaciones = written;
     if (direccion.idDireccion) seleccion.idMiDireccion = direccion.idDireccion;
     delete this.zonas[end];
-    trip.set(prefixDireccion(accepted(direccion, seleccion.current!), end) as Partial<Servicio>);
+    trip.set(prefixDireccion(accepted(direccion, seleccion.current!), end));
     this.geocodeResults = undefined;
     this.pick = this.search?.end ?? this.openEnd;
     if (end === 'recogida' && !isKnown) this.asksFlight = seleccion.current === UBICACION_AEROPUERTO;
@@ -628,10 +623,10 @@ export class Way {
     if (!(await this.maps.googleApiReady())) return undefined;
     const { dialogs, row } = this.trip;
     const ends = (of: (end: End) => unknown) => ({ origin: of('recogida'), destination: of('destino') });
-    const places = ends((end) => toLatLngLiteral(row[`${end}Ubicacion`] as LatLngLiteral));
+    const places = ends((end) => toLatLngLiteral(row[`${end}Ubicacion`]));
     for (const asked of [ends((end) => routeEnd(row, end)), places]) {
       const request = { ...asked, ...terms } as google.maps.DirectionsRequest;
-      const found = await this.maps.directionsService(request).catch(() => false as const);
+      const found = await this.maps.directionsService(request).catch(goOnWith(false));
       if (found && found.routes.length) return found.routes[0];
     }
     void dialogs.showAlert({ header: 'common.error', message: 'maps.genericError' });

@@ -60,7 +60,7 @@ describe('Who travels', () => {
     const need = { id: 1, key: 'silla', label: '', type: 'boolean' as const, order: 1 };
     const definitions = { Cliente: [], Persona: [], Vehiculo: [need], Conductor: [] };
     const cliente = { empresa: { requisitosVehiculo: { idreg: 4, silla: false } } };
-    const needs = requisitosFor(definitions as never, cliente, { requisitosVehiculo: { silla: true } });
+    const needs = requisitosFor(definitions, cliente, { requisitosVehiculo: { silla: true } });
     expect([needs.requisitosVehiculo, needs.idRequisitosPersona]).toEqual([
       { idreg: NEW, silla: true },
       null,

@@ -1,14 +1,7 @@
 import { hydrateAtributos, isDefaultAtributos, mergeAtributos } from '@app/atributos/reglas/atributos';
 import { passengerPays } from '@app/servicios/reglas/payments';
 import { isKept } from '@app/servicios/reglas/prices';
-import type {
-  AtributosValues,
-  Pasajero,
-  Prestacion,
-  Servicio,
-  TripCliente,
-  TripPerson,
-} from '@app/servicios/servicio.model';
+import type { Pasajero, Prestacion, Servicio, TripCliente, TripPerson } from '@app/servicios/servicio.model';
 import { COBRO_PROVEEDOR, NO_PAGADA } from '@core/constants/payments';
 import {
   IMPORTE_TAXIMETRO,
@@ -167,4 +160,4 @@ export function requisitosFor(
 }
 
 export const hasRequisitos = (prestacion: Prestacion): boolean =>
-  REQUISITOS.some((name) => !isDefaultAtributos(prestacion[`requisitos${name}`] as AtributosValues));
+  REQUISITOS.some((name) => !isDefaultAtributos(prestacion[`requisitos${name}`]));

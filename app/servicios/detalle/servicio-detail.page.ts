@@ -17,6 +17,7 @@ import { NotificationsService } from '@core/realtime/notifications.service';
 import type { RowAction } from '@core/realtime/row-actions';
 import { deepClone } from '@core/util/deep';
 import { fullName } from '@core/util/text';
+import { goOnWith } from '@core/util/told';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonButton, IonContent, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -51,14 +52,14 @@ const schema: EntitySchema<Servicio> = {
   },
 };
 
-/** Without a known way a trip is taken to last this long, in seconds. */
-const USUAL_RIDE = 3600;
-/** Milliseconds that a change waits for another one that is being taken in. */
-const TRY_AGAIN_AFTER = 300;
-/** Milliseconds to read what a notification says before its page comes. */
-const READING = 750;
-/** Milliseconds after which what has been added at the end of the page is there. */
-const DRAWN_AFTER = 300;
+/** Without a known way a trip is taken to last this long. */
+const USUAL_RIDE_S = 3600;
+/** A change waits for another one that is being taken in. */
+const RETRY_AFTER_MS = 300;
+/** What a notification says is read before its page comes. */
+const READ_AFTER_MS = 750;
+/** What has been added at the end of the page is there by then. */
+const DRAWN_AFTER_MS = 300;
 
 /** One trip, with all that can happen to it, as staff, drivers and clients each see it. */
 @Component({
@@ -127,7 +128,7 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
     (act, prestacion) => this.hands.during(act, prestacion),
     async () => {
       await this.readAgain();
-      this.showEnd(DRAWN_AFTER);
+      this.showEnd(DRAWN_AFTER_MS);
     },
   );
   readonly edits = new TripEdits(this.service, this.trip, this.actions);
@@ -141,7 +142,7 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
     toast: (notification, options) => this.toastNotification(notification, options),
     showAlert: (options) => this.showAlert(options),
     open: (page) =>
-      this.later(READING, () => {
+      this.later(READ_AFTER_MS, () => {
         this.service.preloadedRow = page === 'pagar' ? null : deepClone(this.row);
         void this.navigate(['/servicio', this.row.idreg, page]);
       }),
@@ -176,15 +177,13 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
     });
     this.follow(this.atributos.cacheCleared.pipe(startWith(true)), () => {
       // The trip can be worked with before the words for its requirements are there. Drivers see those of all fleets.
-      this.atributos
-        .requestAtributosJsonFields(REQUIRED_OF, undefined, 'union')
-        .catch((error: unknown) => console.warn(`${this.selector}: no attributes =>`, error));
+      this.atributos.requestAtributosJsonFields(REQUIRED_OF, undefined, 'union').catch(goOnWith());
     });
   }
 
   override opening(servicio: Servicio): Servicio {
     const { recogida, route } = servicio;
-    servicio.llegada ||= arrivalAfter(recogida, route?.duration ?? USUAL_RIDE);
+    servicio.llegada ||= arrivalAfter(recogida, route?.duration ?? USUAL_RIDE_S);
     return servicio;
   }
 
@@ -224,7 +223,7 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
     if (found.idreg < 0 || !(found as unknown as Servicio).prestaciones) {
       return super.onWsRowAction(action);
     }
-    if (this.refreshing) return void this.later(TRY_AGAIN_AFTER, () => void this.readAgain());
+    if (this.refreshing) return void this.later(RETRY_AFTER_MS, () => void this.readAgain());
     this.service.preloadedRow = deepClone(found);
     await this.refreshRow(found.idreg);
   }
@@ -271,8 +270,7 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
     if (!isLeft || !this.isInFront || service.busy.has(row.idreg)) return;
     if (service.activePagarServicioPage(Number(row.idreg))) return;
     service.pagos.reached(row.idreg, 'open');
-    const undo = service.undoPendientesPasarela(row, false);
-    await undo.catch((error: unknown) => console.warn('undoPendientesPasarela =>', error));
+    await service.undoPendientesPasarela(row, false).catch(goOnWith());
   }
 
   // Notifications

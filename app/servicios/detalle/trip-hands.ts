@@ -10,8 +10,8 @@ const VEHICLE = '[data-vehicle]';
 /** Steps of those who dispatch; all others are the driver's. */
 const GIVE = 'servicios.asignar';
 const OFFICE_STEPS: readonly VehicleActionName[] = ['servicios.confirmar', GIVE];
-/** Milliseconds between two looks whether the windows of an action have gone. */
-const LOOK_AGAIN_AFTER = 50;
+/** Whether the windows of an action have gone. */
+const LOOK_EVERY_MS = 50;
 
 interface Page {
   element: HTMLElement;
@@ -78,12 +78,12 @@ export class TripHands {
   private returnTo(prestacion: Prestacion, from: string | undefined): void {
     const look = () => {
       const { activeElement: active } = document;
-      if (liesUnder(this.page.element, WINDOWS)) return void this.page.later(LOOK_AGAIN_AFTER, look);
+      if (liesUnder(this.page.element, WINDOWS)) return void this.page.later(LOOK_EVERY_MS, look);
       const card = this.cardOf(prestacion);
       if (active && active !== document.body && !card?.contains(active)) return;
       const same = from ? card?.querySelector<HTMLElement>(`[id="${from}"]`) : undefined;
       if (!focusOn(same)) this.focusToDo();
     };
-    this.page.later(LOOK_AGAIN_AFTER, look);
+    this.page.later(LOOK_EVERY_MS, look);
   }
 }

@@ -26,8 +26,8 @@ import { amountDue, gatewayAddress, type GatewayCard, gatewayCards, isAllPaid } 
  * before or after the window has closed.
  */
 const STORED_CARDS = 'stored-cards';
-/** Milliseconds that a trip's change waits for the notification that comes with it. */
-const NEWS_FIRST = 1000;
+/** A trip's change waits for the notification that comes with it. */
+const NEWS_WITHIN_MS = 1000;
 
 @Component({
   selector: 'app-pagar-servicio',
@@ -75,7 +75,7 @@ export class PagarServicioPage extends AbstractComponent {
       const isMeant = [data].flat().some(({ idreg }) => idreg === this.row?.idreg);
       if (!isMeant || !this.held) return;
       // What the notification of a payment asks comes first.
-      this.later(NEWS_FIRST, () => !this.pagado && void this.leaveUnless(this.getRow()));
+      this.later(NEWS_WITHIN_MS, () => !this.pagado && void this.leaveUnless(this.getRow()));
     });
     this.reading = this.getRow();
     void this.leaveUnless(this.reading);

@@ -95,7 +95,7 @@ export class ImportePrestacionComponent extends AbstractComponent {
 
   override ionViewDidEnter(): void {
     super.ionViewDidEnter();
-    void (this.amount?.control as { setFocus?(): Promise<void> } | undefined)?.setFocus?.();
+    void this.amount?.control?.setFocus?.();
   }
 
   /** Nothing, or less, is mostly a slip. */

@@ -5,6 +5,7 @@ import { AbstractComponent } from '@core/base/abstract-component';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
 import { JsonFieldsEditorComponent } from '@core/controls/json-fields/json-fields-editor.component';
+import { goOnWith } from '@core/util/told';
 import { IonButton, IonTextarea } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Prestacion } from '../../servicio.model';
@@ -56,7 +57,7 @@ export class SuplementosComponent extends AbstractComponent {
   override ngAfterViewInit(): void {
     super.ngAfterViewInit();
     // Without its fields the vehicle keeps what is asked of it.
-    this.prepare().catch((error: unknown) => console.warn('SuplementosComponent =>', error));
+    this.prepare().catch(goOnWith());
   }
 
   private async prepare(): Promise<void> {
