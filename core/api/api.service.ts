@@ -160,10 +160,6 @@ export class ApiService extends AbstractBaseClass {
     return this.request('DELETE', url, options);
   }
 
-  forceRequestBlobs(): Observable<unknown> {
-    return this.get('blobs');
-  }
-
   request<T = unknown>(method: ApiMethod, url: string, options: ApiRequestOptions = {}): Observable<T> {
     const body = this.getFormValue(options.body ?? null);
     const content = new HttpRequest('POST', url, body).serializeBody();
@@ -212,12 +208,6 @@ export class ApiService extends AbstractBaseClass {
       else Object.assign(flat, this.unGroupData(value));
     }
     return flat;
-  }
-
-  /** The flat record as the text of a form: "a=1&b=2". */
-  getFormParams(data: object, stringify = false): string {
-    const fields = Object.entries(this.unGroupData(data, stringify));
-    return fields.map((field) => field.map((text) => encodeURIComponent(String(text))).join('=')).join('&');
   }
 
   private run(request: PendingRequest, options: ApiRequestOptions): void {
@@ -361,6 +351,18 @@ export class ApiService extends AbstractBaseClass {
     } catch (error) {
       this.console.error('ApiService.welcome() =>', error);
     }
+  }
+
+  // Nothing uses these at present.
+
+  forceRequestBlobs(): Observable<unknown> {
+    return this.get('blobs');
+  }
+
+  /** The flat record as the text of a form: "a=1&b=2". */
+  getFormParams(data: object, stringify = false): string {
+    const fields = Object.entries(this.unGroupData(data, stringify));
+    return fields.map((field) => field.map((text) => encodeURIComponent(String(text))).join('=')).join('&');
   }
 }
 

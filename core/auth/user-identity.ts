@@ -67,9 +67,6 @@ export abstract class UserIdentity extends AbstractUserService {
   get isSuperGlobal(): boolean {
     return this.isSuper && this.hasPermission('areas.accesoGlobal');
   }
-  get isSuperArea(): boolean {
-    return this.isSuper && !this.hasPermission('areas.accesoGlobal');
-  }
   get isSupervisor(): boolean {
     return this.isAbstractRole(ROLE_SUPERVISOR);
   }
@@ -150,9 +147,6 @@ export abstract class UserIdentity extends AbstractUserService {
   get flota(): UserFlota | undefined {
     return this.proveedor?.empresa?.flota ?? undefined;
   }
-  get esFlotaSingular(): boolean | undefined {
-    return this.proveedor && !!this.flota?.singular;
-  }
 
   getAbstractRoleName(idAbstractRole: number): string {
     const key =
@@ -212,6 +206,16 @@ export abstract class UserIdentity extends AbstractUserService {
       mayChange: this.hasPermission('users.changeRole'),
     };
     return roleFilter(record, giver, options);
+  }
+
+  // Nothing uses these at present.
+
+  get isSuperArea(): boolean {
+    return this.isSuper && !this.hasPermission('areas.accesoGlobal');
+  }
+
+  get esFlotaSingular(): boolean | undefined {
+    return this.proveedor && !!this.flota?.singular;
   }
 }
 

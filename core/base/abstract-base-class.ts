@@ -323,15 +323,6 @@ export abstract class AbstractBaseClass {
     await loader?.dismiss();
   }
 
-  /** `{key, interpolateParams}` gives its translation, any other record its values joined, the rest itself. */
-  resolveTranslate<T>(value: T, separator = ' '): T | string {
-    if (!value || typeof value !== 'object') return value;
-    if ('key' in value && 'interpolateParams' in value) {
-      return this.translate.instant(value.key as string, value.interpolateParams as Record<string, unknown>);
-    }
-    return Object.values(value).join(separator);
-  }
-
   private async queueAlert(alert: QueuedAlert): Promise<AlertAnswer> {
     if (this.isSessionOver()) return { role: SESSION_ENDED };
     return this.inPanel((panel) => (panel ?? this).injector.get(AlertQueue).show(alert));
@@ -371,5 +362,16 @@ export abstract class AbstractBaseClass {
       { id: NoButtonId, text: this.translate.instant('buttons.no'), role: 'cancel', cssClass: no },
       { id: YesButtonId, text: this.translate.instant('buttons.yes'), role: CONFIRMED, cssClass: yes },
     ];
+  }
+
+  // Nothing uses this at present.
+
+  /** `{key, interpolateParams}` gives its translation, any other record its values joined, the rest itself. */
+  resolveTranslate<T>(value: T, separator = ' '): T | string {
+    if (!value || typeof value !== 'object') return value;
+    if ('key' in value && 'interpolateParams' in value) {
+      return this.translate.instant(value.key as string, value.interpolateParams as Record<string, unknown>);
+    }
+    return Object.values(value).join(separator);
   }
 }

@@ -107,9 +107,6 @@ export abstract class AbstractComponent
   get sanitizer(): DomSanitizer {
     return this.injector.get(DomSanitizer);
   }
-  get render(): Renderer2 {
-    return this.injector.get(Renderer2);
-  }
   /** The form that encloses a form control, asked for at every check. */
   get controlContainer(): ControlContainer | null {
     if (this.#container === undefined) this.#container = this.injector.get(ControlContainer, null);
@@ -254,10 +251,6 @@ export abstract class AbstractComponent
     this.subscriptions.push(stream.subscribe(listener));
   }
 
-  resolveForeignForm(group: FormGroup, path: string): FormGroup | undefined {
-    return resolveForeignForm(group, path);
-  }
-
   /** The control that a form control component edits. */
   get formControl(): AbstractControl | null {
     const name = (this as { formControlName?: string }).formControlName;
@@ -277,14 +270,6 @@ export abstract class AbstractComponent
 
   hasProperty(name: string): boolean {
     return name in this;
-  }
-
-  getter(name: string): unknown {
-    const own = [this, Object.getPrototypeOf(this)].some(
-      (holder) => Object.getOwnPropertyDescriptor(holder, name)?.get,
-    );
-    if (own) return (this as Record<string, unknown>)[name];
-    throw new Error(`No se ha encontrado del descriptor de la propiedad '${name}' para mapear el getter.`);
   }
 
   controlHasError(group: FormGroup, path: string, checkTouched?: boolean, errorName?: string): boolean {
@@ -317,10 +302,6 @@ export abstract class AbstractComponent
 
   colorMatch(text: unknown, match?: string | null, options?: ColorMatchOptions): string {
     return String(highlightHtml(text, match, options) ?? '');
-  }
-
-  isBreakpoint(size: string, direction?: string): boolean {
-    return isBreakpoint(size, direction);
   }
 
   domId(name: string, suffix?: string | number): string {
@@ -381,5 +362,27 @@ export abstract class AbstractComponent
     this.canScrollToTop = scrollable && scrollTop !== 0;
     this.canScrollToBottom = scrollable && scrollHeight - clientHeight - Math.abs(scrollTop) > 1;
     this.header?.classList.toggle(this.scrollToTopHeaderCssClass, this.canScrollToTop);
+  }
+
+  // Nothing uses these at present.
+
+  get render(): Renderer2 {
+    return this.injector.get(Renderer2);
+  }
+
+  resolveForeignForm(group: FormGroup, path: string): FormGroup | undefined {
+    return resolveForeignForm(group, path);
+  }
+
+  getter(name: string): unknown {
+    const own = [this, Object.getPrototypeOf(this)].some(
+      (holder) => Object.getOwnPropertyDescriptor(holder, name)?.get,
+    );
+    if (own) return (this as Record<string, unknown>)[name];
+    throw new Error(`No se ha encontrado del descriptor de la propiedad '${name}' para mapear el getter.`);
+  }
+
+  isBreakpoint(size: string, direction?: string): boolean {
+    return isBreakpoint(size, direction);
   }
 }

@@ -150,12 +150,6 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     return loadRows(this.api, query, { host: this, ...options });
   }
 
-  /** Appends the rows that aren't there yet. */
-  pushRowsAvoidingRepetitions<R extends object = Row>(query: EntityQuery<R>, rows: readonly R[]): void {
-    const known = new Set(query.rows.map((row) => query.keyOf(row)));
-    query.rows.push(...rows.filter((row) => !known.has(query.keyOf(row))));
-  }
-
   async clearCache(): Promise<true> {
     for (const query of this.queries) query.clear();
     this.preloadedRow = null;
@@ -313,14 +307,6 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     return true;
   }
 
-  /** One row of a list, or nothing when it is gone or no longer meets the search. */
-  requestCacheRow<R extends object = Row>(
-    url: string,
-    search?: ApiSearchClause | null,
-  ): Observable<R | undefined> {
-    return requestListRow(this.api, url, search);
-  }
-
   /** Asks first when the schema says so. Answers false when the user declines. */
   deleteRow<R extends object = Row>(
     query: EntityQuery<R>,
@@ -365,6 +351,22 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     { host = this, args }: { host?: object; args?: Record<string, unknown> } = {},
   ): T {
     return isExpression(value) ? (evalExpr(value.expr, { host, args }) as T) : value;
+  }
+
+  // Nothing uses these at present.
+
+  /** Appends the rows that aren't there yet. */
+  pushRowsAvoidingRepetitions<R extends object = Row>(query: EntityQuery<R>, rows: readonly R[]): void {
+    const known = new Set(query.rows.map((row) => query.keyOf(row)));
+    query.rows.push(...rows.filter((row) => !known.has(query.keyOf(row))));
+  }
+
+  /** One row of a list, or nothing when it is gone or no longer meets the search. */
+  requestCacheRow<R extends object = Row>(
+    url: string,
+    search?: ApiSearchClause | null,
+  ): Observable<R | undefined> {
+    return requestListRow(this.api, url, search);
   }
 }
 

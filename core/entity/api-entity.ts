@@ -26,9 +26,6 @@ export class ApiEntity {
   readonly relation?: string;
   readonly columns: readonly AliasName[];
 
-  static sanitizeEntityName = sanitizeEntityName;
-  static splitEntities = splitEntities;
-  static splitTableAndFields = splitTableAndFields;
   static getRowValue = getRowValue;
 
   constructor(table: string | AliasName, columns?: Columns) {
@@ -107,6 +104,12 @@ export class ApiEntity {
   toString(): string {
     return `${this.tableToUrl()}(${this.columnsToUrl()})`;
   }
+
+  // Nothing uses these at present.
+
+  static sanitizeEntityName = sanitizeEntityName;
+  static splitEntities = splitEntities;
+  static splitTableAndFields = splitTableAndFields;
 
   clone(): ApiEntity {
     return new ApiEntity(this.tableToUrl(), this.columns);

@@ -34,14 +34,10 @@ export interface ModelUrlOptions {
 
 /** A schema with its defaults and texts, as one page or service uses it: a copy, so the declaration never changes. */
 export class EntityModel<Row extends object = EntityRow> {
-  static resolveQuery = resolveQuery;
   static resolveUrl = resolveUrl;
   static resolveParam = resolveParam;
-  static resolveFunction = resolveFunction;
   static resolveAsyncValue = resolveAsyncValue;
   static resolveRowHook = resolveRowHook;
-  static resolveSchema = resolveSchema;
-  static getRowValue = ApiEntity.getRowValue;
 
   readonly schema: ResolvedSchema<Row>;
 
@@ -124,4 +120,11 @@ export class EntityModel<Row extends object = EntityRow> {
       })
       .join('/');
   }
+
+  // Nothing uses these at present.
+
+  static resolveQuery = resolveQuery;
+  static resolveFunction = resolveFunction;
+  static resolveSchema = resolveSchema;
+  static getRowValue = ApiEntity.getRowValue;
 }

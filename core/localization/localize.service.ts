@@ -213,9 +213,6 @@ export class LocalizeService {
   get groupSep(): string {
     return (this.numberSeparators ?? this.discoverNumberSeparators()).group;
   }
-  get isEuropeanNumericSystem(): boolean {
-    return this.decimalSep === ',';
-  }
   discoverNumberSeparators(): { decimal: string; group: string } {
     const decimal = this.decimal(0.5, { digitsInfo: '1.1-1' }).replace('0', '').replace('5', '');
     return (this.numberSeparators = { decimal, group: decimal === ',' ? '.' : ',' });
@@ -225,6 +222,12 @@ export class LocalizeService {
   private localeOf({ locale }: { locale?: string }): string {
     const { isoCode } = this.language;
     return locale ?? (isoCode in NUMBERS ? isoCode : AppConfig.language.default.isoCode);
+  }
+
+  // Nothing uses this at present.
+
+  get isEuropeanNumericSystem(): boolean {
+    return this.decimalSep === ',';
   }
 }
 

@@ -82,12 +82,6 @@ export class DevicePlugin {
   get operatingSystem(): Promise<string> {
     return this.described().then((info) => info.operatingSystem);
   }
-  get osVersion(): Promise<string> {
-    return this.described().then((info) => info.osVersion);
-  }
-  get isVirtual(): Promise<boolean> {
-    return this.described().then((info) => info.isVirtual);
-  }
   get isRealPhone(): Promise<boolean> {
     return this.described().then((info) => flagsOf(info).isRealPhone);
   }
@@ -104,10 +98,6 @@ export class DevicePlugin {
     return this.described().then((info) => flagsOf(info).isMac);
   }
 
-  is(platform: string): Promise<boolean> {
-    return this.platform.then((name) => name === platform);
-  }
-
   isReal(platform: string): Promise<boolean> {
     return this.described().then((info) => !info.isVirtual && info.platform === platform);
   }
@@ -116,10 +106,6 @@ export class DevicePlugin {
   async platformClass(): Promise<PlatformClass> {
     if (this.isDesktopShell) return 'desktop';
     return (await this.isRealPhone) ? 'phone' : 'web';
-  }
-
-  getBatteryInfo(): Promise<BatteryInfo> {
-    return deviceInformation().getBatteryInfo();
   }
 
   async getIsoCode(): Promise<string> {
@@ -159,6 +145,24 @@ export class DevicePlugin {
     const isoCode = await this.getIsoCode();
     const langCode = await this.getLangCode();
     return (this.info = { ...(await deviceInformation().getInfo()), uuid: '', isoCode, langCode });
+  }
+
+  // Nothing uses these at present.
+
+  get osVersion(): Promise<string> {
+    return this.described().then((info) => info.osVersion);
+  }
+
+  get isVirtual(): Promise<boolean> {
+    return this.described().then((info) => info.isVirtual);
+  }
+
+  is(platform: string): Promise<boolean> {
+    return this.platform.then((name) => name === platform);
+  }
+
+  getBatteryInfo(): Promise<BatteryInfo> {
+    return deviceInformation().getBatteryInfo();
   }
 }
 

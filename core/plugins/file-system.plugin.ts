@@ -111,27 +111,9 @@ export class FileSystemPlugin extends PlatformWrapper {
     return orFailure('writeFileError', () => this.deleteOnPhone(options));
   }
 
-  async mkdir(options: FileOptions): Promise<FileSystemResult> {
-    try {
-      if (!(await this.device.isRealPhone)) return failure('mkdirFileError');
-      const directory = await this.getFileSystemDirectoryDevices(options.directory);
-      await this.native.mkdir({ path: options.path ?? '', directory, recursive: options.recursive });
-      return { status: true };
-    } catch (error) {
-      return failure('mkdirFileError', { error });
-    }
-  }
-
   /** Opens a written file with the phone's viewer; elsewhere the browser's own download list does that. */
   openfile(options: FileOptions): Promise<FileSystemResult> {
     return orFailure('openfileFileError', () => this.openOnPhone(options));
-  }
-
-  /** Makes room on a phone for a file that is about to be downloaded. */
-  downloadFile(options: FileOptions): Promise<void> {
-    return orFailure('downloadFileError', async () => {
-      if (await this.device.isRealPhone) await this.deleteOnPhone(options);
-    });
   }
 
   /** Never rejects: what went wrong stands in the answer. */
@@ -171,24 +153,9 @@ export class FileSystemPlugin extends PlatformWrapper {
     return known ? (directory as FileSystemDirectory) : FileSystemDirectory.Documents;
   }
 
-  getFileSystemDirectoryDesktop(directory?: FileSystemDirectory): string {
-    return DESKTOP_FOLDERS[directory ?? ''] ?? 'documents';
-  }
-
   getMimeType(fileType: string): string {
     return MIME_TYPES[fileType] ?? fileType;
   }
-
-  readonly base64toBlob = base64toBlob;
-
-  readonly readFile: FileSystemSide['readFile'] = (options) => this.native.readFile(options);
-  readonly appendFile: FileSystemSide['appendFile'] = (options) => this.native.appendFile(options);
-  readonly rmdir: FileSystemSide['rmdir'] = (options) => this.native.rmdir(options);
-  readonly readdir: FileSystemSide['readdir'] = (options) => this.native.readdir(options);
-  readonly getUri: FileSystemSide['getUri'] = (options) => this.native.getUri(options);
-  readonly stat: FileSystemSide['stat'] = (options) => this.native.stat(options);
-  readonly rename: FileSystemSide['rename'] = (options) => this.native.rename(options);
-  readonly copy: FileSystemSide['copy'] = (options) => this.native.copy(options);
 
   private get native(): FileSystemSide {
     const side = nativePlugin<FileSystemSide>('Filesystem');
@@ -251,6 +218,40 @@ export class FileSystemPlugin extends PlatformWrapper {
       directory: await this.getFileSystemDirectoryDevices(directory),
     };
   }
+
+  // Nothing uses these at present.
+
+  async mkdir(options: FileOptions): Promise<FileSystemResult> {
+    try {
+      if (!(await this.device.isRealPhone)) return failure('mkdirFileError');
+      const directory = await this.getFileSystemDirectoryDevices(options.directory);
+      await this.native.mkdir({ path: options.path ?? '', directory, recursive: options.recursive });
+      return { status: true };
+    } catch (error) {
+      return failure('mkdirFileError', { error });
+    }
+  }
+
+  /** Makes room on a phone for a file that is about to be downloaded. */
+  downloadFile(options: FileOptions): Promise<void> {
+    return orFailure('downloadFileError', async () => {
+      if (await this.device.isRealPhone) await this.deleteOnPhone(options);
+    });
+  }
+
+  getFileSystemDirectoryDesktop(directory?: FileSystemDirectory): string {
+    return DESKTOP_FOLDERS[directory ?? ''] ?? 'documents';
+  }
+
+  readonly base64toBlob = base64toBlob;
+  readonly readFile: FileSystemSide['readFile'] = (options) => this.native.readFile(options);
+  readonly appendFile: FileSystemSide['appendFile'] = (options) => this.native.appendFile(options);
+  readonly rmdir: FileSystemSide['rmdir'] = (options) => this.native.rmdir(options);
+  readonly readdir: FileSystemSide['readdir'] = (options) => this.native.readdir(options);
+  readonly getUri: FileSystemSide['getUri'] = (options) => this.native.getUri(options);
+  readonly stat: FileSystemSide['stat'] = (options) => this.native.stat(options);
+  readonly rename: FileSystemSide['rename'] = (options) => this.native.rename(options);
+  readonly copy: FileSystemSide['copy'] = (options) => this.native.copy(options);
 }
 
 /** Whoever shows a failure shows the record's message: nothing else may be thrown at them. */

@@ -72,10 +72,6 @@ export class GeolocationPlugin extends PlatformWrapper {
     return geolocationSide().clearWatch(options);
   }
 
-  geolocationPos(): Promise<GeoPosition> {
-    return geolocationSide().getCurrentPosition();
-  }
-
   async openSettings(): Promise<void> {
     await nativePlugin<BackgroundGeolocationSide>('BackgroundGeolocation')?.openSettings?.();
   }
@@ -160,6 +156,12 @@ export class GeolocationPlugin extends PlatformWrapper {
   private async removeWatcher(id: string, isRealPhone: boolean): Promise<void> {
     if (!isRealPhone) return this.clearWatch({ id });
     await nativePlugin<BackgroundGeolocationSide>('BackgroundGeolocation')?.removeWatcher?.({ id });
+  }
+
+  // Nothing uses this at present.
+
+  geolocationPos(): Promise<GeoPosition> {
+    return geolocationSide().getCurrentPosition();
   }
 }
 

@@ -56,15 +56,6 @@ export class LocalNotificationsPlugin extends PlatformWrapper implements OnDestr
     }
   }
 
-  async requestPermission(): Promise<boolean> {
-    return (await localNotifications().requestPermissions()).display === 'granted';
-  }
-
-  async checkPermissions(): Promise<{ display: string }> {
-    await this.device.ready();
-    return localNotifications().checkPermissions();
-  }
-
   addListenerlocalNotificationReceived(handler: (event: NoticeEvent) => void): Promise<ListenerHandle> {
     return localNotifications().addListener('localNotificationReceived', handler);
   }
@@ -82,5 +73,16 @@ export class LocalNotificationsPlugin extends PlatformWrapper implements OnDestr
   private async soundFolder(): Promise<string> {
     if (await this.device.isAndroid) return '/android_asset/public/assets/audio/';
     return (await this.device.isIos) ? './public/assets/audio/' : '';
+  }
+
+  // Nothing uses these at present.
+
+  async requestPermission(): Promise<boolean> {
+    return (await localNotifications().requestPermissions()).display === 'granted';
+  }
+
+  async checkPermissions(): Promise<{ display: string }> {
+    await this.device.ready();
+    return localNotifications().checkPermissions();
   }
 }

@@ -55,14 +55,6 @@ export class NativeAudioPlugin extends PlatformWrapper {
     await this.release(assetId);
   }
 
-  async unload(): Promise<void> {
-    if (this.assetId) await this.release(this.assetId);
-  }
-
-  getAssetId(): string | undefined {
-    return this.assetId;
-  }
-
   async isPlaying(): Promise<boolean | Error> {
     const assetId = this.assetId;
     if (!assetId) return false;
@@ -71,34 +63,6 @@ export class NativeAudioPlugin extends PlatformWrapper {
         .isPlaying({ assetId })
         .then((answer) => answer.isPlaying),
     );
-  }
-
-  async setVolume(volume: number): Promise<void> {
-    if (this.assetId) await audioSide().setVolume({ assetId: this.assetId, volume });
-  }
-
-  /** Seconds. */
-  getDuration(): Promise<number | Error> {
-    const asset = { assetId: this.assetId ?? '' };
-    return orError(
-      audioSide()
-        .getDuration(asset)
-        .then((answer) => answer.duration),
-    );
-  }
-
-  /** Seconds. */
-  getCurrentTime(): Promise<number | Error> {
-    const asset = { assetId: this.assetId ?? '' };
-    return orError(
-      audioSide()
-        .getCurrentTime(asset)
-        .then((answer) => answer.currentTime),
-    );
-  }
-
-  async canDeviceVoiceRecord(): Promise<boolean> {
-    return (await voiceRecorder().canDeviceVoiceRecord()).value;
   }
 
   async requestAudioRecordingPermission(): Promise<boolean> {
@@ -147,5 +111,43 @@ export class NativeAudioPlugin extends PlatformWrapper {
         );
     do await pause(LOOK_EVERY_MS);
     while (await isPlaying());
+  }
+
+  // Nothing uses these at present.
+
+  async unload(): Promise<void> {
+    if (this.assetId) await this.release(this.assetId);
+  }
+
+  getAssetId(): string | undefined {
+    return this.assetId;
+  }
+
+  async setVolume(volume: number): Promise<void> {
+    if (this.assetId) await audioSide().setVolume({ assetId: this.assetId, volume });
+  }
+
+  /** Seconds. */
+  getDuration(): Promise<number | Error> {
+    const asset = { assetId: this.assetId ?? '' };
+    return orError(
+      audioSide()
+        .getDuration(asset)
+        .then((answer) => answer.duration),
+    );
+  }
+
+  /** Seconds. */
+  getCurrentTime(): Promise<number | Error> {
+    const asset = { assetId: this.assetId ?? '' };
+    return orError(
+      audioSide()
+        .getCurrentTime(asset)
+        .then((answer) => answer.currentTime),
+    );
+  }
+
+  async canDeviceVoiceRecord(): Promise<boolean> {
+    return (await voiceRecorder().canDeviceVoiceRecord()).value;
   }
 }

@@ -155,19 +155,6 @@ export class WebsocketService extends AbstractWebsocketService {
     );
   }
 
-  /** Whether a screen that shows the entity is open. */
-  someActiveComponents(entity: string): boolean {
-    if (Object.hasOwn(SCREENS, entity)) return SCREENS[entity].some((selector) => this.isOpen(selector));
-    void this.showAlert({
-      header: 'common.Atencion',
-      message:
-        `No s'ha implementat la verificació de components actius de l'entitat '${entity}' al servei ` +
-        `'WebsocketService' dins la funció 'someActiveComponents(entity: string)'.`,
-    });
-    this.console.error(`No s'ha implementat la verificació de components actius de l'entitat '${entity}'.`);
-    return false;
-  }
-
   get someInteractionActiveComponent(): boolean {
     return INTERACTION_SCREENS.some((selector) => this.isOpen(selector));
   }
@@ -339,6 +326,21 @@ export class WebsocketService extends AbstractWebsocketService {
       fallback: { failed },
     });
     this.zone.run(() => callback(answer));
+  }
+
+  // Nothing uses this at present.
+
+  /** Whether a screen that shows the entity is open. */
+  someActiveComponents(entity: string): boolean {
+    if (Object.hasOwn(SCREENS, entity)) return SCREENS[entity].some((selector) => this.isOpen(selector));
+    void this.showAlert({
+      header: 'common.Atencion',
+      message:
+        `No s'ha implementat la verificació de components actius de l'entitat '${entity}' al servei ` +
+        `'WebsocketService' dins la funció 'someActiveComponents(entity: string)'.`,
+    });
+    this.console.error(`No s'ha implementat la verificació de components actius de l'entitat '${entity}'.`);
+    return false;
   }
 }
 

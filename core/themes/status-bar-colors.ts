@@ -1,4 +1,4 @@
-import { hexOf, rgbOf } from '../util/color';
+import { rgbOf } from '../util/color';
 
 /** Pure colour rules behind the phone's status bar. */
 
@@ -18,13 +18,6 @@ export function getRGBComponents(colour: string): RgbComponents {
 export function idealTextColor(colour: string): '#000000' | '#ffffff' {
   const { R, G, B } = getRGBComponents(colour);
   return 255 - (R * 0.299 + G * 0.587 + B * 0.114) < 105 ? '#000000' : '#ffffff';
-}
-
-/** "rgb(255, 206, 0)" or "rgb(255 206 0)" as "#ffce00". */
-export function RGBToHex(text: string): string {
-  const inside = text.slice(text.indexOf('(') + 1, text.indexOf(')'));
-  const parts = inside.split(inside.includes(',') ? ',' : /\s+/).slice(0, 3);
-  return hexOf(parts.map(Number));
 }
 
 /** Background of a screen's header, else of its content area; nothing when it has neither. */

@@ -3,7 +3,8 @@ import { DevicePlugin } from '@core/plugins/device.plugin';
 import { StatusBarPlugin } from '@core/plugins/status-bar.plugin';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
 import { pause } from '@core/util/pause';
-import { getRGBComponents, idealTextColor, RGBToHex } from './status-bar-colors';
+import { RGBToHex } from './spare';
+import { getRGBComponents, idealTextColor } from './status-bar-colors';
 import { themes } from './theme-records';
 import { ThemeService } from './theme.service';
 

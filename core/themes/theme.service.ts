@@ -150,12 +150,6 @@ export class ThemeService {
   set dark(theme: ThemeScheme | undefined) {
     if (theme) this.currentDark = theme;
   }
-  get lightAvailables(): ThemeScheme[] {
-    return this.availables.filter(({ mode }) => mode === 'light');
-  }
-  get darkAvailables(): ThemeScheme[] {
-    return this.availables.filter(({ mode }) => mode === 'dark');
-  }
 
   get current(): ThemeScheme {
     return this.mode === 'light' ? this.currentLight : this.currentDark;
@@ -227,19 +221,6 @@ export class ThemeService {
     return path ? `assets/themes/${this.mode}/${this.current.name}/${path}` : '';
   }
 
-  get statusBarVisible(): boolean {
-    return this.currentStatusBarVisibility;
-  }
-  set statusBarVisible(visible: boolean) {
-    void this.setStatusBarVisible(visible);
-  }
-
-  private async setStatusBarVisible(visible: boolean): Promise<void> {
-    this.currentStatusBarVisibility = visible;
-    await this.saveStorage();
-    if ((await this.device.isRealPhone) && (await this.device.isAndroid)) await this.statusBar.show();
-  }
-
   /** Colours the phone's status bar after the screen in front; without one, after the screen below. */
   async checkStatusBar(component?: ThemedScreen): Promise<void> {
     const checked = this.checkedComponents;
@@ -268,15 +249,40 @@ export class ThemeService {
     }
   }
 
+  private log(operation: string, error: unknown): void {
+    if (AppConfig.debugEnabled) console.error(`ThemeService.${operation} =>`, error);
+  }
+
+  // Nothing uses these at present.
+
+  get lightAvailables(): ThemeScheme[] {
+    return this.availables.filter(({ mode }) => mode === 'light');
+  }
+
+  get darkAvailables(): ThemeScheme[] {
+    return this.availables.filter(({ mode }) => mode === 'dark');
+  }
+
+  get statusBarVisible(): boolean {
+    return this.currentStatusBarVisibility;
+  }
+
+  set statusBarVisible(visible: boolean) {
+    void this.setStatusBarVisible(visible);
+  }
+
+  private async setStatusBarVisible(visible: boolean): Promise<void> {
+    this.currentStatusBarVisibility = visible;
+    await this.saveStorage();
+    if ((await this.device.isRealPhone) && (await this.device.isAndroid)) await this.statusBar.show();
+  }
+
   isModal(element: Element): boolean {
     return !!element.closest('ion-modal');
   }
+
   isFullModal(element: Element): boolean {
     const modal = element.closest('ion-modal');
     return !!modal && getComputedStyle(modal).getPropertyValue('--width').trim() === '100%';
-  }
-
-  private log(operation: string, error: unknown): void {
-    if (AppConfig.debugEnabled) console.error(`ThemeService.${operation} =>`, error);
   }
 }

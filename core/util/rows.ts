@@ -27,11 +27,3 @@ function requiredKey(row: KeyedRow) {
   }
   return rowKey(row);
 }
-
-/** The items that pass the filter, as a new list. */
-export function filterItems<T>(
-  items: readonly T[] | null | undefined,
-  { filter }: { filter?: (item: T) => unknown } = {},
-): T[] {
-  return (items ?? []).filter((item) => !filter || filter(item));
-}

@@ -2,10 +2,10 @@ import { compare } from './compare';
 import { NumberFormat, NumberRound, round } from './number';
 import { patterns } from './patterns';
 import { normalizePhoneNumber } from './phone';
+import { joinObjectValues } from './spare';
 import {
   capitalize,
   getLocalISOString,
-  joinObjectValues,
   matchWords,
   normalizeText,
   toKebabCase,

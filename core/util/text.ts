@@ -73,14 +73,6 @@ export function toNormalizedPascalCase(value: unknown): string {
 export const fullName = (person: { nombre?: string | null; apellidos?: string | null } | null | undefined) =>
   [person?.nombre, person?.apellidos].filter(Boolean).join(' ');
 
-/** The members of a record or list as one text; anything else comes back as it is. */
-export function joinObjectValues(value: unknown, separator = ' '): unknown {
-  if (!value || typeof value !== 'object') return value;
-  return Object.values(value)
-    .map((member) => String(member ?? ''))
-    .join(separator);
-}
-
 /** Local time with its offset from UTC, such as "2024-05-01T09:30:00.000+02:00". */
 export function getLocalISOString(date = new Date()): string {
   const ahead = -date.getTimezoneOffset();

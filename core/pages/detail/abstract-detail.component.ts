@@ -44,7 +44,6 @@ export class KeptBack extends Error {
  */
 @Directive()
 export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow> extends DetailRow<Row> {
-  readonly Me = this;
   /** Why the last save failed, until the next one. */
   failure?: string;
   /** Set by the service while a delete runs. */
@@ -310,4 +309,8 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     if (goesBack) void this.goBack();
     return true;
   }
+
+  // Nothing uses this at present.
+
+  readonly Me = this;
 }

@@ -38,7 +38,6 @@ export interface RowPatchOptions {
 /** A record page's form and row: each follows the other, and both know what the user has changed. */
 @Directive()
 export abstract class DetailForm<Row extends EntityRow = EntityRow> extends AbstractComponent {
-  readonly NEW = NEW;
   abstract get model(): EntityModel<Row>;
   @Input() row = {} as Row;
   frm: UntypedFormGroup = new UntypedFormGroup({});
@@ -142,10 +141,6 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
     }
   }
 
-  normalizeToMySQL<T>(value: T): T {
-    return normalizeToMySQL(value);
-  }
-
   /** A new row counts as unsaved only once the user has touched its form; who may only read isn't asked. */
   hasUnsavedChanges(): boolean {
     return this.hasChanges && !(this.isNew && this.frm.pristine) && !this.rules?.isLocked;
@@ -153,12 +148,6 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
 
   canSaveChanges(): boolean {
     return this.frm.valid && !this.rules?.isLocked;
-  }
-
-  /** An emptied field counts as untouched: for controls that may stay empty, such as a new password. */
-  markEmptyAsPristine(event: unknown, name: string): void {
-    const { detail } = (event ?? {}) as { detail?: { value?: unknown } };
-    if (!detail?.value) (this as unknown as Record<string, AbstractControl>)[name]?.markAsPristine();
   }
 
   hasError(path: string, errorName = 'required'): boolean {
@@ -264,6 +253,20 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
   mergeRefreshRowOptions(options: RowPatchOptions, overrides: RowPatchOptions): RowPatchOptions {
     const { createForm, formCreated, formRemoved, ...rest } = options;
     return { createForm, formCreated, formRemoved, ...deepMerge(rest, overrides) };
+  }
+
+  // Nothing uses these at present.
+
+  readonly NEW = NEW;
+
+  normalizeToMySQL<T>(value: T): T {
+    return normalizeToMySQL(value);
+  }
+
+  /** An emptied field counts as untouched: for controls that may stay empty, such as a new password. */
+  markEmptyAsPristine(event: unknown, name: string): void {
+    const { detail } = (event ?? {}) as { detail?: { value?: unknown } };
+    if (!detail?.value) (this as unknown as Record<string, AbstractControl>)[name]?.markAsPristine();
   }
 }
 

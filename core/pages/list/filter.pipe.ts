@@ -64,15 +64,6 @@ export class FilterPipe implements PipeTransform {
     return !!filter && typeof filter === 'object' && !Array.isArray(filter) && 'pipe' in filter;
   }
 
-  applyFilter<Row extends object>(
-    row: Row,
-    text?: string | null,
-    filter?: Filter<Row>,
-    options?: FilterOptions,
-  ): boolean {
-    return this.rowFilter(text, filter, options)(row);
-  }
-
   /** `applyFilter` for many rows: text and fields are looked at once. */
   rowFilter<Row extends object>(
     text?: string | null,
@@ -91,16 +82,27 @@ export class FilterPipe implements PipeTransform {
     };
   }
 
+  filterProperty(value: unknown, text: string | null | undefined, options?: MatchOptions): boolean {
+    return valueTest(text, options)(value);
+  }
+
+  // Nothing uses these at present.
+
+  applyFilter<Row extends object>(
+    row: Row,
+    text?: string | null,
+    filter?: Filter<Row>,
+    options?: FilterOptions,
+  ): boolean {
+    return this.rowFilter(text, filter, options)(row);
+  }
+
   applyFilterAND<Row extends object>(row: Row, text: string, filter?: Filter<Row>, options?: MatchOptions) {
     return this.matches(row, text, filter, { ...options, every: true });
   }
 
   applyFilterOR<Row extends object>(row: Row, text: string, filter?: Filter<Row>, options?: MatchOptions) {
     return this.matches(row, text, filter, { ...options, every: false });
-  }
-
-  filterProperty(value: unknown, text: string | null | undefined, options?: MatchOptions): boolean {
-    return valueTest(text, options)(value);
   }
 
   private matches<Row extends object>(

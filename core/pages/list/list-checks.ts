@@ -74,13 +74,6 @@ export class ListChecks<Row extends KeyedRow> {
   toggleCheckFiltered(checked: boolean): void {
     this.setChecked(this.found(), checked);
   }
-  isAllGroupChecked(group: RowGroup<Row>): boolean {
-    return group.rows.every((row) => this.isChecked(row));
-  }
-  toggleCheckAllGroup(group: RowGroup<Row>, event?: Event): void {
-    event?.stopPropagation();
-    this.setChecked(group.rows, !this.isAllGroupChecked(group));
-  }
 
   private setChecked(rows: readonly Row[], checked: boolean) {
     const keys = new Set(rows.map(rowKey));
@@ -96,6 +89,17 @@ export class ListChecks<Row extends KeyedRow> {
   }
   private countChanged() {
     this.checkedCountChanged.next(this.countChecked());
+  }
+
+  // Nothing uses these at present.
+
+  isAllGroupChecked(group: RowGroup<Row>): boolean {
+    return group.rows.every((row) => this.isChecked(row));
+  }
+
+  toggleCheckAllGroup(group: RowGroup<Row>, event?: Event): void {
+    event?.stopPropagation();
+    this.setChecked(group.rows, !this.isAllGroupChecked(group));
   }
 }
 

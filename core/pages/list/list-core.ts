@@ -81,16 +81,12 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   lastSearch?: ApiSearchClause;
   /** Clauses that every request of the page adds. */
   initialFilter?: ClauseSource;
-  scrollVisible = false;
   /** Set by the frame, or by a page that draws its own. */
   searchbar?: SearchBar;
   /** A request of this page has come to its end. */
   answered = false;
   /** Why the last request brought nothing. */
   failure?: unknown;
-
-  readonly NEW = NEW;
-  readonly Me = this;
 
   readonly preferences = new ListPreferences({
     list: () => this.list as EntityModel<never>['list'],
@@ -472,19 +468,6 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     if (this.debug) console.log(`${this.constructor.name}.print()`, _entry);
   }
 
-  /** Whether the rows lose width to a scroll bar, as they do on Windows. */
-  async checkScrollVisibility(): Promise<void> {
-    const area = await this.content?.getScrollElement();
-    if (!area) return;
-    this.scrollVisible =
-      area.scrollHeight > area.clientHeight && (await this.injector.get(DevicePlugin).isWindows);
-  }
-
-  /** Field paths without their marks, as one text. */
-  sanitizeEntityName(path?: string | readonly string[] | null): string {
-    return [path ?? []].flat().map(sanitizeEntityName).join(',');
-  }
-
   // What the layers above add to the stages of the page.
   abstract originalOrderBy?: ListOrder['pipe'];
   protected abstract setUpOrder(): void;
@@ -529,6 +512,25 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     for (const section of [this.list.filter, this.list.groupBy, this.list.orderBy]) {
       if (section) section.host = host;
     }
+  }
+
+  // Nothing uses these at present.
+
+  scrollVisible = false;
+  readonly NEW = NEW;
+  readonly Me = this;
+
+  /** Whether the rows lose width to a scroll bar, as they do on Windows. */
+  async checkScrollVisibility(): Promise<void> {
+    const area = await this.content?.getScrollElement();
+    if (!area) return;
+    this.scrollVisible =
+      area.scrollHeight > area.clientHeight && (await this.injector.get(DevicePlugin).isWindows);
+  }
+
+  /** Field paths without their marks, as one text. */
+  sanitizeEntityName(path?: string | readonly string[] | null): string {
+    return [path ?? []].flat().map(sanitizeEntityName).join(',');
   }
 }
 

@@ -133,13 +133,15 @@ export class ListPreferences {
     return this.settings?.group?.current === name;
   }
 
+  private isOffered({ available }: { available?: unknown }): boolean {
+    return available === undefined || !!this.context.service().evalOrExpr(available);
+  }
+
+  // Nothing uses this at present.
+
   /** How highlighted texts of the rows treat the search words. */
   get textColorizedOptions(): ColorMatchOptions {
     const { ignoreCase, splitPipeWords: splitWords } = this.settings?.search?.filter ?? {};
     return this.settings?.search?.filter ? { ignoreCase, splitWords } : {};
-  }
-
-  private isOffered({ available }: { available?: unknown }): boolean {
-    return available === undefined || !!this.context.service().evalOrExpr(available);
   }
 }

@@ -252,13 +252,8 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     return undefined;
   }
 
-  groupId = (_index: number, group: RowGroup<Row>): unknown => group.key;
-  rowId = (_index: number, row: Row): unknown => row.idreg;
   itemId(row?: Row | null): string {
     return row ? `${this.entity.singular}_${row.idreg}` : 'null';
-  }
-  selectItemId(row?: Row | null): string {
-    return row ? `select_${this.itemId(row)}` : 'null';
   }
 
   // Ordering by taps on a column: ascending, descending, then the schema's order again
@@ -294,9 +289,6 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   isOrderedBy(fields: string): boolean {
     const pipe = this.list.orderBy?.pipe;
     return !!this.orderByDirection && (pipe === fields || pipe === this.toggleOrderByDirection(fields));
-  }
-  get orderByIcon(): string {
-    return { asc: 'caret-down', desc: 'caret-up', none: '' }[this.orderByDirection ?? 'none'];
   }
   /** What a row is compared by, for pages that order by a derived value; called without a receiver. */
   resolveOrderByValue(_order: ListOrder, _row: Row, value: unknown, _page: this): unknown {
@@ -348,10 +340,6 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     }
     return this.counted.count;
   }
-  filteredLength(result?: readonly Row[] | readonly RowGroup<Row>[] | null): number {
-    if (!result?.length || !('rows' in result[0])) return result?.length ?? 0;
-    return (result as readonly RowGroup<Row>[]).reduce((count, { rows }) => count + rows.length, 0);
-  }
 
   /** By what the loaded rows are still to be filtered: what the server has found shows, whatever the rows hold. */
   private get textLeft(): string | undefined {
@@ -368,10 +356,6 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     );
     const shown = this.shown.groups.flatMap(({ rows }) => rows);
     return shown.filter((row) => (kept.has(row) ? isMeant(row) : isFound(row)));
-  }
-  /** Copies of them, for whoever wants to change something. */
-  get filteredRows(): Row[] {
-    return deepClone(this.foundRows);
   }
 
   /** Whether a value holds the search text: secondary fields show only then. */
@@ -410,5 +394,28 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     const last = marked.pop() ?? '';
     const and = this.translate.instant(`search.${concatPipeWords ?? 'AND'}`);
     return marked.length ? `${marked.join(', ')} ${and} ${last}` : last;
+  }
+
+  // Nothing uses these at present.
+
+  groupId = (_index: number, group: RowGroup<Row>): unknown => group.key;
+  rowId = (_index: number, row: Row): unknown => row.idreg;
+
+  selectItemId(row?: Row | null): string {
+    return row ? `select_${this.itemId(row)}` : 'null';
+  }
+
+  get orderByIcon(): string {
+    return { asc: 'caret-down', desc: 'caret-up', none: '' }[this.orderByDirection ?? 'none'];
+  }
+
+  filteredLength(result?: readonly Row[] | readonly RowGroup<Row>[] | null): number {
+    if (!result?.length || !('rows' in result[0])) return result?.length ?? 0;
+    return (result as readonly RowGroup<Row>[]).reduce((count, { rows }) => count + rows.length, 0);
+  }
+
+  /** Copies of the rows that the search has found, for whoever wants to change something. */
+  get filteredRows(): Row[] {
+    return deepClone(this.foundRows);
   }
 }

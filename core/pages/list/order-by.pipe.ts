@@ -46,6 +46,8 @@ export class OrderByPipe implements PipeTransform {
     return !callback || typeof callback === 'function';
   }
 
+  // Nothing uses these at present.
+
   normalizeProperty(field: OrderField): OrderField {
     return normalizeOrderField(field);
   }

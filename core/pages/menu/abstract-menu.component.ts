@@ -147,16 +147,18 @@ export abstract class AbstractMenuComponent<Row extends EntityRow = EntityRow> e
     this.injector.get(UserSettingsService).updated.next({ key: this.settingsKey, value: this.settings });
   }
 
-  async setMultiSelectMode(name: string): Promise<void> {
-    await this.closeMenu();
-    this.service.multiSelectModeActivated.next({ name, active: true });
-  }
-
   closeMenu(): Promise<void> {
     return closeSideMenu(this.injector);
   }
 
   isSameEntity(other: EntityNameSource): boolean {
     return EntityName.equals(other, this.model);
+  }
+
+  // Nothing uses this at present.
+
+  async setMultiSelectMode(name: string): Promise<void> {
+    await this.closeMenu();
+    this.service.multiSelectModeActivated.next({ name, active: true });
   }
 }
