@@ -128,4 +128,9 @@ it('offers only trips that fit beside those on it', () => {
     ['idGatewayCredentials', '=', 3],
   ]);
   expect(associateClauses(factura(), '2026-08-01')).toHaveLength(3);
+  const unpaid = { ...trip, prestacion: { ...trip.prestacion, pagada: null, idPayment: null } };
+  expect(associateClauses(factura({ detalles: [unpaid] as never }), '2026-08-01').slice(-2)).toEqual([
+    ['pagada', 'is', null],
+    ['idPayment', 'is', null],
+  ]);
 });

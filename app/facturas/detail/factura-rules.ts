@@ -7,7 +7,7 @@ import {
 } from '@core/constants/invoices';
 import { PAGO_PASARELA } from '@core/constants/payments';
 import type { Choice } from '@core/controls/choice';
-import type { ApiSearchClause } from '@core/entity/clauses';
+import type { ApiSearchClause, ClauseValue } from '@core/entity/clauses';
 import { NEW } from '@core/entity/entity-schema';
 import type { FieldRule } from '@core/pages/detail/field-rules';
 import { shownRows } from '@core/pages/detail/own-rows';
@@ -197,6 +197,10 @@ export function toSave(form: Factura, detalles: readonly DetalleFactura[]): Fact
   };
 }
 
+/** Nothing is equal to what is missing. */
+const isSame = (field: string, value?: ClauseValue): ApiSearchClause =>
+  value === undefined || value === null ? [field, 'is', null] : [field, '=', value];
+
 /** Vehicles that can be put on an invoice: of its receiver, not billed yet, and paid as those that are on it. */
 export function associateClauses(row: Factura, since: string): ApiSearchClause[] {
   const clauses: ApiSearchClause[] = [
@@ -209,10 +213,10 @@ export function associateClauses(row: Factura, since: string): ApiSearchClause[]
   if (!linked.length) return clauses;
   clauses.push(
     ['idreg', 'not in', linked.map(({ idPrestacion }) => idPrestacion!)],
-    ['pagada', '=', first?.pagada ?? null],
-    ['idPayment', '=', first?.idPayment ?? null],
+    isSame('pagada', first?.pagada),
+    isSame('idPayment', first?.idPayment),
   );
   if (first?.idPayment === PAGO_PASARELA)
-    clauses.push(['idGatewayCredentials', '=', first.idGatewayCredentials ?? null]);
+    clauses.push(isSame('idGatewayCredentials', first.idGatewayCredentials));
   return clauses;
 }
