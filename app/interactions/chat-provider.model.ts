@@ -38,11 +38,6 @@ export interface NoticeEvent {
 const has = (value: unknown, ...members: string[]) =>
   !!value && typeof value === 'object' && members.every((member) => Object.hasOwn(value, member));
 
-const EVENTS: readonly unknown[] = [
-  ...['requireAction', 'ready', 'closed', 'notice', 'authFailure', 'statusChanged', 'commandExecuted'],
-];
-export const isChatProviderEvent = (value: unknown): value is ChatProviderEventName => EVENTS.includes(value);
-
 export const isChatProviderSnapshot = (value: unknown): value is ChatProviderSnapshot =>
   has(value, 'status', 'aiEnabled', 'interactionSessions');
 export const isRequirePairingCodeEvent = (value: unknown): value is RequirePairingCodeEvent =>
@@ -52,10 +47,3 @@ export const isAuthFailureEvent = (value: unknown): value is AuthFailureEvent =>
   has(value, 'reason') && !has(value, 'data');
 export const isCloseEventData = (value: unknown): value is CloseEventData => has(value, 'code', 'data');
 export const isNoticeEvent = (value: unknown): value is NoticeEvent => has(value, 'lines');
-
-export const isChatProviderEventData = (value: unknown): boolean =>
-  isRequirePairingCodeEvent(value) ||
-  isRequireQrEvent(value) ||
-  isAuthFailureEvent(value) ||
-  isCloseEventData(value) ||
-  isNoticeEvent(value);

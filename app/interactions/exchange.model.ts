@@ -114,7 +114,7 @@ export interface VoiceIpFrontendCallEvent extends VoiceIpCallEvent {
 /** With these the call is over. */
 export const CALL_ENDINGS: readonly string[] = ['callAbandoned', 'agentConversationEnded', 'callLegEnded'];
 
-const QUEUE_COMMANDS = [
+export const QUEUE_COMMANDS = [
   'createQueue',
   'deleteQueue',
   'addQueueMember',
@@ -134,10 +134,10 @@ export type VoiceIpCallCenterCommand =
 // Whether a value that came from outside is what it should be. None of these ever throws.
 
 type Members = Record<string, unknown>;
-const recordOf = (value: unknown): Members | undefined =>
+export const recordOf = (value: unknown): Members | undefined =>
   value && typeof value === 'object' && !Array.isArray(value) ? (value as Members) : undefined;
 const isText = (value: unknown) => typeof value === 'string' && value !== '';
-const isOneOf = (names: readonly string[], value: unknown) => names.includes(value as string);
+export const isOneOf = (names: readonly string[], value: unknown) => names.includes(value as string);
 
 function observed(value: unknown): Members | undefined {
   const event = recordOf(value);
@@ -162,26 +162,9 @@ export function isVoiceIpCallEvent(value: unknown): value is VoiceIpCallEvent {
   return !!event && isText(event['callId']) && isOneOf(CALL_EVENTS, event['type']);
 }
 
-export const isVoiceIpCallQueued = (value: unknown): value is VoiceIpCallEvent =>
-  isVoiceIpCallEvent(value) && value.event.type === 'callQueued';
-export const isVoiceIpQueueCallEvent = (value: unknown): value is VoiceIpCallEvent =>
-  isVoiceIpCallEvent(value) && isOneOf(['callQueued', 'callDequeued', 'callAbandoned'], value.event.type);
-
-export const isVoiceIpCallRef = (value: unknown): value is VoiceIpCallRef =>
-  typeof recordOf(value)?.['callId'] === 'string';
-export const isVoiceIpCallEventBase = (value: unknown): value is VoiceIpCallRef =>
-  isVoiceIpCallRef(value) &&
-  ['channel', 'callerId', 'callerName'].some((name) => typeof recordOf(value)![name] === 'string');
-
 export function isVoiceIpFrontendCallEvent(value: unknown): value is VoiceIpFrontendCallEvent {
   if (!isVoiceIpCallEvent(value)) return false;
   const { idFlota, idCallCenter } = value as Partial<VoiceIpFrontendCallEvent>;
   const isPlaced = typeof idFlota === 'number' && typeof idCallCenter === 'number';
   return isPlaced && Object.hasOwn(value, 'interactionSession') && Object.hasOwn(value, 'interactionMessage');
 }
-
-export const isVoiceIpQueueCommand = (value: unknown): value is VoiceIpQueueCommand =>
-  isOneOf(QUEUE_COMMANDS, recordOf(value)?.['type']);
-export const isVoiceIpCallCenterCommand = (value: unknown): value is VoiceIpCallCenterCommand =>
-  isVoiceIpQueueCommand(value) ||
-  isOneOf(['pauseMember', 'unpauseMember', 'setAiEnabled'], recordOf(value)?.['type']);

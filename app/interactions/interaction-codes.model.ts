@@ -21,24 +21,10 @@ export enum InteractionChannelType {
   FlotaAppCall,
 }
 
-export enum InteractionChannelName {
-  WhatsAppChat = 'WhatsAppChat',
-  TelegramChat = 'TelegramChat',
-  ClientTroncalCall = 'ClientTroncalCall',
-  ClientAppCall = 'ClientAppCall',
-  FlotaAppCall = 'FlotaAppCall',
-}
-
 export enum InteractionMode {
   Manual = 1,
   Assistida,
   Automatica,
-}
-
-export enum InteractionModeName {
-  Manual = 'manual',
-  Assistida = 'assistida',
-  Automatica = 'automatica',
 }
 
 /** Who speaks. */

@@ -1,9 +1,4 @@
-import {
-  isAuthFailureEvent,
-  isChatProviderEvent,
-  isChatProviderSnapshot,
-  isCloseEventData,
-} from './chat-provider.model';
+import { isAuthFailureEvent, isChatProviderSnapshot, isCloseEventData } from './chat-provider.model';
 import { isChatInteractionMessageData } from './interaction.model';
 import {
   isVoiceIpCallEvent,
@@ -11,6 +6,7 @@ import {
   isVoiceIpProviderStatusEvent,
   isVoiceIpResourceChangedEvent,
 } from './exchange.model';
+import { isChatProviderEvent } from './spare';
 
 const seen = { gatewayKey: 'g1', serverId: 's1', observedAt: 1 };
 const call = { ...seen, event: { callId: 'c1', type: 'callQueued' } };

@@ -6,7 +6,7 @@ import {
   type InteractionMessageDeliveryStatus,
   type InteractionMessageKind,
   type InteractionMessageOrigin,
-  InteractionMode,
+  type InteractionMode,
   InteractionProviderType,
 } from './interaction-codes.model';
 
@@ -114,30 +114,6 @@ export interface InteractionOption<Value = number> {
   icon?: string;
 }
 
-export const interactionProviders: InteractionOption<InteractionProviderType>[] = [
-  { value: InteractionProviderType.WhatsApp, display: 'WhatsApp', icon: 'assets/icon/whatsapp.svg' },
-  { value: InteractionProviderType.VoiceIp, display: 'VoiceIp', icon: 'assets/icon/voiceip.svg' },
-  { value: InteractionProviderType.Telegram, display: 'Telegram', icon: 'assets/icon/telegram.svg' },
-];
-
-export const interactionChannels: InteractionOption<InteractionChannelType>[] = [
-  { value: 1, display: 'WhatsApp', icon: 'assets/icon/whatsapp.svg' },
-  { value: 2, display: 'Telegram', icon: 'assets/icon/telegram.svg' },
-  {
-    value: 3,
-    display: 'interaction.channelType.clientTroncalCall',
-    icon: 'assets/icon/client-troncal-call.svg',
-  },
-  { value: 4, display: 'interaction.channelType.clientAppCall', icon: 'assets/icon/client-app-call.svg' },
-  { value: 5, display: 'interaction.channelType.flotaAppCall', icon: 'assets/icon/flota-app-call.svg' },
-];
-
-export const interactionModes: InteractionOption<InteractionMode>[] = [
-  { value: InteractionMode.Manual, display: 'Manual', icon: 'assets/icon/manual.svg' },
-  { value: InteractionMode.Assistida, display: 'Assistida', icon: 'assets/icon/assistida.svg' },
-  { value: InteractionMode.Automatica, display: 'Automàtica', icon: 'assets/icon/automatica.svg' },
-];
-
 export const interactionMessageOrigins: InteractionOption<InteractionMessageOrigin>[] = [
   { value: 1, display: 'interaction.messageOrigin.cliente', icon: 'assets/icon/avatar.svg' },
   { value: 2, display: 'interaction.messageOrigin.ia', icon: 'assets/icon/robot.svg' },
@@ -145,11 +121,6 @@ export const interactionMessageOrigins: InteractionOption<InteractionMessageOrig
   { value: 4, display: 'interaction.messageOrigin.sistema', icon: 'assets/icon/sistema.svg' },
   { value: 5, display: 'interaction.messageOrigin.ivr', icon: 'assets/icon/ivr.svg' },
 ];
-
-const KINDS = ['text', 'media', 'location', 'voice', 'document', 'sticker', 'poll', 'buttons'];
-export const interactionMessageKinds: InteractionOption<InteractionMessageKind>[] = KINDS.map(
-  (name, index) => ({ value: index + 1, display: `interaction.messageKind.${name}` }),
-);
 
 /** Translation keys by code. */
 export const InteractionErrorMessage: Readonly<Record<number, string | undefined>> = Object.fromEntries(
@@ -174,7 +145,3 @@ export interface InteractionAnswer<Result = unknown> {
 /** What to tell of a failure: a translation key, or the server's own words. */
 export const failureText = ({ code, message }: InteractionFailure, otherwise = 'common.unexpectedError') =>
   InteractionErrorMessage[Number(code)] || message || otherwise;
-
-/** Queues that every exchange reserves: of those who wait, and of those whom no rule sends elsewhere. */
-export const QUEUE_EN_ESPERA = 1;
-export const QUEUE_BY_DEFAULT = 2;

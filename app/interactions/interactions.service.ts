@@ -146,11 +146,6 @@ export class InteractionsService extends AppEntityService {
     }
   }
 
-  /** The extension at which a fleet's queue answers. */
-  async getFlotaQueueExtensionId(idFlota: number): Promise<string | undefined> {
-    return (await this.ws.resolveVoiceIpExtension(idFlota, 'flota')).extension;
-  }
-
   /** The recordings that a step of the telephone menu plays: "IVR_MSG=custom/one&custom/two". */
   resolveIvrApplicationMessages(applicationData?: string | null): string[] {
     const isPlayed = /^IVR_MSG=custom\/[^&]+(&custom\/[^&]+)*$/.test(applicationData ?? '');
@@ -172,6 +167,13 @@ export class InteractionsService extends AppEntityService {
     return gateway?.providers?.[serverId]?.queues?.find(
       (state) => (number && state.queue.number === number) || (name && state.queue.name === name),
     );
+  }
+
+  // Nothing uses these at present.
+
+  /** The extension at which a fleet's queue answers. */
+  async getFlotaQueueExtensionId(idFlota: number): Promise<string | undefined> {
+    return (await this.ws.resolveVoiceIpExtension(idFlota, 'flota')).extension;
   }
 
   parseInteractionData<T extends object = Record<string, unknown>>(data: unknown): T {

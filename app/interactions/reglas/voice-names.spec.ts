@@ -1,10 +1,9 @@
+import { resolveVoiceIpCalledNumberFromIvrEvent, resolveVoiceIpFlotaByCalledNumber } from './spare';
 import {
   normalizePhoneNumber,
   normalizeVoiceIpExtensionName,
   parseVoiceIpQueueExtensionName,
   parseVoiceIpUserExtensionName,
-  resolveVoiceIpCalledNumberFromIvrEvent,
-  resolveVoiceIpFlotaByCalledNumber,
 } from './voice-names';
 
 it.each([

@@ -1,5 +1,4 @@
 import { normalizeText } from '@core/util/text';
-import type { VoiceIpCluster, VoiceIpFlota } from '../exchange.model';
 
 /** Telephone numbers, and the names that the exchanges give to extensions and queues. */
 
@@ -39,30 +38,4 @@ export function parseVoiceIpQueueExtensionName(
   const [, letter, id, name] = /^([a-z]):(\d+)-(.+)$/i.exec(String(text ?? '').trim()) ?? [];
   const kind = letter && QUEUE_KINDS[letter.toUpperCase()];
   return kind ? { kind, id: Number(id), name } : undefined;
-}
-
-export function resolveVoiceIpFlotaByCalledNumber(
-  cluster: Partial<VoiceIpCluster> | null | undefined,
-  calledNumber: unknown,
-): VoiceIpFlota | undefined {
-  const called = normalizePhoneNumber(calledNumber);
-  if (!called) return undefined;
-  return (cluster?.callCenters ?? [])
-    .flatMap(({ flotas }) => flotas ?? [])
-    .find(({ inboundNumbers }) => inboundNumbers?.some((number) => normalizePhoneNumber(number) === called));
-}
-
-const DIALLED = /^(?:(?:__)?FROM_DID|CDR\(did\))\s*=\s*(\+?[\d\s().-]+)$/i;
-
-/** The number that was called, where a step of the telephone menu tells it. */
-export function resolveVoiceIpCalledNumberFromIvrEvent(event: {
-  type?: string;
-  applicationData?: string;
-  extension?: string;
-}): string | undefined {
-  if (event?.type !== 'ivrApplicationEntered') return undefined;
-  const told = String(event.applicationData ?? '');
-  const isInbound = /^\s*__DIRECTION\s*=\s*INBOUND\s*$/i.test(told);
-  const number = isInbound ? event.extension : DIALLED.exec(told)?.[1];
-  return normalizePhoneNumber(number) || undefined;
 }
