@@ -16,6 +16,7 @@ import { passengerPays } from '../reglas/payments';
 import { isKept, usaTarifas } from '../reglas/prices';
 import { isCancelled } from '../reglas/times';
 import type { Pasajero, Prestacion, Servicio, TripPerson } from '../servicio.model';
+import { removePasajeros } from '../servicio/guardado';
 import type { ServiciosService } from '../servicios.service';
 import type { TripActions } from './trip-acting';
 
@@ -87,7 +88,7 @@ export class TripEdits {
     const changes =
       prestacion.tipoPasajero === PASAJERO_PERSONA
         ? {
-            pasajeros: this.removePasajeros(prestacion),
+            pasajeros: removePasajeros(prestacion.pasajeros),
             tipoPasajero,
             cargoPasajero: passengerPays(cliente, tipoPasajero),
           }
@@ -112,16 +113,9 @@ export class TripEdits {
     if (!person?.idreg) return undefined;
     const link: Pasajero = { idreg: NEW, idPersona: person.idreg, persona: person };
     return {
-      pasajeros: [...this.removePasajeros(prestacion), link],
+      pasajeros: [...removePasajeros(prestacion.pasajeros), link],
       tipoPasajero: PASAJERO_PERSONA,
       cargoPasajero: passengerPays(cliente, PASAJERO_PERSONA, person),
     };
-  }
-
-  /** Stored links are marked, for the back-end to remove. */
-  private removePasajeros({ pasajeros = [] }: Prestacion): Pasajero[] {
-    return pasajeros
-      .filter(({ idreg }) => idreg !== NEW)
-      .map((link) => ({ ...link, idreg: -Math.abs(Number(link.idreg)) }));
   }
 }

@@ -81,9 +81,6 @@ export abstract class TripLiveService extends TripRulesService {
   createLlegandoInterval(idPrestacion: number, initial: string, duration: number): void {
     this.countdowns.start({ idPrestacion, initial, duration });
   }
-  destroyLlegandoInterval(idPrestacion: number): void {
-    this.countdowns.stop(idPrestacion);
-  }
 
   override clearCache(): Promise<true> {
     this.countdowns.stopAll();
@@ -124,5 +121,11 @@ export abstract class TripLiveService extends TripRulesService {
       }
     });
     this.subscriptions.push(subscription);
+  }
+
+  // Nothing uses this at present.
+
+  destroyLlegandoInterval(idPrestacion: number): void {
+    this.countdowns.stop(idPrestacion);
   }
 }

@@ -46,9 +46,6 @@ export interface TripBilling {
  */
 @Injectable()
 export abstract class TripRulesService extends AppEntityService {
-  static readonly isUserInvolved = isUserInvolved;
-  static readonly matchRequisitosPrestacion = matchRequisitosPrestacion;
-
   /** The service of the phone's calendars enters itself here; elsewhere there are none. */
   calendars?: TripCalendars;
   /** So does the service of invoices. */
@@ -85,12 +82,6 @@ export abstract class TripRulesService extends AppEntityService {
   get bookingSettings() {
     return this.settings().booking;
   }
-  get trackingSettings() {
-    return this.settings().tracking;
-  }
-  get paymentsSettings() {
-    return this.settings().payments;
-  }
 
   /** All that a screen shows of a trip and offers for it. Worked out anew: a screen keeps it in a `computed`. */
   view(servicio: Servicio): TripView {
@@ -105,15 +96,7 @@ export abstract class TripRulesService extends AppEntityService {
   prestacionCanAction(servicio: Servicio, prestacion: Prestacion, name: string): boolean {
     return prestacionCanAction(this.context(), servicio, prestacion, name);
   }
-  canAnularPago(servicio: Servicio, prestacion: Prestacion): boolean {
-    return payments.canAnularPago(this.context(), servicio, prestacion);
-  }
-  readonly canPagarPorApp = payments.canPagarPorApp;
   readonly findEmpresaAndFlotaInequivocaPagoPorApp = payments.findEmpresaAndFlotaInequivocaPagoPorApp;
-  readonly isFacturado = payments.isFacturado;
-  isFacturable(servicio: Servicio): boolean {
-    return billing.isFacturable(this.context(), servicio);
-  }
   clienteEsModificable(servicio: Servicio): boolean {
     return billing.clienteEsModificable(this.context(), servicio);
   }
@@ -128,21 +111,6 @@ export abstract class TripRulesService extends AppEntityService {
 
   get isCalendarioRequired(): boolean {
     return !!this.calendars?.calendarioRequired;
-  }
-  get umbralCancelacion(): number {
-    return times.umbralCancelacion(this.settings());
-  }
-  get horasUmbralAnularPago(): number {
-    return times.horasUmbralAnularPago(this.settings());
-  }
-  validUmbralCancelacion(servicio: Servicio): boolean {
-    return times.validUmbralCancelacion(this.context(), servicio);
-  }
-  validUmbraEnCamino(servicio: Servicio, prestacion: Prestacion): boolean {
-    return times.validUmbraEnCamino(this.context(), servicio, prestacion);
-  }
-  validUmbralLlegando(servicio: Servicio): boolean {
-    return times.validUmbralLlegando(this.context(), servicio);
   }
 
   // How it looks
@@ -190,6 +158,50 @@ export abstract class TripRulesService extends AppEntityService {
 
   private say(key: string): string {
     return this.translate.instant(key) as string;
+  }
+
+  // Nothing uses these at present.
+
+  static readonly isUserInvolved = isUserInvolved;
+  static readonly matchRequisitosPrestacion = matchRequisitosPrestacion;
+
+  get trackingSettings() {
+    return this.settings().tracking;
+  }
+
+  get paymentsSettings() {
+    return this.settings().payments;
+  }
+
+  canAnularPago(servicio: Servicio, prestacion: Prestacion): boolean {
+    return payments.canAnularPago(this.context(), servicio, prestacion);
+  }
+
+  readonly canPagarPorApp = payments.canPagarPorApp;
+  readonly isFacturado = payments.isFacturado;
+
+  isFacturable(servicio: Servicio): boolean {
+    return billing.isFacturable(this.context(), servicio);
+  }
+
+  get umbralCancelacion(): number {
+    return times.umbralCancelacion(this.settings());
+  }
+
+  get horasUmbralAnularPago(): number {
+    return times.horasUmbralAnularPago(this.settings());
+  }
+
+  validUmbralCancelacion(servicio: Servicio): boolean {
+    return times.validUmbralCancelacion(this.context(), servicio);
+  }
+
+  validUmbraEnCamino(servicio: Servicio, prestacion: Prestacion): boolean {
+    return times.validUmbraEnCamino(this.context(), servicio, prestacion);
+  }
+
+  validUmbralLlegando(servicio: Servicio): boolean {
+    return times.validUmbralLlegando(this.context(), servicio);
   }
 }
 
