@@ -29,15 +29,10 @@ type Definitions = JsonFieldDefinition[];
  */
 @Injectable({ providedIn: 'root' })
 export class AtributosService extends AppEntityService {
-  static readonly defaultAtributoValue = helpers.defaultAtributoValue;
-  static readonly formatIconoAtributo = helpers.formatIconoAtributo;
-  static readonly hydrateAtributos = helpers.hydrateAtributos;
   static readonly isDefaultAtributos: (value: unknown, entidad?: ATTR_ENTIDAD) => boolean =
     helpers.isDefaultAtributos;
   static readonly matchAtributos = helpers.matchAtributos;
-  static readonly parseAtributos = helpers.parseAtributos;
   static readonly resolveIcon = helpers.resolveIcon;
-  static readonly resolveJsonFieldType = helpers.resolveJsonFieldType;
 
   /** Definitions read before this are out of date. */
   readonly cacheCleared = new Subject<void>();
@@ -66,13 +61,6 @@ export class AtributosService extends AppEntityService {
     this.subscriptions.push(
       merge(validated, silentlyRefreshedToken).subscribe(() => this.clearAtributosCache()),
     );
-  }
-
-  static async parseAtributosJsonFields(
-    atributos: readonly Atributo[],
-    entidad?: ATTR_ENTIDAD,
-  ): Promise<Definitions> {
-    return definitionsOf(atributos, entidad);
   }
 
   /** Gives a row the values it shows or requires, complete; without definitions it loses them at the next save. */
@@ -114,27 +102,8 @@ export class AtributosService extends AppEntityService {
     return [`JSON_EXTRACT(${prefix}${column}, '$.${key}')`, '=', text];
   }
 
-  static hydrateAtributo(atributo: Atributo, small = false): Atributo {
-    const { icono } = atributo;
-    const own = icono && typeof icono === 'object' ? { ...icono, size: { ...icono.size } } : icono;
-    return { ...atributo, icono: helpers.formatIconoAtributo(own, small) };
-  }
-
-  static mergeAtributos(
-    list: readonly unknown[] | null | undefined,
-    _entidad?: ATTR_ENTIDAD,
-    mode?: AtributosMode,
-    options?: { boolean?: BooleanOperator },
-  ): AtributosRecord {
-    return helpers.mergeAtributos(list, mode, options);
-  }
-
   async requestDefinidos(): Promise<Atributo[]> {
     return this.definidos?.length ? this.definidos : this.catalogue.get();
-  }
-
-  requestAtributosByFlotaOrReferido(body: unknown): Promise<unknown> {
-    return answered(this.api.post('atributos.getByFlotaOrReferido', body));
   }
 
   async requestFlotasAtributos(catalogue: readonly Atributo[]): Promise<void> {
@@ -256,6 +225,40 @@ export class AtributosService extends AppEntityService {
     const ids = activations.map(({ idAtributo }) => idAtributo);
     this.atributosFlota.set(entidad, idFlota, ids);
     this.atributosJsonFields.delete(entidad, idFlota);
+  }
+
+  // Nothing uses these at present.
+
+  static readonly defaultAtributoValue = helpers.defaultAtributoValue;
+  static readonly formatIconoAtributo = helpers.formatIconoAtributo;
+  static readonly hydrateAtributos = helpers.hydrateAtributos;
+  static readonly parseAtributos = helpers.parseAtributos;
+  static readonly resolveJsonFieldType = helpers.resolveJsonFieldType;
+
+  static async parseAtributosJsonFields(
+    atributos: readonly Atributo[],
+    entidad?: ATTR_ENTIDAD,
+  ): Promise<Definitions> {
+    return definitionsOf(atributos, entidad);
+  }
+
+  static hydrateAtributo(atributo: Atributo, small = false): Atributo {
+    const { icono } = atributo;
+    const own = icono && typeof icono === 'object' ? { ...icono, size: { ...icono.size } } : icono;
+    return { ...atributo, icono: helpers.formatIconoAtributo(own, small) };
+  }
+
+  static mergeAtributos(
+    list: readonly unknown[] | null | undefined,
+    _entidad?: ATTR_ENTIDAD,
+    mode?: AtributosMode,
+    options?: { boolean?: BooleanOperator },
+  ): AtributosRecord {
+    return helpers.mergeAtributos(list, mode, options);
+  }
+
+  requestAtributosByFlotaOrReferido(body: unknown): Promise<unknown> {
+    return answered(this.api.post('atributos.getByFlotaOrReferido', body));
   }
 }
 

@@ -52,6 +52,8 @@ export class ComisionesService extends AppEntityService {
     }
   }
 
+  // Nothing uses this at present.
+
   /** Name of a colour, by what is still to be invoiced. */
   comisionColor(row: Row): 'dark' | 'warning' | 'highlighted' {
     if (!row || row.idDetalleFactura) return 'dark';

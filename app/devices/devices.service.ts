@@ -26,7 +26,6 @@ export class DevicesService extends AppEntityService {
   override readonly schema = devicesSchema;
   readonly deviceCallsChanged = new Subject<DeviceSettingsChange<DeviceCallsSettings>>();
   readonly deviceWalkieChanged = new Subject<DeviceSettingsChange<DeviceWalkieSettings>>();
-  readonly deviceIcon = deviceIcon;
   callsSettings?: CallsSettings;
 
   constructor() {
@@ -81,4 +80,8 @@ export class DevicesService extends AppEntityService {
     if (idreg === this.idMyDevice) await this.injector.get(AuthService).logout();
     await this.showAlert({ header: 'devices.sessionClosed' });
   }
+
+  // Nothing uses this at present.
+
+  readonly deviceIcon = deviceIcon;
 }

@@ -129,9 +129,6 @@ export class EmpresasService extends AppEntityService {
   desvincularUsuario(idUser: number, idEmpresa: number): Promise<unknown> {
     return this.act('empresas.desvincularUsuario', null, { body: { idUser, idEmpresa }, showLoader: true });
   }
-  delegarUsuario(email: string): Promise<unknown> {
-    return this.act('empresas.delegarUsuario', null, { body: { email }, showLoader: true });
-  }
 
   /** The answer says no more than that it is done. */
   private async put(url: string, body: object): Promise<unknown> {
@@ -156,6 +153,12 @@ export class EmpresasService extends AppEntityService {
     } catch (error) {
       await this.tellFailure(error);
     }
+  }
+
+  // Nothing uses this at present.
+
+  delegarUsuario(email: string): Promise<unknown> {
+    return this.act('empresas.delegarUsuario', null, { body: { email }, showLoader: true });
   }
 }
 

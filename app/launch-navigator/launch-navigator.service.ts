@@ -98,15 +98,17 @@ export class LaunchNavigatorService extends AppEntityService {
     if (keeps && this.currentApp !== id) await this.setCurrentApp(id);
   }
 
-  async clearAppDefault(): Promise<void> {
-    await this.storage.remove(STORAGE_KEY);
-  }
-
   getAppDisplayName(id: string): string {
     return find(id)?.display ?? '';
   }
   isSelected(id: string): boolean {
     return !!this.currentApp && this.currentApp === id;
+  }
+
+  // Nothing uses this at present.
+
+  async clearAppDefault(): Promise<void> {
+    await this.storage.remove(STORAGE_KEY);
   }
 }
 

@@ -121,10 +121,6 @@ export abstract class MapLooksService extends AbstractBaseClass {
     });
   }
 
-  defaultMapStyles({ googleMap }: MapView, themeMode?: ThemeMode): google.maps.MapTypeStyle[] {
-    return this.stylesFor(googleMap, googleMap?.getMapTypeId(), themeMode);
-  }
-
   private stylesFor(
     googleMap: google.maps.Map | undefined,
     type: string | undefined,
@@ -159,6 +155,12 @@ export abstract class MapLooksService extends AbstractBaseClass {
     for (const opened of googleMap?.getDiv().querySelectorAll('.gm-style-iw[role=dialog]') ?? []) {
       opened.parentElement!.style.display = 'none';
     }
+  }
+
+  // Nothing uses this at present.
+
+  defaultMapStyles({ googleMap }: MapView, themeMode?: ThemeMode): google.maps.MapTypeStyle[] {
+    return this.stylesFor(googleMap, googleMap?.getMapTypeId(), themeMode);
   }
 }
 

@@ -135,10 +135,6 @@ export class MapToolbarService implements OnDestroy {
     return this.change({ zoneVisibility: { ...zoneVisibility, [category]: !zoneVisibility[category] } });
   }
 
-  toggleMapZoneLabels(): Promise<void> {
-    return this.setMapZoneLabelsVisible(!this.preferences.zoneLabelsVisible);
-  }
-
   async setMapZoneLabelsVisible(visible: boolean): Promise<void> {
     if (visible !== this.preferences.zoneLabelsVisible) await this.change({ zoneLabelsVisible: visible });
   }
@@ -168,5 +164,11 @@ export class MapToolbarService implements OnDestroy {
       opacity >= 0 &&
       opacity <= ZONE_FILL_OPACITY_MAX
     );
+  }
+
+  // Nothing uses this at present.
+
+  toggleMapZoneLabels(): Promise<void> {
+    return this.setMapZoneLabelsVisible(!this.preferences.zoneLabelsVisible);
   }
 }

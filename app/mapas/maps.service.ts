@@ -96,6 +96,8 @@ export class MapsService extends MapRoutesService {
     );
   }
 
+  // Nothing uses this at present.
+
   /** Nothing when the back-end has no answer. */
   distanceMatrix(origins: unknown, destinations: unknown): Observable<unknown> {
     return this.api.post('maps.distanceMatrix', { origins, destinations }).pipe(

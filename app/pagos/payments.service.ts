@@ -53,11 +53,6 @@ export class PaymentsService extends AppEntityService {
     this.tellUnknown(gatewayAction(gatewayId) ? undefined : unknownGateway(gatewayId, null));
     return gateways.find(({ value }) => value === gatewayId)?.display ?? '';
   }
-  gatewayAction(gatewayId: Id): string {
-    const action = gatewayAction(gatewayId);
-    if (!action) this.tellUnknown(unknownGateway(gatewayId, null));
-    return action;
-  }
   gatewayCardIcon(gatewayId: Id, paymentCardId?: Id): string {
     this.tellUnknown(unknownGateway(gatewayId, paymentCardId));
     return gatewayCardIcon(gatewayId, paymentCardId);
@@ -121,5 +116,13 @@ export class PaymentsService extends AppEntityService {
   }
   eliminarIdentificador(id: number): Promise<unknown> {
     return firstValueFrom(this.api.delete(`paymentsClientes?id=${id}`), { defaultValue: null });
+  }
+
+  // Nothing uses this at present.
+
+  gatewayAction(gatewayId: Id): string {
+    const action = gatewayAction(gatewayId);
+    if (!action) this.tellUnknown(unknownGateway(gatewayId, null));
+    return action;
   }
 }

@@ -94,6 +94,8 @@ export class UsuariosService extends AppEntityService {
     return links.length && (await this.showAlert({ header, message, YesNo: true })) ? links[0] : undefined;
   }
 
+  // Nothing uses this at present.
+
   resolveFlotaReferida(user: Pick<Usuario, 'clientes'>): FlotaReferida | undefined {
     return resolveFlotaReferida(user);
   }

@@ -155,9 +155,6 @@ export class VoiceIpSession {
   get isEnded(): boolean | undefined {
     return this.session?.isEnded();
   }
-  get isReadyToReOffer(): boolean | undefined {
-    return this.session?.isReadyToReOffer();
-  }
   get status(): number | undefined {
     return this.session?.status;
   }
@@ -208,16 +205,6 @@ export class VoiceIpSession {
     else this.session?.mute(ALL_MEDIA);
   }
 
-  toggleAudioMute(): void {
-    if (this.isAudioMuted) this.session?.unmute({ audio: true });
-    else this.session?.mute({ audio: true });
-  }
-
-  /** Hands the other side over to somebody else. */
-  refer(target: string, options?: object): void {
-    this.session?.refer(target, options);
-  }
-
   /** The call itself goes on. */
   onDestroy(): void {
     this.unwatch();
@@ -265,4 +252,20 @@ export class VoiceIpSession {
     this.streams = [(event as RTCTrackEvent).streams].flat();
     this.trackEventFired.next(this);
   };
+
+  // Nothing uses these at present.
+
+  get isReadyToReOffer(): boolean | undefined {
+    return this.session?.isReadyToReOffer();
+  }
+
+  toggleAudioMute(): void {
+    if (this.isAudioMuted) this.session?.unmute({ audio: true });
+    else this.session?.mute({ audio: true });
+  }
+
+  /** Hands the other side over to somebody else. */
+  refer(target: string, options?: object): void {
+    this.session?.refer(target, options);
+  }
 }

@@ -245,11 +245,6 @@ export class VoiceIpService extends AbstractModelService {
     this.ws.sendVoiceIpCommand(command, callback);
   }
 
-  /** The number of a fleet's queue. */
-  async getFlotaQueueExtensionId(idFlota: number): Promise<string | undefined> {
-    return (await this.ws.resolveVoiceIpExtension(idFlota, 'flota')).extension;
-  }
-
   /** Shows or hides the calls; without a choice, the other way round. */
   toggleFooterVisibility(visible = !this.footerIsVisible): void {
     const hasCalls = this.webRTCSessions.length > 0;
@@ -404,5 +399,12 @@ export class VoiceIpService extends AbstractModelService {
     const { idDevice, previous, current } = change;
     const isMeant = !idDevice || idDevice === this.user.instant?.device?.idreg;
     if (isMeant && !!previous.activateCalls !== !!current.activateCalls) this.checkStatusServers();
+  }
+
+  // Nothing uses this at present.
+
+  /** The number of a fleet's queue. */
+  async getFlotaQueueExtensionId(idFlota: number): Promise<string | undefined> {
+    return (await this.ws.resolveVoiceIpExtension(idFlota, 'flota')).extension;
   }
 }

@@ -120,13 +120,6 @@ export class ZonasService extends AppEntityService {
     return zonesOf(await this.catalogue.get());
   }
 
-  getZona(id: unknown): Zona | undefined {
-    return this.cache.get(id);
-  }
-  getZonas(): Zona[] {
-    return this.cache.getAll();
-  }
-
   clearZonasCache(): void {
     this.forget();
     this.cacheCleared.next();
@@ -151,12 +144,6 @@ export class ZonasService extends AppEntityService {
     return this.read(`situacion-flota-zonas-${id}`, id, ofFleet(id));
   }
 
-  /** What surrounds the zone that is being edited. */
-  getEditorContext(idZona: number, idFlota?: number | null): Promise<Zona[]> {
-    const others: ApiSearchClause = { AND: [['idreg', '<>', idZona], ofFleet(idFlota ?? null)] };
-    return this.read(`zona-editor-context-${idZona}-${idFlota ?? null}`, idFlota, others);
-  }
-
   private async read(key: string, idFlota?: number | null, search?: ApiSearchClause | null): Promise<Zona[]> {
     // A query of its own: the rows that somebody edits are not these.
     const query = new EntityQuery(new EntityModel(zonasSchema, this.translate), key);
@@ -169,6 +156,22 @@ export class ZonasService extends AppEntityService {
     options: ZonaReglaSummaryOptions = {},
   ): ZonaReglaSummaryToken[] {
     return summarizeZonaRegla(rule, options, (key) => this.translate.instant(key) as string);
+  }
+
+  // Nothing uses these at present.
+
+  getZona(id: unknown): Zona | undefined {
+    return this.cache.get(id);
+  }
+
+  getZonas(): Zona[] {
+    return this.cache.getAll();
+  }
+
+  /** What surrounds the zone that is being edited. */
+  getEditorContext(idZona: number, idFlota?: number | null): Promise<Zona[]> {
+    const others: ApiSearchClause = { AND: [['idreg', '<>', idZona], ofFleet(idFlota ?? null)] };
+    return this.read(`zona-editor-context-${idZona}-${idFlota ?? null}`, idFlota, others);
   }
 
   zonaTipoIcon(tipo?: number | null): string | undefined {

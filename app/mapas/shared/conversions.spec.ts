@@ -1,7 +1,6 @@
 import { provideMapValues } from '../../../maps/testing';
 import {
   boundsAroundPosition,
-  boundsOf,
   distance,
   latLngToString,
   toBoundsLiteral,
@@ -11,7 +10,6 @@ import {
 } from './lat-lng';
 import {
   type AnyRoute,
-  apiRouteToPlainRoute,
   decodeRoutePath,
   routeTotals,
   summarizeRoute,
@@ -20,6 +18,7 @@ import {
   toPlainRoute,
   toPlainStep,
 } from './route-converters';
+import { apiRouteToPlainRoute, boundsOf } from './spare';
 
 beforeAll(provideMapValues);
 

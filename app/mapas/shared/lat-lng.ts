@@ -76,19 +76,6 @@ export function toBoundsLiteral(bounds: AnyBounds): Partial<BoundsLiteral> {
   return isWhole ? { south, west, north, east } : none;
 }
 
-/** The smallest box that holds all positions. */
-export function boundsOf(...positions: AnyPosition[]): BoundsLiteral | undefined {
-  const read = positions.map(toLatLngLiteral).filter(isRead);
-  if (!read.length) return undefined;
-  const [lats, lngs] = [read.map(({ lat }) => lat), read.map(({ lng }) => lng)];
-  return {
-    east: Math.max(...lngs),
-    north: Math.max(...lats),
-    west: Math.min(...lngs),
-    south: Math.min(...lats),
-  };
-}
-
 export const isRead = (position: ReadPosition): position is LatLngLiteral =>
   position.lat !== undefined && position.lng !== undefined;
 

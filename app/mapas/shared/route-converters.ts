@@ -141,7 +141,7 @@ export interface RouteTotals {
   duration?: number;
 }
 
-const DRIVING = 'DRIVING';
+export const DRIVING = 'DRIVING';
 
 /** Kilometres and seconds, without the traffic. */
 export function routeTotals(route: AnyRoute): RouteTotals | undefined {
@@ -154,7 +154,7 @@ export function routeTotals(route: AnyRoute): RouteTotals | undefined {
   return 'duration' in route ? { distance: route.distance, duration: route.duration } : undefined;
 }
 
-const ownTotals = (route: AnyRoute): RouteTotals =>
+export const ownTotals = (route: AnyRoute): RouteTotals =>
   route.distance && route.duration
     ? { distance: route.distance, duration: route.duration }
     : { distance: undefined, duration: undefined, ...routeTotals(route) };
@@ -180,7 +180,7 @@ export function decodeRoutePath({ overview_path, overview_polyline }: AnyRoute):
 }
 
 /** Its ends: its own, else those of its legs, else those of its line. */
-const endsOf = (route: AnyRoute, legs: AnyLeg[], path: AnyPosition[]) => ({
+export const endsOf = (route: AnyRoute, legs: AnyLeg[], path: AnyPosition[]) => ({
   start: route.start_location ?? legs[0]?.start_location ?? path[0],
   end: route.end_location ?? legs.at(-1)?.end_location ?? path.at(-1),
 });
@@ -302,47 +302,3 @@ export const summarizeRoute = ({
   distance,
   duration,
 }: StoredRoute): StoredRoute => ({ bounds, overview_polyline, summary, distance, duration });
-
-/** A route that was kept, or one of the web service, as whole as it can be made again. */
-export function apiRouteToPlainRoute(route: AnyRoute) {
-  const legs = (route.legs ?? []).map(apiLeg);
-  const { overview_polyline, path } = route;
-  const overview = decodeRoutePath({ overview_polyline: overview_polyline ?? path });
-  const { start, end } = endsOf(route, legs, overview);
-  return {
-    bounds: route.bounds,
-    summary: route.summary,
-    legs,
-    overview_path: overview.map(toLatLngLiteral),
-    overview_polyline: overview_polyline ?? path,
-    start_location: toLatLngLiteral(start),
-    end_location: toLatLngLiteral(end),
-    ...ownTotals(route),
-    copyrights: undefined,
-    fare: undefined,
-    warnings: [] as string[],
-    waypoint_order: [] as number[],
-  };
-}
-
-function apiLeg(leg: AnyLeg) {
-  const { distance, duration, duration_in_traffic, start_address, end_address } = leg;
-  const steps = (leg.steps ?? []).map((step) => {
-    const path = decode(step.polyline?.points);
-    const { distance, duration, instructions, maneuver, polyline, travel_mode = DRIVING } = step;
-    const [start_location, end_location] = [path[0], path.at(-1)];
-    return {
-      ...{ distance, duration, instructions, maneuver, polyline, travel_mode, path },
-      ...{ start_location, end_location },
-    };
-  });
-  return {
-    ...{ distance, duration, start_address, end_address, steps },
-    ...(duration_in_traffic && { duration_in_traffic }),
-    start_location: toLatLngLiteral(steps[0]?.start_location),
-    end_location: toLatLngLiteral(steps.at(-1)?.end_location),
-    arrival_time: undefined,
-    departure_time: undefined,
-    via_waypoints: undefined,
-  };
-}
