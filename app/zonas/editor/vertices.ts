@@ -134,10 +134,6 @@ export class Magnet {
     return this.target?.at ?? point;
   }
 
-  get caught(): boolean {
-    return !!this.target;
-  }
-
   /** The corners that show how far they reach; where several zones meet, one. */
   around(point: Point): Point[] {
     const places = new Map(this.near(point, SHOWS).map(({ at }) => [`${at.lat} ${at.lng}`, at]));
