@@ -26,6 +26,7 @@ export type RangeValue = number | { lower: number; upper: number };
           [debounce]="debounce"
           [disabled]="disabled || formDisabled"
           [dualKnobs]="dualKnobs"
+          [attr.aria-label]="labelText ? null : infoText || null"
           [label]="labelText || undefined"
           [labelPlacement]="labelPlacement"
           [max]="max"
@@ -43,6 +44,9 @@ export type RangeValue = number | { lower: number; upper: number };
           @if (plusMinus) {
             <ion-icon slot="start" name="remove" aria-hidden="true" />
             <ion-icon slot="end" name="add" aria-hidden="true" />
+          }
+          @if (pin && !dualKnobs) {
+            <span slot="end" class="range-figure" aria-hidden="true">{{ value }}</span>
           }
         </ion-range>
       </div>

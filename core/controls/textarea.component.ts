@@ -43,6 +43,7 @@ addIcons({ pencil });
         [readonly]="readonly || disabled"
         [required]="required"
         [rows]="rows"
+        [style.--rows]="rows"
         [shape]="shape"
         [spellcheck]="spellcheck"
         [wrap]="wrap"

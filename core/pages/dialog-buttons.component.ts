@@ -14,20 +14,17 @@ addIcons({ checkmark });
     :host {
       display: contents;
     }
-    div {
-      display: flex;
-      gap: var(--space-2);
-      justify-content: flex-end;
-      padding-inline: var(--space-2);
-    }
   `,
   template: `
     <ion-footer>
       <ion-toolbar>
-        <div>
-          <ion-button fill="clear" (click)="cancelled.emit()">{{ 'buttons.cancel' | translate }}</ion-button>
+        <div class="dialog-foot">
+          <ion-button class="dialog-button" fill="outline" (click)="cancelled.emit()">{{
+            'buttons.cancel' | translate
+          }}</ion-button>
           <ion-button
             id="saveRowButton"
+            class="dialog-button"
             [color]="canAccept ? 'primary' : 'secondary'"
             [disabled]="!canAccept"
             (click)="accepted.emit()"

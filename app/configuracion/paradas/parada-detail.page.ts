@@ -43,4 +43,9 @@ import { ParadasService } from './paradas.service';
 })
 export class ParadaDetailPage extends AbstractDetailComponent<Parada> {
   override readonly service = inject(ParadasService);
+
+  /** Most stands have none. */
+  override mapping(parada: Parada): Parada {
+    return { ...parada, infraestructura: parada.infraestructura || null };
+  }
 }

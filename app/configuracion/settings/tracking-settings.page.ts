@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
@@ -29,45 +30,46 @@ const PRE_TRACKING = [
 
 @Component({
   selector: 'app-tracking-settings',
-  imports: [...RecordParts, TranslatePipe],
+  imports: [...RecordParts, NgTemplateOutlet, TranslatePipe],
   template: `
     <record-frame [record]="this" [showDelete]="false">
       @for (section of sections; track section.title) {
-        <record-section
-          [title]="section.title"
-          [attr.does]="section.title.endsWith('preTracking') ? '' : null"
-        >
-          @if (section.text) {
-            <p class="hint">{{ section.text | translate }}</p>
-          }
-          @for (slider of section.sliders; track slider.label) {
-            @if (range(slider) ?? slider.always; as limits) {
-              <ng-container [formGroup]="groupOf(slider)">
-                <app-range
-                  [formControlName]="slider.name"
-                  [info]="slider.text"
-                  [label]="(slider.label | translate) + ' : ' + (groupOf(slider).value[slider.name] ?? '')"
-                  [options]="limits === true ? undefined : limits"
-                  [pin]="false"
-                  [snaps]="false"
-                />
-              </ng-container>
-            }
-          }
-          @if (section.title === 'tracking.preTracking_llegando') {
-            <ng-container [formGroup]="llegando">
-              <app-select
-                formControlName="op"
-                label="tracking.preTracking_op"
-                required
-                [options]="operators"
-              />
-            </ng-container>
-            <p class="hint">{{ 'tracking.preTracking_op_text' | translate }}</p>
-          }
-        </record-section>
+        <record-section [title]="section.title"
+          ><ng-container [ngTemplateOutlet]="fields" [ngTemplateOutletContext]="{ $implicit: section }"
+        /></record-section>
+      }
+      @for (section of beforeTrips; track section.title) {
+        <record-section does [title]="section.title"
+          ><ng-container [ngTemplateOutlet]="fields" [ngTemplateOutletContext]="{ $implicit: section }"
+        /></record-section>
       }
     </record-frame>
+
+    <ng-template #fields let-section>
+      @if (section.text) {
+        <p class="hint">{{ section.text | translate }}</p>
+      }
+      @for (slider of section.sliders; track slider.label) {
+        @if (range(slider) ?? slider.always; as limits) {
+          <ng-container [formGroup]="groupOf(slider)">
+            <app-range
+              [formControlName]="slider.name"
+              [info]="slider.text"
+              [label]="(slider.label | translate) + ' : ' + (groupOf(slider).value[slider.name] ?? '')"
+              [options]="limits === true ? undefined : limits"
+              [pin]="false"
+              [snaps]="false"
+            />
+          </ng-container>
+        }
+      }
+      @if (section.title === 'tracking.preTracking_llegando') {
+        <ng-container [formGroup]="llegando">
+          <app-select formControlName="op" label="tracking.preTracking_op" required [options]="operators" />
+        </ng-container>
+        <p class="hint">{{ 'tracking.preTracking_op_text' | translate }}</p>
+      }
+    </ng-template>
   `,
 })
 export class TrackingSettingsPage extends AbstractDetailComponent {
@@ -119,6 +121,8 @@ export class TrackingSettingsPage extends AbstractDetailComponent {
         },
       ],
     },
+  ];
+  readonly beforeTrips: typeof this.sections = [
     {
       title: 'tracking.preTracking',
       text: 'tracking.preTracking_text',

@@ -1,4 +1,4 @@
-import { Component, inject, ViewEncapsulation } from '@angular/core';
+import { Component, inject, ViewChild, ViewEncapsulation } from '@angular/core';
 import { AtributosService } from '@app/atributos/atributos.service';
 import { bloqueAtributos } from '@app/atributos/bloque-atributos.model';
 import { AtributosChipsComponent } from '@app/atributos/shared/atributos-chips.component';
@@ -10,7 +10,7 @@ import { estadoLabel } from '@core/auth/driver-state';
 import type { ListOrder } from '@core/entity/entity-schema';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import type { ListColumns } from '@core/pages/list/list-columns';
-import { ListParts } from '@core/pages/list/list-parts';
+import { ListFrame, ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle, RowTone } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
 import { compare } from '@core/util/compare';
@@ -30,6 +30,9 @@ import { SituacionFlotaService } from '../situacion-flota.service';
 
 /** Minutes go on by themselves this often. */
 const REDRAW_EVERY_MS = 30_000;
+
+/** Pixels of a list in a panel from which the fleet has a column. */
+const FLEET_FROM = 840;
 
 /** Rows without a value come last, whichever way the list is ordered. */
 const LAST_WITHOUT_VALUE = new Set([
@@ -174,54 +177,76 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
     return { value: String(key ?? '') };
   }
 
+  /** The fleet has a column of its own, where there is room for it. */
   get showFlotaColumn(): boolean {
     const { flotaPredeterminada, allFlotas } = this.flotas;
-    return !flotaPredeterminada && allFlotas.length > 1 && !this.preferences.isGroupedBy('flota');
+    const isWanted = !flotaPredeterminada && allFlotas.length > 1 && !this.preferences.isGroupedBy('flota');
+    return isWanted && (!this.callCenter || (this.frame?.width ?? 0) >= FLEET_FROM);
   }
+  @ViewChild(ListFrame) private frame?: ListFrame;
+
+  /** In a panel every column is as narrow as what stands in it. */
+  get columns(): ListColumns {
+    return this.callCenter ? this.briefColumns : this.wideColumns;
+  }
+  private readonly wideColumns = this.columnsOf([
+    ...['20px', 'minmax(200px, 1fr)', '122px', '36px'],
+    ...['130px', '58px', 'minmax(132px, 0.6fr)', '60px'],
+  ]);
+  private readonly briefColumns = this.columnsOf([
+    ...['18px', 'minmax(120px, 1fr)', '104px', '32px'],
+    ...['104px', '48px', 'minmax(90px, 0.6fr)', '48px'],
+  ]);
+
   /** Fixed, so that nothing moves where a value is missing. */
-  readonly columns: ListColumns = {
-    state: { title: 'listSettings.estado', icon: '', field: 'estado', width: '20px' },
-    name: {
-      title: () => this.firstColumnLabel,
-      field: 'user.nombre_apellidos',
-      width: 'minmax(200px, 1fr)',
-    },
-    alias: { width: '122px' },
-    lights: { width: '36px' },
-    zone: {
-      title: 'generic.zona',
-      field: 'zonaActual?.zona?.descripcion',
-      width: '130px',
-      shown: () => !this.preferences.isGroupedBy('zona'),
-    },
-    inZone: {
-      title: 'situacion-flota.minutosZona',
-      icon: 'time-outline',
-      field: 'zonaActual?.horaEntrada',
-      width: '58px',
-      isFigure: true,
-    },
-    stand: {
-      title: 'zona.tipoParada',
-      icon: 'assets/icon/parada-taxi.svg',
-      field: 'paradaActual?.zona?.descripcion',
-      width: 'minmax(132px, 0.6fr)',
-    },
-    atStand: {
-      title: 'situacion-flota.minutosParada',
-      icon: 'time-outline',
-      field: 'paradaActual?.horaEntrada',
-      width: '60px',
-      isFigure: true,
-    },
-    // Where room is short, the fleet gives way before the driver's name.
-    fleet: {
-      title: 'generic.flota',
-      field: 'empresa?.flota?.nombre',
-      width: 'minmax(96px, 136px)',
-      shown: () => this.showFlotaColumn,
-    },
-  };
+  private columnsOf(widths: readonly string[]): ListColumns {
+    const [state, name, alias, lights, zone, inZone, stand, atStand] = widths;
+    return {
+      state: { title: 'listSettings.estado', icon: '', field: 'estado', width: state },
+      name: { title: () => this.firstColumnLabel, field: 'user.nombre_apellidos', width: name },
+      alias: { width: alias },
+      lights: { width: lights },
+      zone: {
+        title: 'generic.zona',
+        field: 'zonaActual?.zona?.descripcion',
+        width: zone,
+        shown: () => !this.preferences.isGroupedBy('zona'),
+      },
+      inZone: {
+        title: 'situacion-flota.minutosZona',
+        icon: 'time-outline',
+        field: 'zonaActual?.horaEntrada',
+        width: inZone,
+        isFigure: true,
+      },
+      stand: {
+        title: 'zona.tipoParada',
+        icon: 'assets/icon/parada-taxi.svg',
+        field: 'paradaActual?.zona?.descripcion',
+        width: stand,
+      },
+      atStand: {
+        title: 'situacion-flota.minutosParada',
+        icon: 'time-outline',
+        field: 'paradaActual?.horaEntrada',
+        width: atStand,
+        isFigure: true,
+      },
+      // Where room is short, the fleet gives way before the driver's name.
+      fleet: {
+        title: 'generic.flota',
+        field: 'empresa?.flota?.nombre',
+        width: 'minmax(96px, 136px)',
+        shown: () => this.showFlotaColumn,
+      },
+    };
+  }
+
+  /** Width of the list from which a table has room. */
+  get tableFrom(): number | undefined {
+    if (!this.callCenter) return undefined;
+    return this.preferences.isGroupedBy('zona') ? 640 : 780;
+  }
   /** Width of the list from which names have room in two columns. */
   get pairedFrom(): number {
     if (!this.showFlotaColumn) return 1540;

@@ -120,6 +120,8 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   @Input() smallTracks?: string;
   /** Width of the list, in pixels, from which the groups of a table run down two columns, as on a departures board. */
   @Input() pairedFrom = Infinity;
+  /** The same for a table at all; below it the list draws its items. */
+  @Input() tableFrom?: number;
   @Input({ transform: booleanAttribute }) showSearch = true;
   @Input({ transform: booleanAttribute }) showAdd = true;
   /** Scrolling to the end of a paged list brings the next rows; false for a list that shows one page alone. */
@@ -172,7 +174,7 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   }
 
   private follow(width: number) {
-    const looks = () => [this.isNarrow, this.isPaired].join();
+    const looks = () => [this.isNarrow, this.isPaired, this.columnGrid].join();
     const before = looks();
     // A page that is out of sight has no width.
     this.width = width || this.width;
@@ -181,7 +183,7 @@ export class ListFrame implements AfterViewInit, OnDestroy {
 
   /** A table has no room, whatever the window has. */
   get isNarrow(): boolean {
-    return this.width !== undefined && this.width < NARROW;
+    return this.width !== undefined && this.width < (this.tableFrom ?? NARROW);
   }
   get isPaired(): boolean {
     return this.look === 'table' && (this.width ?? 0) >= this.pairedFrom;

@@ -9,14 +9,6 @@ import type { AbstractListComponent } from './abstract-list.component';
   selector: 'multi-select-footer',
   imports: [IonButton, LocalizePipe, TranslatePipe],
   styles: `
-    :host {
-      display: flex;
-      flex-wrap: wrap;
-      align-items: center;
-      justify-content: flex-end;
-      gap: 0.5rem;
-      padding-inline: 1rem;
-    }
     span {
       flex: 1;
     }
@@ -24,10 +16,8 @@ import type { AbstractListComponent } from './abstract-list.component';
       font-variant-numeric: tabular-nums;
       margin-inline-start: var(--space-3);
     }
-    ion-button {
-      text-transform: uppercase;
-    }
   `,
+  host: { class: 'dialog-foot' },
   template: `
     <span aria-live="polite">
       @if (list.checks.checkedCountChanged.value; as count) {
@@ -37,12 +27,19 @@ import type { AbstractListComponent } from './abstract-list.component';
         }
       }
     </span>
-    <ion-button id="dismissMultiSelect" color="secondary" [disabled]="list.loading" (click)="cancel()">
+    <ion-button
+      id="dismissMultiSelect"
+      class="dialog-button"
+      fill="outline"
+      [disabled]="list.loading"
+      (click)="cancel()"
+    >
       {{ 'buttons.cancel' | translate }}
     </ion-button>
     @if (list.isPickMultiSelect) {
       <ion-button
         id="acceptMultiSelect"
+        class="dialog-button"
         color="primary"
         [disabled]="list.loading || !list.checks.checkedCountChanged.value"
         (click)="list.dismissMultiSelect(list.checks.checkedRows)"

@@ -46,9 +46,6 @@ addIcons({ checkmarkCircle, closeCircle, search });
       --label-column: 9rem;
       padding: 1rem;
     }
-    ion-footer ion-button {
-      text-transform: uppercase;
-    }
   `,
   host: { '[attr.title]': 'null' },
   template: `
@@ -92,17 +89,21 @@ addIcons({ checkmarkCircle, closeCircle, search });
     </ion-content>
     <ion-footer>
       <ion-toolbar>
-        <ion-button
-          id="searchButton"
-          expand="block"
-          class="ion-margin-horizontal"
-          [color]="search.isValid ? 'primary' : 'secondary'"
-          [disabled]="!search.isValid"
-          (click)="search.onSubmit()"
-        >
-          <ion-icon slot="start" aria-hidden="true" [icon]="icon" />
-          {{ action | translate }}
-        </ion-button>
+        <div class="dialog-foot">
+          <ion-button class="dialog-button" fill="outline" (click)="search.dismiss()">
+            {{ 'buttons.cancel' | translate }}
+          </ion-button>
+          <ion-button
+            id="searchButton"
+            class="dialog-button"
+            [color]="search.isValid ? 'primary' : 'secondary'"
+            [disabled]="!search.isValid"
+            (click)="search.onSubmit()"
+          >
+            <ion-icon slot="start" aria-hidden="true" [icon]="icon" />
+            {{ action | translate }}
+          </ion-button>
+        </div>
       </ion-toolbar>
     </ion-footer>
   `,
