@@ -12,7 +12,12 @@ import type { BloqueAtributos } from '../bloque-atributos.model';
   template: `
     @for (bloque of bloques; track bloque) {
       @if (valuesOf(bloque); as values) {
-        <app-json-fields-viewer size="small" [definitions]="definitions(bloque)" [jsonValue]="values" />
+        <app-json-fields-viewer
+          size="small"
+          [asked]="asked && (asked[bloque.name] ?? null)"
+          [definitions]="definitions(bloque)"
+          [jsonValue]="values"
+        />
       }
     }
   `,
@@ -24,6 +29,8 @@ export class AtributosChipsComponent {
   @Input() idFlota?: FlotaIds;
   /** Of several fleets: what one of them has, or all. */
   @Input() mode?: AtributosMode;
+  /** What somebody asks for, by the names that a row has: only that speaks up. */
+  @Input() asked?: Record<string, unknown>;
   private readonly atributos = inject(AtributosService);
 
   valuesOf({ name }: BloqueAtributos): unknown {

@@ -59,7 +59,47 @@ const atWorkFirst = (a: ConductorRow, b: ConductorRow) =>
     .faded {
       opacity: var(--faded);
     }
+
+    /* Two lines on a telephone: who, and below what they offer and for whom they drive. */
+    @container list (width < 36rem) {
+      h3.name {
+        grid-column: main / arrow;
+        overflow: hidden;
+        text-overflow: ellipsis;
+        white-space: nowrap;
+      }
+      .fleet[end] {
+        grid-row: 2;
+      }
+      .about small {
+        display: none;
+      }
+    }
+
+    /* One line beside other panels, with as many marks as there is room for. */
+    @container panel (width > 0) {
+      :host(.picks) ::ng-deep .list-row {
+        display: flex;
+        flex-wrap: wrap;
+      }
+      :host(.picks) h3.name {
+        flex: 0 1 18.5rem;
+        overflow: hidden;
+        text-overflow: ellipsis;
+        white-space: nowrap;
+      }
+      :host(.picks) .marks {
+        flex: 1 1 0;
+      }
+      :host(.picks) .about {
+        display: none;
+      }
+      :host(.picks) .reason {
+        flex: 1 0 100%;
+      }
+    }
   `,
+  host: { '[class.picks]': 'isPickRowMode' },
 })
 export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   override readonly service = inject(ConductoresService);
@@ -159,7 +199,7 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
     return isEmpty && this.rows.some((row) => this.isAvailable(row));
   }
   /** The requirements as a row of chips. */
-  get requested(): object {
+  get requested(): Record<string, unknown> {
     const { Cliente, Persona, Conductor, Vehiculo } = this.requisitos ?? {};
     return {
       requisitosCliente: Cliente,

@@ -28,6 +28,11 @@ import { FacturasSearchComponent } from './facturas-search.component';
   selector: 'app-facturas-list',
   imports: [...ListParts, IonProgressBar, LocalizePipe, TranslatePipe],
   templateUrl: './facturas-list.page.html',
+  styles: `
+    .dates {
+      white-space: nowrap;
+    }
+  `,
 })
 export class FacturasListPage extends AbstractListComponent<FacturaRow> {
   override readonly service = inject(FacturasService);
@@ -121,6 +126,10 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
   }
   color(estado: number): string {
     return this.service.estadoColorFactura(estado);
+  }
+  /** Of two dates in one year the second says which. */
+  firstDateFormat({ emision, vencimiento }: FacturaRow): string {
+    return emision?.slice(0, 4) === vencimiento?.slice(0, 4) ? 'DD MMM' : 'DD MMM YYYY';
   }
   paymentColor(factura: FacturaRow): string {
     return `var(--ion-color-${this.service.paymentColor(factura) ?? 'dark'})`;

@@ -35,7 +35,7 @@ import { type AnyRoute, routeTotals } from '../shared/route-converters';
         @if (loading || distance || duration) {
           <div class="map-info" role="status">
             @if (loading) {
-              <ion-spinner name="lines-small" />
+              <ion-spinner name="lines-small" [attr.aria-label]="'common.loading' | translate" />
             }
             @if (distance) {
               <i rowIcon="car"></i><span>{{ distance | localize: 'decimal' : '1.0-1' }} km</span>

@@ -85,6 +85,8 @@ export class JsonFieldsViewerComponent implements OnChanges, OnDestroy {
   @Input({ transform: booleanAttribute }) forceMissingIconBackground = true;
   @Input({ transform: booleanAttribute }) colorized = true;
   @Input() size?: string;
+  /** What somebody looks for, as an object or its JSON text: the rest keeps quiet. */
+  @Input() asked?: unknown;
 
   @Output() readonly jsonValueChange = new EventEmitter<JsonValueChangeEvent>();
 
@@ -92,6 +94,7 @@ export class JsonFieldsViewerComponent implements OnChanges, OnDestroy {
   protected chips: Chip[] = [];
   protected emptyText = '';
   private values: JsonValues = {};
+  private wanted?: JsonValues;
   private readonly translate = inject(TranslateService);
   private readonly redraw = inject(ChangeDetectorRef);
   private readonly languages = this.translate.onLangChange.subscribe(() => {
@@ -99,7 +102,8 @@ export class JsonFieldsViewerComponent implements OnChanges, OnDestroy {
     this.redraw.markForCheck();
   });
 
-  ngOnChanges({ definitions, jsonValue }: SimpleChanges): void {
+  ngOnChanges({ asked, definitions, jsonValue }: SimpleChanges): void {
+    if (asked) this.wanted = this.asked === undefined ? undefined : readable(this.asked);
     if (jsonValue) this.values = readable(this.jsonValue);
     if (definitions || jsonValue) this.rebuildFields();
     this.draw();
@@ -125,10 +129,10 @@ export class JsonFieldsViewerComponent implements OnChanges, OnDestroy {
   }
 
   private rebuildFields(): void {
-    this.fields = sortDefinitions(this.definitions).map((definition) => {
-      const value = this.values[definition.key] ?? null;
-      return { ...definition, value: definition.type === 'boolean' ? (FLAGS.get(value) ?? value) : value };
-    });
+    this.fields = sortDefinitions(this.definitions).map((definition) => ({
+      ...definition,
+      value: valueIn(this.values, definition),
+    }));
   }
 
   private draw(): void {
@@ -145,16 +149,22 @@ export class JsonFieldsViewerComponent implements OnChanges, OnDestroy {
     const flag = type === 'boolean';
     const off = flag && value !== true;
     const filled = this.background !== 'transparent' || (flag && !icon && this.forceMissingIconBackground);
+    const quiet = !!this.wanted && !isShown({ ...field, value: valueIn(this.wanted, field) });
     const color = off ? 'medium' : (this.colorized && field.color) || 'dark';
     return {
       field,
       text: !flag ? `${label}: ${value}` : icon ? '' : code || label,
       title: flag ? label : null,
-      css: `chip${filled ? ' chip-filled' : ''}${off ? ' chip-off' : ''}${icon ? ' chip-icon' : ''}`,
+      css: `chip${filled ? ' chip-filled' : ''}${off ? ' chip-off' : ''}${icon ? ' chip-icon' : ''}${quiet ? ' chip-quiet' : ''}`,
       style: `--chip:var(--ion-color-${color})${iconStyle(field)}`,
       ticks: flag && this.showUnchecked && this.fieldClickable,
     };
   }
+}
+
+function valueIn(values: JsonValues, { key, type }: JsonFieldDefinition): JsonFieldView['value'] {
+  const value = values[key] ?? null;
+  return type === 'boolean' ? (FLAGS.get(value) ?? value) : value;
 }
 
 /** An unreadable column shows nothing; it must not take the list with it. */
