@@ -18,7 +18,7 @@ const FOR_EVERYBODY = ['/login', '/register', '/test-form'];
 /** A new page adds its address here. */
 const SCREENS = [
   ...['/home', '/administracion', '/config', '/legal', '/notificaciones'],
-  ...['/usuarios', '/usuario/5', '/roles', '/permissions?idRole=13', '/traducciones'],
+  ...['/usuarios', '/usuario/5', '/roles', '/permissions?idRole=13', '/traducciones', '/traduccion/1'],
   ...['/clientes', '/cliente/36', '/flotas', '/flota/1', '/areas', '/area/1', '/zona-regla/1?idFlota=1'],
   ...['/conductores', '/conductor/10', '/turnos', '/vehiculos', '/vehiculo/1', '/situacion-flota/list'],
   ...['/servicios', '/reservar/new/4', '/presupuestos', '/facturas-cobro', '/factura/1'],
@@ -100,7 +100,7 @@ async function findings(page: Page, name: string): Promise<string[]> {
 for (const { theme, locale, width } of TOURS) {
   test.describe(`${theme.mode} theme ${theme.name}, ${locale}, ${width} pixels wide`, () => {
     test.use({ locale, viewport: { width, height: 800 } });
-    test('every text on every screen can be read, and everybody finds the way', async ({ page }) => {
+    test('every text on every screen can be read, and everybody finds the way', async ({ page, backend }) => {
       const wrong: Record<string, string[]> = {};
       const look = async (name: string) => {
         const found = await findings(page, name);
@@ -118,7 +118,13 @@ for (const { theme, locale, width } of TOURS) {
       // A badge that comes between the picture and the reading would stand on nothing.
       await page.route(/\/api\/.*notifiedUsers/, (route) => route.fulfill({ json: [] }));
       await signIn(page);
-      for (const path of SCREENS) {
+      const vehicles = await backend.rows<{ idServicio: number; idProveedor: number; estado: number }>(
+        'prestaciones',
+      );
+      const coming = vehicles.find(
+        ({ estado, idProveedor }) => idProveedor && (estado === 4 || estado === 5),
+      )!;
+      for (const path of [...SCREENS, `/servicio/${coming.idServicio}/tracking`]) {
         if (!page.url().endsWith(path)) {
           await page.locator(IN_FRONT).evaluate((left) => left.setAttribute('data-left', ''));
           await goTo(page, path);

@@ -36,7 +36,7 @@ const isPaidLike = (row: Payment, payment: Payment = {}): boolean =>
       [showAdd]="false"
       [sum]="checkedImporte"
       tracks="'check day number from arrow to payment total' / 20px 4rem 4rem minmax(2.4rem, 12rem) 14px minmax(2.4rem, 1fr) 18px 6rem"
-      smallTracks="'check day number payment total' 'check from arrow to to' / 20px 1fr 14px 1fr 6rem"
+      smallTracks="'check day day number payment total' 'check from arrow to to to' / 20px 2fr 14px minmax(3rem, 1fr) 18px auto"
     >
       <ng-template listSlot="endTools">
         @if (!match) {
