@@ -130,6 +130,13 @@ export class ServiciosListPage extends ListaViva {
     return `'type state vehicle ${day[0]}hour from arrow to driver left passed needs price payment number' / 18px 8px 8px ${day[1]}3rem minmax(2.4rem, 6rem) 14px minmax(2.4rem, 6rem) minmax(6.5rem, 9rem) 3.5rem 18px minmax(2.5rem, 1fr) 18px 18px 5rem`;
   }
 
+  /** Towns have short names for staff alone: for others each has a line. */
+  get smallTracks(): string {
+    return this.isStaff
+      ? "'type state hour from arrow to number number number' 'type vehicle left driver driver needs passed price payment' / 18px 8px 3rem minmax(0, 1fr) 14px minmax(0, 1fr) 18px 18px 18px"
+      : "'type state hour from from number number number' 'type vehicle arrow to needs passed price payment' 'type left left driver driver driver driver driver' / 18px 8px 3rem minmax(0, 1fr) auto 18px 18px 18px";
+  }
+
   override formatGroup(group: RowGroup<PrestacionRow>): GroupTitle {
     const { service, localize, translate } = this;
     return groupTitle(this.preferences.currentSettings('group')?.name, group, {
