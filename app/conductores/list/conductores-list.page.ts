@@ -88,8 +88,13 @@ const atWorkFirst = (a: ConductorRow, b: ConductorRow) =>
         text-overflow: ellipsis;
         white-space: nowrap;
       }
+      :host(.picks) .fleet[end] {
+        flex: 0 0 7.5rem;
+        text-align: start;
+      }
       :host(.picks) .marks {
         flex: 1 1 0;
+        margin-inline-start: var(--space-2);
       }
       :host(.picks) .about {
         display: none;
