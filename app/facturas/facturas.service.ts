@@ -117,14 +117,6 @@ export class FacturasService extends AppEntityService {
     return fechaLimiteFacturacion(this.settings, serverClock.now());
   }
 
-  /** The settings of a list may depend on its side. */
-  override evalOrExpr<T>(...[value, options]: Parameters<AppEntityService['evalOrExpr']>): T {
-    const list = this.activeComponents.activeRoutedComponent as
-      { selector: string; tipo?: number; propios?: boolean } | undefined;
-    const { tipo, propios } = list?.selector === 'app-facturas-list' ? list : {};
-    return super.evalOrExpr(value, { ...options, args: { tipo, propios, ...options?.args } }) as T;
-  }
-
   // How it shows
 
   estadoColorFactura(estado: unknown): string {
@@ -156,13 +148,19 @@ export class FacturasService extends AppEntityService {
   async nuevaFactura(tipo: number, list?: { preloading: unknown }): Promise<void> {
     if (list) list.preloading = 'facturar';
     try {
-      if (await this.chooseParties(tipo)) await this.navigate(['/factura', 'new'], { queryParams: { tipo } });
+      const parties = await this.chooseParties(tipo);
+      if (!parties) return;
+      await this.openWith(this as FacturasService, parties, () =>
+        this.navigate(['/factura', 'new'], { queryParams: { tipo } }),
+      );
     } finally {
       if (list) list.preloading = false;
     }
   }
 
-  private async chooseParties(tipo: number): Promise<boolean> {
+  private async chooseParties(
+    tipo: number,
+  ): Promise<Pick<FacturasService, 'emisor' | 'receptor'> | undefined> {
     const { empresas } = this;
     let issuer: Empresa | undefined;
     let receiver: Empresa | undefined;
@@ -182,10 +180,7 @@ export class FacturasService extends AppEntityService {
           message: `Todavía no está implentada la opción de crear facturas de tipo = ${tipo}.`,
         });
     }
-    if (!receiver) return false;
-    this.emisor = issuer && party(issuer);
-    this.receptor = party(receiver);
-    return true;
+    return receiver && { emisor: issuer && party(issuer), receptor: party(receiver) };
   }
 
   /** Only who may change the invoice afterwards is offered: one's own company, or those of the fleets that one operates. */

@@ -27,18 +27,20 @@ export class AdministracionPage extends AbstractHubPage {
   async goToSection(section: string, select = false): Promise<void> {
     const { flotas, user } = this;
     let idFlota = user.idFlota;
+    let preloadedRow: typeof flotas.preloadedRow;
     if (this.choosesFlota) {
       this.preloading = section;
       if (select) {
         const flota = await flotas.selectFlota({ host: this });
         if (!flota) return;
         flotas.setFlotaPredeterminada(flota);
-        flotas.preloadedRow = flota;
+        preloadedRow = flota;
       }
       idFlota = flotas.flotaPredeterminada?.idreg as number | undefined;
     } else {
-      flotas.preloadedRow = user.user?.proveedor?.empresa?.flota ?? null;
+      preloadedRow = user.user?.proveedor?.empresa?.flota ?? null;
     }
-    await this.navigate([`/${section}`], { queryParams: { idFlota: idFlota || undefined } });
+    const queryParams = { idFlota: idFlota || undefined };
+    await this.openWith(flotas, { preloadedRow }, () => this.navigate([`/${section}`], { queryParams }));
   }
 }

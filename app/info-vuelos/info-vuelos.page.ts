@@ -27,8 +27,7 @@ export class InfoVuelosPage extends AbstractComponent {
   }
 
   private async load({ direccion, vuelo, fecha }: Record<string, string>): Promise<void> {
-    const { preloadedRow } = this.service;
-    this.service.preloadedRow = undefined;
+    const preloadedRow = this.takeFrom(this.service, 'preloadedRow');
     if (preloadedRow) return this.show(preloadedRow);
     this.loading = true;
     const found = await this.service.request(direccion, vuelo, fecha);

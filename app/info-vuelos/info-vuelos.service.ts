@@ -56,13 +56,17 @@ export class InfoVuelosService extends AbstractBaseClass {
     try {
       const found = await this.request(direccion, vuelo, fecha);
       if (!found) return false;
-      this.preloadedRow = found;
+      const letter = { preloadedRow: found };
+      const here = this as InfoVuelosService;
       if (present) {
-        void openPage(this, ['info-vuelos', direccion, vuelo, fecha], { present });
+        const path = ['info-vuelos', direccion, vuelo, fecha];
+        void this.openWith(here, letter, () => openPage(this, path, { present }));
         return true;
       }
       this.nav.setDirection('forward');
-      return await this.navigate(['/info-vuelos', direccion, vuelo, fecha]);
+      return await this.openWith(here, letter, () =>
+        this.navigate(['/info-vuelos', direccion, vuelo, fecha]),
+      );
     } finally {
       if (host) host.preloading = false;
     }

@@ -162,6 +162,36 @@ export abstract class AbstractBaseClass {
     return panel ? panel.run(() => work(panel)) : work();
   }
 
+  /**
+   * Opens a page that takes over what is known already: `openWith(service, { preloadedRow: row }, () =>
+   * this.navigate(…))`. The letter lies in the service until that page takes it; when none opens, nobody finds it.
+   */
+  openWith<Service extends object, Opened>(
+    service: Service,
+    letter: Partial<Service>,
+    open: () => Promise<Opened>,
+  ): Promise<Opened> {
+    return this.inPanel(async () => {
+      let opened: Opened | false = false;
+      Object.assign(service, letter);
+      try {
+        return (opened = await open());
+      } finally {
+        const names = opened === false ? (Object.keys(letter) as (keyof Service)[]) : [];
+        for (const name of names) if (service[name] === letter[name]) this.takeFrom(service, name);
+      }
+    });
+  }
+
+  /** What was left for this page, which nobody else finds any more. */
+  takeFrom<Service extends object, Name extends keyof Service>(service: Service, name: Name): Service[Name] {
+    return this.inPanel(() => {
+      const letter = service[name];
+      Object.assign(service, { [name]: undefined });
+      return letter;
+    });
+  }
+
   async navPop(): Promise<boolean> {
     if (this.isSessionOver()) return false;
     return this.zone.run(() => this.nav.pop());

@@ -176,9 +176,13 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     const query = source instanceof EntityQuery ? source : this.registerQuery(source);
     if (parent) parent.preloading = options.preloading ?? query.name.plural;
     const row = await firstValueFrom(this.getRow(query, key, { showLoader, loaderText }));
-    this.preloadedRow = row as unknown as Row;
     if (parent) parent.preloading = false;
-    if (navigate) await this.navigate([navigate].flat(), { queryParams });
+    const letter = { preloadedRow: row as unknown as Row };
+    if (navigate)
+      await this.openWith(this as AbstractModelService<Row>, letter, () =>
+        this.navigate([navigate].flat(), { queryParams }),
+      );
+    else Object.assign(this, letter);
     return row;
   }
 

@@ -97,7 +97,7 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
   }
   /** Whoever leads here hands the invoice over. */
   private readonly numeroFactura = (
-    inject(FacturasService).preloadedRow as { numero?: string } | null | undefined
+    this.takeFrom(inject(FacturasService), 'preloadedRow') as { numero?: string } | null | undefined
   )?.numero;
 
   /** Without the column by which the list is grouped. */

@@ -179,8 +179,14 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     };
   }
 
+  /** Who bills whom, as whoever opened the page has asked. */
+  private chosen?: Pick<FacturasService, 'emisor' | 'receptor'>;
   private async parties(tipo: number): Promise<Partial<Factura>> {
-    const { emisor, receptor, empresaApp } = this.service;
+    const { empresaApp } = this.service;
+    const { emisor, receptor } = (this.chosen ??= {
+      emisor: this.takeFrom(this.service, 'emisor'),
+      receptor: this.takeFrom(this.service, 'receptor'),
+    });
     const platform = async () => {
       const empresa = await empresaApp;
       return { idEmpresa: Number(empresa.idreg), empresa };
@@ -524,9 +530,10 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       ? await this.injector.get(FlotasService).selectFlota({ host: this })
       : { idreg: user.idFlota };
     if (!fleet?.idreg) return;
-    this.service.preloadedRow = this.row;
     const queryParams = { idFlota: fleet.idreg, idFactura: this.row.idreg };
-    await this.navigate(['/comisiones'], { queryParams });
+    await this.openWith(this.service, { preloadedRow: this.row }, () =>
+      this.navigate(['/comisiones'], { queryParams }),
+    );
   }
 
   /** The trip of a line. */

@@ -62,6 +62,10 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
     });
   }
 
+  override get settingsArgs(): Record<string, unknown> {
+    const { tipo, propios } = this;
+    return { tipo, propios };
+  }
   private get side(): ListaFacturas {
     const { tipo, propios } = this;
     const { user } = this.service;
@@ -175,7 +179,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
 
   override print({ label }: PrintSetting): void {
     const { service, tipo = FACTURA_DE_PAGO } = this;
-    const name = String(service.evalOrExpr(label));
+    const name = String(service.evalOrExpr(label, { args: this.settingsArgs }));
     const work = {
       'facturas.emitirFacturas': () => this.emitirFacturas(),
       'facturas.printList': async () => service.printList(tipo, await this.allFound()),

@@ -145,14 +145,13 @@ export class InteractionMessagesPage
 
   override ngOnInit(): void {
     const { service } = this;
-    const { preloadedRow } = service;
+    const preloadedRow = this.takeFrom(service, 'preloadedRow');
     if (this.isRouted && !this.session) {
       this.idInteractionSession = Number(this.route.snapshot.params['idInteractionSession']) || undefined;
       const chosen = preloadedRow as InteractionSession | null | undefined;
       // Somebody else's, as after a step back in the browser, would mix two conversations.
       if (chosen && Number(chosen.idreg) === this.idInteractionSession) this.interactionSession = chosen;
     }
-    service.preloadedRow = null;
     this.queryKey = this.ownKey;
     this.followEvents();
     super.ngOnInit();

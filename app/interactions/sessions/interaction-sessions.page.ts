@@ -207,8 +207,9 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
       this.preloadedRowOpened.emit(row);
       if (row.idFlota) this.flotas.setFlotabyIdReg(Number(row.idFlota));
     } else {
-      this.service.preloadedRow = row;
-      void this.navigate(['/interaction-messages', row.idreg]);
+      void this.openWith(this.service, { preloadedRow: row }, () =>
+        this.navigate(['/interaction-messages', row.idreg]),
+      );
     }
   }
 }

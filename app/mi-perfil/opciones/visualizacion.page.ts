@@ -1,5 +1,4 @@
 import { Component, inject } from '@angular/core';
-import type { EntityRow } from '@core/entity/entity-schema';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { DevicePlugin } from '@core/plugins/device.plugin';
@@ -47,10 +46,10 @@ export class MiPerfilVisualizacionPage extends AbstractDetailComponent<Visualiza
       : []),
   ];
 
-  constructor() {
-    super();
+  /** The device knows it. */
+  override async requestRow(): Promise<Visualizacion> {
     const { currentMode: mode, textZoom } = this.theme;
-    this.service.preloadedRow = { mode, textZoom } satisfies Visualizacion as EntityRow;
+    return { mode, textZoom };
   }
 
   get modeText(): string {

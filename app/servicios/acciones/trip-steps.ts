@@ -11,8 +11,8 @@ async function open(
   path: readonly unknown[],
   queryParams?: object,
 ): Promise<void> {
-  servicios.preloadedRow = servicio;
-  await servicios.navigate(path, { queryParams });
+  const letter = { preloadedRow: servicio };
+  await servicios.openWith(servicios, letter, () => servicios.navigate(path, { queryParams }));
 }
 const pageOfTrip = (page: string): Step<TripRun> => ({
   send: (run) => open(run, ['/servicio', run.servicio.idreg, page]),

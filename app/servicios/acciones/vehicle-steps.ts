@@ -96,8 +96,9 @@ async function askIniciar(run: VehicleRun): Promise<boolean> {
   const { servicios, servicio } = run;
   if (!servicio.destinoIdUbicacion) {
     await servicios.showAlert({ message: 'reservar.indique_direccion_destino' });
-    servicios.preloadedRow = servicio;
-    await openPage(servicios, `/reservar/${servicio.idreg}?editDestino=true`);
+    await servicios.openWith(servicios, { preloadedRow: servicio }, () =>
+      openPage(servicios, `/reservar/${servicio.idreg}?editDestino=true`),
+    );
     run.servicio = await servicios.getServicio(Number(servicio.idreg));
     if (!run.servicio.destinoIdUbicacion) return false;
   }

@@ -149,8 +149,9 @@ export class MenuServicioDetailComponent extends AbstractMenuComponent<Servicio>
   }
 
   private openHistory(): void {
-    this.service.preloadedRow = this.service.clone(this.row);
-    void this.navigate(['/servicio', this.row!.idreg, 'notificaciones']);
+    void this.openWith(this.service, { preloadedRow: this.service.clone(this.row) }, () =>
+      this.navigate(['/servicio', this.row!.idreg, 'notificaciones']),
+    );
   }
 
   /** Staff look after the clients that came with their codes. */

@@ -143,8 +143,8 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
     showAlert: (options) => this.showAlert(options),
     open: (page) =>
       this.later(READ_AFTER_MS, () => {
-        this.service.preloadedRow = page === 'pagar' ? null : deepClone(this.row);
-        void this.navigate(['/servicio', this.row.idreg, page]);
+        const letter = { preloadedRow: page === 'pagar' ? null : deepClone(this.row) };
+        void this.openWith(this.service, letter, () => this.navigate(['/servicio', this.row.idreg, page]));
       }),
     scrollToBottom: () => this.showEnd(500),
   });
@@ -188,8 +188,7 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
   }
 
   override ionViewWillEnter(): void {
-    this.hands.own = this.service.openedVehicle;
-    this.service.openedVehicle = undefined;
+    this.hands.own = this.takeFrom(this.service, 'openedVehicle');
     super.ionViewWillEnter();
   }
   override ionViewDidEnter(): void {
@@ -224,8 +223,7 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
       return super.onWsRowAction(action);
     }
     if (this.refreshing) return void this.later(RETRY_AFTER_MS, () => void this.readAgain());
-    this.service.preloadedRow = deepClone(found);
-    await this.refreshRow(found.idreg);
+    await this.openWith(this.service, { preloadedRow: deepClone(found) }, () => this.refreshRow(found.idreg));
   }
 
   /** The side menu may have come while the form was settling. */

@@ -236,8 +236,9 @@ export class ServiciosListPage extends ListaViva {
     if (!row || row === NEW) return;
     const { idreg } = row.servicio;
     const query = this.service.registerQuery(serviciosSchema);
-    this.service.openedVehicle = row.idreg;
-    super.selectRow(row, { query, idreg, route: ['/servicio', idreg] });
+    void this.openWith(this.service, { openedVehicle: row.idreg }, async () =>
+      super.selectRow(row, { query, idreg, route: ['/servicio', idreg] }),
+    );
   }
 
   // Searches

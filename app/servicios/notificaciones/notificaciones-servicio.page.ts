@@ -49,9 +49,11 @@ export class NotificacionesServicioPage extends AbstractListComponent<HistoryNot
 
   override ngOnInit(): void {
     const { idServicio } = this.route.snapshot.params;
-    if (idServicio) this.idServicio = Number(idServicio);
-    const preloaded = this.service.preloadedRow as Servicio | null | undefined;
-    if (preloaded && preloaded.idreg === this.idServicio) this.servicio = preloaded;
+    if (idServicio) {
+      this.idServicio = Number(idServicio);
+      const preloaded = this.takeFrom(this.service, 'preloadedRow') as Servicio | null | undefined;
+      if (preloaded?.idreg === this.idServicio) this.servicio = preloaded;
+    }
     super.ngOnInit();
   }
 

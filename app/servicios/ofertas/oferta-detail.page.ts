@@ -43,8 +43,7 @@ export class OfertaDetailPage extends AbstractDetailComponent<OfertaForm> {
   /** A new offer begins at the time that was asked for. */
   override async adding(row: OfertaForm): Promise<OfertaForm> {
     const idServicio = Number(this.route.snapshot.params['idServicio']);
-    const preloaded = this.servicios.preloadedRow as Servicio | null | undefined;
-    this.servicios.preloadedRow = null;
+    const preloaded = this.takeFrom(this.servicios, 'preloadedRow') as Servicio | null | undefined;
     this.servicio =
       preloaded?.idreg === idServicio ? preloaded : await this.servicios.getServicio(idServicio);
     const idProveedor = this.service.user.proveedor?.idreg ?? null;

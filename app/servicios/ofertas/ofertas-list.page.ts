@@ -95,16 +95,15 @@ export class OfertasListPage extends AbstractListComponent<Oferta> {
   }
 
   private async readServicio(): Promise<void> {
-    const preloaded = this.servicios.preloadedRow as Servicio | null | undefined;
-    this.servicios.preloadedRow = null;
+    const preloaded = this.takeFrom(this.servicios, 'preloadedRow') as Servicio | null | undefined;
     const isHandedOver = preloaded?.idreg === this.idServicio;
     this.servicio = isHandedOver ? preloaded : await this.servicios.getServicio(this.idServicio);
   }
 
   /** The offer's page begins with the trip's own time. */
   override selectRow(row?: Oferta | 'new' | null, options?: SelectRowOptions): void {
-    this.servicios.preloadedRow = this.servicio && this.servicios.clone(this.servicio);
-    super.selectRow(row, options);
+    const letter = { preloadedRow: this.servicio && this.servicios.clone(this.servicio) };
+    void this.openWith(this.servicios, letter, async () => super.selectRow(row, options));
   }
 
   async onSubmit(): Promise<void> {

@@ -96,8 +96,7 @@ export class PagarServicioPage extends AbstractComponent {
   async getRow(): Promise<boolean> {
     const { service } = this;
     const id = Number(this.route.snapshot.params['idServicio']);
-    const preloaded = service.preloadedRow as Servicio | null | undefined;
-    service.preloadedRow = null;
+    const preloaded = this.takeFrom(service, 'preloadedRow') as Servicio | null | undefined;
     try {
       return await this.setServicio(preloaded?.idreg === id ? preloaded : await service.getServicio(id));
     } catch (error) {

@@ -103,8 +103,7 @@ export class ServicioTrackingPage extends AbstractComponent {
 
   private async load(): Promise<void> {
     const { servicios, id } = this;
-    const known = servicios.preloadedRow as Servicio | null | undefined;
-    if (known?.idreg === id) servicios.preloadedRow = undefined;
+    const known = this.takeFrom(servicios, 'preloadedRow') as Servicio | null | undefined;
     try {
       const servicio = known?.idreg === id ? known : await servicios.getServicio(id);
       if (this.destroyed) return;

@@ -57,11 +57,12 @@ export abstract class ZonasReglasOwner<Row extends ReglasOwner> extends Abstract
   }
 
   async editZonaRegla(efecto: number, regla = this.newRegla(efecto)): Promise<void> {
-    this.zonas.preloadedRow = deepClone(regla);
     this.navigatingZonaRegla = true;
     const queryParams = { [this.reglaOwner]: this.row.idreg, efecto: regla.efecto };
     try {
-      await this.navigate(['/zona-regla', regla.idreg], { queryParams });
+      await this.openWith(this.zonas, { preloadedRow: deepClone(regla) }, () =>
+        this.navigate(['/zona-regla', regla.idreg], { queryParams }),
+      );
     } finally {
       this.navigatingZonaRegla = false;
     }

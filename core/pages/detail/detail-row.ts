@@ -165,8 +165,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     const { service, model } = this;
     const id =
       idreg ?? (await answered(EntityModel.resolveAsyncValue(model.detail.id, { host: this }, this)));
-    const preloaded = service.preloadedRow as Row | null | undefined;
-    service.preloadedRow = null;
+    const preloaded = this.takeFrom(service, 'preloadedRow') as Row | null | undefined;
     if (preloaded && model.preload && this.isRowOf(preloaded, id)) return preloaded;
     return answered(service.getRow<Row>(this.query, id, { host: this, showLoader, loaderText }));
   }
@@ -262,9 +261,11 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
       if (!this.destroyed && !this.isDeleting) this.isGone ||= isNotFound(error);
       return null;
     });
-    if (read && !this.destroyed) await this.refreshRow(key);
-    // What nobody took up must not wait for the next page to open: by then it may be old.
-    if (read && service.preloadedRow === read) service.preloadedRow = null;
+    if (!read) return;
+    // What nobody takes up must not wait for the next page to open: by then it may be old.
+    if (service.preloadedRow === read) service.preloadedRow = null;
+    if (this.destroyed) return;
+    await this.openWith(service, { preloadedRow: read }, async () => (await this.refreshRow(key)) ?? false);
   }
 
   /** Brings in what others have changed; what the user has typed or listed stays. */

@@ -146,8 +146,8 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
       const read = await firstValueFrom(this.service.getRow(query ?? this.query!, key, { host: this }));
       // Whoever has gone elsewhere in the meantime isn't fetched back.
       if (this.destroyed || this.router.url !== here) return;
-      this.service.preloadedRow = read;
-      await this.navigateToDetail(row, route, extras);
+      const letter = { preloadedRow: read };
+      await this.openWith(this.service, letter, () => this.navigateToDetail(row, route, extras));
     } catch (error) {
       this.alertError({ error, emitError: false }).subscribe();
     } finally {

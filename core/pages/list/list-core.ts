@@ -88,9 +88,14 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   /** Why the last request brought nothing. */
   failure?: unknown;
 
+  /** What the expressions of its settings may ask, such as whose invoices it shows. */
+  get settingsArgs(): Record<string, unknown> {
+    return {};
+  }
   readonly preferences = new ListPreferences({
     list: () => this.list as EntityModel<never>['list'],
     service: () => this.service,
+    args: () => this.settingsArgs,
     keep: async (settings) => {
       // They were saved while there was a user, and are none of the next one's.
       if (this.isSessionOver()) return;

@@ -16,6 +16,8 @@ export interface PreferencesContext {
   /** The page's own copy of the schema, to which the settings apply. */
   list: () => EntityModel<never>['list'];
   service: () => Pick<AbstractModelService, 'defaultListSettings' | 'evalOrExpr'>;
+  /** What the expressions of the settings may ask of the list. */
+  args: () => Record<string, unknown>;
   /** Keeps settings for the next time; only what differs is sent. */
   keep: (settings: ListSettings) => Promise<void>;
 }
@@ -134,7 +136,8 @@ export class ListPreferences {
   }
 
   private isOffered({ available }: { available?: unknown }): boolean {
-    return available === undefined || !!this.context.service().evalOrExpr(available);
+    const { args, service } = this.context;
+    return available === undefined || !!service().evalOrExpr(available, { args: args() });
   }
 
   // Nothing uses this at present.

@@ -126,7 +126,11 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
         this.letRun(this.findFromListSettings(entry, { extraClauses, extraOperator }));
     };
     this.preferences.searchMode = entry.name;
-    this.searchInfo = info ? uncapitalize(this.translate.instant(String(this.service.evalOrExpr(info)))) : '';
+    this.searchInfo = info
+      ? uncapitalize(
+          this.translate.instant(String(this.service.evalOrExpr(info, { args: this.settingsArgs }))),
+        )
+      : '';
     return this.find(this.combineClauses(clauses as ClauseSource, extraClauses, extraOperator), {
       combineSearchbarClauses: false,
     });

@@ -31,6 +31,7 @@ interface RowPage<Row> {
   entity: EntityNameSource;
   row: Row;
   loaded: boolean;
+  settingsArgs: Record<string, unknown>;
 }
 
 /**
@@ -79,7 +80,7 @@ export abstract class AbstractMenuComponent<Row extends EntityRow = EntityRow> e
   }
 
   /** The page that the menu belongs to; none for a menu that stands by itself. */
-  protected readonly page = inject(SideMenu, { optional: true })?.page as Partial<RowPage<Row>> | undefined;
+  readonly page = inject(SideMenu, { optional: true })?.page as Partial<RowPage<Row>> | undefined;
 
   /** The page may have its row before its menu is there to hear of it. */
   private catchUp() {

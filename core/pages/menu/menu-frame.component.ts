@@ -119,6 +119,7 @@ addIcons({ close });
           [loading]="menu.loading"
           [menuId]="menu.model.list.menuId"
           [service]="menu.service"
+          [args]="menu.page?.settingsArgs"
           [estadoColor]="estadoColor"
           [settings]="menu.settings"
           (listSettingsChanged)="menu.listSettingsChanged($event)"

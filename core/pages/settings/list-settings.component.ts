@@ -73,6 +73,8 @@ const GROUPING_AFTER_MS = 100;
 export class ListSettingsComponent implements OnInit, OnDestroy {
   @Input() settings?: ListSettings;
   @Input({ required: true }) service!: AbstractModelService;
+  /** What the expressions of the settings may ask of the list. */
+  @Input() args?: Record<string, unknown>;
   /** While it holds, nothing that acts on the list can be chosen. */
   @Input() loading: unknown = false;
   @Input() menuId?: string;
@@ -145,7 +147,7 @@ export class ListSettingsComponent implements OnInit, OnDestroy {
     return value === undefined || !!this.evalOrExpr(value);
   }
   evalOrExpr<T>(value: T): T {
-    return this.service.evalOrExpr(value);
+    return this.service.evalOrExpr(value, { args: this.args });
   }
   label(value: unknown): string {
     return String(this.evalOrExpr(value) ?? '');
