@@ -122,6 +122,32 @@ test('no number comes twice, a deleted draft leaves no gap, and what is issued s
   assert.match((await send('super', 'DELETE', `factura?id=${other.idreg}`)).message, /emitida/);
 });
 
+test('what fleets owe each other is billed by its line alone, and free again without it', async () => {
+  const [commission] = rows('comisiones').filter(({ idDetalleFactura }) => idDetalleFactura);
+  const line = row('detallesFactura', commission.idDetalleFactura);
+  const save = (detalles: Loose[]) =>
+    send('super', 'PUT', `factura?id=${line.idFactura}&rel=`, {
+      ...row('facturas', line.idFactura),
+      ...{ estado: 1, detalles },
+    });
+  const ride = () => row('prestaciones', commission.idPrestacion).idDetalleFactura;
+  const ofClient = ride();
+  await save([]);
+  await save([{ ...line, concepto: 'Comisión' }]);
+  assert.equal(ride(), ofClient);
+  // Refused, nothing has been taken off.
+  const { numero } = rows('facturas').find(
+    (one) =>
+      one.idEmpresaEmisora === row('facturas', line.idFactura).idEmpresaEmisora &&
+      one.idreg !== line.idFactura,
+  );
+  const taken = { ...row('facturas', line.idFactura), numero, detalles: [{ ...line, idreg: -line.idreg }] };
+  assert.match((await send('super', 'PUT', `factura?id=${line.idFactura}&rel=`, taken)).message, /Ya existe/);
+  assert.equal(row('comisiones', commission.idreg).idDetalleFactura, line.idreg);
+  await save([{ ...line, idreg: -line.idreg }]);
+  assert.equal(row('comisiones', commission.idreg).idDetalleFactura, null);
+});
+
 test('clients read their invoices and change none', async () => {
   const { idreg: idUser } = rows('users').find(({ email }) => email === 'secretaria@quendra.test');
   const own = new Set(

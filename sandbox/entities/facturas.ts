@@ -40,7 +40,6 @@ function keepIssued(values: Values, before: Row | undefined, { store, user }: Ca
   const isIssued = Number(before?.['estado']) > 1;
   if (isIssued && lines.some(({ idreg }) => idreg === 'new' || Number(idreg) < 0))
     throw apiError(409, 409, 'La factura ya está emitida: sus líneas no cambian.');
-  for (const { idreg } of lines) if (Number(idreg) < 0) release(store, -Number(idreg));
   if (isIssued) return Object.fromEntries(Object.entries(values).filter(([name]) => NOT_LINES.has(name)));
   const { numero, idEmpresaEmisora } = { ...before, ...values };
   const twin = store
@@ -48,14 +47,15 @@ function keepIssued(values: Values, before: Row | undefined, { store, user }: Ca
     .by('numero', numero)
     .find((one) => one.idreg !== before?.idreg && one['idEmpresaEmisora'] === idEmpresaEmisora);
   if (twin) throw apiError(409, 409, `Ya existe una factura con el número ${String(numero)}.`);
+  for (const { idreg } of lines) if (Number(idreg) < 0) release(store, -Number(idreg));
   return before ? values : { ...values, idCreador: user?.idreg };
 }
 
-/** A vehicle that is taken off an invoice can be billed again. */
+/** What is taken off an invoice can be billed again: a vehicle, or what companies owe each other for one. */
 function release(store: Store, idDetalleFactura: number): void {
-  const vehicles = store.table('prestaciones');
-  for (const { idreg } of [...vehicles.by('idDetalleFactura', idDetalleFactura)])
-    vehicles.change(idreg, { idDetalleFactura: null });
+  for (const table of [store.table('prestaciones'), store.table('comisiones')])
+    for (const { idreg } of [...table.by('idDetalleFactura', idDetalleFactura)])
+      table.change(idreg, { idDetalleFactura: null });
 }
 
 /** Invoices; the trips' sample rows bring a year of them. */
@@ -138,8 +138,10 @@ export const detallesFactura = entity({
     if (vehicle && vehicle['idDetalleFactura']) throw apiError(409, 409, 'Este servicio ya está facturado.');
     return values;
   },
-  saved: ({ idreg, idPrestacion }, _before, { store }) => {
-    if (idPrestacion) store.table('prestaciones').change(idPrestacion, { idDetalleFactura: idreg });
+  // A commission's line names a vehicle, too, which stays on its client's invoice.
+  saved: ({ idreg, idPrestacion }, before, { store }) => {
+    if (idPrestacion && !before)
+      store.table('prestaciones').change(idPrestacion, { idDetalleFactura: idreg });
   },
 });
 

@@ -42,6 +42,7 @@ import {
   asIssued,
   associateClauses,
   billedOnce,
+  billsVehicle,
   consequences,
   FACTURA,
   type FacturaSituation,
@@ -371,7 +372,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   dissociateDetalle(line: DetalleFactura): void {
     const { prestacion } = line;
     this.changeDetalles(withoutRow(this.row.detalles, line));
-    if (!prestacion || !isPaid(prestacion)) return;
+    if (!prestacion || !billsVehicle(line) || !isPaid(prestacion)) return;
     const left = round(amount(this.row.pagado) - totalPrestacion(prestacion));
     this.frm.patchValue({ pagado: Math.max(0, left) });
     this.checkFacturaPagada();

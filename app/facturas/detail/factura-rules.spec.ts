@@ -2,6 +2,7 @@ import { fieldStates } from '@core/pages/detail/field-rules';
 import type { Factura } from '../factura.model';
 import {
   associateClauses,
+  billsVehicle,
   consequences,
   FACTURA,
   type FacturaSituation,
@@ -133,4 +134,13 @@ it('offers only trips that fit beside those on it', () => {
     ['pagada', 'is', null],
     ['idPayment', 'is', null],
   ]);
+});
+
+it.each([
+  ['a trip that has just been put on it', 'new', null, true],
+  ['a trip on it', 4, 4, true],
+  ["what is owed for a trip on its client's invoice", 4, 9, false],
+  ['what is owed for a trip without one', 4, null, false],
+])('knows whose money came in by %s', (_case, idreg, idDetalleFactura, isBilled) => {
+  expect(billsVehicle({ ...trip, idreg, prestacion: { idDetalleFactura } } as never)).toBe(isBilled);
 });

@@ -187,6 +187,10 @@ export function asIssued(invoice: Factura): Partial<Factura> {
 export const hasOtherLines = (stored: Factura, { detalles }: Factura): boolean =>
   differsFromPristine({ of: stored.detalles }, { of: detalles });
 
+/** Whether its vehicle is billed by this line: a commission's names the trip for which it is owed, and others were paid for that. */
+export const billsVehicle = ({ idreg, prestacion }: DetalleFactura): boolean =>
+  !!prestacion && (idreg === NEW || Number(prestacion.idDetalleFactura) === Number(idreg));
+
 /** What is sent of an invoice; its lines go without what was joined to be shown. */
 export function toSave(form: Factura, detalles: readonly DetalleFactura[]): Factura {
   return {

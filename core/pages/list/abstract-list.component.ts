@@ -91,7 +91,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     this.query?.clear();
     this.answered = false;
     this.rowsChanged();
-    this.letRun(this.request({ now: true }));
+    this.searchAnew();
   }
 
   override get buildScrollToTopFabButton(): boolean {

@@ -31,7 +31,7 @@ export interface AdvancedSearchOptions {
   component?: Type<unknown>;
   componentProps?: Record<string, unknown>;
   /** Takes the place of the default: keep the values and search. */
-  onDismiss?: (page: ListSearch, dismissal: { data?: unknown; role?: string }) => void;
+  onDismiss?: (page: object, dismissal: { data?: unknown; role?: string }) => void;
 }
 
 /** Second layer of every list page: the ways to narrow it, on the server and among the loaded rows. */
@@ -50,6 +50,8 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
   searchInfo = '';
   /** The search in force besides the words of the search bar: whoever empties it comes back here. */
   protected inForce?: { mode: string; info: string; search: ListRequest['search'] };
+  /** The predefined search that ran last. */
+  private predefined?: { name: string; again: () => void };
   /** Values of the advanced search form, once something was searched with it. */
   advancedSearch?: Record<string, unknown>;
   /** When that was: what the form then called today. */
@@ -119,11 +121,12 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     }
     const { clauses, info } = entry.search ?? {};
     const meant = this.combineClauses(clauses as ClauseSource, null);
+    const again = () => this.letRun(this.findFromListSettings(entry, { extraClauses, extraOperator }));
+    this.predefined = { name: entry.name, again };
     // "This month" is another one after New Year's Eve.
     this.dayBegins = () => {
       const isInForce = this.inForce?.mode === entry.name;
-      if (isInForce && isDifferent(this.combineClauses(clauses as ClauseSource, null), meant))
-        this.letRun(this.findFromListSettings(entry, { extraClauses, extraOperator }));
+      if (isInForce && isDifferent(this.combineClauses(clauses as ClauseSource, null), meant)) again();
     };
     this.preferences.searchMode = entry.name;
     this.searchInfo = info
@@ -134,6 +137,17 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
     return this.find(this.combineClauses(clauses as ClauseSource, extraClauses, extraOperator), {
       combineSearchbarClauses: false,
     });
+  }
+
+  /** Runs the search in force for the rows of somebody else: "this month" goes on meaning this month's. */
+  protected searchAnew(): void {
+    const { inForce, predefined } = this;
+    if (predefined && inForce?.mode === predefined.name) return predefined.again();
+    const search =
+      inForce?.mode === SEARCH_ADVANCED
+        ? this.combineBaseClauses(this.parseAdvancedSearch(this.advancedSearch ?? {}))
+        : undefined;
+    this.letRun(this.request({ search, now: true }));
   }
 
   /**
