@@ -40,6 +40,7 @@ const ARRIVAL_MS = 400;
     '[attr.data-call]': 'webRTCSessionId',
     '[class.arriving]': 'isArriving',
     '[class.ringing]': 'isRinging',
+    '[class.running]': '!!session?.isEstablished',
     '(mousedown)': '$event.preventDefault()',
   },
 })
