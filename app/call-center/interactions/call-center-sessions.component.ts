@@ -10,7 +10,7 @@ import type { VoiceIpSessionChange } from '@app/voice-ip/voice-ip.model';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { mayTakeFocus } from '@core/base/panel-window';
-import { Typing } from '@core/base/typing';
+import { HANDS_REST_AFTER_MS, Typing } from '@core/base/typing';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
 import { RowIcon } from '@core/widgets/row-icon.directive';
@@ -116,7 +116,8 @@ export class CallCenterSessionsComponent extends AbstractComponent {
     } else if (localName === CHAT) {
       const chat = page as unknown as InteractionMessagesPage;
       chat.closeWindow.subscribe(() => void this.panel.leave(chat));
-      chat.reservarRequested.subscribe(({ tipo, ...rest }) => this.reservar(tipo, rest));
+      const goOn = () => void chat.focusToDo();
+      chat.reservarRequested.subscribe(({ tipo, ...rest }) => this.reservar(tipo, { ...rest, goOn }));
     }
   }
 
@@ -143,7 +144,9 @@ export class CallCenterSessionsComponent extends AbstractComponent {
     const { voiceIp } = this.service;
     const session = voiceIp.webRTCSessions.find(({ id }) => id === sessionId);
     if (action !== 'add' || !session) return;
-    const isNext = () => !voiceIp.current && voiceIp.ringing[0] === session;
+    // Whoever has just confirmed something may press once more to be sure.
+    const isNext = () =>
+      !voiceIp.current && voiceIp.ringing[0] === session && this.typing.idle > HANDS_REST_AFTER_MS;
     this.offer(session, ACCEPT, () => !!session.isInProgress, isNext);
     // The call takes its listener along when it ends.
     session.statusChanged.subscribe((status) => {

@@ -1,10 +1,11 @@
 import { Component, EventEmitter, inject, Output, ViewChild } from '@angular/core';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { AbstractComponent } from '@core/base/abstract-component';
-import { openIn } from '@core/base/panel-window';
+import { mayTakeFocus, openIn } from '@core/base/panel-window';
 import { expectKeys, forgetKeys } from '@core/base/type-ahead';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
 import { Latest } from '@core/util/latest';
+import { filter, take } from 'rxjs';
 import { CallCenterService, type ReservaRequest, type TripsPanel } from '../call-center.service';
 import { lookUpsOf } from '../look-ups';
 import { type LookUps, resolveReservarInitialization } from '../reglas/para-quien';
@@ -69,10 +70,21 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
       const address = this.router.createUrlTree(['/reservar', 'new']);
       const initialization = { ...found, callCenter: true };
       isOpen = !!(await this.panel.open(address, { inputs: { initialization } }));
+      if (isOpen) this.followBooking(() => isNewest() && request.goOn?.());
     } finally {
       if (host) host.preloading = false;
       if (isNewest() && !isOpen) forgetKeys();
     }
+  }
+
+  /** Once nothing lies over the trips any more, whoever has booked goes on. */
+  private followBooking(goOn: () => unknown): void {
+    const { panel } = this;
+    const whenGone = panel.moved.pipe(
+      filter(() => !panel.isCovered),
+      take(1),
+    );
+    this.follow(whenGone, () => mayTakeFocus(panel.element) && goOn());
   }
 
   private readonly answers = lookUpsOf(this.servicios);
