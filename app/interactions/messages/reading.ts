@@ -23,6 +23,8 @@ export class Reading {
 
   start(area: HTMLElement): void {
     this.area = area;
+    // Words alone take no focus: the arrows scroll them from here.
+    area.tabIndex = 0;
     area.addEventListener('scroll', this.scrolled, { passive: true });
     this.resized.observe(area);
     this.goToEnd();
