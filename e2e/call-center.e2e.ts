@@ -6,9 +6,10 @@ import { Keyboard } from './keyboard';
 import { twoVehicles } from './trips';
 
 const OPERATOR = 3;
-const [WIDE, DESK] = [
+const [WIDE, DESK, SMALL] = [
   { width: 1920, height: 1080 },
   { width: 1280, height: 800 },
+  { width: 1366, height: 768 },
 ];
 
 test.use({
@@ -117,10 +118,9 @@ test('with three callers, keys and focus mean the one who is spoken with', async
     (await Promise.all(calls.map((id) => backend.callState<{ state: string; onHold: boolean }>(id))))
       .map(({ state, onHold }) => (onHold && state === 'answered' ? 'waits' : state))
       .join(' ');
-  const calls = [
-    await ring(backend, String((await clara(backend))['telefono'])),
-    await ring(backend, String(passenger['telefono'])),
-  ];
+  const calls = [await ring(backend, String((await clara(backend))['telefono']))];
+  await expect(cards).toHaveCount(1);
+  calls.push(await ring(backend, String(passenger['telefono'])));
   await expect(cards).toHaveCount(2);
   // The newest is on top.
   await expect(cards.last().locator('.accept')).toBeFocused();
@@ -360,4 +360,45 @@ test('on a slow line, keys that are pressed after asking for a taxi reach its bo
   await expect(desk.trips.locator('app-servicio-detail')).toHaveCount(0);
   await expect(book).toBeEnabled();
   expect(changes).toEqual([]);
+});
+
+test('one person with the keyboard alone serves three callers, and each gets their own taxi', async ({
+  page,
+  backend,
+}) => {
+  await page.setViewportSize(SMALL);
+  const people = (await backend.rows<Row>('personas')).filter((row) => !row['deleted']);
+  const withPhone = people.filter((row) => row['telefono'] && row['idCliente']);
+  const callers = [...new Map(withPhone.map((row) => [row['idCliente'], row])).values()].slice(0, 3);
+  const known = new Set((await backend.rows<Row>('servicios')).map(({ idreg }) => idreg));
+  const booked = async () =>
+    (await backend.rows<Row>('servicios'))
+      .filter(({ idreg }) => !known.has(idreg))
+      .map(({ idCliente }) => idCliente);
+
+  const desk = await open(page);
+  const form = desk.trips.locator('app-reservar');
+  const places = form.locator('place-list button');
+  const book = async (keyboard: Keyboard) => {
+    await keyboard.find(form.locator('#recogida'), 'farm', places);
+    await keyboard.find(form.locator('#destino'), 'port', places);
+    await keyboard.at(form.locator('#nextSlideToConfirmar'), 'Enter');
+    await keyboard.at(form.locator('#saveRowButton'), 'Enter');
+    await expect(form).toHaveCount(0);
+  };
+
+  const cards = desk.calls.locator('voice-ip-call');
+  await ring(backend, String(callers[0]['telefono']));
+  for (const [index, caller] of callers.entries()) {
+    const card = cards.filter({ hasText: String(caller['apellidos']) });
+    const keyboard = new Keyboard(page);
+    await keyboard.at(card.locator('.accept'), 'Enter');
+    await keyboard.at(card.locator('.book button').first(), 'Tab', 'Enter');
+    if (callers[index + 1]) await ring(backend, String(callers[index + 1]['telefono']));
+    await book(keyboard);
+    expect(keyboard.count).toBeLessThan(20);
+    await page.keyboard.press('Shift+F8');
+    await expect(card).toHaveCount(0);
+  }
+  expect(await booked()).toEqual(callers.map((caller) => caller['idCliente']));
 });

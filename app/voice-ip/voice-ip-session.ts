@@ -50,6 +50,9 @@ const keepFromLibrary = (event: Event) => event.stopImmediatePropagation();
 /** Milliseconds after which voices don't come back. */
 const SILENCE_MS = 30_000;
 
+/** Milliseconds within which a second press is the other half of a double one. */
+const DOUBLE_PRESS_MS = 400;
+
 const ALL_MEDIA = { audio: true, video: true };
 
 /** Opens the microphone; fails with the browser's reason. */
@@ -85,6 +88,8 @@ export class VoiceIpSession {
   connection?: RTCPeerConnection | null;
   /** A change of hold that the other side has still to agree to: a second one would end the call. */
   private isHolding = false;
+  private holdingSince = 0;
+  private afterHolding?: () => void;
   private isAnswering = false;
   /** Voices no longer get through; runs out when they stay away. */
   private silence?: ReturnType<typeof setTimeout>;
@@ -188,12 +193,28 @@ export class VoiceIpSession {
     this.statusChanged.next({ type: 'ended', event: {} });
   }
 
+  /** The other half of a double press on hold. */
+  get isPressedTwice(): boolean {
+    return this.isHolding && performance.now() - this.holdingSince < DOUBLE_PRESS_MS;
+  }
+  /** On a slow line the other side has still to agree to the last change: what is asked for last comes after it. */
+  whenHeld(act: () => void): void {
+    if (this.isHolding) this.afterHolding = act;
+    else act();
+  }
+
   /** Answers false when it can't be done now. */
   toggleHold(options?: object): boolean {
     const { session } = this;
     if (!session || this.isHolding || !this.canHold) return false;
-    const done = () => (this.isHolding = false);
+    const done = () => {
+      this.isHolding = false;
+      const next = this.afterHolding;
+      this.afterHolding = undefined;
+      next?.();
+    };
     this.isHolding = true;
+    this.holdingSince = performance.now();
     const hasBegun = this.isHold ? session.unhold(options, done) : session.hold(options, done);
     if (hasBegun) this.heldAt = this.isHold ? performance.now() : undefined;
     else done();

@@ -78,7 +78,10 @@ describe('the telephone of the console', () => {
     for (const { reports } of telephones.agents) reports.registered();
     resolve.mockReset().mockResolvedValue(idle);
   });
-  afterEach(() => Reflect.deleteProperty(navigator, 'mediaDevices'));
+  afterEach(() => {
+    vi.useRealTimers();
+    Reflect.deleteProperty(navigator, 'mediaDevices');
+  });
 
   it('calls through the first choice as long as that is ready, and nobody who is busy', async () => {
     const [first, second] = telephones.agents;
@@ -148,6 +151,30 @@ describe('the telephone of the console', () => {
     expect([now(), other.held]).toEqual(['talking over over', true]);
   });
 
+  it('does on a slow line what was asked for last, and a double press once', async () => {
+    vi.useFakeTimers();
+    const [agent] = telephones.agents;
+    const [first, second] = ['1', '2'].map((id) => agent.ring({ 'X-Asterisk-Linkedid': id }));
+    const [one, other] = service.webRTCSessions;
+    const agree = (call: typeof first) => call.agreements.shift()!();
+    first.answer();
+    service.toggleHold(one);
+    service.toggleHold(one);
+    agree(first);
+    expect([first.held, first.agreements.length]).toEqual([true, 0]);
+
+    service.toggleHold(one);
+    second.answer();
+    service.toggleHold(other);
+    vi.advanceTimersByTime(1_000);
+    // The first one is still being brought back.
+    service.toggleHold(other);
+    agree(second);
+    expect(second.held).toBe(false);
+    agree(first);
+    expect(first.held).toBe(true);
+  });
+
   it('hangs up with the page, and lets whoever rings go on ringing', async () => {
     const [first, second] = telephones.agents;
     const [spoken, ringing] = [first.ring({ 'X-Asterisk-Linkedid': '1' }), second.ring()];
@@ -166,7 +193,6 @@ describe('the telephone of the console', () => {
     expect(service.noTelephone).toBe('refused');
     telephones.agents[0].reports.registered();
     expect(service.noTelephone).toBeUndefined();
-    vi.useRealTimers();
   });
 
   it.each([

@@ -163,7 +163,10 @@ export class VoiceIpService extends AbstractModelService {
 
   /** Lets somebody wait, or goes on speaking with them while the others wait. */
   toggleHold(session: VoiceIpSession): void {
-    if (session.toggleHold() && !session.isHold) this.turnTo(session);
+    if (session.isPressedTwice) return;
+    session.whenHeld(() => {
+      if (session.toggleHold() && !session.isHold) this.turnTo(session);
+    });
   }
 
   private turnTo(session: VoiceIpSession): void {
@@ -182,9 +185,9 @@ export class VoiceIpService extends AbstractModelService {
 
   private holdOthers(session?: VoiceIpSession): void {
     for (const other of this.webRTCSessions) {
-      if (other === session || !other.isEstablished || other.isHold) continue;
-      if (other.canHold) other.toggleHold();
-      else if (!other.isMuted) other.toggleMute();
+      if (other === session || !other.isEstablished) continue;
+      if (other.canHold) other.whenHeld(() => void (other.isHold || other.toggleHold()));
+      else if (!other.isHold && !other.isMuted) other.toggleMute();
     }
   }
 
