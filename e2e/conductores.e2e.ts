@@ -110,9 +110,12 @@ test('a new driver gets an account, a taxi and a company in one go, and rules on
   await record(page).locator('zonas-reglas').getByRole('button', { name: 'Añadir' }).first().click();
   const rule = record(page, 'app-zona-regla-detail');
   await rule.locator('app-select-foreign input').first().click();
-  await page.locator('ion-modal .list-row').first().click();
+  // Other fleets have drawn zones of the same name.
+  await page.keyboard.type('Hospital');
+  await expect(page.locator('ion-modal .list-row')).toHaveText([/Parada Hospital/, /Hospital/]);
+  await page.locator('ion-modal .list-row').last().click();
   await save(page, 'app-zona-regla-detail').click();
-  await expect(record(page).locator('zonas-reglas')).toContainText('con recogida en');
+  await expect(record(page).locator('zonas-reglas')).toContainText('con recogida en zona Hospital');
   await save(page).click();
   await expect(record(page)).toHaveCount(0);
   const rules = await backend.rows<{ idProveedor: number; efecto: number }>('zonasReglas');

@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, signIn, test } from './harness';
 
 interface Vehicle {
+  idreg: number;
   estado: number;
   idServicio: number;
   idProveedor: number | null;
@@ -124,6 +125,26 @@ test('a trip is followed on the map until its driver is there', async ({ page, b
   const tracking = page.locator('app-servicio-tracking');
   await expect(tracking.locator('#followConductorButton')).toBeEnabled();
   await expect(tracking.getByRole('status')).toHaveCount(0);
+});
+
+test('the question about a taxi that nobody hears of goes once it is seen', async ({ page, backend }) => {
+  const vehicles = await backend.rows<Vehicle>('prestaciones');
+  const coming = vehicles.find(({ estado, idProveedor }) => idProveedor && (estado === 4 || estado === 5))!;
+  const drivers = await backend.rows<{ idreg: number; alias: string }>('proveedores');
+  // Nothing is known of a driver who has only just signed in.
+  const unseen = drivers.find(({ alias }) => alias.startsWith('Conrad'))!.idreg;
+  await backend.putRows('prestaciones', { idreg: coming.idreg, idProveedor: unseen });
+  await page.clock.install();
+  await signIn(page);
+  await goTo(page, `/servicio/${coming.idServicio}/tracking`);
+  const tracking = page.locator('app-servicio-tracking');
+  await expect(tracking).toContainText('Buscando al conductor');
+  await page.clock.fastForward(16_000);
+  await expect(page.getByRole('alertdialog')).toContainText('la ubicación del conductor');
+
+  await backend.driver(unseen, { location: { lat: 41.78, lng: 3.03 } });
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await expect(tracking.locator('#followConductorButton')).toBeEnabled();
 });
 
 test('what a company owes is billed from the list, paid in one way at a time', async ({ page, backend }) => {

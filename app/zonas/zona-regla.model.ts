@@ -9,6 +9,8 @@ export interface ZonaRegla extends EntityRow, SummarizedRegla {
   prioridad?: number | null;
   idFlota?: number | string | null;
   idProveedor?: number | string | null;
+  /** A driver's rule is about the zones of the driver's fleet. */
+  proveedor?: { empresa?: { idFlota?: number | null } | null } | null;
 }
 
 /** A record that has zone rules. */

@@ -50,7 +50,7 @@ export const zonasReglasSchema: EntitySchema<ZonaRegla> = {
       'zona->zonaRecogida{zonasReglas.idZonaRecogida=zona.idreg}(-polygon)',
       'zona->zonaDestino{zonasReglas.idZonaDestino=zona.idreg}(-polygon)',
       'proveedor{idProveedor}',
-      ['user{idUser}(idreg,nombre,apellidos)', 'empresa{idEmpresa}(idreg,razonSocial)'],
+      ['user{idUser}(idreg,nombre,apellidos)', 'empresa{idEmpresa}(idreg,idFlota,razonSocial)'],
     ],
     confirmDelete: false,
     frm: new FormGroup({

@@ -176,6 +176,10 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   }
 
   /** Under the company's fleet, or the one of the list that the record was opened from. */
+  protected override get reglaProveedor() {
+    return { empresa: { idFlota: this.row.empresa?.idFlota } };
+  }
+
   private async resolveAtributos({ empresa }: Conductor): Promise<void> {
     const flota = Number(empresa?.flota?.idreg ?? empresa?.idFlota) || fleetInAddress(this);
     if (!flota) return;

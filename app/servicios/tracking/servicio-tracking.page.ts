@@ -26,6 +26,8 @@ import { Marcador } from './marcador';
 /** How long a driver may take to be heard of. */
 const FIRST_SIGN_WITHIN_MS = 15_000;
 const ZOOM = 16;
+/** The question whether to go on waiting for one. */
+const QUESTION = 'no-sign-of-driver';
 /** What is said of a taxi to wait for. */
 const WAITS = [ALERTA_SERVICIO_LLEGANDO, ALERTA_TIPO_16];
 /** What ends the wait for a taxi. */
@@ -154,6 +156,8 @@ export class ServicioTrackingPage extends AbstractComponent {
   onTrackingNotified({ idProveedor, location }: TrackingNotified): void {
     if (!location || this.destroyed || !this.drivers.has(idProveedor)) return;
     if (this.isWaiting) this.zone.run(() => this.endWait());
+    // Whoever is being asked about it sees the taxi now.
+    else if (!this.positions.size) this.alertCtrl.dismiss(undefined, 'seen', QUESTION).catch(() => false);
     const position = { lat: location.lat, lng: location.lng };
     this.positions.set(idProveedor, position);
     const marker = this.conductores.get(idProveedor);
@@ -205,10 +209,12 @@ export class ServicioTrackingPage extends AbstractComponent {
   private async askToWait() {
     this.endWait();
     const message = 'servicio.trackingConductorNoDisponible';
-    const goesOn = await this.showAlert({ header: 'common.Atencion', message, YesNo: true });
-    if (this.destroyed) return;
-    if (!goesOn) await this.close();
-    else if (!this.positions.size) this.wait();
+    const isWanted = () => !this.destroyed && !this.positions.size;
+    const question = { id: QUESTION, header: 'common.Atencion', message, YesNo: true, isWanted };
+    const goesOn = await this.showAlert(question);
+    if (!isWanted()) return;
+    if (goesOn) this.wait();
+    else await this.close();
   }
 
   private isOurs(notification: CachedNotification): boolean {

@@ -124,7 +124,8 @@ export class ZonaReglaDetailPage extends AbstractDetailComponent<ReglaForm> {
     this.select(event, 'zonas-selector', `zona${end}`);
   }
   private select({ pickFrom }: SelectForeignSelectedEvent, route: string, foreignProp: string) {
-    void pickFrom({ route, foreignProp, requestOnInit: true, initialize: { idFlota: this.idFlota } });
+    const idFlota = this.idFlota ?? this.row.proveedor?.empresa?.idFlota;
+    void pickFrom({ route, foreignProp, requestOnInit: true, initialize: { idFlota } });
   }
 
   /** Whoever changes the kind of place wants to choose the place next. */

@@ -40,6 +40,6 @@ export function reorderReglas(reglas: Reglas, efecto: number, from: number, to: 
 /** As they travel in their owner's record: without what was joined to be shown, or counts on the screen only. */
 export const reglasToSave = (reglas?: Reglas | null): EntityRow[] =>
   (reglas ?? []).map(
-    ({ idregNew, poblacionRecogida, poblacionDestino, zonaRecogida, zonaDestino, ...sent }) =>
+    ({ idregNew, proveedor, poblacionRecogida, poblacionDestino, zonaRecogida, zonaDestino, ...sent }) =>
       deepClone(sent) as EntityRow,
   );

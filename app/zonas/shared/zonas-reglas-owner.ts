@@ -58,14 +58,20 @@ export abstract class ZonasReglasOwner<Row extends ReglasOwner> extends Abstract
 
   async editZonaRegla(efecto: number, regla = this.newRegla(efecto)): Promise<void> {
     this.navigatingZonaRegla = true;
+    const preloadedRow = deepClone({ ...regla, proveedor: this.reglaProveedor });
     const queryParams = { [this.reglaOwner]: this.row.idreg, efecto: regla.efecto };
     try {
-      await this.openWith(this.zonas, { preloadedRow: deepClone(regla) }, () =>
+      await this.openWith(this.zonas, { preloadedRow }, () =>
         this.navigate(['/zona-regla', regla.idreg], { queryParams }),
       );
     } finally {
       this.navigatingZonaRegla = false;
     }
+  }
+
+  /** A driver's page says here of which fleet the driver is: the rules are about its zones. */
+  protected get reglaProveedor(): ZonaRegla['proveedor'] {
+    return undefined;
   }
 
   private newRegla(efecto: number): ZonaRegla {
