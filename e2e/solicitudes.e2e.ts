@@ -47,6 +47,15 @@ test('a taxi with two touches, and the last one called off alone', async ({ page
   expect(await rows.locator('.row-number').allInnerTexts()).toEqual(numbers.filter((one) => one !== newest));
 });
 
+test('on a telephone the supplements of a request leave its buttons in reach', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 800 });
+  await signIn(page, 'secretaria');
+  const rows = page.locator('app-solicitudes-rapidas .list-row');
+  await page.locator('#taxiYaButton').click();
+  await page.locator('#submitSuplementosButton').click();
+  await expect(rows).toHaveCount(1);
+});
+
 test('whoever lives on quick requests begins there once, and stays where they have gone', async ({
   page,
 }) => {

@@ -44,7 +44,23 @@ export function openBeside(page: Document): void {
     const left = isWide && x ? x : place.left;
     stand(target as HTMLElement, '.action-sheet-wrapper', { ...pick(place), left, width: 0 });
   });
+  page.addEventListener('ionPopoverDidPresent', ({ target }) => keepInside(target as HTMLElement));
   page.addEventListener('keydown', moveInSheet);
+}
+
+/** The kit places a popover by what it shows first. What comes later makes it taller: its buttons stay in reach. */
+function keepInside(popover: HTMLElement): void {
+  const box = popover.shadowRoot?.querySelector<HTMLElement>('[part=content]');
+  if (!box) return;
+  const sizes = new ResizeObserver(() => {
+    box.style.marginTop = '';
+    const { top, bottom } = placeOf(box);
+    const around = popover.getBoundingClientRect();
+    const over = Math.min(bottom + EDGE - around.bottom, top - around.top - EDGE);
+    if (over > 0) box.style.marginTop = `${-over}px`;
+  });
+  sizes.observe(box);
+  popover.addEventListener('ionPopoverDidDismiss', () => sizes.disconnect(), { once: true });
 }
 
 const pick = ({ top, bottom }: Place) => ({ top, bottom });
