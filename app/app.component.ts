@@ -1,5 +1,5 @@
 import { NgComponentOutlet } from '@angular/common';
-import { Component, inject, type Type } from '@angular/core';
+import { Component, type ComponentRef, inject, type Type } from '@angular/core';
 import { Router } from '@angular/router';
 import { ServerPresence } from '@core/api/server-presence';
 import { AuthService } from '@core/auth/auth.service';
@@ -7,6 +7,7 @@ import { SESSION_LISTENERS } from '@core/auth/session-listeners';
 import type { AbstractComponent } from '@core/base/abstract-component';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import { firstScreen } from '@core/base/first-screen';
+import { takeInputs } from '@core/base/page-inputs';
 import { nativePlugin } from '@core/plugins/native-host';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonMenu } from '@ionic/angular/ion-menu';
@@ -54,6 +55,11 @@ export class AppComponent {
   get hasMainMenu(): boolean {
     const page: Partial<AbstractComponent> | undefined = this.active.activeRoutedComponent;
     return this.auth.isAdmitted && !page?.fillsWindow && (this.isWide || !page?.presence?.menuId);
+  }
+
+  /** What whoever opens a page sets on it. */
+  handInputs(page: ComponentRef<unknown>): void {
+    takeInputs(this.router, page);
   }
 
   private async furnish(): Promise<void> {

@@ -191,10 +191,8 @@ export class BookedTrip {
     const { initial, user, service } = this;
     row.tipo = initial.tipo ?? (Number(this.route.snapshot.queryParams['tipo']) || TIPO_SERVICIO_RESERVA);
     if (isOrdered(row)) {
-      row.cliente = initial.cliente ?? service.cliente ?? (await this.debugRetrieveCliente());
+      row.cliente = initial.cliente ?? (await this.debugRetrieveCliente());
       if (user.isCliente) row.cliente ??= await selectUserCliente(service);
-      this.initial = { ...initial, persona: initial.persona ?? service.persona };
-      service.cliente = service.persona = undefined;
     }
     row.idCliente = row.cliente?.idreg ?? null;
     row.idCreador = this.idCreador;

@@ -151,7 +151,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
 
   @Input() set initialization(initialization: ReservarInitialization | null | undefined) {
     this.trip.initial = initialization ?? {};
-    this.callCenter = this.trip.initial.callCenter === true;
+    this.callCenter ||= this.trip.initial.callCenter === true;
   }
 
   get title(): string {
@@ -178,7 +178,11 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     const row = await super.resolveRow(options);
     return this.isNew || row.idreg === NEW ? row : this.trip.resolved(row);
   }
-  override adding = (row: Servicio) => this.trip.adding(row);
+  override adding = (row: Servicio) => {
+    const { service, trip } = this;
+    trip.initial = { cliente: this.takeFrom(service, 'cliente'), ...trip.initial };
+    return trip.adding(row);
+  };
   override opening = (row: Servicio) => this.trip.opening(row);
   override mapping = (row: Servicio) => this.trip.mapping(row);
 
@@ -224,9 +228,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
 
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
-    const { service } = this;
-    this.opened = service.dismissLoader(service.reservarLoader);
-    service.reservarLoader = undefined;
+    this.opened = this.dismissLoader(this.takeFrom(this.service, 'reservarLoader'));
   }
 
   /**

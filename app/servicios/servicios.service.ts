@@ -23,7 +23,7 @@ import { goOnWith } from '@core/util/told';
 import { firstValueFrom } from 'rxjs';
 import { arrivalAfter, isCancelled } from './reglas/times';
 import { prestacionesSchema } from './prestaciones.schema';
-import type { Prestacion, Servicio, TripCliente, TripPerson } from './servicio.model';
+import type { Servicio, TripCliente, TripPerson } from './servicio.model';
 import { prepareServicio } from './servicio/guardado';
 import { createSolicitud, type SolicitudDireccion, type SolicitudOptions } from './servicio/solicitud';
 import { TripPagesService } from './servicio/trip-pages.service';
@@ -69,25 +69,19 @@ export class ServiciosService extends TripPagesService {
 
   /** For whom the booking page opens; the page takes it. */
   cliente?: TripCliente;
-  /** Who is to travel with it; the page takes them, too. */
-  persona?: TripPerson | null;
-  /** Whose row a trip is opened from; the trip's page takes it. */
-  openedVehicle?: Prestacion['idreg'];
   /** Shown until the booking page is ready, which closes it and clears this. */
   reservarLoader?: HTMLIonLoadingElement;
   /** A taxi that was sent for, and nobody has said whether it is on its way. */
   private unanswered?: Servicio;
 
   override clearCache(): Promise<true> {
-    this.cliente = this.persona = this.unanswered = this.openedVehicle = undefined;
+    this.cliente = this.unanswered = undefined;
     return super.clearCache();
   }
 
   /** Opens the booking page for a client, or sends a request at once where that needs no more questions. */
   async reservar(tipo: number, options: ReservarOptions = {}): Promise<void> {
     const { host, telefono } = options;
-    // Whoever was chosen for a booking that never opened has nothing to do with this one.
-    this.cliente = this.persona = undefined;
     if (this.isCalendarioRequired) return void this.calendars?.alertCalendarioObligatorio();
     if (host) host.preloading = tipo === TIPO_SERVICIO_RESERVA ? 'reservar' : 'solicitar';
     expectKeys();
@@ -95,8 +89,8 @@ export class ServiciosService extends TripPagesService {
       if (options.findOut) {
         const found = await options.findOut();
         if (!found) return forgetKeys();
-        this.persona = found.persona;
-        return await this.openReserva(tipo, { telefono: found.telefono }, found.cliente ?? undefined);
+        const { cliente, persona, telefono: number } = found;
+        return await this.openReserva(tipo, { telefono: number }, cliente ?? undefined, persona);
       }
       if (telefono && !options.idCliente) return await this.openReserva(tipo, options);
       const cliente = await this.findCliente(options);
@@ -121,7 +115,12 @@ export class ServiciosService extends TripPagesService {
     return withFleets(await firstValueFrom(this.getRow(query, idCliente, { host })));
   }
 
-  private async openReserva(tipo: number, options: ReservarOptions, cliente?: TripCliente): Promise<void> {
+  private async openReserva(
+    tipo: number,
+    options: ReservarOptions,
+    cliente?: TripCliente,
+    persona?: TripPerson | null,
+  ): Promise<void> {
     const queryParams = {
       tipo,
       recogidaEnDireccionUsuario: !!options.recogidaEnDireccionUsuario,
@@ -129,16 +128,17 @@ export class ServiciosService extends TripPagesService {
       forceCargoPasajero: !!options.forceCargoPasajero,
       telefono: options.telefono || undefined,
     };
-    if (cliente?.idreg) this.cliente = cliente;
     expectKeys({ hasEnter: true, selector: 'app-reservar' });
     const path = cliente ? ['/reservar/new', cliente.idreg ?? 'null'] : ['/reservar/new'];
-    this.reservarLoader = await this.presentLoader('common.loading');
-    const opened = await this.navigate(path, { queryParams }).catch(goOnWith(false));
-    if (opened) return;
+    const inputs = persona ? { initialization: { persona } } : undefined;
+    const reservarLoader = await this.presentLoader('common.loading');
+    // Whoever was chosen for a booking that never opened has nothing to do with this one.
+    const letter = { cliente: cliente?.idreg ? cliente : undefined, reservarLoader };
+    const open = () => this.navigate(path, { queryParams, inputs }).catch(goOnWith(false));
+    if (await this.openWith(this as ServiciosService, letter, open)) return;
     forgetKeys();
     // No page has come that would close it.
-    await this.dismissLoader(this.reservarLoader);
-    this.reservarLoader = undefined;
+    await this.dismissLoader(reservarLoader);
   }
 
   /** Sends for a taxi now, to the address of whoever is signed in. Settles when it is on its way, or given up. */

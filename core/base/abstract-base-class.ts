@@ -1,5 +1,5 @@
 import { inject, Injectable, type InjectionToken, Injector, NgZone } from '@angular/core';
-import { ActivatedRoute, Router, type NavigationExtras } from '@angular/router';
+import { ActivatedRoute, Router } from '@angular/router';
 import { AppConfig } from '@core/config/app-config';
 import { environment } from '@core/config/build';
 import { deepClone } from '@core/util/deep';
@@ -36,6 +36,7 @@ import {
   POPOVERS,
   TOASTS,
 } from './overlays';
+import { type PageExtras, withInputs } from './page-inputs';
 import { panelOf, PanelWindow } from './panel-window';
 import { SESSION_ENDED, SessionScope } from './session-scope';
 import { leaveWithPage } from './show-overlay';
@@ -144,50 +145,56 @@ export abstract class AbstractBaseClass {
   }
 
   /** A page that stands in a panel leads to others in the same panel. */
-  async navigate(commands: readonly unknown[], extras?: NavigationExtras): Promise<boolean> {
+  async navigate(commands: readonly unknown[], extras?: PageExtras): Promise<boolean> {
     if (this.isSessionOver()) return false;
     const { router } = this;
     return this.inPanel((panel) =>
       this.zone.run(async () =>
         panel
           ? !!(await panel.open(router.createUrlTree(commands, extras), extras))
-          : router.navigate(commands, extras),
+          : router.navigate(commands, extras && withInputs(extras)),
       ),
     );
   }
 
   /** What this screen opens lies over the panel in which it stands. */
-  private inPanel<T>(work: (panel?: PanelWindow) => T): T {
+  protected inPanel<T>(work: (panel?: PanelWindow) => T): T {
     const panel = panelOf(this.injector);
     return panel ? panel.run(() => work(panel)) : work();
   }
 
   /**
    * Opens a page that takes over what is known already: `openWith(service, { preloadedRow: row }, () =>
-   * this.navigate(…))`. The letter lies in the service until that page takes it; when none opens, nobody finds it.
+   * this.navigate(…))`. The letter lies in the service until that page takes it, and for a page in a panel with that
+   * panel; when none opens, nobody finds it.
    */
   openWith<Service extends object, Opened>(
     service: Service,
     letter: Partial<Service>,
     open: () => Promise<Opened>,
   ): Promise<Opened> {
-    return this.inPanel(async () => {
+    return this.inPanel(async (panel) => {
+      const letters: Partial<Service> = panel?.lettersIn(service) ?? service;
+      Object.assign(letters, letter);
       let opened: Opened | false = false;
-      Object.assign(service, letter);
       try {
         return (opened = await open());
       } finally {
         const names = opened === false ? (Object.keys(letter) as (keyof Service)[]) : [];
-        for (const name of names) if (service[name] === letter[name]) this.takeFrom(service, name);
+        for (const name of names) if (letters[name] === letter[name]) letters[name] = undefined;
       }
     });
   }
 
   /** What was left for this page, which nobody else finds any more. */
-  takeFrom<Service extends object, Name extends keyof Service>(service: Service, name: Name): Service[Name] {
-    return this.inPanel(() => {
-      const letter = service[name];
-      Object.assign(service, { [name]: undefined });
+  takeFrom<Service extends object, Name extends keyof Service>(
+    service: Service,
+    name: Name,
+  ): Service[Name] | undefined {
+    return this.inPanel((panel) => {
+      const letters: Partial<Service> = panel?.lettersIn(service) ?? service;
+      const letter = letters[name];
+      letters[name] = undefined;
       return letter;
     });
   }

@@ -1,6 +1,7 @@
 import { ApplicationRef, Injector } from '@angular/core';
 import { ActivatedRoute, ChildrenOutletContexts, type Params, Router } from '@angular/router';
 import { MODALS, POPOVERS } from './overlays';
+import { type PageInputs, withInputs } from './page-inputs';
 import { panelOf } from './panel-window';
 import { matchRoute, overlayRoute } from './route-match';
 import { type Host, showOverlay } from './show-overlay';
@@ -10,8 +11,7 @@ export interface OpenPageOptions {
   /** In place, as any navigation (the default), or over the page in front. */
   present?: 'page' | 'modal' | 'popover';
   queryParams?: Params;
-  /** Fields set on the page before it starts, where it doesn't open in place of the whole window's. */
-  inputs?: Record<string, unknown>;
+  inputs?: PageInputs;
   cssClass?: string | string[];
   /** The click that a popover points at. */
   event?: Event;
@@ -45,7 +45,7 @@ async function openInPlace(injector: Injector, path: string, { queryParams, inpu
   const panel = panelOf(injector);
   const page: AnsweringPage | undefined = panel
     ? await panel.open(target, { inputs })
-    : (await router.navigateByUrl(target))
+    : (await router.navigateByUrl(target, withInputs({ inputs })))
       ? pageInFront(injector)
       : undefined;
   if (!page || !('onClosed' in page)) return undefined;

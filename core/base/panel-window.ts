@@ -4,12 +4,12 @@ import { EventManager } from '@angular/platform-browser';
 import type { Observable } from 'rxjs';
 import type {} from 'zone.js';
 import type { ActiveComponent } from './active-components.service';
+import type { PageInputs } from './page-inputs';
 import { FIELDS } from './typing';
 
 /** What a page that is opened in a panel gets besides its address. */
 export interface PanelPageOptions {
-  /** Fields set on the page before it starts. */
-  inputs?: Record<string, unknown>;
+  inputs?: PageInputs;
   /** It takes the place of the page in front. */
   replaceUrl?: boolean;
 }
@@ -35,6 +35,13 @@ export abstract class PanelWindow {
   activeRoutedComponent?: ActiveComponent;
 
   private readonly zones = new WeakMap<Zone, Zone>();
+  private readonly letters = new WeakMap<object, object>();
+
+  /** What was left in a service for this panel's next page: others open pages from the same service meanwhile. */
+  lettersIn<Service extends object>(service: Service): Partial<Service> {
+    if (!this.letters.has(service)) this.letters.set(service, {});
+    return this.letters.get(service)!;
+  }
 
   /** Shows a page above those that are there; answers nothing when there is none, or when it is in front already. */
   abstract open(target: UrlTree, options?: PanelPageOptions): Promise<object | undefined>;

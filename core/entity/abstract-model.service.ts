@@ -178,11 +178,11 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     const row = await firstValueFrom(this.getRow(query, key, { showLoader, loaderText }));
     if (parent) parent.preloading = false;
     const letter = { preloadedRow: row as unknown as Row };
-    if (navigate)
-      await this.openWith(this as AbstractModelService<Row>, letter, () =>
-        this.navigate([navigate].flat(), { queryParams }),
-      );
-    else Object.assign(this, letter);
+    await this.openWith(
+      this as AbstractModelService<Row>,
+      letter,
+      async () => !navigate || this.navigate([navigate].flat(), { queryParams }),
+    );
     return row;
   }
 

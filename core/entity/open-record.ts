@@ -24,5 +24,6 @@ export async function openRecord<Row extends object>(
   const page = service.activeComponents.find(selector, id);
   if (page) return service.router.url.split(/[?#]/)[0] === path && (service.clone(page.row) as Row);
   const row = await service.preloadRow(service.registerQuery(schema), id, { showLoader });
-  return (await service.navigate([path], { queryParams })) && row;
+  const letter = { preloadedRow: row };
+  return (await service.openWith(service, letter, () => service.navigate([path], { queryParams }))) && row;
 }

@@ -5,7 +5,6 @@ import { ZonasReglasOwner } from '@app/zonas/shared/zonas-reglas-owner';
 import { ZonasReglas } from '@app/zonas/shared/zonas-reglas.component';
 import { ENTIDAD_FISICA } from '@core/constants/companies';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
-import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { linksToSave } from '@core/pages/detail/links';
 import { shownRows } from '@core/pages/detail/own-rows';
 import { RecordParts } from '@core/pages/detail/record-parts';
@@ -53,10 +52,8 @@ export class FlotaDetailPage extends ZonasReglasOwner<Flota> {
   }
 
   /** The default fleet, which others hand over too, is no whole record. */
-  override requestRow(options?: LoadRowOptions): Promise<Flota> {
-    const handed = this.service.preloadedRow as Flota | null;
-    if (handed && !handed.areasFlotas) this.service.preloadedRow = null;
-    return super.requestRow(options);
+  protected override isRowOf(row: Flota, id: number | string | null | undefined): boolean {
+    return !!row.areasFlotas && super.isRowOf(row, id);
   }
 
   override mapping(row: Flota): Flota {

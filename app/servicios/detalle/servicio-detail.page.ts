@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal, ViewEncapsulation } from '@angular/core';
+import { Component, computed, inject, Input, signal, ViewEncapsulation } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { AtributosService } from '@app/atributos/atributos.service';
 import { TalkButtons } from '@app/voice-ip/shared/talk-buttons.component';
@@ -26,7 +26,7 @@ import { type ActionHost, runVehicleAction } from '../acciones/run';
 import { isUserInvolved } from '../reglas/involvement';
 import { arrivalAfter, arrivalMoved, isCancelled } from '../reglas/times';
 import { readOnly } from '../reglas/view';
-import type { Servicio } from '../servicio.model';
+import type { Prestacion, Servicio } from '../servicio.model';
 import { serviciosSchema } from '../servicios.schema';
 import { ServiciosService } from '../servicios.service';
 import { tripDialogs } from '../shared/trip-dialogs';
@@ -187,9 +187,9 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
     return servicio;
   }
 
-  override ionViewWillEnter(): void {
-    this.hands.own = this.takeFrom(this.service, 'openedVehicle');
-    super.ionViewWillEnter();
+  /** Whose row the trip was opened from. */
+  @Input() set openedVehicle(idreg: Prestacion['idreg']) {
+    this.hands.own = idreg;
   }
   override ionViewDidEnter(): void {
     super.ionViewDidEnter();

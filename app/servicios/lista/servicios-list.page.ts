@@ -236,9 +236,8 @@ export class ServiciosListPage extends ListaViva {
     if (!row || row === NEW) return;
     const { idreg } = row.servicio;
     const query = this.service.registerQuery(serviciosSchema);
-    void this.openWith(this.service, { openedVehicle: row.idreg }, async () =>
-      super.selectRow(row, { query, idreg, route: ['/servicio', idreg] }),
-    );
+    const extras = { inputs: { openedVehicle: row.idreg } };
+    super.selectRow(row, { query, idreg, route: ['/servicio', idreg], extras });
   }
 
   // Searches

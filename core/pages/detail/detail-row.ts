@@ -170,7 +170,8 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     return answered(service.getRow<Row>(this.query, id, { host: this, showLoader, loaderText }));
   }
 
-  private isRowOf(row: Row, id: number | string | null | undefined): boolean {
+  /** Whether a row that was handed over is the page's own, and the whole of it. */
+  protected isRowOf(row: Row, id: number | string | null | undefined): boolean {
     const key = this.keyOf(row);
     return !id || (id === NEW ? key === NEW : key === Number(id));
   }
@@ -257,13 +258,13 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     const { service } = this;
     const key = this.keyOf(this.row);
     if (!key || key === NEW) return;
-    const read = await service.preloadRow(this.query, key).catch((error: unknown) => {
+    const read = await this.inPanel(() => service.preloadRow(this.query, key)).catch((error: unknown) => {
       if (!this.destroyed && !this.isDeleting) this.isGone ||= isNotFound(error);
       return null;
     });
     if (!read) return;
     // What nobody takes up must not wait for the next page to open: by then it may be old.
-    if (service.preloadedRow === read) service.preloadedRow = null;
+    this.takeFrom(service, 'preloadedRow');
     if (this.destroyed) return;
     await this.openWith(service, { preloadedRow: read }, async () => (await this.refreshRow(key)) ?? false);
   }

@@ -1,7 +1,8 @@
 import { Directive, Input } from '@angular/core';
-import type { NavigationExtras, Params } from '@angular/router';
+import type { Params } from '@angular/router';
 import { NoAnswerError } from '@core/api/api-error';
 import { focusOn } from '@core/base/page-focus';
+import type { PageExtras } from '@core/base/page-inputs';
 import type { ClauseSource } from '@core/entity/clauses';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityName } from '@core/entity/entity-name';
@@ -31,7 +32,7 @@ export interface SelectRowOptions {
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
   query?: EntityQuery<any>;
   route?: string | readonly unknown[];
-  extras?: NavigationExtras;
+  extras?: PageExtras;
 }
 
 /**
@@ -158,7 +159,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
   async navigateToDetail(
     row: Row,
     route?: SelectRowOptions['route'],
-    extras: NavigationExtras = {},
+    extras: PageExtras = {},
   ): Promise<void> {
     const { detail } = this.model;
     let { queryParams } = extras;

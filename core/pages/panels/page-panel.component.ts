@@ -29,6 +29,7 @@ import {
   PanelWindow,
   registerPanel,
 } from '@core/base/panel-window';
+import { setInputs } from '@core/base/page-inputs';
 import { followScreen } from '@core/base/presence';
 import { matchRoute, overlayRoute } from '@core/base/route-match';
 import { Subject } from 'rxjs';
@@ -346,10 +347,6 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
     event.stopPropagation();
     if (overlay?.backdropDismiss) void overlay.dismiss(undefined, 'backdrop');
   }
-}
-
-function setInputs(page: ComponentRef<unknown>, inputs: Record<string, unknown>): void {
-  for (const [name, value] of Object.entries(inputs)) page.setInput(name, value);
 }
 
 /** As the router's outlet tells its pages. */

@@ -15,7 +15,9 @@ import { PagePanel } from './page-panel.component';
 
 /** Knows of no panels. */
 @Injectable({ providedIn: 'root' })
-class WindowService extends AbstractBaseClass {}
+class WindowService extends AbstractBaseClass {
+  letter?: string;
+}
 
 const heard: string[] = [];
 
@@ -105,6 +107,21 @@ describe('a panel', () => {
     await front().close();
     await settle();
     expect([pages(0).length, heard.slice(2)]).toEqual([1, ['-7', '+list']]);
+  });
+
+  it('hands each page what was left for it, also while others open beside it', async () => {
+    const { windowService } = desk.componentInstance;
+    const open = (panel: number, letter: string) =>
+      front(panel).openWith(windowService, { letter }, () => front(panel).navigate(['/thing', 7]));
+    const taken = (panel: number) => front(panel).takeFrom(windowService, 'letter');
+    void open(0, 'a');
+    void open(1, 'b');
+    await settle();
+    await settle();
+    expect([taken(1), taken(0), taken(0), windowService.letter]).toEqual(['b', 'a', undefined, undefined]);
+    // It shows already: no page comes that would take it.
+    await open(0, 'c');
+    expect(taken(0)).toBeUndefined();
   });
 
   it('answers whoever opened the page, and asks before something typed is lost', async () => {
