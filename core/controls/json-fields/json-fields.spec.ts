@@ -111,6 +111,16 @@ describe('attribute objects', () => {
       expect((fixture.nativeElement as HTMLElement).textContent).toContain('common.none');
     });
 
+    it.each([
+      [undefined, []],
+      [null, ['B: 4', 'A']],
+      ['{"a":1,"b":0}', ['B: 4']],
+    ])('of what is there only %j speaks up', (asked, quiet) => {
+      show({ jsonValue: { a: true, b: 4 }, asked });
+      const quietOnes = chips().filter(({ classList }) => classList.contains('chip-quiet'));
+      expect(quietOnes.map(({ textContent }) => textContent?.trim())).toEqual(quiet);
+    });
+
     it('ticks and clears a chip, and leaves the writing to the page', () => {
       const events: JsonValueChangeEvent[] = [];
       fixture.componentInstance.jsonValueChange.subscribe((change) => events.push(change));
