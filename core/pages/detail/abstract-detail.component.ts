@@ -194,7 +194,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
       let row = await this.rowToSend(given);
       if (this.uncertain && this.isCreation(row)) {
         const key = await this.findOut(this.uncertain, row, options);
-        if (key != null) row = await this.rowToSend(given && { ...given, [this.primaryKey]: key });
+        if (key != null) row = await this.rowToSend(given && { ...given, [this.primaryKey]: key }, true);
       }
       return await this.store(row, options);
     } catch (error) {
@@ -208,8 +208,10 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
     }
   }
 
-  private async rowToSend(given: Row | null | undefined): Promise<Row> {
+  private async rowToSend(given: Row | null | undefined, isOwnCreation = false): Promise<Row> {
     const row = await this.takeNewest(given);
+    // What a creation without an answer has stored was typed here, and by nobody else.
+    if (isOwnCreation) this.replacing.forget();
     const isAgreed = await this.replacing.ask();
     if (isAgreed === false) throw new KeptBack();
     // While somebody thinks, others go on.
