@@ -206,7 +206,7 @@ test('a call outlives the exchange that it came through; the next one takes the 
 
   // Somebody of the house is called through the exchange that is left.
   await goTo(page, '/conductores');
-  await callColleague(page, 'Operador');
+  await callColleague(page, 'Daniel Viñas');
   await expect(card).toHaveCount(2);
   await expect.poll(async () => (await call.state()).onHold || !(await call.hears())).toBe(true);
   await backend.live(3);
