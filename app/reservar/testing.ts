@@ -24,7 +24,7 @@ class Questions {
     new Promise((resolve) => this.open.push({ asked, answer: resolve }));
 }
 
-/** A booking without its page: what stands in for that is in the spec's hands. */
+/** A booking without its page: each test holds what stands in for it. */
 export function sampleBooking(more: Partial<Servicio> = {}, ...vehicles: Partial<Prestacion>[]) {
   const [prices, addresses] = [new Questions(), new Questions()];
   const service = {
