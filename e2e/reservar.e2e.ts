@@ -284,12 +284,25 @@ test('a copy keeps who travels, a refused day is said, and whoever edits hears o
   await expect(page.locator('app-reservar')).toHaveCount(0);
   await agree();
 
-  // With something typed it stays, with both sides' changes.
+  // With something typed it stays, with both sides' changes. Nobody's word is replaced unasked.
+  await backend.putRows('servicios', { idreg: source.idreg, recogidaObservaciones: 'Timbre 1' });
   await goTo(page, `/reservar/${source.idreg}`);
   await button(page, 'addPrestacion').click();
-  await backend.putRows('servicios', { idreg: source.idreg, idModifier: 2, destinoObservaciones: 'Torre B' });
+  await button(page, 'nextSlideToRecorrido').click();
+  await button(page, 'nextSlideToConfirmar').click();
+  const [atPickup, atDestination] = await booking(page).locator('.told-end textarea').all();
+  await atPickup.fill('Timbre 2');
+  const theirs = { recogidaObservaciones: 'Timbre 3', destinoObservaciones: 'Torre B' };
+  await backend.putRows('servicios', { idreg: source.idreg, idModifier: 2, ...theirs });
   await expect(page.locator('ion-alert')).toContainText('ha sido modificado');
   await agree();
   await expect(booking(page).locator('.counter output')).toHaveText('2');
-  await expect(booking(page).locator('.told-end textarea').last()).toHaveValue('Torre B');
+  await expect(atPickup).toHaveValue('Timbre 2');
+  await expect(atDestination).toHaveValue('Torre B');
+  await button(page, 'saveRowButton').click();
+  await expect(page.locator('ion-alert')).toContainText('Observaciones: Timbre 3 → Timbre 2');
+  await page.locator('#AlertButtonYes').click();
+  await expect(page.locator('app-reservar')).toHaveCount(0);
+  const saved = (await bookings(backend)).find(({ idreg }) => idreg === source.idreg);
+  expect(saved).toMatchObject({ recogidaObservaciones: 'Timbre 2', destinoObservaciones: 'Torre B' });
 });

@@ -1,6 +1,7 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { cuentaControls } from '@app/usuarios/shared/cuenta-rules';
 import { fullNameForBackend } from '@app/usuarios/usuarios.schema';
+import { joiningWithReglas } from '@app/zonas/shared/reglas';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { monthText } from '@core/localization/month-text';
 import type { LinkSet } from '@core/pages/detail/links';
@@ -33,6 +34,7 @@ export const conductoresSchema: EntitySchema<ConductorRow> = {
   // Told only to records that are open: the list follows what drivers do, not every word in their records.
   rowActionEntityName: 'proveedores',
   detail: {
+    joining: joiningWithReglas,
     relations: [
       'user{idUser}(-password,pin,created,updated,deleted)',
       [

@@ -1,4 +1,5 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
+import { joiningWithReglas } from '@app/zonas/shared/reglas';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import type { LinkSet } from '@core/pages/detail/links';
 import type { Flota } from './flota.model';
@@ -14,6 +15,7 @@ const { required } = Validators;
 export const flotasSchema: EntitySchema<Flota> = {
   name: { singular: 'flota', plural: 'flotas' },
   detail: {
+    joining: joiningWithReglas,
     relations: [
       'empresa{flotas.idEmpresa=empresas.idreg}(-created,updated,deleted)',
       'areasFlotas(idreg,idArea,idFlota)',

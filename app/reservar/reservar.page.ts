@@ -6,6 +6,7 @@ import { HumanDurationPipe } from '@app/mapas/shared/human-duration.pipe';
 import { MapComponent } from '@app/mapas/shared/map.component';
 import { PlaceListComponent } from '@app/mapas/shared/place-list.component';
 import { SearchAddressComponent } from '@app/mapas/shared/search-address.component';
+import { clienteName } from '@app/servicios/reglas/display';
 import { isCancelled } from '@app/servicios/reglas/times';
 import type { Servicio } from '@app/servicios/servicio.model';
 import { ServiciosService } from '@app/servicios/servicios.service';
@@ -28,7 +29,6 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepClone } from '@core/util/deep';
-import { fullName } from '@core/util/text';
 import { goOnWith } from '@core/util/told';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { ExpandedDirective } from '@core/widgets/expanded.directive';
@@ -125,6 +125,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
   readonly steps = ['vehiculo', 'recorrido', 'confirmacion'];
   readonly stepNames = ['generic.vehiculo', 'maps.recorrido', 'servicios.confirmar'];
   readonly stepIcons = ['car-sport', 'location', 'checkmark-circle'];
+  protected readonly clienteName = clienteName;
   protected readonly ends = ENDS;
   protected readonly UBICACION_AEROPUERTO = UBICACION_AEROPUERTO;
   protected readonly metaFieldPrefix = metaFieldPrefix;
@@ -563,9 +564,5 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
   getInfoVuelo(end: End): Promise<void> {
     const { row } = this;
     return this.injector.get(InfoVuelosService).openFlight(end, row[`${end}TrackingNum`], row.recogida);
-  }
-
-  protected get clienteName(): string {
-    return fullName(this.trip.usuario) || (this.trip.empresa?.razonSocial ?? '');
   }
 }

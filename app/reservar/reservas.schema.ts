@@ -1,6 +1,7 @@
 import type { Servicio } from '@app/servicios/servicio.model';
-import { createServicioForm, joiningOfTrips, servicioDetailRelations } from '@app/servicios/servicios.schema';
+import { createServicioForm, servicioDetailRelations } from '@app/servicios/servicios.schema';
 import type { EntitySchema } from '@core/entity/entity-schema';
+import { joiningOfReservas } from './reglas/joining';
 
 /** The vehicles have forms of their own, which the page keeps beside this one: vehicles come and go. */
 export function createReservaForm() {
@@ -22,7 +23,7 @@ export const reservasSchema: EntitySchema<Servicio> = {
     confirmDelete: false,
     relations: servicioDetailRelations,
     frm: createReservaForm(),
-    joining: joiningOfTrips,
+    joining: joiningOfReservas,
     navigateBackOnSave: false,
     updateCacheRow: false,
   },

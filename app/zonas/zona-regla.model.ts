@@ -25,5 +25,7 @@ export const ZONAS_REGLAS = 'zonasReglas';
 export interface ReglaReport {
   entity: typeof ZONAS_REGLAS;
   row: ZonaRegla;
+  /** As it was when its page opened. */
+  before?: ZonaRegla;
   taken?: boolean;
 }

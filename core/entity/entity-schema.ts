@@ -1,6 +1,6 @@
 import type { Type } from '@angular/core';
 import type { UntypedFormGroup } from '@angular/forms';
-import type { Joining } from '../pages/detail/rebase';
+import type { Joining, JoiningFor } from '../pages/detail/rebase';
 import type { MultiSelectMode } from '../pages/picker/picker-options';
 import type { KeyedRow } from '../util/rows';
 import type { MaybeAsync } from '../util/streams';
@@ -73,7 +73,7 @@ export interface DetailSchema<Row extends object = EntityRow> {
   /** Nobody tells what others do to it: it is read again whenever somebody comes back to its page. */
   readOnReturn?: boolean;
   /** What belongs together in it, when two people change it at once. */
-  joining?: Joining;
+  joining?: Joining | JoiningFor;
   adding?: RowHook<Row>;
   opening?: RowHook<Row>;
   mapping?: RowHook<Row>;

@@ -1,8 +1,11 @@
 import { inMinutes, NOW, sampleTrip } from '@app/servicios/testing';
-import type { Prestacion, Servicio, TripCliente } from '@app/servicios/servicio.model';
+import type { Pasajero, Prestacion, Servicio, TripCliente } from '@app/servicios/servicio.model';
 import { NEW } from '@core/entity/entity-schema';
+import { clashesOf } from '@core/pages/detail/clashes';
+import { rebase } from '@core/pages/detail/rebase';
 import { duplicarServicio, vueltaDeServicio } from './copia';
 import { distanceBetween, isFlightAccepted, missingEnd, nearParadas } from './direcciones';
+import { joiningOfReservas } from './joining';
 import { offeredCupones, priced } from './precios';
 import { readTrazabilidad, trazabilidadFields, writeTrazabilidad } from './trazabilidad';
 import {
@@ -199,5 +202,45 @@ describe('A copy', () => {
       ...{ recogidaDireccion: 'Puerto', destinoDireccion: 'Rambla, 1', destinoObservaciones: 'Timbre 2' },
       ...{ idServicioAnterior: 70, recogida: '2026-07-25 10:05:00', cuponesUsers: [], idRoute: null },
     });
+  });
+});
+
+describe('Two people at one booking', () => {
+  const link = (idreg: number | 'new', idPersona: number) => ({ idreg, idPersona });
+  const trip = (more: Partial<Servicio>, ...pasajeros: Pasajero[]) =>
+    sampleTrip({ recogidaIdUbicacion: 1, ...more }, { tipoPasajero: 2, pasajeros });
+  const base = trip({}, link(3, 30));
+
+  it.each<[string, Servicio, Servicio, string]>([
+    [
+      'who say different things',
+      trip({ recogidaIdUbicacion: 2 }, link(3, 30)),
+      trip({ destinoIdUbicacion: 5 }, link(3, 30)),
+      '',
+    ],
+    [
+      'with another pickup each',
+      trip({ recogidaIdUbicacion: 2, recogidaDireccion: 'A' }, link(3, 30)),
+      trip({ recogidaIdUbicacion: 3, recogidaDireccion: 'B' }, link(3, 30)),
+      'recogidaIdUbicacion',
+    ],
+    [
+      'with another passenger each',
+      trip({}, link(-3, 30), link('new', 31)),
+      trip({}, link(9, 32)),
+      'prestaciones.7.pasajeros',
+    ],
+  ])('%s', (_, mine, theirs, expected) => {
+    const found = clashesOf(mine, base, theirs, joiningOfReservas(base));
+    expect(found.map(({ path }) => path.join('.')).join()).toBe(expected);
+  });
+
+  it('send one passenger in a vehicle', () => {
+    const mine = trip({}, link(-3, 30), link('new', 31));
+    const [vehicle] = rebase(mine, base, trip({}, link(9, 32)), joiningOfReservas(base)).prestaciones!;
+    expect(vehicle.pasajeros?.map(({ idreg, idPersona }) => [idreg, idPersona])).toEqual([
+      [NEW, 31],
+      [-9, 32],
+    ]);
   });
 });

@@ -66,7 +66,7 @@ export function withoutPrestacion(prestaciones: readonly Prestacion[], removed: 
 // Passengers
 
 /** The links once nobody is to travel: stored ones are marked for removal. */
-export const withoutPasajeros = ({ pasajeros = [] }: Prestacion): Pasajero[] =>
+export const withoutPasajeros = ({ pasajeros = [] }: Pick<Prestacion, 'pasajeros'>): Pasajero[] =>
   pasajeros.flatMap((link) => (link.idreg === NEW ? [] : { ...link, idreg: -Math.abs(Number(link.idreg)) }));
 
 export const withPersona = (prestacion: Prestacion, persona: TripPerson): Pasajero[] => [

@@ -23,6 +23,7 @@ import { IonButton, IonContent, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { startWith } from 'rxjs';
 import { type ActionHost, runVehicleAction } from '../acciones/run';
+import { clienteName } from '../reglas/display';
 import { isUserInvolved } from '../reglas/involvement';
 import { arrivalAfter, arrivalMoved, isCancelled } from '../reglas/times';
 import { readOnly } from '../reglas/view';
@@ -95,6 +96,7 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
 
   protected readonly Cliente = ATTR_ENTIDAD.Cliente;
   protected readonly MINUTES = '0,5,10,15,20,25,30,35,40,45,50,55';
+  protected readonly clienteName = clienteName;
   protected readonly fullName = fullName;
 
   /** The row changes in place: this counts its changes. */

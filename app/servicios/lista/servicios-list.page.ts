@@ -20,10 +20,11 @@ import {
 import { tiposServicio } from '@core/constants/trips';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { serverClock } from '@core/util/server-clock';
-import { capitalize, fullName, uncapitalize } from '@core/util/text';
+import { capitalize, uncapitalize } from '@core/util/text';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { fechaLimiteFacturacion } from '../reglas/billing';
+import { clienteName } from '../reglas/display';
 import type { PrestacionRow } from '../servicio.model';
 import { serviciosSchema } from '../servicios.schema';
 import { type Hint, isOfStaff } from './aspecto';
@@ -207,8 +208,8 @@ export class ServiciosListPage extends ListaViva {
     const [idCliente] = clientes;
     if (!idCliente) return undefined;
     const cliente = cache.rows.find(({ servicio }) => servicio.idCliente === idCliente)?.servicio.cliente;
-    const name = this.empresa || fullName(cliente?.user) || cliente?.empresa?.razonSocial;
-    return `${translate.instant('common.de')} ${name ?? `${translate.instant('role.cliente')} ${idCliente}`}`;
+    const name = this.empresa || clienteName(cliente);
+    return `${translate.instant('common.de')} ${name || `${translate.instant('role.cliente')} ${idCliente}`}`;
   }
 
   goServiciosPendientesConfirmar(): void {

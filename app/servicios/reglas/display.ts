@@ -16,8 +16,20 @@ import {
   TIPO_SERVICIO_SOLICITUD,
 } from '@core/constants/trips';
 import { readJson } from '@core/util/json';
-import type { Prestacion, PrestacionRow, Servicio, TripPerson, Ubicacion } from '../servicio.model';
+import { fullName } from '@core/util/text';
+import type {
+  Prestacion,
+  PrestacionRow,
+  Servicio,
+  TripCliente,
+  TripPerson,
+  Ubicacion,
+} from '../servicio.model';
 import { isCallCenter, isFlota, type TripUser } from './context';
+
+/** The person, or the company that books. */
+export const clienteName = (cliente: TripCliente | null | undefined): string =>
+  fullName(cliente?.user) || cliente?.empresa?.razonSocial || '';
 
 /** Fleets and call centers call a town by its short name. */
 export function aliasLocality(user: TripUser, ubicacion: Ubicacion | null | undefined): string | undefined {

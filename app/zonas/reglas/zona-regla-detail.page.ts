@@ -176,7 +176,7 @@ export class ZonaReglaDetailPage extends AbstractDetailComponent<ReglaForm> {
 
   /** Without its owner's page nobody would ever save the rule. One that never was any is simply left. */
   private async handBack(stream: ZonasService['created'], row: ZonaRegla): Promise<boolean> {
-    const report: ReglaReport = { entity: ZONAS_REGLAS, row };
+    const report: ReglaReport = { entity: ZONAS_REGLAS, row, before: this.pristine };
     stream.next(report);
     if (report.taken || (stream === this.service.deleted && this.isNew)) return true;
     await this.showAlert({ header: 'common.Atencion', message: 'zonasReglas.sinFicha' });

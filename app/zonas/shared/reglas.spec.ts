@@ -1,6 +1,8 @@
+import { clashesOf } from '@core/pages/detail/clashes';
 import { withoutRow } from '@core/pages/detail/own-rows';
+import { rebase } from '@core/pages/detail/rebase';
 import type { ZonaRegla } from '../zona-regla.model';
-import { lastNew, reglasOf, reglasToSave, reorderReglas, withRegla } from './reglas';
+import { joiningWithReglas, lastNew, reglasOf, reglasToSave, reorderReglas, withRegla } from './reglas';
 
 const [DENY, ALLOW] = [0, 1];
 const stored = (idreg: number, efecto: number, prioridad: number): ZonaRegla => ({
@@ -33,7 +35,8 @@ describe("an owner's zone rules", () => {
     const all = withRegla(reglas, fresh(4));
     expect(withRegla(all, { ...fresh(4), tipoServicio: 2 })[4]).toMatchObject({ tipoServicio: 2 });
     expect(keys(withoutRow(all, fresh(4)))).toEqual(keys(reglas));
-    expect(keys(withRegla(reglas, stored(99, ALLOW, 1)))).toEqual(keys(reglas));
+    // Others have removed it while it was written on.
+    expect(keys(withRegla(reglas, stored(99, ALLOW, 1)))).toEqual([...keys(reglas), 'new1:3']);
   });
 
   it('keep the gap of a removed one, which is sent for deletion', () => {
@@ -53,5 +56,15 @@ describe("an owner's zone rules", () => {
   it('leave what was joined for the screen behind', () => {
     const shown = { ...fresh(1), idZonaRecogida: 3, zonaRecogida: { descripcion: 'Puerto' } };
     expect(reglasToSave([shown])).toEqual([{ idreg: 'new', efecto: 1, prioridad: 1, idZonaRecogida: 3 }]);
+  });
+
+  it('say what one person has made of them: a sentence has one author', () => {
+    const [base] = [{ ...stored(4, ALLOW, 1), idZonaRecogida: 1, zonaRecogida: { descripcion: 'Port' } }];
+    const mine = { ...base, idZonaRecogida: 2, zonaRecogida: { descripcion: 'Hospital' } };
+    const theirs = { ...base, tipoServicio: 2, prioridad: 3 };
+    const owner = (regla: ZonaRegla) => ({ idreg: 1, zonasReglas: [regla] });
+    const sides = [owner(mine), owner(base), owner(theirs), joiningWithReglas] as const;
+    expect(clashesOf(...sides).map(({ path }) => path)).toEqual([['zonasReglas', 4]]);
+    expect(rebase(...sides).zonasReglas).toEqual([{ ...mine, prioridad: 3 }]);
   });
 });

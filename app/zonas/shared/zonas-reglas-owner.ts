@@ -4,6 +4,7 @@ import { NEW } from '@core/entity/entity-schema';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { shownRows, withoutRow } from '@core/pages/detail/own-rows';
 import { deepClone } from '@core/util/deep';
+import { findRowIndex } from '@core/util/rows';
 import { merge } from 'rxjs';
 import type { ZonaReglaSummaryToken } from '../regla-resumen';
 import { type ReglaReport, type ReglasOwner, type ZonaRegla, ZONAS_REGLAS } from '../zona-regla.model';
@@ -41,10 +42,13 @@ export abstract class ZonasReglasOwner<Row extends ReglasOwner> extends Abstract
 
   /** Several records may be open at once: each takes its own rules. */
   private take(report: ReglaReport, change: typeof withRegla) {
-    const { entity, row } = report;
+    const { before, entity, row } = report;
     if (entity !== ZONAS_REGLAS || row[this.reglaOwner] !== this.row.idreg) return;
     report.taken = true;
-    this.setReglas(change(this.row.zonasReglas ?? [], row));
+    const reglas = this.row.zonasReglas ?? [];
+    const current = reglas.find(findRowIndex(row));
+    const regla = before && current ? this.rewritten('zonasReglas', row, before, current) : row;
+    this.setReglas(change(reglas, regla));
   }
 
   private setReglas(reglas: ZonaRegla[]) {

@@ -17,11 +17,14 @@ import {
 export interface Clash {
   /** Members, and keys of rows in lists. */
   path: readonly (string | number)[];
-  /** The field of a row, which has no control on the page; nothing for the row as a whole. */
+  /** One that speaks for itself nowhere on the page; nothing for a row as a whole. */
   field?: FieldText;
   /** What the row is called; only rows that people write on have it. */
-  title?: (row: EntityRow) => string;
+  title?: NonNullable<Joining['written']>['title'];
 }
+
+const isClash = (mine: unknown, base: unknown, now: unknown): boolean =>
+  differs(base, mine) && differs(base, now) && differs(mine, now);
 
 /** Where joining both loses something that one of them has typed. */
 export function clashesOf(
@@ -31,16 +34,23 @@ export function clashesOf(
   joining: Joining = {},
   path: Clash['path'] = [],
 ): Clash[] {
-  if (!differs(base, mine) || !differs(base, now) || !differs(mine, now)) return [];
+  if (!isClash(mine, base, now)) return [];
   if (isRows(mine) && isRows(now)) return rowClashes(mine, isRows(base) ? base : [], now, joining, path);
   if (isEntries(mine) && isEntries(now)) return [];
   if (!isRecord(mine) || !isRecord(now)) return [{ path }];
   const from: Members = isRecord(base) ? base : {};
-  const { together = [], within = {} } = joining;
+  const { together = [], whole = [], within = {}, written } = joining;
+  for (const group of whole) {
+    const parts = [mine, from, now].map((side) => group.map((name) => side[name])) as [[], [], []];
+    if (isClash(...parts)) return [{ path }];
+  }
   const found = new Map(
-    Object.keys({ ...now, ...mine }).map((name) => {
-      const inner = joiningOf(within[name], mine);
-      return [name, clashesOf(mine[name], from[name], now[name], inner, [...path, name])];
+    Object.keys({ ...now, ...mine }).map((name): [string, Clash[]] => {
+      const sides = [mine[name], from[name], now[name]] as const;
+      const at = [...path, name];
+      const field = written?.fields?.[name];
+      if (field) return [name, isClash(...sides) ? [{ path: at, field }] : []];
+      return [name, clashesOf(...sides, joiningOf(within[name], mine), at)];
     }),
   );
   // What belongs to another field goes with it.
@@ -60,17 +70,16 @@ function rowClashes(
   path: Clash['path'],
 ): Clash[] {
   const [own, theirs] = [byKey(mine), byKey(now)];
-  const { fields, title } = joining.written ?? {};
+  const { title } = joining.written ?? {};
   return base.flatMap((before): Clash[] => {
     const key = keyOf(before)!;
     const at = [...path, key];
     const sides = [own.get(key), theirs.get(key)];
     const left = sides.filter(isThere);
     if (left.length === 1) return isWritten(left[0], before, joining) ? [{ path: at, title }] : [];
-    return clashesOf(sides[0], before, sides[1], joining, at).flatMap((clash) => {
-      const field = fields?.[String(clash.path[at.length])];
-      return fields && !field ? [] : { ...clash, title, field };
-    });
+    const found = clashesOf(sides[0], before, sides[1], joining, at);
+    if (!title) return found;
+    return found.flatMap((clash) => (clash.field || clash.path === at ? { ...clash, title } : []));
   });
 }
 

@@ -16,7 +16,7 @@ import { clashesOf } from './clashes';
 import { DetailForm, type RowPatchOptions } from './detail-form';
 import { type LinkSet, linksToSave } from './links';
 import { pristineCopy } from './pristine';
-import { type Joining, joiningOf, type Members, rebase } from './rebase';
+import { type Joining, joiningOf, rebase } from './rebase';
 import { Replacing } from './replacing';
 
 export interface LoadRowOptions {
@@ -69,7 +69,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     return this.detail.headerTitle;
   }
   private get joining(): Joining | undefined {
-    return this.detail.joining;
+    return joiningOf(this.detail.joining, this.row);
   }
 
   /**
@@ -82,7 +82,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     before: Line,
     current: Line,
   ): Line {
-    const joining = joiningOf(this.joining?.within?.[list], this.row as object as Members);
+    const joining = joiningOf(this.joining?.within?.[list], this.row);
     const mine = { ...before, ...written };
     this.replacing.note(clashesOf([mine], [before], [current], joining, [list]));
     return rebase(mine, before, current, joining);

@@ -5,11 +5,17 @@ import { differs } from './pristine';
 export type Members = Record<string, unknown>;
 type Name<Row> = keyof Row & string;
 
+/** What a translation key says. */
+export type Say = (key: string) => string;
+
+type Format = 'currency' | 'decimal' | 'mediumDateHour' | 'percent' | 'shortDate';
+
 /** How a field is called, and how its value is written. */
 export interface FieldText {
   /** Translation key. */
   label: string;
-  as?: 'currency' | 'decimal' | 'percent' | 'shortDate';
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the record that has the field
+  as?: ((record: any, say: Say) => string | null | undefined) | Format;
 }
 
 /**
@@ -20,17 +26,22 @@ export interface FieldText {
 export interface Joining<Row extends object = any> {
   /** What belongs to the first of each, such as an arrival to its pickup: both come from one side. */
   together?: readonly (readonly Name<Row>[])[];
+  /** What says one thing: whoever has changed any of it has said all of it. */
+  whole?: readonly (readonly Name<Row>[])[];
   /** What nobody types: worked out from the joined row, once both sides have changed it. */
   follows?: (joined: Row, mine: Row, now: Row) => Partial<Row>;
-  /** Of a row in a list that people write on. */
+  /** What people choose and type in it, where that has no field on the record's page that speaks for itself. */
   written?: {
-    /** What it is called when it is spoken of. */
-    title: (row: Row) => string;
-    fields: Partial<Record<Name<Row>, FieldText>>;
+    /** What a row in a list is called; one that has been written on outlives its removal by others. */
+    title?: (row: Row, say: Say) => string;
+    fields?: Partial<Record<Name<Row>, FieldText>>;
   };
-  /** Of the rows and parts in it; what holds for them may depend on the record. */
-  within?: { [Member in Name<Row>]?: Joining | ((joined: Row) => Joining) };
+  /** Of the rows and parts in it. */
+  within?: { [Member in Name<Row>]?: Joining | JoiningFor<Row> };
 }
+/** What holds for a record, or a part of it, may depend on the record. */
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- any record has one
+export type JoiningFor<Row = any> = (joined: Row) => Joining;
 const NOTHING: Joining = {};
 
 export const isRecord = (value: unknown): value is Members =>
@@ -61,7 +72,7 @@ export function rebase<T>(mine: T, base: T, now: T, joining: Joining = NOTHING):
 }
 
 function rebaseRecord(mine: Members, base: Members, now: Members, joining: Joining): Members {
-  const { follows, together = [], within = {} } = joining;
+  const { follows, together = [], whole = [], within = {} } = joining;
   const joined: Members = {};
   const join = (name: string) => {
     const value = rebase(mine[name], base[name], now[name], joiningOf(within[name], joined));
@@ -71,8 +82,10 @@ function rebaseRecord(mine: Members, base: Members, now: Members, joining: Joini
   // What holds for the rows in it may depend on what the record itself has become.
   for (const name of names) if (!(name in within)) join(name);
   for (const name of names) if (name in within) join(name);
-  for (const group of together) {
-    const side = [mine, now].find((one) => differs(base[group[0]], one[group[0]]));
+  const changes = (side: Members) => (name: string) => differs(base[name], side[name]);
+  for (const group of [...together, ...whole]) {
+    const deciding = whole.includes(group) ? group : group.slice(0, 1);
+    const side = [mine, now].find((one) => deciding.some(changes(one)));
     if (!side) continue;
     for (const name of group) {
       if (side[name] === undefined) delete joined[name];
@@ -81,11 +94,11 @@ function rebaseRecord(mine: Members, base: Members, now: Members, joining: Joini
   }
   const following: Members = follows?.(joined, mine, now) ?? {};
   // What neither side has changed stands as it was stored, however one would work it out today.
-  const isOf = (side: Members) => Object.keys(following).every((name) => !differs(base[name], side[name]));
-  return isOf(mine) && isOf(now) ? joined : { ...joined, ...following };
+  const isChanged = Object.keys(following).some((name) => changes(mine)(name) || changes(now)(name));
+  return isChanged ? { ...joined, ...following } : joined;
 }
 
-export const joiningOf = (declared: Joining | ((joined: Members) => Joining) | undefined, joined: Members) =>
+export const joiningOf = (declared: Joining | JoiningFor | undefined, joined: object) =>
   typeof declared === 'function' ? declared(joined) : declared;
 
 function rebaseEntries(mine: unknown[], base: unknown[], now: unknown[]): unknown[] {
@@ -103,11 +116,15 @@ export const keyOf = ({ idreg }: EntityRow) =>
 export const byKey = (rows: readonly EntityRow[]) => new Map(rows.map((row) => [keyOf(row), row]));
 
 /** Somebody has typed in it. */
-export const isWritten = (row: EntityRow, before: EntityRow | undefined, { written }: Joining): boolean =>
-  !!before &&
-  Object.keys(written?.fields ?? {}).some((name) =>
-    differs((before as Members)[name], (row as Members)[name]),
-  );
+export function isWritten(
+  row: EntityRow,
+  before: EntityRow | undefined,
+  { whole = [], written }: Joining,
+): boolean {
+  if (!before || !written?.title) return false;
+  const names = [...Object.keys(written.fields ?? {}), ...whole.flat()];
+  return names.some((name) => differs((before as Members)[name], (row as Members)[name]));
+}
 
 function rebaseRows(mine: EntityRow[], base: EntityRow[], now: EntityRow[], joining: Joining): EntityRow[] {
   const [before, present] = [byKey(base), byKey(now)];

@@ -30,7 +30,7 @@ export class Replacing {
   note(found: readonly Clash[]): void {
     for (const clash of found) {
       // What the page works out by itself isn't asked about.
-      if (!clash.title && !controlAt(this.page.frm, clash.path)?.dirty) continue;
+      if (!clash.title && !clash.field && !controlAt(this.page.frm, clash.path)?.dirty) continue;
       const name = clash.path.join('.');
       this.noted.set(name, { ...this.noted.get(name), ...clash });
     }
@@ -67,17 +67,23 @@ export class Replacing {
   private inWords(clash: Clash): string | undefined {
     const { field, path, title } = clash;
     const { fieldWords, frm, localize, translate } = this.page;
+    const say = (key: string) => translate.instant(key) as string;
     const sides = this.sidesOf(clash);
-    if (!title) {
+    if (!title && !field) {
       const control = controlAt(frm, path);
       const said = control && fieldWords?.inWords(control, ...sides);
       return said && (said.texts.includes(undefined) ? said.title : `${said.title}: ${change(said.texts)}`);
     }
-    const removed = translate.instant('common.eliminado') as string;
-    if (!field) return change(sides.map((row) => (row ? title(row) : removed)));
-    const [line] = this.sidesOf({ path: path.slice(0, -1) });
-    const texts = sides.map((value) => (field.as ? localize[field.as](value as never) : String(value ?? '')));
-    return `${title(line!)}, ${translate.instant(field.label)}: ${change(texts)}`;
+    if (!field) return change(sides.map((row) => (row ? title!(row, say) : say('common.eliminado'))));
+    const { as, label } = field;
+    const records = this.sidesOf({ path: path.slice(0, -1) });
+    const texts =
+      typeof as === 'function'
+        ? records.map((record) => as(record, say) ?? '')
+        : sides.map((value) => (as ? localize[as](value as never) : String(value ?? '')));
+    // Two ways to say the same.
+    if (texts[0] === texts[1]) return undefined;
+    return `${title ? `${title(records[0], say)}, ` : ''}${say(label)}: ${change(texts)}`;
   }
 }
 
