@@ -183,6 +183,31 @@ test('people edit their own account, and nobody else by its address', async ({ p
   await expect(page.locator('#logout')).toContainText('Tancar la sessió');
 });
 
+test('a taxi at one touch comes to the address that its client has just moved to', async ({
+  page,
+  backend,
+}) => {
+  const permissions = { granted: ['servicios.solicitudesSinDestino'], denied: [] };
+  await backend.putRows('users', { idreg: CLIENT, permissions });
+  await signIn(page, 'cliente');
+  const taxi = page.locator('#solicitar');
+  await expect(taxi).toContainText('Mercat');
+  await goTo(page, `/mi-perfil/detail/${CLIENT}?miPerfil=true`);
+  await record(page).locator('[formcontrolname=idDireccion] input').click();
+  const picker = page.locator('app-pick-map');
+  await expect(picker.locator('ion-searchbar input')).toBeFocused();
+  await page.keyboard.type('Carrer Major');
+  await expect(picker.locator('place-list button').first()).toContainText('Carrer Major');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await picker.locator('#aceptarButton').click();
+  await expect(record(page)).toContainText('Carrer Major');
+  await save(page).click();
+  await expect(record(page)).toHaveCount(0);
+  await goTo(page, '/home');
+  await expect(taxi).toContainText('Carrer Major');
+});
+
 test('own-profile rules hold for no other account', async ({ page }) => {
   await signIn(page, 'flota');
   await openRecord(page, CLIENT, '?miPerfil=true');

@@ -264,13 +264,15 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     if (own) await this.user.set(Object.assign(own, stored));
   }
 
-  /** The console greets its user by the new name, in the new language. */
+  /** The console greets its user by the new name, in the new language, and sends taxis to the new address. */
   private async rememberOwnRecord() {
+    const { idDireccion, direccion } = this.row;
     const own = toSave(this.frm.value as UsuarioForm, { row: this.row, loaded: this.pristine });
     // Passwords never rest with the record.
     delete own.password;
     this.localize.setLanguage(own.idLang);
-    if (this.user.instant) await this.user.set(deepMerge(this.user.instant, own));
+    const { instant } = this.user;
+    if (instant) await this.user.set({ ...deepMerge(instant, own), idDireccion, direccion });
   }
 
   async recuperar(): Promise<void> {
