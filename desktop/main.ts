@@ -9,7 +9,7 @@ import { PluginHost } from './bridge/plugin-host';
 import { defaultUserDataDir, findBrowser } from './browser';
 import { ClientFiles } from './client-files';
 import { contentPolicy, ORIGIN } from './policy';
-import { watchForReload } from './reload-watcher';
+import { setupReloadWatcher } from './reload-watcher';
 import { claimWindow } from './running-window';
 import { openChromium } from './shell/chromium/chromium-shell';
 import type { Shell } from './shell/shell';
@@ -127,7 +127,7 @@ async function openWindow(
     if (await shell.mayLeave()) await restart();
   };
   const stop = dev
-    ? watchForReload(installed.folder, () => void shell.reload())
+    ? setupReloadWatcher(installed.folder, () => void shell.reload())
     : updater.keepChecking({ updateFeed, updateKey }, announce);
   void shell.closed.then(stop);
   return shell;

@@ -1,7 +1,7 @@
 import { type FSWatcher, watch } from 'node:fs';
 
 /** Calls `reload` once a burst of changes in the folder is over; hidden files and folders don't count. */
-export function watchForReload(folder: string, reload: () => void, quiet = 1500): () => void {
+export function setupReloadWatcher(folder: string, reload: () => void, quiet = 1500): () => void {
   let watcher: FSWatcher | undefined;
   let timer: NodeJS.Timeout | undefined;
   const wait = (next: () => void) => {

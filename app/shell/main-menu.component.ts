@@ -8,7 +8,6 @@ import { environment } from '@core/config/build';
 import { HelpItemComponent } from '@core/help/help-item.component';
 import { closeMainMenu } from '@core/pages/menu/side-menu';
 import { UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
-import { AppPlugin } from '@core/plugins/app.plugin';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import {
@@ -24,6 +23,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { VersionControlService } from '../version-control/version-control.service';
 import { VoiceIpService } from '../voice-ip/voice-ip.service';
 import { type Entry, isOffered } from './entry.model';
 import { mainMenuEntries } from './main-menu.entries';
@@ -54,9 +54,9 @@ const HOME = '/home';
 })
 export class MainMenuComponent extends AbstractBaseClass {
   private readonly auth = inject(AuthService);
-  private readonly app = inject(AppPlugin);
   private readonly components = inject(ActiveComponentsService);
   private readonly unsaved = inject(UnsavedChangesGuard);
+  private readonly versions = inject(VersionControlService);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   readonly device = inject(DevicePlugin);
   readonly notifications = inject(NotificationsService);
@@ -129,7 +129,7 @@ export class MainMenuComponent extends AbstractBaseClass {
   }
 
   async appQuit(): Promise<void> {
-    await this.unsaved.leave(() => this.app.exitApp());
+    await this.unsaved.leave(() => this.versions.appQuit());
   }
 
   async close(): Promise<void> {

@@ -1,7 +1,7 @@
-import type { PermissionGrants, PermissionTreeItem } from './permission.model';
+import type { PermissionGrants, PermissionTreeNode } from './permission.model';
 import { type PermissionNode, PermissionTree } from './permission-tree';
 
-type Tree = (PermissionTreeItem | string)[];
+type Tree = (PermissionTreeNode | string)[];
 
 const trips: Tree = [
   {

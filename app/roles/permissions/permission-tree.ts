@@ -1,6 +1,6 @@
-import type { PermissionGrants, PermissionsResponse, PermissionTreeItem } from './permission.model';
+import type { PermissionGrants, PermissionsResponse, PermissionTreeNode } from './permission.model';
 
-export interface PermissionNode extends PermissionTreeItem {
+export interface PermissionNode extends PermissionTreeNode {
   isFolder: boolean;
   expanded: boolean;
   children: PermissionNode[];
@@ -59,15 +59,15 @@ export class PermissionTree {
     for (const node of flatten(this.nodes)) if (node.children.length) node.expanded = expanded;
   }
 
-  private isOptIn({ name }: PermissionTreeItem): boolean {
+  private isOptIn({ name }: PermissionTreeNode): boolean {
     return this.availables.has(`${name}!`);
   }
 
   /** What the role or user can't hold is left out, and so are folders with nothing in them. */
-  private build(items: readonly (PermissionTreeItem | string)[], parent?: PermissionNode): PermissionNode[] {
+  private build(items: readonly (PermissionTreeNode | string)[], parent?: PermissionNode): PermissionNode[] {
     const nodes: PermissionNode[] = [];
     for (const item of items) {
-      const given: PermissionTreeItem = typeof item === 'string' ? { name: item } : item;
+      const given: PermissionTreeNode = typeof item === 'string' ? { name: item } : item;
       const { name, isFolder = false, expanded = false } = given;
       if (!isFolder && !this.availables.has(name) && !this.isOptIn(given)) continue;
       const selected = this.isHeld(given);
@@ -87,7 +87,7 @@ export class PermissionTree {
     return nodes;
   }
 
-  private isHeld(item: PermissionTreeItem): boolean {
+  private isHeld(item: PermissionTreeNode): boolean {
     const { denied, granted } = this.grants;
     const within = (names: readonly string[]) => names.some((name) => covers(name, item.name));
     return this.isOptIn(item) ? within(granted) : !within(denied);

@@ -7,12 +7,12 @@ export interface PermissionGrants {
 }
 
 /** A permission, or a folder of them, as the server describes it. */
-export interface PermissionTreeItem {
+export interface PermissionTreeNode {
   name: string;
   /** Groups others and is no permission itself. */
   isFolder?: boolean;
   expanded?: boolean;
-  children?: (PermissionTreeItem | string)[];
+  children?: (PermissionTreeNode | string)[];
   /** The sibling without which this one makes no sense. */
   dependsOn?: string;
   icon?: string;
@@ -26,5 +26,5 @@ export interface PermissionsResponse {
   /** What this role or user may hold at all; "!" at the end marks the opt-in ones. */
   availables: string[];
   permissions: PermissionGrants;
-  tree: (PermissionTreeItem | string)[];
+  tree: (PermissionTreeNode | string)[];
 }

@@ -17,7 +17,7 @@ import { companyLinks } from './usuario-rules';
       folds
       [canEdit]="canOpen"
       [title]="links.length > 1 ? 'generic.clientes' : undefined"
-      (edit)="open($event)"
+      (edit)="navigateEmpresaCliente($event)"
     >
       <ng-template let-link [recordRow]="links">
         <ion-icon aria-hidden="true" [src]="icon(link)" />
@@ -46,7 +46,7 @@ export class UsuarioEmpresasComponent extends AbstractBaseClass {
   readonly canOpen = ({ idReferido }: UsuarioCliente): boolean =>
     this.enabled && (!this.user.isAdmin || this.user.isReferido(idReferido));
 
-  open({ idEmpresa }: UsuarioCliente): void {
+  navigateEmpresaCliente({ idEmpresa }: UsuarioCliente): void {
     void this.navigate(['/cliente', idEmpresa]);
   }
 }
