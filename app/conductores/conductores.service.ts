@@ -27,7 +27,7 @@ export class ConductoresService extends AppEntityService {
       const row = { idreg: Number(idProveedor) };
       (isNew ? this.created : this.modified).next({ entity: conductoresSchema, row, isWhole: false });
     },
-    open: ({ idProveedor }) => this.openConductor(Number(idProveedor)),
+    open: ({ idProveedor }) => this.navigateDetail({ idreg: Number(idProveedor) }),
     attend: true,
   });
 
@@ -38,7 +38,7 @@ export class ConductoresService extends AppEntityService {
       merge(conductorConnectedSubject, conductorDisconnectedSubject).subscribe((idUser) =>
         this.change(
           (row) => row.idUser === idUser,
-          (row) => (row.missingCoords = true),
+          (row) => Object.assign(row, { missingCoords: true, background: false }),
         ),
       ),
     );
@@ -56,7 +56,7 @@ export class ConductoresService extends AppEntityService {
   }
 
   /** Reads somebody's record and shows it; false when it can't be read, which has been told by then. */
-  async openConductor(id: number): Promise<boolean> {
+  async navigateDetail({ idreg: id }: { idreg: number }): Promise<boolean> {
     const page = { path: `/conductor/${id}`, selector: 'app-conductor-detail' };
     try {
       await openRecord(this, { schema: conductoresSchema, id, ...page });
@@ -89,10 +89,12 @@ export function applyTracking(
   if (dispositivo) Object.assign(row, dispositivo);
   const before = row.trackingCurrent as TrackingCurrent | null | undefined;
   if (location) {
-    row.missingCoords = false;
+    // What is known of the device goes along: whoever reads the position takes it from there.
+    const { dispositivoConectado = false, luzEncendida = false } = row;
     const at = occurredAt ?? new Date().toISOString();
-    row.trackingCurrent = { ...before, ...location, ...dispositivo, occurredAt: at };
+    row.trackingCurrent = { ...before, ...location, dispositivoConectado, luzEncendida, occurredAt: at };
   } else if (before && dispositivo) {
     row.trackingCurrent = { ...before, ...dispositivo };
   }
+  row.missingCoords = !row.trackingCurrent;
 }

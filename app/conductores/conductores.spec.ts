@@ -1,5 +1,5 @@
 import { meetsTrip } from './conductor-needs';
-import { type Conductor, estadoCode } from './conductor.model';
+import { type Conductor, estadoCode, refreshDerived } from './conductor.model';
 import { applyTracking } from './conductores.service';
 import { conductoresClauses } from './search/conductores-clauses';
 
@@ -41,15 +41,26 @@ describe('a trip', () => {
   });
 });
 
-it('a device changes what it speaks of, and its lights outlive a missing position', () => {
-  const row = {
-    trackingCurrent: { lat: 1, lng: 2 },
-    missingCoords: 1,
-    disponible: 1,
-  } as unknown as Conductor;
-  applyTracking(row, { idProveedor: 1, dispositivo: { dispositivoConectado: true, luzEncendida: false } });
-  expect(row.trackingCurrent).toEqual({ lat: 1, lng: 2, dispositivoConectado: true, luzEncendida: false });
-  expect([row.missingCoords, row.disponible]).toEqual([1, 1]);
+describe('what a device tells', () => {
+  const taken = { dispositivoConectado: true, luzEncendida: false };
+
+  it('changes what it speaks of, and its lights outlive a missing position', () => {
+    const row = {
+      trackingCurrent: { lat: 1, lng: 2 },
+      missingCoords: 1,
+      disponible: 1,
+    } as unknown as Conductor;
+    applyTracking(row, { idProveedor: 1, dispositivo: taken });
+    expect(row.trackingCurrent).toEqual({ lat: 1, lng: 2, ...taken });
+    expect([row.missingCoords, row.disponible]).toEqual([false, 1]);
+  });
+
+  it('a taxi that is taken stays so with its first position', () => {
+    const row = { disponible: 1, vehiculo: { countDispositivos: 1 }, ...taken } as unknown as Conductor;
+    applyTracking(row, { idProveedor: 1, occurredAt: 'now', location: { lat: 1, lng: 2 } });
+    expect(row.trackingCurrent).toEqual({ lat: 1, lng: 2, ...taken, occurredAt: 'now' });
+    expect([refreshDerived(row).estado, refreshDerived(row).estado]).toEqual(['CA', 'CA']);
+  });
 });
 
 it('what clients need is searched at driver and vehicle', () => {

@@ -179,7 +179,6 @@ export class SituacionFlotaService extends AppEntityService {
       const row = this.rowOf(sample.idProveedor);
       if (!row) continue;
       applyTracking(row, sample);
-      row.missingCoords = !row.trackingCurrent;
       if (Array.isArray(sample.zonas)) row.zonas = this.resolveZonasConductor(sample.zonas);
       changed.push(row);
     }

@@ -114,20 +114,28 @@ export abstract class VehiculoDispositivos extends AppEntityService {
     return devices
       .filter(({ deleted }) => !deleted)
       .map(({ model, address }) => {
-        const { connected = false, light = 'off', raw = null } = this.find(model, address) ?? {};
+        const {
+          connected = false,
+          light = 'off',
+          raw = null,
+        } = this.getCabStatusDeviceSnapshot(model, address) ?? {};
         const known = { model, address: address || null, connected, light, raw };
         return partial?.model === model ? { ...known, ...partial } : known;
       });
   }
 
-  private find(model: number, address?: string | null): CabStatusInfo | undefined {
+  private getCabStatusDeviceSnapshot(model: number, address?: string | null): CabStatusInfo | undefined {
     const wanted = addressOf({ address }).toUpperCase();
     return this.dispositivosSnapshot.find(
       (one) => one.model === model && (!wanted || addressOf(one).toUpperCase() === wanted),
     );
   }
+  /** The paired one of the driver's taxi. */
+  private getDispositivoForModel(model: number): VehiculoDispositivo | undefined {
+    return this.own.find((one) => one.model === model && isPaired(one));
+  }
   private isDeviceConnected({ model, address }: VehiculoDispositivo): boolean {
-    return !!this.find(model, address)?.connected;
+    return !!this.getCabStatusDeviceSnapshot(model, address)?.connected;
   }
 
   // Pairing
@@ -262,7 +270,7 @@ export abstract class VehiculoDispositivos extends AppEntityService {
     if (devices.some(({ model }) => this.dispositivosSincronitzant.has(model))) return;
     this.CabStatusInfoChangedSubject.next(this.buildCabStatusInfo());
     if (!device?.address) return;
-    const own = this.own.find((one) => one.model === device.model && isPaired(one));
+    const own = this.getDispositivoForModel(device.model);
     if (device.connected) this.tancarAvisDispositivoNoConnectat(`${device.model}:${addressOf(device)}`);
     else if (own) void this.run(this.avisarIReintentarDispositivoNoConnectados(own.model, own, true));
   }
@@ -302,7 +310,7 @@ export abstract class VehiculoDispositivos extends AppEntityService {
 
   /** Whether the taxi still has the device, under the same address. */
   private dispositivoContinuaVigente(model: number, device: VehiculoDispositivo): boolean {
-    const current = this.own.find((one) => one.model === model && isPaired(one));
+    const current = this.getDispositivoForModel(model);
     return !!current && addressOf(current) === addressOf(device);
   }
 

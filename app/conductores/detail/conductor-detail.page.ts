@@ -28,7 +28,7 @@ import { CONDUCTOR_ATRIBUTOS, VEHICULO_ATRIBUTOS } from '../conductor-needs';
 import type { Conductor } from '../conductor.model';
 import { areasDeUsuario, conductorLinks } from '../conductores.schema';
 import { ConductoresService } from '../conductores.service';
-import { CONDUCTOR, conductorToSave, drivesAs, isSelfEmployed, vehiculoText } from './conductor-rules';
+import { CONDUCTOR, conductorToSave, drivesAs, isAutonomo, vehiculoText } from './conductor-rules';
 import { EstadoRowComponent } from './estado-row.component';
 
 const BAN_HOURS = 8;
@@ -75,7 +75,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
           ...viewerOf(user, 'proveedores'),
         },
         ...{ isSuper: user.isSuper, isSuperGlobal: user.isSuperGlobal, isSupervisor: user.isSupervisor },
-        ...{ role: row.user?.idAbstractRole, drives: !!row.esConductor, isSelfEmployed: isSelfEmployed(row) },
+        ...{ role: row.user?.idAbstractRole, drives: !!row.esConductor, isAutonomo: isAutonomo(row) },
         isValidated: !!row.validated,
       };
     },

@@ -13,7 +13,7 @@ const [SUPER, SUPERVISOR, OPERADOR, ADMIN, DRIVER] = [2, 3, 4, 5, 7];
 /** Who looks at the record. */
 const nobody = {
   ...{ isLocked: false, isDeveloper: false, isSuper: false, isSuperGlobal: false, isSupervisor: false },
-  ...{ setsPasswords: false, bans: false, changesRole: false, isSelfEmployed: false, isValidated: true },
+  ...{ setsPasswords: false, bans: false, changesRole: false, isAutonomo: false, isValidated: true },
   ...{ isBanned: false, seesRole: true },
 };
 const administrator = { ...nobody, setsPasswords: true, bans: true, changesRole: true };
@@ -36,7 +36,7 @@ describe('the record of somebody who works for a fleet', () => {
     ['a driver, to an administrator', administrator, `${ACCOUNT} (validated) alias idEmpresa zonasReglas`],
     [
       'one with a taxi of their own',
-      { ...administrator, isSelfEmployed: true },
+      { ...administrator, isAutonomo: true },
       `${ACCOUNT} (validated) alias vehiculoPropio idEmpresa zonasReglas`,
     ],
     [

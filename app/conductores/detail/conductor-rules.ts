@@ -17,7 +17,7 @@ export interface ConductorSituation extends CuentaSituation {
   role?: number | null;
   /** The person is enabled as a driver. */
   drives: boolean;
-  isSelfEmployed: boolean;
+  isAutonomo: boolean;
   /** The platform has looked at the person, who may be given trips. */
   isValidated: boolean;
   /** Who looks at the record. */
@@ -50,7 +50,7 @@ export const CONDUCTOR = {
   driver: ofDriver,
   alias: { ...ofDriver, required: true },
   idVehiculo: ofDriver,
-  vehiculoPropio: { ...ofDriver, shown: (of) => drives(of) && of.isSelfEmployed },
+  vehiculoPropio: { ...ofDriver, shown: (of) => drives(of) && of.isAutonomo },
 
   idEmpresa: { shown: (of) => !isSuper(of), required: true },
   zonasReglas: { shown: (of) => !of.isNew && of.drives },
@@ -66,7 +66,7 @@ export function drivesAs(role: number, before: boolean): boolean {
   return role === ROLE_ADMIN ? before : role !== ROLE_SUPERVISOR && role !== ROLE_OPERADOR;
 }
 
-export const isSelfEmployed = ({ empresa }: Pick<Conductor, 'empresa'>): boolean =>
+export const isAutonomo = ({ empresa }: Pick<Conductor, 'empresa'>): boolean =>
   empresa?.tipo === TIPO_AUTONOMO;
 
 /** "4821 MKL - Monovolumen blanco" */

@@ -13,11 +13,12 @@ import {
   ROLE_OPERADOR,
   ROLE_SUPERVISOR,
 } from '@core/constants/roles';
+import type { EntityRowEvent } from '@core/entity/abstract-model.service';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import type { ListOrder } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
-import type { ListRequest } from '@core/pages/list/list-core';
+import type { ListRequest, RowEventKind } from '@core/pages/list/list-core';
 import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle } from '@core/pages/list/list-view';
@@ -144,6 +145,13 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
     const rows = await super.request(options);
     await this.resolveAtributosDefinitions(rows);
     return rows;
+  }
+
+  /** Somebody new may be of a fleet of which nobody else is here. */
+  override async notifyCacheRow(event: EntityRowEvent, kind: RowEventKind): Promise<void> {
+    await super.notifyCacheRow(event, kind);
+    await this.resolveAtributosDefinitions(this.rows);
+    this.rowsChanged();
   }
 
   async resolveAtributosDefinitions(rows: readonly ConductorRow[]): Promise<void> {

@@ -56,7 +56,7 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
   override ngOnInit(): void {
     super.ngOnInit();
     this.follow(this.injector.get(AtributosService).cacheCleared, () => {
-      this.resolveAtributos(this.row).catch((error: unknown) =>
+      this.resolveFlotaAtributos(this.row).catch((error: unknown) =>
         console.warn('VehiculoDetailPage: the attributes stay as they were =>', error),
       );
     });
@@ -65,7 +65,7 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
   // Attributes
 
   override async mapping(row: Vehiculo): Promise<Vehiculo> {
-    const definitions = this.resolveAtributos(row);
+    const definitions = this.resolveFlotaAtributos(row);
     // A record that has just been stored isn't refused for them: those of before still hold.
     await (this.isSaving ? definitions.catch(goOnWith()) : definitions);
     this.atributos.hydrate(row);
@@ -78,7 +78,7 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
   }
 
   /** The fleet of the company that was just chosen comes without the list of what it uses. */
-  private async resolveAtributos(row: Vehiculo, chosen?: number): Promise<void> {
+  private async resolveFlotaAtributos(row: Vehiculo, chosen?: number): Promise<void> {
     const own = flotaOf(row);
     const known = !chosen || chosen === own ? row.empresa?.flota?.flotasAtributos : undefined;
     // The list's, while the vehicle has no company.
@@ -94,7 +94,7 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
     })) as Vehiculo['empresa'];
     if (!empresa) return;
     const { row, frm } = this;
-    await this.resolveAtributos(row, flotaOf({ empresa }));
+    await this.resolveFlotaAtributos(row, flotaOf({ empresa }));
     this.atributos.hydrate(row);
     for (const { name, idName } of VEHICULO_BLOQUES) {
       const values = row as unknown as Record<string, unknown>;
