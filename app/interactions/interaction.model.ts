@@ -143,5 +143,7 @@ export interface InteractionAnswer<Result = unknown> {
 }
 
 /** What to tell of a failure: a translation key, or the server's own words. */
-export const failureText = ({ code, message }: InteractionFailure, otherwise = 'common.unexpectedError') =>
-  InteractionErrorMessage[Number(code)] || message || otherwise;
+export const interactionFailureText = (
+  { code, message }: InteractionFailure,
+  otherwise = 'common.unexpectedError',
+) => InteractionErrorMessage[Number(code)] || message || otherwise;

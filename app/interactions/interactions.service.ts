@@ -172,8 +172,8 @@ export class InteractionsService extends AppEntityService {
   // Nothing uses these at present.
 
   /** The extension at which a fleet's queue answers. */
-  async getFlotaQueueExtensionId(idFlota: number): Promise<string | undefined> {
-    return (await this.ws.resolveVoiceIpExtension(idFlota, 'flota')).extension;
+  getFlotaQueueExtensionId(idFlota: number): Promise<string | undefined> {
+    return this.voiceIp.getFlotaQueueExtensionId(idFlota);
   }
 
   parseInteractionData<T extends object = Record<string, unknown>>(data: unknown): T {

@@ -11,7 +11,7 @@ import type {
   ChatProviderStatus,
 } from '../chat-provider.model';
 import {
-  failureText,
+  interactionFailureText,
   type InteractionAnswer,
   type InteractionFailure,
   type InteractionProviderType,
@@ -45,7 +45,7 @@ export interface CanalTexts {
 /** What is refused on the channel, as an error. */
 class ProviderError extends Error {
   constructor(readonly failure: InteractionFailure) {
-    super(failureText(failure));
+    super(interactionFailureText(failure));
   }
 }
 

@@ -34,7 +34,7 @@ import { IonContent, IonFooter, IonProgressBar, IonSearchbar, IonSpinner } from 
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import {
-  failureText,
+  interactionFailureText,
   type InteractionFailure,
   InteractionError,
   type InteractionMessage,
@@ -429,7 +429,7 @@ export class InteractionMessagesPage
   }
 
   async showFailedError(failed: InteractionFailure): Promise<void> {
-    await this.showAlert({ header: 'common.error', message: failureText(failed) });
+    await this.showAlert({ header: 'common.error', message: interactionFailureText(failed) });
     if (!this.service.user.isDeveloper || !failed.data) return;
     const message = safeJsonStringify(failed.data).replaceAll('\n', '<br>');
     await this.showAlert({ header: "Detalls de l'error", message });
