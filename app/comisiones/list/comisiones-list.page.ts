@@ -1,5 +1,6 @@
 import { Component, inject, Input } from '@angular/core';
 import type { Params } from '@angular/router';
+import { tripColumns, tripOf } from '@app/colaboraciones/shared/trip-columns';
 import { FacturasService } from '@app/facturas/facturas.service';
 import { PaymentsService } from '@app/pagos/payments.service';
 import { showOverlay } from '@core/base/show-overlay';
@@ -103,13 +104,7 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
   /** Without the column by which the list is grouped. */
   readonly columns: ListColumns = {
     tipo: { title: 'comisiones.tipo', icon: '', field: 'tipo', width: '2rem' },
-    fecha: {
-      title: 'colaboracionesListSettings.fechaCreacion',
-      icon: 'calendar-clear-outline',
-      field: 'created',
-      width: '5rem',
-    },
-    servicio: { title: 'generic.servicio', field: 'prestacion.idServicio', width: '8rem' },
+    ...tripColumns,
     emisora: {
       title: 'comisionesListSettings.empresaEmisora',
       field: 'empresaEmisora?.razonSocial',
@@ -126,11 +121,9 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
     comision: { title: '%', field: 'comision', width: '5rem', isFigure: true },
   };
 
-  /** The trip, with the vehicle's number where there are several. */
-  tripOf({ prestacion, idPrestacion }: ComisionRow): string {
-    const isOneOf = Number(prestacion?.servicio?.numVehiculos) > 1;
-    const trip = `${prestacion?.idServicio ?? ''}${isOneOf ? `-${prestacion?.numVehiculo}` : ''}`;
-    return this.service.user.isDeveloper ? `${trip}/${idPrestacion}` : trip;
+  /** A developer also wants to know the vehicle's key. */
+  tripOf(row: ComisionRow): string {
+    return this.service.user.isDeveloper ? `${tripOf(row)}/${row.idPrestacion}` : tripOf(row);
   }
 
   /** Why it is owed. */
