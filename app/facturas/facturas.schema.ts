@@ -70,7 +70,6 @@ export const facturasSchema: EntitySchema<FacturaRow> = {
     ofFleet: true,
     headerTitle: 'facturas.facturasCobro',
     addNewText: 'buttons.add',
-    params: ({ idFlota }: { idFlota?: number | null }) => `idFlota=${idFlota || ''}`,
     requestOnInit: false,
     fields: '-deleted',
     relations: [

@@ -8,6 +8,7 @@ import { paymentColor, paymentIcon } from '@app/servicios/reglas/payments';
 import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { ApiErrorCode, apiErrorCode, apiErrorMessage, failureText, NoAnswerError } from '@core/api/api-error';
+import { askText } from '@core/base/ask-text';
 import {
   estadosFactura,
   FACTURA_DE_COBRO,
@@ -23,6 +24,7 @@ import type { ApiSearchClause } from '@core/entity/clauses';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
+import { fleetParam, type OfFleet } from '@core/entity/fleet';
 import type { PrintSetting } from '@core/pages/settings/list-settings';
 import { FileSystemDirectory, FileSystemPlugin } from '@core/plugins/file-system.plugin';
 import { type DocumentAnswer, receiveFile } from '@core/plugins/received-file';
@@ -145,10 +147,10 @@ export class FacturasService extends AppEntityService {
   // A new one
 
   /** Asks who bills whom, and opens the invoice. Meanwhile no row of the list opens. */
-  async nuevaFactura(tipo: number, list?: { preloading: unknown }): Promise<void> {
+  async nuevaFactura(tipo: number, list?: OfFleet & { preloading: unknown }): Promise<void> {
     if (list) list.preloading = 'facturar';
     try {
-      const parties = await this.chooseParties(tipo);
+      const parties = await this.chooseParties(tipo, list?.idFlota);
       if (!parties) return;
       await this.openWith(this as FacturasService, parties, () =>
         this.navigate(['/factura', 'new'], { queryParams: { tipo } }),
@@ -160,6 +162,7 @@ export class FacturasService extends AppEntityService {
 
   private async chooseParties(
     tipo: number,
+    idFlota: OfFleet['idFlota'],
   ): Promise<Pick<FacturasService, 'emisor' | 'receptor'> | undefined> {
     const { empresas } = this;
     let issuer: Empresa | undefined;
@@ -169,10 +172,13 @@ export class FacturasService extends AppEntityService {
         receiver = await empresas.selectEmpresaCliente({ canCreate: false });
         break;
       case TIPO_FACTURA_APP_PROVEEDOR:
-        receiver = await empresas.selectEmpresaProveedor({ canCreate: false, title: 'generic.conductores' });
+        receiver = await empresas.selectEmpresaProveedor({
+          ...{ canCreate: false, title: 'generic.conductores' },
+          initialize: { idFlota },
+        });
         break;
       case TIPO_FACTURA_PROVEEDOR_CLIENTE:
-        issuer = await this.chooseIssuer();
+        issuer = await this.chooseIssuer(idFlota);
         receiver = issuer && (await empresas.selectEmpresaCliente({ canCreate: false }));
         break;
       default:
@@ -183,8 +189,11 @@ export class FacturasService extends AppEntityService {
     return receiver && { emisor: issuer && party(issuer), receptor: party(receiver) };
   }
 
-  /** Only who may change the invoice afterwards is offered: one's own company, or those of the fleets that one operates. */
-  private chooseIssuer(): Promise<Empresa | undefined> {
+  /**
+   * Of the list's fleet, and only who may change the invoice afterwards: one's own company, or those of the fleets that
+   * one operates.
+   */
+  private chooseIssuer(idFlota: OfFleet['idFlota']): Promise<Empresa | undefined> {
     const { user } = this;
     const { empresa } = user.proveedor ?? {};
     if (user.isAdmin) return Promise.resolve((empresa as unknown as Empresa | null) ?? undefined);
@@ -196,7 +205,8 @@ export class FacturasService extends AppEntityService {
     };
     const filter = user.isSupervisor ? { filter: own } : {};
     const title = 'comisionesListSettings.empresaEmisora';
-    return this.empresas.selectEmpresaProveedor({ canCreate: false, title, ...filter });
+    const initialize = { idFlota };
+    return this.empresas.selectEmpresaProveedor({ canCreate: false, title, initialize, ...filter });
   }
 
   /** Who may not issue invoices isn't offered to. */
@@ -290,28 +300,14 @@ export class FacturasService extends AppEntityService {
   async printModelo347(kind: number, idFlota?: number | null): Promise<void> {
     const tipo = kind === FACTURA_DE_COBRO ? FACTURA_DE_COBRO : FACTURA_DE_PAGO;
     const year = serverClock.now().getFullYear();
-    let ejercicio = '';
-    await this.showAlert({
+    const ejercicio = await askText(this, {
       message: 'facturas.modelo347_input_ejercicio',
-      inputs: [
-        {
-          name: 'ejercicio',
-          type: 'number',
-          cssClass: 'ion-text-center',
-          placeholder: String(year),
-          value: year - 1,
-          attributes: { maxlength: 4, pattern: EXERCISE.source },
-        },
-      ],
-      buttons: [
-        { text: 'buttons.cancel', role: 'cancel' },
-        {
-          text: 'buttons.print',
-          handler: (values: { ejercicio?: unknown }) => {
-            ejercicio = String(values.ejercicio ?? '').trim();
-          },
-        },
-      ],
+      button: 'buttons.print',
+      maxlength: 4,
+      input: {
+        ...{ type: 'number', placeholder: String(year), value: String(year - 1) },
+        ...{ cssClass: 'ion-text-center', attributes: { pattern: EXERCISE.source } },
+      },
     });
     if (!ejercicio) return;
     if (!EXERCISE.test(ejercicio)) {
@@ -324,7 +320,7 @@ export class FacturasService extends AppEntityService {
   /** What the tax office wants to know, of one fleet or of all. */
   private printOfFleet(action: string, body: object, idFlota: number | null | undefined): Promise<void> {
     const place = { path: 'facturas', opens: false };
-    return this.print(action, body, place, `idFlota=${idFlota || ''}`);
+    return this.print(action, body, place, fleetParam({ idFlota }));
   }
 
   private async print(

@@ -3,7 +3,7 @@ import type { AbstractBaseClass } from './abstract-base-class';
 
 export interface AskTextOptions {
   /** Translation keys. */
-  header: string;
+  header?: string;
   message: string;
   button?: string;
   /** The field; its name says nothing to anybody. */
