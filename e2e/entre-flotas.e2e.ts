@@ -158,3 +158,54 @@ test('an agreement is made with the other fleet’s code, which hears of it and 
   await ended.getByRole('button').click();
   await expect(other.locator('ion-alert')).toContainText('Esta derivación ha sido eliminada');
 });
+
+test("what opens from a fleet's list is of that fleet", async ({ page, browser, backend }) => {
+  const office = await otherConsole(browser);
+  await signIn(page);
+  await signIn(office, await officeOf(backend, 2));
+  const companies = await backend.rows<Row>('empresas');
+  const drivers = await backend.rows<Row>('proveedores');
+  for (const [desk, fleet] of [
+    [page, 1],
+    [page, 2],
+    [office, 2],
+  ] as const) {
+    await desk.setViewportSize({ width: 1600, height: 900 });
+    const asked = async (name: RegExp, open: () => Promise<void>) => {
+      await backend.forgetRequests();
+      await open();
+      const fleets = async () =>
+        (await backend.requests()).filter(({ path }) => name.test(path)).map(({ query }) => query['idFlota']);
+      await expect.poll(fleets, String(name)).toEqual([String(fleet)]);
+    };
+    const own = companies.filter(({ idFlota }) => idFlota === fleet).map(({ idreg }) => idreg);
+    const driver = drivers.find(
+      (one) =>
+        one['esConductor'] && one['idVehiculo'] && !one['deleted'] && own.includes(Number(one['idEmpresa'])),
+    )!;
+
+    await goTo(desk, `/conductores?idFlota=${fleet}`);
+    const list = desk.locator('app-conductores-list');
+    await list.locator('ion-searchbar input').fill(String(driver['alias']));
+    await list
+      .locator('.list-row', { hasText: String(driver['alias']) })
+      .first()
+      .click();
+    const vehicle = desk.locator('app-conductor-detail [formcontrolname=idVehiculo] input');
+    await asked(/vehiculos$/, () => vehicle.click());
+    await desk.keyboard.press('Escape');
+
+    await goTo(desk, `/comisiones?idFlota=${fleet}`);
+    await asked(/comisiones.exportarExcel$/, async () => {
+      await desk.getByText('Exportar a Excel').click();
+      await desk.locator('app-comisiones-search').getByText('Pendiente de facturar').click();
+      await desk.locator('app-comisiones-search #searchButton').click();
+    });
+
+    await goTo(desk, `/facturas-cobro?idFlota=${fleet}`);
+    await asked(/modelo347$/, async () => {
+      await desk.getByText('Listado modelo 347', { exact: true }).click();
+      await desk.getByRole('button', { name: 'Imprimir' }).click();
+    });
+  }
+});

@@ -1,5 +1,6 @@
 import type { TripCliente } from '@app/servicios/servicio.model';
 import { type EntityRow, type EntitySchema } from '@core/entity/entity-schema';
+import { fleetParam } from '@core/entity/fleet';
 import { readJson } from '@core/util/json';
 
 export type ClienteLink = EntityRow & TripCliente;
@@ -32,7 +33,7 @@ export const clientesSelectorSchema: EntitySchema<ClienteLink> = {
     headerTitle: 'generic.clientes',
     loadingText: 'common.loading',
     addNewText: 'servicios.pasajero_anonimo',
-    params: ({ idFlota }: { idFlota?: number }) => `idFlota=${idFlota || ''}`,
+    params: fleetParam,
     requestOnInit: false,
     fields: 'idreg,idUser,idEmpresa,esAdminEmpresa,idReferido,deleted',
     relations: relations(

@@ -75,7 +75,6 @@ export const colaboracionesSchema: EntitySchema<ColaboracionRow> = {
     ofFleet: true,
     requestOnInit: false,
     groupBy: 'mesCreacion',
-    params: ({ idFlota }: { idFlota?: number | null }) => `idFlota=${idFlota || ''}`,
     map: (row: ColaboracionRow, page: object) => {
       const { translate } = page as Translating;
       const nobody = () => `(${String(translate.instant('flota.prestadoraServicio'))})`;

@@ -1,12 +1,12 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { GATEWAY_ACCOUNT } from '@app/pagos/pagos.schema';
 import type { EntitySchema } from '@core/entity/entity-schema';
+import { fleetParam, type OfFleet } from '@core/entity/fleet';
 import { monthText } from '@core/localization/month-text';
 import { createdControls } from '@core/pages/search/created-search';
 import type { ComisionRow } from './comision.model';
 
-interface Host {
-  idFlota?: number | null;
+interface Host extends OfFleet {
   idEmpresa?: number | null;
 }
 
@@ -39,7 +39,7 @@ export const comisionesSchema: EntitySchema<ComisionRow> = {
     addNewText: 'buttons.add',
     ofFleet: true,
     requestOnInit: false,
-    params: ({ idFlota, idEmpresa }: Host) => [`idFlota=${idFlota || ''}`, `idEmpresa=${idEmpresa || ''}`],
+    params: (page: Host) => [fleetParam(page), `idEmpresa=${page.idEmpresa || ''}`],
     map: (row: ComisionRow) => Object.assign(row, { mesCreacion: monthText(row.created) }),
     relations: [
       'empresas->empresaEmisora{idEmpresaEmisora}(razonSocial)',

@@ -8,6 +8,7 @@ import {
 } from '@core/constants/commissions';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { ApiSearchClause } from '@core/entity/clauses';
+import { fleetParam } from '@core/entity/fleet';
 import { FileSystemPlugin } from '@core/plugins/file-system.plugin';
 import { type DocumentAnswer, receiveFile } from '@core/plugins/received-file';
 import { firstValueFrom } from 'rxjs';
@@ -25,7 +26,7 @@ export class ComisionesService extends AppEntityService {
 
   /** Puts a fleet's found commissions on this device, as a spreadsheet; answers as soon as it is on its way. */
   async exportarExcel(clauses?: ApiSearchClause | null, idFlota?: number | null): Promise<DocumentAnswer> {
-    const url = `comisiones.exportarExcel?idFlota=${idFlota || ''}`;
+    const url = `comisiones.exportarExcel?${fleetParam({ idFlota })}`;
     const request = this.api.post<DocumentAnswer>(url, clauses ?? null, { useCache: false });
     const file = await firstValueFrom(request).catch(async (error: unknown) => {
       await this.tell(error);

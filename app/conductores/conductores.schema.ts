@@ -78,7 +78,6 @@ export const conductoresSchema: EntitySchema<ConductorRow> = {
   list: {
     headerTitle: 'generic.conductores',
     ofFleet: true,
-    params: ({ idFlota }: { idFlota?: number | null }) => `idFlota=${idFlota || ''}`,
     fields: '-updated,deleted',
     relations: [
       'user{idUser}(idreg,idRole,idAbstractRole,nombre,apellidos,email,telefono,validated,banned)',

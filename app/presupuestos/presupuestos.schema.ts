@@ -51,7 +51,6 @@ export const presupuestosSchema: EntitySchema<Presupuesto> = {
   },
   list: {
     ofFleet: true,
-    params: ({ idFlota }: { idFlota?: number }) => `idFlota=${idFlota || ''}`,
     requestOnInit: false,
     fields: '-deleted',
     groupBy: 'mesEmision',

@@ -1,6 +1,7 @@
 import { FormControl, FormGroup } from '@angular/forms';
 import { DERIVAR_AUTO, LIBERAR_AUTO } from '@core/constants/fleets';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
+import { fleetParam, type OfFleet } from '@core/entity/fleet';
 import type { LinkSet } from '@core/pages/detail/links';
 import type { Referido } from './referido.model';
 
@@ -49,7 +50,7 @@ export const referidosListSchema: EntitySchema<Referido> = {
   backend: { singular: 'referidoFlota', plural: 'referidosFlotas' },
   list: {
     ofFleet: true,
-    params: ({ idFlota }: { idFlota?: number }) => [`idFlota=${idFlota || ''}`, 'groupBy=referidos'],
+    params: (page: OfFleet) => [fleetParam(page), 'groupBy=referidos'],
     relations: [
       'referidos{idReferido}(idreg,codigoReferido,comisionLiberacion)',
       'flota{idFlota}(idreg,nombre)',

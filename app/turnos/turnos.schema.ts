@@ -2,12 +2,12 @@ import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { DIAS, FRANJA_HORARIA } from '@core/constants/fleets';
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntitySchema } from '@core/entity/entity-schema';
+import { fleetParam, type OfFleet } from '@core/entity/fleet';
 import { dateRangeValidator } from '@core/util/validators';
 import { type Turno } from './turno.model';
 
 /** Whose shifts a page is about, as its address says. */
-export interface TurnosHost {
-  idFlota?: number | null;
+export interface TurnosHost extends OfFleet {
   idProveedor?: number | null;
   userName?: string | null;
   service?: AppEntityService;
@@ -15,7 +15,7 @@ export interface TurnosHost {
 
 const { required } = Validators;
 const params = ({ idFlota, idProveedor, userName }: TurnosHost) =>
-  `idFlota=${idFlota || ''}&idProveedor=${idProveedor || ''}&userName=${encodeURIComponent(userName ?? '')}`;
+  `${fleetParam({ idFlota })}&idProveedor=${idProveedor || ''}&userName=${encodeURIComponent(userName ?? '')}`;
 
 export const turnosSchema: EntitySchema<Turno> = {
   name: { singular: 'turno', plural: 'turnos' },

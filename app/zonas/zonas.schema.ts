@@ -2,22 +2,16 @@ import type { ActivatedRoute } from '@angular/router';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { REGLA_ZONA_ALLOW, TIPO_UBICACION_ZONA } from '@core/constants/places';
 import type { EntitySchema } from '@core/entity/entity-schema';
+import { fleetParam } from '@core/entity/fleet';
 import type { Zona } from './zona.model';
 import type { ZonaRegla } from './zona-regla.model';
-
-interface ZonasHost {
-  idFlota?: number | null;
-  route?: ActivatedRoute;
-}
-
-const params = ({ idFlota }: ZonasHost) => `idFlota=${idFlota || ''}`;
 
 export const zonasSchema: EntitySchema<Zona> = {
   name: { singular: 'zona', plural: 'zonas' },
   subscribeToRowAction: true,
   rowActionEntityName: 'zonas',
   detail: {
-    params,
+    params: fleetParam,
     headerTitle: 'zonas.listTitle',
     confirmDelete: false,
     frm: new FormGroup({
@@ -27,7 +21,7 @@ export const zonasSchema: EntitySchema<Zona> = {
     }),
   },
   list: {
-    params,
+    params: fleetParam,
     paginate: false,
     requestOnInit: false,
     orderBy: 'descripcion',
@@ -35,7 +29,7 @@ export const zonasSchema: EntitySchema<Zona> = {
     filter: { pipe: 'descripcion', filterBehavior: 'local' },
     loadingText: 'zonas.listTitle',
     // A fleet's staff work on its own zones, though they see those of everybody.
-    search: ({ route }: ZonasHost) =>
+    search: ({ route }: { route?: ActivatedRoute }) =>
       route?.snapshot.queryParams['misZonas'] ? ['idFlota', 'is not', null] : null,
   },
 };

@@ -25,6 +25,7 @@ class Host {
   frm = new FormGroup({ datos: new FormGroup({ idFlota: new FormControl<unknown>(3) }) });
   row: Record<string, unknown> = { idFlota: 3, user: { idRole: 1 } };
   service = { pickRow: vi.fn<(options: PickFromOptions) => Promise<PickAnswer>>() };
+  idFlota?: number;
   options: PickFromOptions = { route: 'personas' };
   answer?: Promise<PickAnswer>;
   pick({ pickFrom }: SelectForeignSelectedEvent) {
@@ -64,6 +65,18 @@ describe('SelectForeignComponent', () => {
     expect(host.frm.controls.datos.controls.idFlota.touched).toBe(true);
     expect(host.row).toMatchObject({ idFlota: 7, flota: picked });
     expect(host.row['flota']).not.toBe(picked);
+  });
+
+  it.each([
+    ["the record's fleet", 3, {}, { idFlota: 3 }],
+    ['the fleet that the page names', 3, { initialize: { idFlota: 8 } }, { idFlota: 8 }],
+    ['all fleets', 3, { ofFleet: false, initialize: { requisitos: {} } }, { requisitos: {} }],
+    ['all fleets where the record has none', undefined, {}, {}],
+  ])('offers what %s can give', async (_whose, idFlota, wishes, expected) => {
+    host.idFlota = idFlota;
+    host.options = { route: 'personas', ...wishes };
+    await click();
+    expect(host.service.pickRow.mock.lastCall![0].initialize).toEqual(expected);
   });
 
   it('follows a dotted key as far as the row goes', async () => {

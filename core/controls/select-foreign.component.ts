@@ -25,6 +25,8 @@ export type PickAnswer = object | object[] | null | undefined;
 export interface ForeignHost {
   frm: FormGroup;
   row: Row;
+  /** The fleet that the record is of, and what is picked for it. */
+  idFlota?: number | null;
   service: { pickRow(options: PickRowOptions): MaybeAsync<PickAnswer> };
 }
 
@@ -35,6 +37,8 @@ interface ForeignWishes extends PickRowWishes {
   foreignProp?: string;
   /** Field of the picked row that holds its key. */
   foreignPrimaryKey?: string;
+  /** False offers what other fleets have, too. */
+  ofFleet?: boolean;
 }
 
 /** A list page to pick from, or another way to ask for the row. */
@@ -171,12 +175,14 @@ export class SelectForeignComponent extends AbstractControl<unknown> {
     const host = this.findHostComponent();
     const path = (given.foreignKey ?? this.formControlName).split('.');
     const key = path.pop() ?? '';
+    const isOfFleet = (given.ofFleet ?? true) && !!host.idFlota;
     const options: PickFromOptions = {
       foreignProp: uncapitalize(key.slice(2)),
       foreignPrimaryKey: 'idreg',
       canCreate: false,
       selected: this.value,
       ...given,
+      initialize: { ...(isOfFleet && { idFlota: host.idFlota }), ...given.initialize },
     };
     this.interfacePresented = true;
     try {

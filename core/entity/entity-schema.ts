@@ -131,7 +131,7 @@ export interface ListSchema<Row extends object = EntityRow> {
   params?: ExtraParams;
   /**
    * The list can be narrowed to one fleet, its page's `idFlota`: the address, the screen around it or whoever opens it
-   * as a picker names it, the back-end is asked for it, and a new record hears of it.
+   * as a picker names it. The back-end is asked for it, and the records that open from here are told.
    */
   ofFleet?: boolean;
   /** Clauses that every request carries. */

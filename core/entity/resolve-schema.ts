@@ -10,6 +10,7 @@ import type {
   ListOrder,
   ResolvedSchema,
 } from './entity-schema';
+import { fleetParam } from './fleet';
 
 const ITEMS_PER_PAGE = 100;
 
@@ -96,7 +97,7 @@ function resolveList<Row extends object>(
     loadingText: text(list.loadingText ?? key('loading')),
     scrollToTop: { allow: true, allowFabButton: true, headerCssClass: 'shadow', ...list.scrollToTop },
   });
-  if (list.ofFleet) resolved.params ??= ({ idFlota }: { idFlota?: number }) => `idFlota=${idFlota || ''}`;
+  if (list.ofFleet) resolved.params ??= fleetParam;
   if ('filter' in list) resolved.filter = resolveFilter(list.filter);
   if ('groupBy' in list) resolved.groupBy = section<ListGrouping<Row>>('property', list.groupBy);
   if ('orderBy' in list) resolved.orderBy = section<ListOrder>('pipe', list.orderBy);

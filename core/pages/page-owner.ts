@@ -1,4 +1,4 @@
-import type { ActivatedRouteSnapshot, Params } from '@angular/router';
+import type { ActivatedRoute, ActivatedRouteSnapshot, Params, Router } from '@angular/router';
 import { NEW } from '@core/entity/entity-schema';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 
@@ -9,6 +9,18 @@ export const ownerIn = (params: Params): string =>
     .sort()
     .map((name) => `${name}=${params[name]}`)
     .join('&');
+
+/**
+ * A number that the page's address names; none where it is missing or no number. A page that was handed to an overlay
+ * as it is has no address of its own: whoever opened it tells it.
+ */
+export function numberInAddress(
+  { route, router }: { route: ActivatedRoute; router: Router },
+  name: string,
+): number | undefined {
+  const isRouted = route !== router.routerState.root;
+  return (isRouted && Number(route.snapshot.queryParams[name])) || undefined;
+}
 
 /** A new record of somebody else is another page: what was typed for the first one is asked about before it goes. */
 export class PageReuse extends IonicRouteStrategy {

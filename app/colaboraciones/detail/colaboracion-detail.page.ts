@@ -60,9 +60,8 @@ export class ColaboracionDetailPage extends AbstractDetailComponent<Colaboracion
   private drawing = 0;
 
   /** From whose side the chain is read. */
-  get idFlota(): number | undefined {
-    const { idFlota } = this.route.snapshot.queryParams;
-    return this.service.user.idFlota ?? (Number(idFlota) || undefined);
+  override get idFlota(): number | undefined {
+    return this.service.user.idFlota ?? super.idFlota;
   }
 
   override ngOnInit(): void {

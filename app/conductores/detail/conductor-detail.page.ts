@@ -2,7 +2,6 @@ import { Component, inject } from '@angular/core';
 import { AtributosService } from '@app/atributos/atributos.service';
 import type { BloqueAtributos } from '@app/atributos/bloque-atributos.model';
 import { AtributosForm } from '@app/atributos/shared/atributos-form';
-import { fleetInAddress, numberInAddress } from '@app/flotas/shared/fleet-in-address';
 import { Cuenta } from '@app/usuarios/shared/cuenta';
 import { CuentaFields } from '@app/usuarios/shared/cuenta-fields.component';
 import { viewerOf } from '@app/usuarios/shared/cuenta-rules';
@@ -17,6 +16,7 @@ import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail
 import type { LinkedRecord } from '@core/pages/detail/link-list.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { RecordRules } from '@core/pages/detail/record-rules';
+import { numberInAddress } from '@core/pages/page-owner';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { serverClock } from '@core/util/server-clock';
@@ -181,7 +181,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   }
 
   private async resolveAtributos({ empresa }: Conductor): Promise<void> {
-    const flota = Number(empresa?.flota?.idreg ?? empresa?.idFlota) || fleetInAddress(this);
+    const flota = Number(empresa?.flota?.idreg ?? empresa?.idFlota) || this.idFlota;
     if (!flota) return;
     const activations = empresa?.flota?.flotasAtributos;
     try {
@@ -211,7 +211,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   }
 
   selectVehiculo({ pickFrom }: SelectForeignSelectedEvent): void {
-    void pickFrom({ route: 'vehiculos', initialize: { idFlota: fleetInAddress(this) } });
+    void pickFrom({ route: 'vehiculos' });
   }
 
   selectEmpresa({ pickFrom }: SelectForeignSelectedEvent): void {
@@ -219,7 +219,8 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
     void pickFrom({
       route: 'empresas-selector',
       filter: { AND: [['deleted', 'is', null], { OR: suppliers }] },
-      initialize: { idFlota: fleetInAddress(this) },
+      // A stored one may move to another fleet's company.
+      ofFleet: this.isNew,
     });
   }
 

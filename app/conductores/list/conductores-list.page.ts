@@ -285,8 +285,7 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   override createNewRow(): void {
     void this.chooseRole().then((idAbstractRole) => {
       if (idAbstractRole === null) return this.service.loadingChanged.next(false);
-      const extras = { queryParams: { idFlota: this.idFlota, ...(idAbstractRole && { idAbstractRole }) } };
-      super.createNewRow({ extras });
+      super.createNewRow({ extras: { queryParams: idAbstractRole ? { idAbstractRole } : {} } });
     });
   }
 

@@ -1,5 +1,4 @@
 import { Component, Directive, inject } from '@angular/core';
-import { fleetInAddress } from '@app/flotas/shared/fleet-in-address';
 import { BLOQUEO_DIARIO_ABSOLUTO, BLOQUEO_DIARIO_RELATIVO } from '@core/constants/fleets';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { showOverlay } from '@core/base/show-overlay';
@@ -26,7 +25,6 @@ abstract class BloqueoHalf extends AbstractDetailComponent<BloqueoDiario> {
   override embeded = true;
   abstract readonly half: Half;
   protected abstract readonly tipo: number;
-  private readonly idFlota = fleetInAddress(this);
 
   readonly kinds = [
     {

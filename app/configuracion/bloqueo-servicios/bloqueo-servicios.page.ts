@@ -1,10 +1,10 @@
 import { Component, inject } from '@angular/core';
 import { RouterOutlet } from '@angular/router';
-import { fleetInAddress } from '@app/flotas/shared/fleet-in-address';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { PageTabs } from '@core/pages/header/page-tabs.component';
 import { FleetNames } from '@core/pages/list/fleet-names';
+import { numberInAddress } from '@core/pages/page-owner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 /** When a fleet takes no trips: bookings and immediate requests each have a tab. */
@@ -32,7 +32,7 @@ export class BloqueoServiciosPage extends AbstractComponent {
 
   /** Whose trips are blocked, for those who look after several fleets. */
   get fleetName(): string | undefined {
-    const idFlota = fleetInAddress(this);
+    const idFlota = numberInAddress(this, 'idFlota');
     return idFlota ? this.fleets.nameOf(idFlota) : undefined;
   }
 }

@@ -1,5 +1,4 @@
 import { Component, inject } from '@angular/core';
-import { fleetInAddress } from '@app/flotas/shared/fleet-in-address';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { HorarioFields } from './horario-fields.component';
@@ -43,10 +42,6 @@ export class FestivoDetailPage extends AbstractDetailComponent<Festivo> {
     value: index + 1,
     display: this.translate.instant('common.' + mes),
   }));
-
-  get idFlota(): number | undefined {
-    return fleetInAddress(this);
-  }
 
   override saving(festivo: Festivo): Festivo {
     return { ...wholeDay(festivo), idFlota: this.row.idFlota ?? this.idFlota ?? null };

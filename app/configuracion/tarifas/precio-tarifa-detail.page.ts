@@ -1,5 +1,4 @@
 import { Component, inject, type QueryList, ViewChildren } from '@angular/core';
-import { fleetInAddress, numberInAddress } from '@app/flotas/shared/fleet-in-address';
 import { MapsService } from '@app/mapas/maps.service';
 import {
   TIPO_UBICACION_DIRECCION,
@@ -14,6 +13,7 @@ import type { DeleteRowOptions } from '@core/entity/abstract-model.service';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { RecordRules } from '@core/pages/detail/record-rules';
+import { numberInAddress } from '@core/pages/page-owner';
 import { deepClone } from '@core/util/deep';
 import { type End, ENDS, type PrecioTarifa, type Tarifa } from './tarifa.model';
 import { endKind, endText, type Place, placeKey, PLACES, PRECIO, priceToSave } from './tarifa-rules';
@@ -66,9 +66,6 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
   get idEmpresa(): number | null {
     return this.row.idEmpresa ?? numberInAddress(this, 'idEmpresa') ?? null;
   }
-  get idFlota(): number | undefined {
-    return fleetInAddress(this);
-  }
 
   @ViewChildren('field') private fields!: QueryList<SelectForeignComponent>;
 
@@ -108,7 +105,6 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
       route: place === 'Zona' ? 'zonas-selector' : 'poblaciones',
       foreignProp: `${end}${place}`,
       requestOnInit: true,
-      initialize: { idFlota: this.idFlota },
     });
   }
 
@@ -134,13 +130,13 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
     const { idFlota, row, tarifas } = this;
     const checkedRows = tarifas.length ? tarifas : row.idTarifa ? [row.idTarifa] : [];
     const picked = await pickFrom({
-      pickValueFn: () =>
+      pickValueFn: ({ initialize }) =>
         this.service.multiSelectRows<Tarifa>({
           name: 'seleccionar',
           route: 'tarifas',
           mode: 'modal',
           filter: ['idFlota', '=', idFlota],
-          initialize: { idFlota },
+          initialize,
           checkedRows,
         }),
     });

@@ -1,8 +1,8 @@
 import { Component, inject } from '@angular/core';
-import { numberInAddress } from '@app/flotas/shared/fleet-in-address';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
 import { LocalizePipe } from '@core/localization/localize.pipe';
+import { numberInAddress } from '@core/pages/page-owner';
 import { MenuController } from '@ionic/angular';
 import type { PrecioTarifa } from './tarifa.model';
 import { endText } from './tarifa-rules';

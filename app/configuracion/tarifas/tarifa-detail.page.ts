@@ -1,5 +1,4 @@
 import { Component, inject } from '@angular/core';
-import { fleetInAddress } from '@app/flotas/shared/fleet-in-address';
 import { DIAS } from '@core/constants/fleets';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
@@ -27,10 +26,6 @@ import { TarifasService } from './tarifas.service';
 export class TarifaDetailPage extends AbstractDetailComponent<Tarifa> {
   override readonly service = inject(TarifasService);
   readonly dias = DIAS;
-
-  get idFlota(): number | undefined {
-    return fleetInAddress(this);
-  }
 
   override saving(tarifa: Tarifa): Tarifa {
     return { ...wholeDay(tarifa), idFlota: this.row.idFlota ?? this.idFlota ?? null };

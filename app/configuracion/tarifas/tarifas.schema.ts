@@ -1,8 +1,8 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
-import { fleetParam, ofSameFleet } from '@app/flotas/shared/fleet-in-address';
 import { DIAS, TODO_EL_DIA } from '@core/constants/fleets';
 import { TIPO_UBICACION_ZONA } from '@core/constants/places';
 import type { EntitySchema } from '@core/entity/entity-schema';
+import { fleetParam, type OfFleet } from '@core/entity/fleet';
 import type { ListChecks } from '@core/pages/list/list-checks';
 import { serverClock } from '@core/util/server-clock';
 import dayjs from 'dayjs';
@@ -25,7 +25,6 @@ export const tarifasSchema: EntitySchema<Tarifa> = {
   name: { singular: 'tarifa', plural: 'tarifas' },
   detail: {
     params: fleetParam,
-    queryParams: ofSameFleet,
     frm: new FormGroup({
       idreg: new FormControl(null, required),
       descripcion: new FormControl('', required),
@@ -36,7 +35,6 @@ export const tarifasSchema: EntitySchema<Tarifa> = {
   },
   list: {
     ofFleet: true,
-    params: fleetParam,
     paginate: false,
     orderBy: 'descripcion',
     filter: {
@@ -71,7 +69,6 @@ export const festivosSchema: EntitySchema<Festivo> = {
   name: { singular: 'festivo', plural: 'festivos' },
   detail: {
     relations: 'flota{idFlota}',
-    queryParams: ofSameFleet,
     get frm() {
       return new FormGroup({
         idreg: new FormControl(),
@@ -83,7 +80,6 @@ export const festivosSchema: EntitySchema<Festivo> = {
   },
   list: {
     ofFleet: true,
-    params: fleetParam,
     relations: 'flota{idFlota}(idEmpresa,singular)',
     orderBy: 'mes, dia',
     map: (festivo) => ({ ...festivo, fecha: holidayText(festivo.dia, festivo.mes) }),
@@ -92,8 +88,10 @@ export const festivosSchema: EntitySchema<Festivo> = {
   },
 };
 
-const priceParams = ({ idFlota, idEmpresa }: { idFlota?: number; idEmpresa?: number | null }) =>
-  `idFlota=${idFlota || ''}&idEmpresa=${idEmpresa || ''}`;
+const priceParams = (page: OfFleet & { idEmpresa?: number | null }) => [
+  fleetParam(page),
+  `idEmpresa=${page.idEmpresa || ''}`,
+];
 
 const priceRelations = [
   'tarifa{idTarifa}(descripcion)',

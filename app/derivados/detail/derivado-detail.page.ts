@@ -61,8 +61,8 @@ export class DerivadoDetailPage extends AbstractDetailComponent<DerivadoRow> {
     return !!this.route.snapshot.queryParams['isLocked'];
   }
   /** The fleet that gives. */
-  get idFlota(): number | undefined {
-    return this.service.user.idFlota ?? (Number(this.route.snapshot.queryParams['idFlota']) || undefined);
+  override get idFlota(): number | undefined {
+    return this.service.user.idFlota ?? super.idFlota;
   }
 
   /** Without the other fleet there is nothing to agree on. */

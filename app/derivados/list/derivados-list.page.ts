@@ -43,7 +43,7 @@ export class DerivadosListPage extends AbstractListComponent<DerivadoRow> {
   override selectRow(row?: DerivadoRow | 'new' | null, options: SelectRowOptions = {}): void {
     const { idFlota } = this;
     const receives = !!row && row !== 'new' && !!idFlota && row.idFlotaReceptora === idFlota;
-    const queryParams = { idFlota, ...(receives && { isLocked: true }), ...options.extras?.queryParams };
+    const queryParams = { ...(receives && { isLocked: true }), ...options.extras?.queryParams };
     super.selectRow(row, { ...options, extras: { ...options.extras, queryParams } });
   }
 

@@ -107,9 +107,9 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     return Number(this.param('entidad')) || undefined;
   }
   /** The fleet of the list behind it, the one that the company's code names, or the administrator's own. */
-  get idFlota(): number | undefined {
+  override get idFlota(): number | undefined {
     const { user } = this;
-    const known = this.param('idFlota') ?? flotaReferida(this.row.clientes)?.idreg;
+    const known = super.idFlota ?? flotaReferida(this.row.clientes)?.idreg;
     return Number(known ?? (user.isAdmin && user.idFlota)) || undefined;
   }
   get isStaff(): boolean {

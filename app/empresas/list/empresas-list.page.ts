@@ -114,10 +114,9 @@ export class EmpresasListPage extends AbstractListComponent<Empresa> {
   }
 
   private detailOptions(options: SelectRowOptions): SelectRowOptions {
-    const { idFlota, use } = this;
     const queryParams = this.isOwn
       ? { miPerfil: true, entidad: entidadNueva(this.service.user.empresas as { entidad?: unknown }[]) }
-      : { ...(use === USES.abonados && { listadoAbonados: true }), ...(idFlota && { idFlota }) };
+      : { ...(this.use === USES.abonados && { listadoAbonados: true }) };
     const query = this.isOwn ? this.service.registerQuery(empresasClienteSchema) : undefined;
     return { query, ...options, extras: { ...options.extras, queryParams } };
   }

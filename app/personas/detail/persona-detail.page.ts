@@ -57,12 +57,13 @@ export class PersonaDetailPage extends AbstractDetailComponent<Persona> {
   // Loading
 
   override adding(row: Persona): Persona {
-    const { idCliente, idFlota, telefono, usaTarifas } = this.route.snapshot.queryParams;
-    const flota = this.flotas.allFlotas.find(({ idreg }) => idreg === Number(idFlota));
+    const { idFlota = null } = this;
+    const { idCliente, telefono, usaTarifas } = this.route.snapshot.queryParams;
+    const flota = this.flotas.allFlotas.find(({ idreg }) => idreg === idFlota);
     return {
       ...row,
       idCliente: Number(idCliente) || null,
-      idFlota: Number(idFlota) || null,
+      idFlota,
       telefono: telefono ?? row.telefono,
       // Clients with tariffs of their own pay for their passengers.
       cargoPasajero: usaTarifas !== 'true',

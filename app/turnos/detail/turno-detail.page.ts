@@ -1,9 +1,9 @@
 import { Component, inject } from '@angular/core';
-import { numberInAddress } from '@app/flotas/shared/fleet-in-address';
 import { DIAS, FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { numberInAddress } from '@core/pages/page-owner';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { TranslatePipe } from '@ngx-translate/core';
 import { conductorName, isWeekly, type Turno, turnoToSave, withTimes } from '../turno.model';
@@ -85,9 +85,6 @@ export class TurnoDetailPage extends AbstractDetailComponent<Turno> {
     { name: 'final', label: 'common.hasta' },
   ];
 
-  get idFlota(): number | undefined {
-    return numberInAddress(this, 'idFlota');
-  }
   get idProveedor(): number | undefined {
     return numberInAddress(this, 'idProveedor');
   }
@@ -124,7 +121,6 @@ export class TurnoDetailPage extends AbstractDetailComponent<Turno> {
   }
 
   selectProveedor({ pickFrom }: SelectForeignSelectedEvent): void {
-    const idFlota = this.idFlota ?? null;
     void pickFrom({
       route: 'conductores',
       filter: {
@@ -134,10 +130,10 @@ export class TurnoDetailPage extends AbstractDetailComponent<Turno> {
           ['user.validated', '>=', 1],
           ['user.deleted', 'is', null],
           ['deleted', 'is', null],
-          ['empresa.idFlota', '=', idFlota],
+          ['empresa.idFlota', '=', this.idFlota ?? null],
         ],
       },
-      initialize: { idFlota, requisitos: {} },
+      initialize: { requisitos: {} },
     });
   }
 }

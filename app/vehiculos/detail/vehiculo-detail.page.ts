@@ -2,7 +2,6 @@ import { Component, inject } from '@angular/core';
 import { AtributosService } from '@app/atributos/atributos.service';
 import { AtributosForm } from '@app/atributos/shared/atributos-form';
 import { EmpresasService } from '@app/empresas/empresas.service';
-import { fleetInAddress } from '@app/flotas/shared/fleet-in-address';
 import { AppConfig } from '@core/config/app-config';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
@@ -82,7 +81,7 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
     const own = flotaOf(row);
     const known = !chosen || chosen === own ? row.empresa?.flota?.flotasAtributos : undefined;
     // The list's, while the vehicle has no company.
-    const idFlota = chosen ?? own ?? fleetInAddress(this) ?? null;
+    const idFlota = chosen ?? own ?? this.idFlota ?? null;
     await this.atributos.resolve(idFlota, known, chosen !== undefined);
   }
 
@@ -90,6 +89,7 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
 
   async selectEmpresa({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {
     const empresa = (await pickFrom({
+      ofFleet: false,
       pickValueFn: (options) => this.empresas.selectEmpresaProveedor(options),
     })) as Vehiculo['empresa'];
     if (!empresa) return;

@@ -1,8 +1,8 @@
 import { Component, inject } from '@angular/core';
-import { numberInAddress } from '@app/flotas/shared/fleet-in-address';
 import { cabDeviceModel } from '@core/constants/vehicles';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { numberInAddress } from '@core/pages/page-owner';
 import { withAccessoryBar } from '@core/plugins/keyboard.plugin';
 import type { VehiculoDispositivo } from '../vehiculo.model';
 import { vehiculoDispositivoSchema } from '../vehiculos.schema';

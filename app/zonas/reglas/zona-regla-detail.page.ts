@@ -1,6 +1,5 @@
 import { Component, inject, type QueryList, ViewChildren } from '@angular/core';
 import type { AbstractControl, ValidationErrors } from '@angular/forms';
-import { fleetInAddress, numberInAddress } from '@app/flotas/shared/fleet-in-address';
 import { REGLA_ZONA_ALLOW, TIPO_UBICACION_POBLACION, TIPO_UBICACION_ZONA } from '@core/constants/places';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import type {
@@ -11,6 +10,7 @@ import { NEW } from '@core/entity/entity-schema';
 import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { numberInAddress } from '@core/pages/page-owner';
 import { deepClone } from '@core/util/deep';
 import { IonIcon } from '@ionic/angular';
 import type { ZonaReglaSummaryToken } from '../regla-resumen';
@@ -65,9 +65,6 @@ export class ZonaReglaDetailPage extends AbstractDetailComponent<ReglaForm> {
 
   @ViewChildren('field') private fields!: QueryList<SelectForeignComponent>;
 
-  get idFlota(): number | null {
-    return fleetInAddress(this) ?? null;
-  }
   get idProveedor(): number | null {
     return numberInAddress(this, 'idProveedor') ?? null;
   }
@@ -146,7 +143,7 @@ export class ZonaReglaDetailPage extends AbstractDetailComponent<ReglaForm> {
       const other = { ...this.frm.value, ...row }[tipo] === TIPO_UBICACION_POBLACION ? 'Zona' : 'Poblacion';
       return { [`id${other}${end}`]: null, [`${other.toLowerCase()}${end}`]: null };
     });
-    const { idFlota, idProveedor, efecto } = this;
+    const { idFlota = null, idProveedor, efecto } = this;
     return Object.assign(regla, { idFlota, idProveedor, efecto }, ...places) as ZonaRegla;
   }
 

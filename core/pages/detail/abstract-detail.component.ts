@@ -15,7 +15,7 @@ import { hasMouse } from '@core/util/breakpoint';
 import { deepClone, isDifferent } from '@core/util/deep';
 import { type MaybeAsync, toAsync } from '@core/util/streams';
 import { isTold, markTold } from '@core/util/told';
-import { ownerIn } from '../page-owner';
+import { numberInAddress, ownerIn } from '../page-owner';
 import { UnsavedChangesGuard } from '../unsaved-changes.guard';
 import { distinctUntilChanged, map, skip } from 'rxjs';
 import { DetailRow } from './detail-row';
@@ -57,6 +57,11 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   private uncertain?: Row;
   /** The last save or delete, which may still be on its way. */
   saveInProgress?: Promise<unknown>;
+
+  /** The fleet of the list or screen that it was opened from; whatever is picked for the record is of that one, too. */
+  get idFlota(): number | undefined {
+    return numberInAddress(this, 'idFlota');
+  }
 
   /** What the side menu may ask of the page, by the name of the action. */
   protected readonly menuActions: Record<string, { run(data: Row): MaybeAsync<unknown> }['run']> = {};

@@ -163,9 +163,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
   ): Promise<void> {
     const { detail } = this.model;
     let { queryParams } = extras;
-    if (this.keyOf(row) === NEW && this.list.ofFleet && this.idFlota) {
-      queryParams = { idFlota: this.idFlota, ...queryParams };
-    }
+    if (this.list.ofFleet && this.idFlota) queryParams = { idFlota: this.idFlota, ...queryParams };
     this.preloading = this.keyOf(row) as RowId;
     this.opened = this.keyOf(row);
     this.place = placeOf(this.opened, this.shown.groups, (one) => this.keyOf(one as Row));

@@ -516,7 +516,7 @@ describe('a list page', () => {
     });
   });
 
-  it('shows the rows of one fleet, and tells it to a new record', async () => {
+  it('shows the rows of one fleet, and tells it to every record', async () => {
     await answer([ana]);
     const ofFleet = { ...schema, list: { ...schema.list, ofFleet: true } };
     const other = open({ schema: ofFleet, idFlota: 7, queryKey: 'other' });
@@ -526,6 +526,9 @@ describe('a list page', () => {
     other.componentInstance.createNewRow();
     await settle();
     expect(navigate.mock.lastCall).toEqual([['/zona/new'], { queryParams: { idFlota: 7 } }]);
+    void other.componentInstance.navigateToDetail(bosc);
+    await settle();
+    expect(navigate.mock.lastCall).toEqual([[`/zona/${bosc.idreg}`], { queryParams: { idFlota: 7 } }]);
     other.destroy();
   });
 
