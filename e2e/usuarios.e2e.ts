@@ -183,29 +183,41 @@ test('people edit their own account, and nobody else by its address', async ({ p
   await expect(page.locator('#logout')).toContainText('Tancar la sessió');
 });
 
-test('a taxi at one touch comes to the address that its client has just moved to', async ({
-  page,
-  backend,
-}) => {
+/** Gives an address on the map that stands open. */
+async function pickPlace(page: Page, words: string): Promise<void> {
+  const picker = page.locator('app-pick-map');
+  await picker.locator('ion-searchbar input').fill(words);
+  await expect(picker.locator('place-list button').first()).toContainText(words);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await picker.locator('#aceptarButton').click();
+  await expect(picker).toHaveCount(0);
+}
+
+test('a taxi at one touch comes to where its client has just moved', async ({ page, backend }) => {
   const permissions = { granted: ['servicios.solicitudesSinDestino'], denied: [] };
   await backend.putRows('users', { idreg: CLIENT, permissions });
   await signIn(page, 'cliente');
   const taxi = page.locator('#solicitar');
-  await expect(taxi).toContainText('Mercat');
+  await expect(taxi).toContainText('Carrer del Mercat');
+
   await goTo(page, `/mi-perfil/detail/${CLIENT}?miPerfil=true`);
   await record(page).locator('[formcontrolname=idDireccion] input').click();
-  const picker = page.locator('app-pick-map');
-  await expect(picker.locator('ion-searchbar input')).toBeFocused();
-  await page.keyboard.type('Carrer Major');
-  await expect(picker.locator('place-list button').first()).toContainText('Carrer Major');
-  await page.keyboard.press('ArrowDown');
-  await page.keyboard.press('Enter');
-  await picker.locator('#aceptarButton').click();
-  await expect(record(page)).toContainText('Carrer Major');
+  await pickPlace(page, 'Carrer Major');
   await save(page).click();
   await expect(record(page)).toHaveCount(0);
   await goTo(page, '/home');
   await expect(taxi).toContainText('Carrer Major');
+
+  await goTo(page, '/mi-perfil/mis-direcciones');
+  await page.locator('app-mis-direcciones-list .list-row', { hasText: 'Carrer Major' }).click();
+  const address = page.locator('app-mi-direccion-detail');
+  await address.locator('.foreign-layer').click();
+  await pickPlace(page, 'Carrer Nou');
+  await address.locator('#saveRowButton').click();
+  await expect(address).toHaveCount(0);
+  await goTo(page, '/home');
+  await expect(taxi).toContainText('Carrer Nou');
 });
 
 test('own-profile rules hold for no other account', async ({ page }) => {

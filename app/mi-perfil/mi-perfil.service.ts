@@ -51,18 +51,20 @@ export class MiPerfilService extends AppEntityService {
     this.subscriptions.push(subscription);
   }
 
-  /** What users store of their own account holds for the session at once. */
+  /** What users store of their own account, and of the address where they live, holds for the session at once. */
   override saveRow<Row extends object = EntityRow>(
     query: EntityQuery<Row>,
     row: Row,
     options?: SaveRowOptions,
   ): Observable<Row | number> {
-    const saved = super.saveRow(query, row, options);
-    if (query.name.plural !== 'users') return saved;
-    return saved.pipe(
+    const { plural } = query.name;
+    return super.saveRow(query, row, options).pipe(
       tap((answer) => {
         const own = this.user.instant;
-        if (own && typeof answer === 'object') void this.user.set(deepMerge(own, answer));
+        if (!own || typeof answer !== 'object') return;
+        if (plural === 'users') void this.user.set(deepMerge(own, answer));
+        const isHome = plural === 'direcciones' && (answer as EntityRow).idreg === own.idDireccion;
+        if (isHome) void this.user.set({ ...own, direccion: answer });
       }),
     );
   }
