@@ -4,7 +4,7 @@ import { expect, goTo, otherConsole, PASSWORD, signIn, test } from './harness';
 const save = (page: Page) => page.getByRole('button', { name: 'Guardar' }).last().click();
 const toggle = (page: Page, label: string) => page.locator('app-toggle', { hasText: label }).last().click();
 
-test('finds the lost computer among the devices and signs it out', async ({ page, browser }) => {
+test('finds the lost computer among the devices and signs it out', async ({ page, backend, browser }) => {
   const lost = await otherConsole(browser);
   await signIn(lost);
   await signIn(page);
@@ -22,6 +22,11 @@ test('finds the lost computer among the devices and signs it out', async ({ page
   await page.getByLabel('Personalizar nombre').fill('Portátil de la oficina');
   await save(page);
   await rows.filter({ hasText: 'Portátil de la oficina' }).click();
+  // Nobody takes it for signed out while it isn't.
+  await backend.answer({ method: 'PUT', path: 'device', status: 500, times: 1 });
+  await page.locator('#closeSession').click();
+  await expect(page.locator('ion-alert')).toContainText('error inesperado');
+  await page.locator('#AlertButtonAceptar').click();
   await page.locator('#closeSession').click();
   await expect(page.locator('ion-alert')).toContainText('ha sido cerrada');
   await page.keyboard.press('Escape');
@@ -29,6 +34,19 @@ test('finds the lost computer among the devices and signs it out', async ({ page
   await expect(lost.locator('app-login')).toContainText('La sesión ha terminado');
   await page.reload();
   await expect(page.locator('#closeSession')).toHaveCount(0);
+
+  await goTo(page, '/devices');
+  const remove = async () => {
+    await rows.filter({ hasText: 'Portátil de la oficina' }).hover();
+    await page.locator('app-devices-list').getByRole('button', { name: 'Eliminar' }).click();
+    await page.locator('#AlertButtonYes').click();
+  };
+  await backend.answer({ method: 'DELETE', path: 'device', status: 500, times: 1 });
+  await remove();
+  await expect(page.locator('ion-alert')).toContainText('error inesperado');
+  await page.locator('#AlertButtonAceptar').click();
+  await remove();
+  await expect(rows).toHaveCount(1);
 });
 
 test('changes the password and asks for the second step from then on', async ({ page }) => {
@@ -63,6 +81,12 @@ test('changes the password and asks for the second step from then on', async ({ 
 
 test('rings with its own sound on one device and as on the others on the rest', async ({ page, backend }) => {
   await signIn(page);
+  await backend.answer({ method: 'POST', path: 'search/deviceCalls', status: 500, times: 1 });
+  await goTo(page, '/calls-settings/1');
+  await expect(page.locator('ion-alert')).toContainText('No se ha podido leer la configuración');
+  await page.keyboard.press('Escape');
+  await expect(page.locator('app-device-calls')).toHaveCount(0);
+
   await goTo(page, '/calls-settings/1');
   const own = page.locator('app-device-calls app-checkbox');
   const volume = page.locator('app-device-calls app-range');

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { AuthService } from '@core/auth/auth.service';
-import { RowGoneError } from '@core/api/api-error';
+import { answered, RowGoneError } from '@core/api/api-error';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import type { EntityQuery } from '@core/entity/entity-query';
@@ -75,8 +75,13 @@ export class DevicesService extends AppEntityService {
   /** Ends the session on a device; who sits there is signed out with the next request. */
   async closeSession(device: UserDevice, host: object): Promise<void> {
     const { idreg } = device;
-    const row = { idreg, apiToken: '', apiExpiration: '' };
-    await firstValueFrom(this.saveRow(this.registerQuery(devicesSchema), row as UserDevice, { host }));
+    const row = { idreg, apiToken: '', apiExpiration: '' } as UserDevice;
+    try {
+      await answered(this.saveRow(this.registerQuery(devicesSchema), row, { host }));
+    } catch (error) {
+      // Whoever has lost a computer has to know that it is still signed in.
+      return this.tellFailure(error);
+    }
     if (idreg === this.idMyDevice) await this.injector.get(AuthService).logout();
     await this.showAlert({ header: 'devices.sessionClosed' });
   }

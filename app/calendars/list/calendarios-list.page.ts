@@ -8,7 +8,6 @@ import { AppPlugin } from '@core/plugins/app.plugin';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { firstValueFrom } from 'rxjs';
 import type { Calendario, DeviceCalendar } from '../calendar.model';
 import { calendariosSchema } from '../calendarios.schema';
 import { CalendarsService } from '../calendars.service';
@@ -93,7 +92,7 @@ export class CalendariosListPage extends AbstractListComponent<Calendario> {
     void this.addCalendar();
   }
   override selectRow(row?: Calendario | typeof NEW | null): void {
-    if (row && row !== NEW) void this.removeCalendar(row);
+    if (row && row !== NEW) void this.deleteRow(row);
   }
 
   async addCalendar(): Promise<void> {
@@ -104,16 +103,15 @@ export class CalendariosListPage extends AbstractListComponent<Calendario> {
     });
     if (!picked) return;
     const row: Calendario = { idreg: NEW, idUser: Number(this.service.user.idreg), calendario: picked.name };
-    await firstValueFrom(this.service.saveRow(this.query!, row, { host: this }));
+    await this.saveRow(row).catch((error: unknown) => this.tellFailure(error));
     await this.calendars.load();
   }
 
-  async removeCalendar(row: Calendario): Promise<void> {
-    if (!this.calendarPermitted) return;
-    await firstValueFrom(this.service.deleteRow(this.query!, row, { host: this }), {
-      defaultValue: undefined,
-    });
+  override async deleteRow(row: Calendario): Promise<boolean> {
+    if (!this.calendarPermitted) return false;
+    const isDeleted = await super.deleteRow(row);
     await this.calendars.load();
+    return isDeleted;
   }
 
   async openSettings(): Promise<void> {

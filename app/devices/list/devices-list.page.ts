@@ -3,9 +3,7 @@ import { NEW } from '@core/entity/entity-schema';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
 import { TranslatePipe } from '@ngx-translate/core';
-import { firstValueFrom } from 'rxjs';
 import { type DeviceInfo, deviceIcon, hasSession, infoOf, type UserDevice } from '../device.model';
-import { devicesSchema } from '../devices.schema';
 import { DevicesService } from '../devices.service';
 
 /** Where one is signed in: a lost computer is signed out from here. */
@@ -86,8 +84,6 @@ export class DevicesListPage extends AbstractListComponent<UserDevice> {
     await this.service.closeSession(device, this);
   }
   async removeDevice(device: UserDevice): Promise<void> {
-    await firstValueFrom(
-      this.service.deleteRow(this.service.registerQuery(devicesSchema), device, { host: this }),
-    );
+    await this.deleteRow(device);
   }
 }

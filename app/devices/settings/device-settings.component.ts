@@ -59,6 +59,10 @@ export abstract class DeviceSettingsComponent<
     return own ?? this.defaults;
   }
 
+  protected override loadFailed(): Promise<void> {
+    return super.loadFailed({ message: 'devices.errorDeviceSettings' });
+  }
+
   override mapping(row: Row): Row {
     return { ...row, allowChangeOptions: row.idDevice && row.idreg !== NEW ? 1 : 0 };
   }

@@ -1,6 +1,6 @@
 import { Directive, Input } from '@angular/core';
 import type { Params } from '@angular/router';
-import { NoAnswerError } from '@core/api/api-error';
+import { answered, NoAnswerError } from '@core/api/api-error';
 import { focusOn } from '@core/base/page-focus';
 import type { PageExtras } from '@core/base/page-inputs';
 import type { ClauseSource } from '@core/entity/clauses';
@@ -366,7 +366,8 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
 
   /** Asks, deletes, and answers whether the row is gone; it leaves the list by the service's `deleted`. */
   async deleteRow(row: Row): Promise<boolean> {
-    return (await firstValue(this.service.deleteRow(this.query!, row, { host: this }))) === true;
+    const deleted = answered(this.service.deleteRow(this.query!, row, { host: this }));
+    return (await deleted.catch((error: unknown) => this.tellFailure(error))) === true;
   }
 
   spliceRow(row: Row | number): void {
