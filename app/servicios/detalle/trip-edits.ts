@@ -104,7 +104,6 @@ export class TripEdits {
       .flatMap(({ pasajeros }) => pasajeros?.find(isKept)?.idPersona ?? []);
     const person = await this.servicios.pickRow<TripPerson & { cargoPasajero?: unknown }>({
       route: 'mi-perfil/personas',
-      selected: cliente?.user?.idreg,
       canCreate: true,
       filter: travelling.length ? { AND: [['idreg', 'not in', travelling as number[]]] } : undefined,
       initialize: { idCliente: idCliente ?? null },
