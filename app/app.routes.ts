@@ -29,7 +29,7 @@ import { loginRoutes } from './login/login.routes';
 import { mapasRoutes } from './mapas/mapas.routes';
 import { miPerfilRoutes } from './mi-perfil/mi-perfil.routes';
 import { notificacionesRoutes } from './notificaciones/notificaciones.routes';
-import { pagosRoutes } from './pagos/pagos.routes';
+import { paymentsClientesRoutes } from './pagos/pagos.routes';
 import { personasRoutes } from './personas/personas.routes';
 import { poblacionesRoutes } from './poblaciones/poblaciones.routes';
 import { presupuestosRoutes } from './presupuestos/presupuestos.routes';
@@ -76,7 +76,7 @@ const pages: Routes = [
   ...miPerfilRoutes,
   ...devicesRoutes,
   ...personasRoutes,
-  ...pagosRoutes,
+  ...paymentsClientesRoutes,
   ...cuponesRoutes,
   ...zonasRoutes,
   ...bloqueoServiciosRoutes,

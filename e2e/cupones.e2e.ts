@@ -6,7 +6,7 @@ test('a client sees their coupons, adds one by its code and is told of a wrong o
 }) => {
   await signIn(page, 'cliente');
   await goTo(page, '/mi-perfil/cupones');
-  const list = page.locator('app-cupones-usuario-list');
+  const list = page.locator('app-cupones-usuario-lidt');
   await expect(list.getByText('Descuento usado en el servicio:')).toBeVisible();
   await page.locator('#createNewRowButton').click();
   await expect(page.getByRole('alertdialog').getByRole('textbox')).toBeFocused();
@@ -65,7 +65,7 @@ test('a client books with a coupon, and those spent on other trips stay there', 
   await page.keyboard.type(`${tomorrow.getDate()}/${tomorrow.getMonth() + 1} 1830`);
   await page.keyboard.press('Enter');
   await form.getByText('Tiene cupones disponibles').click();
-  const coupons = page.locator('ion-modal app-cupones-usuario-list');
+  const coupons = page.locator('ion-modal app-cupones-usuario-lidt');
   await coupons.locator('.list-row').first().click();
   await coupons.locator('#usarCuponesButton').click();
   await expect(form).toContainText('(1)');

@@ -118,7 +118,7 @@ const fleetLink = ({ referido }: Referring) =>
   referido?.referidosFlotas?.find(({ idFlota, flota }) => idFlota || flota?.idreg);
 
 /** The fleet that a company belongs to by its referral code; the company's own link goes before its people's. */
-export function flotaReferida(
+export function resolveFlotaReferida(
   clientes: readonly (Referring | null | undefined)[] = [],
 ): FlotaReferida | undefined {
   const live = clientes.filter((link): link is Referring => !!link && !link.deleted);

@@ -1,7 +1,7 @@
 import type { Routes } from '@angular/router';
 import { page } from '@core/pages/routes';
 
-export const pagosRoutes: Routes = [
+export const paymentsClientesRoutes: Routes = [
   page('payments-clientes', () => import('./list/payments-clientes-list.page')),
   page('payment-cliente/:id', () => import('./detail/payment-cliente-detail.page')),
 ];

@@ -43,7 +43,7 @@ import { SpeechRecognitionService } from './speech-recognition.service';
     <ion-content>
       <p>{{ 'speechRecognition.speechRecognitionText' | translate }}</p>
       <ul>
-        @for (command of service.commands; track command) {
+        @for (command of service.speechRecognitions; track command) {
           <li>
             <i rowIcon="mic-outline"></i>
             <span>

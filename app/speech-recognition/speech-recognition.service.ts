@@ -26,7 +26,7 @@ export class SpeechRecognitionService extends AppEntityService {
   }
 
   /** What the user may say. */
-  get commands(): SpeechRecognitionCommand[] {
+  get speechRecognitions(): SpeechRecognitionCommand[] {
     const { recognitions = [] } = this.speechRecognitionSettings ?? {};
     return recognitions.filter((command) => this.isAllowed(command));
   }

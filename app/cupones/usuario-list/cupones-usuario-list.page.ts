@@ -20,7 +20,8 @@ import { canAdd, isDisponible } from '../stacking';
  * `checked` or not, and nothing when it closes without a choice.
  */
 @Component({
-  selector: 'app-cupones-usuario-list',
+  // The screen's own name, spelt like this from the first day.
+  selector: 'app-cupones-usuario-lidt',
   imports: [...ListParts, IonButton, IonToolbar, LocalizePipe, TranslatePipe],
   templateUrl: './cupones-usuario-list.page.html',
   styles: `

@@ -12,7 +12,7 @@ import { RecordRules } from '@core/pages/detail/record-rules';
 import { goOnWith } from '@core/util/told';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ATRIBUTOS_EMPRESA, type EmpresaCliente, flotaReferida } from '../empresa.model';
+import { ATRIBUTOS_EMPRESA, type EmpresaCliente, resolveFlotaReferida } from '../empresa.model';
 import { empresasClienteSchema } from '../empresas.schema';
 import {
   CLIENTE,
@@ -109,7 +109,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
   /** The fleet of the list behind it, the one that the company's code names, or the administrator's own. */
   override get idFlota(): number | undefined {
     const { user } = this;
-    const known = super.idFlota ?? flotaReferida(this.row.clientes)?.idreg;
+    const known = super.idFlota ?? resolveFlotaReferida(this.row.clientes)?.idreg;
     return Number(known ?? (user.isAdmin && user.idFlota)) || undefined;
   }
   get isStaff(): boolean {
@@ -149,7 +149,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     const { user } = this;
     const entidad = this.forcedEntidad ?? row.entidad;
     const isOwnPerson = user.isCliente && entidad === 1;
-    const [code, ...others] = this.referidosFlotas;
+    const [code, ...others] = this.referidosFlotasByUser;
     const own = user.isCliente ? user.clientes.find(({ ['idReferido']: id }) => !!id) : undefined;
     const source = (own ?? (others.length ? undefined : code)) as Partial<EmpresaCliente> | undefined;
     return {
@@ -174,7 +174,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
   /** Under the fleet that the company's code names, unless another one was chosen. */
   async resolveAtributosDefinitions(row: EmpresaForm, chosen?: number | null): Promise<void> {
     // A new company has its code before it has links.
-    const flota = flotaReferida(row.clientes?.length ? row.clientes : [{ referido: row.referido }]);
+    const flota = resolveFlotaReferida(row.clientes?.length ? row.clientes : [{ referido: row.referido }]);
     const id = chosen === undefined ? (flota?.idreg ?? this.idFlota) : chosen;
     const isReferred = !!flota && Number(flota.idreg) === Number(id);
     const activations = isReferred ? flota.flotasAtributos : undefined;
@@ -184,7 +184,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
   // The code that ties the company to a fleet
 
   /** The codes of the staff's own fleet. */
-  get referidosFlotas(): { idReferido?: number | null; referido?: Referido }[] {
+  get referidosFlotasByUser(): { idReferido?: number | null; referido?: Referido }[] {
     const { user } = this;
     if (user.isAdmin) return user.flota?.referidosFlotas ?? [];
     if (!user.isCallCenter) return [];
@@ -192,8 +192,8 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     return operated?.flota?.referidosFlotas ?? [];
   }
   /** Where the fleet has a single code there is nothing to choose, once the company has it. */
-  get canSelectReferido(): boolean {
-    const isGiven = this.referidosFlotas.length === 1 && !!this.row.idReferido;
+  get referidoSelectable(): boolean {
+    const isGiven = this.referidosFlotasByUser.length === 1 && !!this.row.idReferido;
     return this.isStaff && !isGiven;
   }
 

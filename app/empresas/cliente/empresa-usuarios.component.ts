@@ -24,9 +24,9 @@ import type { EmpresaClienteDetailPage } from './empresa-cliente-detail.page';
       [folds]="!!links.length"
       [opening]="opening"
       [waits]="waits"
-      (add)="vincular()"
-      (edit)="open($event)"
-      (remove)="desvincular($event)"
+      (add)="vincularUsuario()"
+      (edit)="navigateUser($event)"
+      (remove)="desvincularUsuario($event)"
     >
       <ng-template let-link [recordRow]="links">
         <ion-icon
@@ -50,7 +50,7 @@ import type { EmpresaClienteDetailPage } from './empresa-cliente-detail.page';
             [attr.aria-pressed]="!!link.esAdminEmpresa"
             [class.remove]="link.esAdminEmpresa"
             [disabled]="waits"
-            (click)="toggleAdmin(link)"
+            (click)="toggleAdminEmpresa(link)"
           >
             <ion-icon aria-hidden="true" src="assets/icon/administracion.svg" />
           </button>
@@ -77,12 +77,12 @@ export class EmpresaUsuariosComponent extends AbstractBaseClass {
     return Number(this.record.row.idreg);
   }
 
-  async vincular(): Promise<void> {
+  async vincularUsuario(): Promise<void> {
     const email = await this.askEmail();
     if (!email) return;
     if (!patterns.email.test(email)) {
       await this.showAlert({ header: 'common.error', message: 'generic.email_invalid' });
-      return this.vincular();
+      return this.vincularUsuario();
     }
     await this.letRun(this.record.service.vincularUsuario(email, this.idEmpresa));
   }
@@ -114,7 +114,7 @@ export class EmpresaUsuariosComponent extends AbstractBaseClass {
     return email;
   }
 
-  async desvincular({ idUser }: EmpresaCliente): Promise<void> {
+  async desvincularUsuario({ idUser }: EmpresaCliente): Promise<void> {
     const question = {
       header: 'empresas.vincularUsuario.desvincularHeader',
       message: 'empresas.vincularUsuario.desvincularQuestion',
@@ -123,7 +123,7 @@ export class EmpresaUsuariosComponent extends AbstractBaseClass {
     await this.letRun(this.record.service.desvincularUsuario(Number(idUser), this.idEmpresa));
   }
 
-  async toggleAdmin(link: EmpresaCliente): Promise<void> {
+  async toggleAdminEmpresa(link: EmpresaCliente): Promise<void> {
     const message = `empresas.toggleAdminEmpresa.${link.esAdminEmpresa ? 'revertirAdmin' : 'convertirEnAdmin'}`;
     if (!(await this.showAlert({ message, YesNo: true }))) return;
     await this.letRun(this.record.service.toggleAdminEmpresa(link));
@@ -134,7 +134,7 @@ export class EmpresaUsuariosComponent extends AbstractBaseClass {
     await action.then(() => this.record.service.refreshDetail.next(this.idEmpresa), goOnWith());
   }
 
-  async open({ idreg, idUser }: EmpresaCliente): Promise<void> {
+  async navigateUser({ idreg, idUser }: EmpresaCliente): Promise<void> {
     this.opening = idreg;
     try {
       await this.navigate(['/usuario', idUser]);

@@ -110,7 +110,7 @@ export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<Proveedor
     return saved;
   }
 
-  async openUser({ idreg, idUser, esConductor }: EmpresaProveedor): Promise<void> {
+  async navigateUser({ idreg, idUser, esConductor }: EmpresaProveedor): Promise<void> {
     this.openingUser = idreg;
     try {
       await this.navigate(esConductor ? ['/conductor', idreg] : ['/usuario', idUser]);

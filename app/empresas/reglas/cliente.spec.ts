@@ -1,5 +1,5 @@
 import type { Empresa, EmpresaCliente } from '../empresa.model';
-import { flotaReferida } from '../empresa.model';
+import { resolveFlotaReferida } from '../empresa.model';
 import { fieldStates } from '@core/pages/detail/field-rules';
 import {
   CLIENTE,
@@ -196,6 +196,6 @@ describe('the record of a client company', () => {
     ['the company itself, code or not', [{ idUser: 2, ...LINK }, { idUser: null }], undefined],
     ['no deleted link', [{ idUser: 2, ...LINK, deleted: 'x' }], undefined],
   ])('belongs to the fleet of %s', (_case, links, idFlota) => {
-    expect(flotaReferida(links)?.idreg).toBe(idFlota);
+    expect(resolveFlotaReferida(links)?.idreg).toBe(idFlota);
   });
 });

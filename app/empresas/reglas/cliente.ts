@@ -9,7 +9,7 @@ import {
 import type { FieldRule } from '@core/pages/detail/field-rules';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { fullName } from '@core/util/text';
-import { type Empresa, type EmpresaCliente, flotaReferida } from '../empresa.model';
+import { type Empresa, type EmpresaCliente, resolveFlotaReferida } from '../empresa.model';
 
 export type TipoComision = 'sinComision' | 'comisionFija' | 'comisionVariable';
 
@@ -85,7 +85,7 @@ const referringLink = (clientes: readonly EmpresaCliente[] = []): EmpresaCliente
 /** Only who belongs to a fleet with an owner, or to a taxi that is a fleet of its own, may pay later. */
 export function canPagoDemorado({ clientes }: Pick<Empresa, 'clientes'>): boolean {
   const link = referringLink(clientes);
-  const flota = link && flotaReferida([link]);
+  const flota = link && resolveFlotaReferida([link]);
   return !!flota && (!!flota.idEmpresa || !!flota.singular);
 }
 

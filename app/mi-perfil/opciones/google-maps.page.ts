@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { MiPerfilService } from '../mi-perfil.service';
-import { googleMapsSchema, type OpcionesMapa } from './opciones.schema';
+import { miPerfilGoogleMapsSchema, type OpcionesMapa } from './opciones.schema';
 
 @Component({
   selector: 'app-mi-perfil-google-maps',
@@ -21,5 +21,5 @@ import { googleMapsSchema, type OpcionesMapa } from './opciones.schema';
 })
 export class MiPerfilGoogleMapsPage extends AbstractDetailComponent<OpcionesMapa> {
   override readonly service = inject(MiPerfilService);
-  override readonly schema = googleMapsSchema;
+  override readonly schema = miPerfilGoogleMapsSchema;
 }

@@ -29,7 +29,7 @@ export interface OpcionesMapa extends EntityRow {
   maps_point?: boolean | number;
 }
 
-export const googleMapsSchema: EntitySchema<OpcionesMapa> = {
+export const miPerfilGoogleMapsSchema: EntitySchema<OpcionesMapa> = {
   name: { singular: 'user', plural: 'users' },
   detail: {
     id: ({ service }: { service: { user: UserService } }) => Number(service.user.idreg),
