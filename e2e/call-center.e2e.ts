@@ -6,6 +6,7 @@ import { Keyboard } from './keyboard';
 import { twoVehicles } from './trips';
 
 const OPERATOR = 3;
+const STRANGER = '699000001';
 const [WIDE, DESK, SMALL] = [
   { width: 1920, height: 1080 },
   { width: 1280, height: 800 },
@@ -362,18 +363,30 @@ test('on a slow line, keys that are pressed after asking for a taxi reach its bo
   expect(changes).toEqual([]);
 });
 
-test('one person with the keyboard alone serves three callers, and each gets their own taxi', async ({
+test('one person with the keyboard alone serves three calls and five chats, and each gets their own taxi', async ({
   page,
   backend,
 }) => {
   await page.setViewportSize(SMALL);
   const people = (await backend.rows<Row>('personas')).filter((row) => !row['deleted']);
+  const clients = await backend.rows<Row>('clientes');
   const withPhone = people.filter((row) => row['telefono'] && row['idCliente']);
-  const callers = [...new Map(withPhone.map((row) => [row['idCliente'], row])).values()].slice(0, 3);
-  const known = new Set((await backend.rows<Row>('servicios')).map(({ idreg }) => idreg));
+  const known = [...new Map(withPhone.map((row) => [row['idCliente'], row])).values()].slice(0, 2);
+  // Nobody knows the third one: the number is all there is to find them by.
+  const callers = [...known, { idCliente: null, apellidos: STRANGER, telefono: STRANGER }];
+  const chats = (await backend.rows<Row>('interactionSessions')).filter((row) => !row['closed']);
+  const clientOf = ({ idUser, idPersona }: Row) => {
+    if (idPersona) return people.find(({ idreg }) => idreg === idPersona)!['idCliente'];
+    const own = clients.filter((row) => row['idUser'] === idUser);
+    return own.length === 1 ? own[0].idreg : undefined;
+  };
+  const writers = new Map(
+    chats.flatMap((row) => (clientOf(row) === undefined ? [] : [[`interactionSession_${row.idreg}`, row]])),
+  );
+  const before = new Set((await backend.rows<Row>('servicios')).map(({ idreg }) => idreg));
   const booked = async () =>
     (await backend.rows<Row>('servicios'))
-      .filter(({ idreg }) => !known.has(idreg))
+      .filter(({ idreg }) => !before.has(idreg))
       .map(({ idCliente }) => idCliente);
 
   const desk = await open(page);
@@ -397,8 +410,38 @@ test('one person with the keyboard alone serves three callers, and each gets the
     if (callers[index + 1]) await ring(backend, String(callers[index + 1]['telefono']));
     await book(keyboard);
     expect(keyboard.count).toBeLessThan(20);
+    await expect(card.locator('.book button').first()).toBeFocused();
     await page.keyboard.press('Shift+F8');
     await expect(card).toHaveCount(0);
   }
   expect(await booked()).toEqual(callers.map((caller) => caller['idCliente']));
+  const [passenger] = (await backend.rows<Row>('pasajeros')).slice(-1);
+  const [stranger] = (await backend.rows<Row>('personas')).slice(-1);
+  expect([stranger['telefono'], stranger.idreg]).toEqual([STRANGER, passenger['idPersona']]);
+
+  const row = desk.calls.locator('.list-row:focus');
+  while (!(await row.count())) await page.keyboard.press('Shift+Tab');
+  const served: Row[] = [];
+  for (let key = 'ArrowDown'; served.length < 5;) {
+    const id = (await row.getAttribute('id'))!;
+    const writer = writers.get(id);
+    if (writer) {
+      writers.delete(id);
+      served.push(writer);
+      const keyboard = new Keyboard(page);
+      await keyboard.at(row, 'Enter');
+      // The one before may still be on its way out.
+      const chat = desk.calls.locator('app-interaction-messages').last();
+      const text = chat.locator('textarea');
+      await keyboard.at(text, 'ara ve', 'Enter', 'Tab', 'Tab', 'Tab');
+      await keyboard.at(chat.locator('#taxiYaButton'), 'Enter');
+      await book(keyboard);
+      await expect(text).toBeFocused();
+      await page.keyboard.press('Alt+ArrowLeft');
+      await expect(desk.calls.locator(`#${id}`)).toBeFocused();
+    }
+    await page.keyboard.press(key);
+    if ((await row.getAttribute('id')) === id) key = 'ArrowUp';
+  }
+  expect(await booked()).toEqual([...callers.map((caller) => caller['idCliente']), ...served.map(clientOf)]);
 });

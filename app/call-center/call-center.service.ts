@@ -11,8 +11,6 @@ import { Subject } from 'rxjs';
 export interface ReservaRequest extends VoiceIpReservarRequest {
   interactionSession?: InteractionSession;
   persona?: Persona;
-  /** The booking has gone, and the hands were on it: they go on where the taxi was asked for. */
-  goOn?: () => void;
 }
 
 export interface TripsPanel {

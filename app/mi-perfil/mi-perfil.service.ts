@@ -1,12 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import type { Persona } from '@app/personas/persona.model';
-import type { TripCliente } from '@app/servicios/servicio.model';
+import { personasSchema } from '@app/personas/personas.schema';
+import type { TripCliente, TripPerson } from '@app/servicios/servicio.model';
+import { answered } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import { ALERTA_TIPO_43, ALERTA_TIPO_49, ALERTA_TIPO_50 } from '@core/constants/notifications';
 import { AppEntityService } from '@core/entity/app-entity.service';
-import type { EntityQuery } from '@core/entity/entity-query';
-import type { EntityRow } from '@core/entity/entity-schema';
+import { EntityQuery } from '@core/entity/entity-query';
+import { type EntityRow, NEW } from '@core/entity/entity-schema';
 import type { SaveRowOptions } from '@core/entity/model-service-options';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { rowActionsFor } from '@core/realtime/row-actions';
@@ -91,5 +93,18 @@ export class MiPerfilService extends AppEntityService {
   ): Promise<Persona | null> {
     const query = `idCliente=${idCliente}&telefono=${encodeURIComponent(telefono)}&idPasajero=${idPasajero}`;
     return firstValueFrom(this.api.get<Persona | null>(`findPasajeroCliente?${query}`));
+  }
+
+  /** The key of a passenger of nobody: of whoever has the number, or else of a new one. */
+  async keep({ nombre = '', apellidos = '', telefono = '' }: TripPerson): Promise<number> {
+    const known = await this.findPasajeroCliente(null, telefono!, NEW);
+    if (known) return Number(known.idreg);
+    const persona: Persona = {
+      ...{ idreg: NEW, idCliente: null, idFlota: Number(this.user.flota?.idreg) || null },
+      ...{ nombre, apellidos, telefono, email: '', cargoPasajero: true, observaciones: null },
+      ...{ idAtributosPersona: null, idRequisitosVehiculo: null, idRequisitosConductor: null },
+    };
+    const saved = await answered(this.saveRow(new EntityQuery(personasSchema), persona));
+    return Number(typeof saved === 'object' ? saved.idreg : saved);
   }
 }

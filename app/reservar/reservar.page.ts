@@ -6,6 +6,7 @@ import { HumanDurationPipe } from '@app/mapas/shared/human-duration.pipe';
 import { MapComponent } from '@app/mapas/shared/map.component';
 import { PlaceListComponent } from '@app/mapas/shared/place-list.component';
 import { SearchAddressComponent } from '@app/mapas/shared/search-address.component';
+import { MiPerfilService } from '@app/mi-perfil/mi-perfil.service';
 import { clienteName } from '@app/servicios/reglas/display';
 import { isCancelled } from '@app/servicios/reglas/times';
 import type { Servicio } from '@app/servicios/servicio.model';
@@ -40,6 +41,7 @@ import { BookingPrice } from './booking-price.component';
 import { BookingVehicle } from './booking-vehicle.component';
 import { type End, ENDS, otherEnd } from './reglas/direcciones';
 import { metaFieldPrefix, readTrazabilidad } from './reglas/trazabilidad';
+import { newcomers } from './reglas/vehiculos';
 import { Price } from './price';
 import { reservasSchema } from './reservas.schema';
 import { stopFor, typed } from './step-keys';
@@ -453,9 +455,12 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
 
   // The end
 
-  override saving(row: Servicio): Servicio {
+  override async saving(row: Servicio): Promise<Servicio> {
     // It was no cancelled trip that somebody began to change.
     if (!this.isNew && isCancelled(this.row)) throw new RowGoneError('servicio.canceladoMientras');
+    // A trip names its passengers: who travels for the first time comes before it.
+    const passengers = this.injector.get(MiPerfilService);
+    for (const link of newcomers(row.prestaciones)) link.idPersona = await passengers.keep(link.persona!);
     // What was offered last is what the price stands for.
     const { precioCerradoData = row.precioCerradoData } = this.price.precioCerradoAndTarifa;
     return this.trip.savingTrazabilidad(this.service.savingReserva({ ...row, precioCerradoData }));

@@ -175,6 +175,12 @@ export class Vehicles {
     });
     if (first === 'cliente') return this.paraMi(vehicle);
     if (first === 'anonimo' && !forceAnonimo) return this.pasajeroAnonimo(vehicle);
+    const { telefono } = trip;
+    if (first === 'persona' && telefono && !trip.cliente) {
+      // Nobody has this number: there is no one to choose from, and it says who travels.
+      const nombre = trip.service.translate.instant('reservar.pasajero') as string;
+      return this.initializePersona({ nombre, apellidos: telefono, telefono });
+    }
     const isAnonymous = first === 'nadie' || permitirAnonimo;
     this.setTipoPasajero(vehicle, isAnonymous ? PASAJERO_ANONIMO : PASAJERO_PERSONA);
     if (first === 'persona') void this.selectPasajero(vehicle);
@@ -183,8 +189,11 @@ export class Vehicles {
   /** From a console that knows already who is calling. */
   initializePersona(persona: Persona): void {
     const [vehicle] = this.availablePrestaciones;
+    this.isUnknown = !persona.idreg;
     if (vehicle) this.travels(vehicle, PASAJERO_PERSONA, persona);
   }
+  /** No passenger has the caller's number yet. */
+  private isUnknown = false;
 
   paraMi(vehicle: Prestacion): void {
     this.travels(vehicle, PASAJERO_CLIENTE, this.trip.usuario);
@@ -237,7 +246,7 @@ export class Vehicles {
       route: 'mi-perfil/personas',
       selected: vehicle.pasajeros?.find(isKept)?.idPersona,
       canCreate: true,
-      filter: personasFilter(row.prestaciones ?? [], telefono),
+      filter: personasFilter(row.prestaciones ?? [], this.isUnknown ? undefined : telefono),
       initialize: { idCliente, telefono },
       queryParamsForDetail: { idCliente, usaTarifas, telefono },
     });

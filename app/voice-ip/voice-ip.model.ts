@@ -26,6 +26,8 @@ export interface VoiceIpReservarRequest {
   whoIsCalling?: WhoIsCallingResult | Promise<WhoIsCallingResult | undefined>;
   /** From which they call. */
   telefono?: string;
+  /** The booking has gone, and the hands were on it: they go on where the taxi was asked for. */
+  goOn?: () => void;
 }
 
 type Caller = { idreg: number; nombre?: string; apellidos?: string };

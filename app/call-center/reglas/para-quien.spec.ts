@@ -171,6 +171,16 @@ describe('for whom one books from a conversation', () => {
     expect((await resolveReservarInitialization(request, backEnd().lookUps))?.telefono).toBe(telefono);
   });
 
+  it('has drivers travel under their name, with the number from which they call', async () => {
+    const user = { idreg: 7, idAbstractRole: 7, nombre: 'Marc', apellidos: 'Gil' };
+    const session = { idUser: 7, user, data: { callerNumber: '600111222' } } as unknown as InteractionSession;
+    const found = await resolveReservarInitialization(
+      { tipo: 1, interactionSession: session },
+      backEnd().lookUps,
+    );
+    expect(found?.persona).toEqual({ nombre: 'Marc', apellidos: 'Gil', telefono: '600111222' });
+  });
+
   it('knows whoever calls without a conversation by what was found out about them', async () => {
     const { asked, lookUps } = backEnd();
     const persona = { idreg: 4, nombre: 'Núria', idCliente: 5 };

@@ -26,6 +26,7 @@ export interface LookUps {
 
 /** Whoever travels, as the booking takes them. */
 type Pasajero = NonNullable<ReservarInitialization['persona']> & { idCliente?: number | null };
+type Known = { nombre?: string | null; apellidos?: string | null };
 type Caller = WhoIsCallingResult | undefined | null;
 /** As the links of a client come with whoever calls. */
 type Candidate = Omit<TripCliente, 'referido'> & {
@@ -72,8 +73,17 @@ export async function resolveReservarInitialization(
     lookUps.failed(error);
   }
   if (idUser && cliente === undefined) return undefined;
-  return { tipo, cliente: cliente ?? undefined, persona, telefono: known || ownNumber(request) };
+  const telefono = known || ownNumber(request);
+  const isStranger = !persona && !cliente && telefono;
+  return {
+    ...{ tipo, cliente: cliente ?? undefined, telefono },
+    persona: isStranger ? asPassenger(session?.user ?? caller?.user, telefono) : persona,
+  };
 }
+
+/** Drivers and colleagues travel under their name; of whoever has none, the booking knows the number. */
+const asPassenger = (user: Known | null | undefined, telefono: string): Pasajero | undefined =>
+  user?.nombre ? { nombre: user.nombre, apellidos: user.apellidos ?? '', telefono } : undefined;
 
 async function resolvePersona(
   { persona: chosen, interactionSession: session }: ReservaRequest,

@@ -110,7 +110,9 @@ export class ChatComposer {
     const { text, box } = this;
     const isAtEnd = box.nativeElement.selectionStart === text.length;
     const isDone = this.enterPressed && isAtEnd && text.endsWith('\n');
-    this.write(isDone ? text.slice(0, -1) : text);
+    const said = text.slice(0, -1);
+    // What can't go out yet stays apart from what is typed next.
+    this.write(isDone && (this.canSend || !said.trim()) ? said : text);
     if (isDone) this.send();
   }
 

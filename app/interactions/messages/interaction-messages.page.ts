@@ -30,7 +30,7 @@ import { safeJsonStringify } from '@core/util/json';
 import { goOnWith } from '@core/util/told';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { SearchText } from '@core/widgets/search-text.directive';
-import { IonContent, IonFooter, IonProgressBar, IonSearchbar, IonSpinner } from '@ionic/angular';
+import { IonButton, IonContent, IonFooter, IonProgressBar, IonSearchbar, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import {
@@ -75,6 +75,7 @@ const TREMOR = 3;
     ChatBubbles,
     ChatComposer,
     InteractionSessionTitlePipe,
+    IonButton,
     IonContent,
     IonFooter,
     IonProgressBar,
@@ -107,6 +108,7 @@ export class InteractionMessagesPage
   @Output() readonly closeWindow = new EventEmitter<void>();
   @Output() readonly reservarRequested = new EventEmitter<ReservaFromChat>();
   @ViewChild(ChatComposer) composer?: ChatComposer;
+  @ViewChild(IonSearchbar) private searchField?: IonSearchbar;
 
   idInteractionSession?: number;
   webRTCSessionId?: string;
@@ -171,6 +173,15 @@ export class InteractionMessagesPage
     if (!hasMouse()) return true;
     const call = this.elementRef.nativeElement.querySelector<HTMLElement>('voice-ip-call .accept');
     return focusOn(call ?? this.composer?.box.nativeElement) || super.focusToDo();
+  }
+
+  /** A folded search shows as long as somebody is in it, or has found something. */
+  search(): void {
+    void this.searchField?.setFocus();
+  }
+  endSearch(): void {
+    this.match = '';
+    this.focusToDo();
   }
 
   /** Half a sentence waits for whoever has looked at another conversation. */
@@ -412,7 +423,9 @@ export class InteractionMessagesPage
     }
     const id = Number(session.idreg);
     const deliver = async (text: SentText) => {
-      text.after = Math.max(0, ...(query?.rows ?? []).map(({ idreg }) => Number(idreg) || 0));
+      // The list knew the newest ones before they are read here.
+      const known = [...(query?.rows ?? []), ...(session.interactionMessages ?? [])];
+      text.after = Math.max(0, ...known.map(({ idreg }) => Number(idreg) || 0));
       const message = outgoingText(session, text.body, service.user);
       const failed = await new Promise<InteractionFailure | undefined>((resolve) => {
         void service.ws.sendChatMessage(message as never, (answer) => resolve(answer.failed));

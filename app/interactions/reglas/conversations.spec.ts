@@ -212,6 +212,15 @@ describe('what an operator sends', () => {
     ]);
   });
 
+  it('goes out once, also when the one before is seen before its answer comes', async () => {
+    const { box, waiting, send } = chat();
+    void send('Hola');
+    box.findSent(7, [message({ idreg: 901, idProveedor: 12, body: 'Hola' })]);
+    void send('segundo');
+    await waiting[0].answer();
+    expect(waiting.map(({ body }) => body)).toEqual(['Hola', 'segundo']);
+  });
+
   it('comes back before what was typed since when it was refused', async () => {
     const { box, waiting, send } = chat();
     const [refused] = [send('Hola'), send('segundo')];

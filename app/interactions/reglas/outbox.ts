@@ -8,6 +8,8 @@ export interface SentText {
   after?: number;
   /** Nobody has answered in time, and it was given back: it may arrive yet. */
   isLost?: boolean;
+  /** It has gone out; called as soon as it is seen among the messages, which may be before its answer. */
+  arrived?: () => void;
 }
 
 /** A text without an answer has arrived after all when somebody's newer message says the same. */
@@ -44,21 +46,26 @@ export class Outbox {
     text: SentText,
     deliver: (text: SentText) => Promise<InteractionFailure | undefined>,
   ): Promise<InteractionFailure | undefined> {
-    const isFirst = !this.onTheWay(id).length;
     this.sent.set(id, [...(this.sent.get(id) ?? []), text]);
     // Whoever sends the first one goes on with the others.
-    let next = isFirst ? text : undefined;
-    while (next) {
-      const failed = await deliver(next);
+    for (let next = this.next(id); next; next = this.next(id)) {
+      const sent = next;
+      const arrival = new Promise<undefined>((resolve) => (sent.arrived = () => resolve(undefined)));
+      const failed = await Promise.race([deliver(sent), arrival]);
       const isThere = !this.sent.get(id)?.includes(next);
       if (failed && !isThere) {
         this.giveBack(id, next, failed);
         return failed;
       }
       this.hasArrived(id, next);
-      [next] = this.onTheWay(id);
     }
     return undefined;
+  }
+
+  /** Nothing while one of them is out. */
+  private next(id: number): SentText | undefined {
+    const [first] = this.onTheWay(id);
+    return first?.arrived ? undefined : first;
   }
 
   /** Before what was typed since. */
@@ -80,6 +87,7 @@ export class Outbox {
   private hasArrived(id: number, text: SentText): void {
     const texts = this.sent.get(id) ?? [];
     if (!texts.includes(text)) return;
+    text.arrived?.();
     this.sent.set(
       id,
       texts.filter((one) => one !== text),

@@ -72,7 +72,8 @@ export const savedAddress = ({ idreg, descripcion, direccion, ...more }: MiDirec
 export function direccionesFilter({ idCliente, prestaciones = [] }: Servicio, PERSONA: number): unknown {
   const persons = prestaciones
     .filter(({ tipoPasajero }) => tipoPasajero === PERSONA)
-    .flatMap(({ pasajeros = [] }) => pasajeros.find(({ idreg }) => idreg === 'new' || idreg > 0) ?? []);
+    .flatMap(({ pasajeros = [] }) => pasajeros.find(({ idreg }) => idreg === 'new' || idreg > 0) ?? [])
+    .filter(({ idPersona }) => idPersona !== 'new');
   const owners = [
     ...(idCliente ? [['idCliente', '=', idCliente]] : []),
     ...persons.map(({ idPersona }) => ['idPersona', '=', idPersona]),

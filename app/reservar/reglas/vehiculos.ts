@@ -71,8 +71,12 @@ export const withoutPasajeros = ({ pasajeros = [] }: Pick<Prestacion, 'pasajeros
 
 export const withPersona = (prestacion: Prestacion, persona: TripPerson): Pasajero[] => [
   ...withoutPasajeros(prestacion),
-  { idreg: NEW, idPersona: Number(persona.idreg), persona },
+  { idreg: NEW, idPersona: persona.idreg ? Number(persona.idreg) : NEW, persona },
 ];
+
+/** Links to people whom nobody has stored yet. */
+export const newcomers = (prestaciones: readonly Prestacion[] = []): Pasajero[] =>
+  prestaciones.flatMap(({ pasajeros = [] }) => pasajeros.filter(({ idPersona }) => idPersona === NEW));
 
 const NOBODY: TripPerson = {};
 

@@ -142,7 +142,9 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
     if (!session || this.preloading) return;
     const whoIsCalling = this.whoIsCalling ?? this.voiceIp.whoIsCalling(session);
     this.stepAside();
-    const request = { tipo, host: this, whoIsCalling, telefono };
+    const card = this.elementRef.nativeElement;
+    const goOn = () => card.querySelector<HTMLElement>('.book button')?.focus({ preventScroll: true });
+    const request = { tipo, host: this, whoIsCalling, telefono, goOn };
     if (reservarRequested.observed) reservarRequested.emit(request);
     else this.voiceIp.reservar.next(request);
   }
