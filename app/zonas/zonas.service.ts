@@ -7,6 +7,7 @@ import type { ApiSearchClause } from '@core/entity/clauses';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
 import type { EntityRow } from '@core/entity/entity-schema';
+import { fleetParam } from '@core/entity/fleet';
 import { lookForCreated } from '@core/entity/lost-creation';
 import { SharedRequest } from '@core/util/shared-request';
 import { firstValue, NO_VALUE } from '@core/util/streams';
@@ -72,7 +73,7 @@ export class ZonasService extends AppEntityService {
 
   /** Answers the saved rows in the order in which they were sent. */
   saveZones(zones: readonly Zona[], idFlota?: number | null): Observable<Zona[]> {
-    return this.api.post(`zonas${idFlota ? `?idFlota=${idFlota}` : ''}`, zones);
+    return this.api.post(`zonas${idFlota ? `?${fleetParam({ idFlota })}` : ''}`, zones);
   }
 
   /**
@@ -104,7 +105,7 @@ export class ZonasService extends AppEntityService {
 
   /** The first one comes to lie on top. */
   reorderZones(zoneIds: readonly number[], idFlota: number): Observable<Zona[]> {
-    return this.api.post(`zonas.reorder?idFlota=${idFlota}`, { zoneIds });
+    return this.api.post(`zonas.reorder?${fleetParam({ idFlota })}`, { zoneIds });
   }
 
   /** Settles once it is gone, whoever was first. */
