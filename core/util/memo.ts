@@ -17,3 +17,16 @@ export function memoByText<T, Rest extends (string | number | boolean | undefine
     return answer;
   };
 }
+
+/** Works an answer out anew only when it is asked with something else than the last time. */
+export function memoLast<Asked extends readonly unknown[], T>(
+  work: (...asked: Asked) => T,
+): (...asked: Asked) => T {
+  let last: { asked: Asked; answer: T } | undefined;
+  return (...asked) => {
+    const isSame =
+      last?.asked.length === asked.length && asked.every((value, at) => Object.is(value, last!.asked[at]));
+    if (!isSame) last = { asked, answer: work(...asked) };
+    return last!.answer;
+  };
+}

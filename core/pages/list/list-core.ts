@@ -21,7 +21,7 @@ import { findRowIndex, type RowId } from '@core/util/rows';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import { goOnWith, markTold } from '@core/util/told';
-import { fromEvent, skip } from 'rxjs';
+import { fromEvent } from 'rxjs';
 import type { ListSettings, ListSettingsAction, PrintSetting } from '../settings/list-settings';
 import { ListChecks } from './list-checks';
 import { ListPreferences } from './list-preferences';
@@ -128,8 +128,6 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   /** Rises with every change of the rows that the page knows of. */
   protected rowsVersion = 0;
   protected readonly changes = inject(ChangeDetectorRef);
-  /** What has to be asked anew on another day. */
-  protected dayBegins?: () => void;
   private builtModel?: EntityModel<Row>;
   private again: () => Promise<unknown> = () => this.request();
   private running = 0;
@@ -222,7 +220,6 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       this.follow(deleted, (event) => void this.notifyCacheRow(event, 'delete'));
     }
     this.follow(this.injector.get(ServerPresence).returned, () => this.failure && this.retry());
-    this.follow(this.today.pipe(skip(1)), () => this.dayBegins?.());
     this.followMultiSelect();
     this.initializeListSettings();
     if ((list.requestOnInit || this.requestOnInit) && !this.query.completed) void this.initialRequest();

@@ -6,7 +6,7 @@ import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { deepMerge, isDifferent } from '@core/util/deep';
 import { serverClock } from '@core/util/server-clock';
 import { uncapitalize } from '@core/util/text';
-import { Subject } from 'rxjs';
+import { skip, Subject } from 'rxjs';
 import { resolveFilterBackendClauses } from '@core/entity/filter-clauses';
 import {
   type ListSettingsAction,
@@ -50,8 +50,8 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
   searchInfo = '';
   /** The search in force besides the words of the search bar: whoever empties it comes back here. */
   protected inForce?: { mode: string; info: string; search: ListRequest['search'] };
-  /** The predefined search that ran last. */
-  private predefined?: { name: string; again: () => void };
+  /** The predefined search that ran last; what it means may change, as that of "this month" does. */
+  private predefined?: { name: string; isOutdated: () => boolean; again: () => void };
   /** Values of the advanced search form, once something was searched with it. */
   advancedSearch?: Record<string, unknown>;
   /** When that was: what the form then called today. */
@@ -59,6 +59,18 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
 
   /** Tells pages that the loaded rows are filtered anew, to compute their totals again. */
   readonly rowsFiltered = new Subject<void>();
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.follow(this.today.pipe(skip(1)), () => {
+      const { predefinedInForce } = this;
+      if (predefinedInForce?.isOutdated()) predefinedInForce.again();
+    });
+  }
+
+  private get predefinedInForce() {
+    return this.predefined?.name === this.inForce?.mode ? this.predefined : undefined;
+  }
 
   // Clauses
 
@@ -120,13 +132,12 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
       return this.request({ now: true });
     }
     const { clauses, info } = entry.search ?? {};
-    const meant = this.combineClauses(clauses as ClauseSource, null);
-    const again = () => this.letRun(this.findFromListSettings(entry, { extraClauses, extraOperator }));
-    this.predefined = { name: entry.name, again };
-    // "This month" is another one after New Year's Eve.
-    this.dayBegins = () => {
-      const isInForce = this.inForce?.mode === entry.name;
-      if (isInForce && isDifferent(this.combineClauses(clauses as ClauseSource, null), meant)) again();
+    const mean = () => this.combineClauses(clauses as ClauseSource, null);
+    const meant = mean();
+    this.predefined = {
+      name: entry.name,
+      isOutdated: () => isDifferent(mean(), meant),
+      again: () => this.letRun(this.findFromListSettings(entry, { extraClauses, extraOperator })),
     };
     this.preferences.searchMode = entry.name;
     this.searchInfo = info
@@ -141,13 +152,9 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
 
   /** Runs the search in force for the rows of somebody else: "this month" goes on meaning this month's. */
   protected searchAnew(): void {
-    const { inForce, predefined } = this;
-    if (predefined && inForce?.mode === predefined.name) return predefined.again();
-    const search =
-      inForce?.mode === SEARCH_ADVANCED
-        ? this.combineBaseClauses(this.parseAdvancedSearch(this.advancedSearch ?? {}))
-        : undefined;
-    this.letRun(this.request({ search, now: true }));
+    if (this.predefinedInForce) return this.predefinedInForce.again();
+    const isAdvanced = this.inForce?.mode === SEARCH_ADVANCED;
+    this.letRun(this.request({ search: isAdvanced ? this.advancedClauses() : undefined, now: true }));
   }
 
   /**
@@ -291,12 +298,15 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
 
   requestAdvancedSearch(): void {
     this.preferences.searchMode = SEARCH_ADVANCED;
-    const search = this.combineBaseClauses(this.parseAdvancedSearch(this.advancedSearch ?? {}));
     this.query?.clear();
     this.lastMatch = this.match = '';
     this.groupBy('');
     this.beforeRequestAdvancedSearch();
-    this.letRun(this.request({ search, now: true }));
+    this.letRun(this.request({ search: this.advancedClauses(), now: true }));
+  }
+
+  private advancedClauses(): ApiSearchClause | undefined {
+    return this.combineBaseClauses(this.parseAdvancedSearch(this.advancedSearch ?? {}));
   }
 
   beforeRequestAdvancedSearch(): void {

@@ -5,15 +5,16 @@ import { getRowValue } from '@core/entity/row-value';
 import { deepClone } from '@core/util/deep';
 import type { ColorMatchOptions } from '@core/util/highlight';
 import { escapeHtml } from '@core/util/html';
-import { memoByText } from '@core/util/memo';
+import { memoByText, memoLast } from '@core/util/memo';
 import { capitalize, hasPunctuation, matchWords } from '@core/util/text';
+import { MINUTE_MS } from '@core/util/timestamp';
 import { bare } from '../settings/settings-rules';
 import { FilterPipe, type RowFilter } from './filter.pipe';
 import { GroupByPipe } from './group-by.pipe';
 import { ListSearch } from './list-search';
 import type { ListStage } from './list-stage';
 import { type OrderBySection, OrderByPipe } from './order-by.pipe';
-import { type RowTexts, type ValueTest, valueTest } from './row-filter';
+import { type RowTexts, valueTest } from './row-filter';
 import type { RowGroup, ShownRows } from './row-groups';
 
 /** The search text, and how its words are marked: what `[colorized]` needs. */
@@ -55,48 +56,33 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   readonly filterPipe = new FilterPipe();
   private readonly orderByPipe = new OrderByPipe();
   private readonly groupByPipe = new GroupByPipe();
+  /** What the rows that show hang on, as it was when they were arranged. */
   private drawn: readonly unknown[] = [];
-  private marks: Highlight = { options: {} };
-  private summed?: { shown: object; field: string; total: number };
-  private tested?: { filter: Highlight; test: ValueTest };
-  private counted?: { state: object; count: number };
+  private arrangedFor?: string;
+  /** Which groups were folded before the search opened them all. */
+  private folded?: typeof this.collapsed;
 
   /** Filtering, ordering and grouping thousands of rows is for when something changed, not for every check. */
   ngDoCheck(): void {
-    const state = [...this.viewState(), this.displayState()];
-    if (state.length === this.drawn.length && state.every((value, i) => Object.is(value, this.drawn[i])))
-      return;
+    const state = [...this.rowState, ...this.viewState];
+    // Live changes are drawn together, when their timer ends.
+    if (this.live.isBehind) state[1] = this.drawn[1];
+    if (state.every((value, at) => Object.is(value, this.drawn[at]))) return;
     this.drawn = state;
     if (this.match !== this.arrangedFor) this.unfold();
     this.shown = this.arrange();
   }
 
-  /** What the search finds shows, also in folded groups; without a search they are as they were. */
-  private unfold() {
-    this.arrangedFor = this.match;
-    if (this.match) this.folded ??= this.collapsed;
-    this.collapsed = this.match ? [] : (this.folded ?? this.collapsed);
-    if (!this.match) this.folded = undefined;
-  }
-  private arrangedFor?: string;
-  private folded?: typeof this.collapsed;
-
-  /**
-   * What else decides which rows show and how they are grouped, such as the page's own switches: the rows are
-   * arranged again when it changes.
-   */
-  protected displayState(): unknown {
-    return undefined;
+  /** The loaded rows, and what else their order hangs on. */
+  private get rowState(): unknown[] {
+    const { rows, rowsVersion } = this;
+    return [rows, rows.length, rowsVersion, Math.floor(Date.now() / MINUTE_MS), this.displayState()];
   }
 
-  private viewState(): readonly unknown[] {
+  private get viewState(): unknown[] {
     const { filter, orderBy, groupBy } = this.list;
     const asksServer = filter?.filterBehavior === 'backend';
     return [
-      this.rows,
-      // Live changes are drawn together, when their timer ends.
-      this.live.isBehind ? this.drawn[1] : this.rows.length,
-      this.rowsVersion,
       this.match,
       filter?.pipe,
       filter?.splitPipeWords,
@@ -108,17 +94,35 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
       groupBy?.property,
       asksServer && this.loading,
       asksServer && this.lastMatch,
-      Math.floor(Date.now() / 60_000),
     ];
+  }
+
+  /** What the search finds shows, also in folded groups; without a search they are as they were. */
+  private unfold() {
+    this.arrangedFor = this.match;
+    if (this.match) {
+      this.folded ??= this.collapsed;
+      this.collapsed = [];
+    } else if (this.folded) {
+      this.collapsed = this.folded;
+      this.folded = undefined;
+    }
+  }
+
+  /**
+   * What else decides which rows show and how they are grouped, such as the page's own switches: the rows are
+   * arranged again when it changes.
+   */
+  protected displayState(): unknown {
+    return undefined;
   }
 
   private arrange(): ShownRows<Row> {
     const { filter, groupBy } = this.list;
-    const orderBy = this.shownOrder;
     try {
       const options = { texts: this.readTexts(filter) };
       const text = filter?.filterBehavior === 'backend' ? this.match : this.textLeft;
-      const rows = this.filterPipe.transform(this.inOrder(orderBy), text, filter, options);
+      const rows = this.filterPipe.transform(this.inOrder(), text, filter, options);
       if (!this.isSearchDue && this.looksFurther(rows.length)) this.searchBackendSoon(this.match);
       const groups = this.groupByPipe.transform(rows, groupBy ?? { property: undefined }, (row) =>
         this.groupOrderValue(row, this),
@@ -138,35 +142,25 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
 
   /** What is searched in the rows, for as long as they and the question stay the same. */
   private readTexts({ pipe, ignoreCase, ignoreAccents }: RowFilter<Row> = {}): RowTexts {
-    const { read, rows, rowsVersion, replacesRows } = this;
-    const state = [
-      pipe,
-      ignoreCase,
-      ignoreAccents,
-      ...(replacesRows ? [] : [rows, rows.length, rowsVersion]),
-    ];
-    if (read && state.every((value, at) => Object.is(value, read.state[at]))) return read.texts;
-    this.read = { state, texts: new WeakMap() };
-    return this.read.texts;
+    const { rows, rowsVersion, replacesRows } = this;
+    const held = replacesRows ? [] : [rows, rows.length, rowsVersion];
+    return this.textsFor(pipe, ignoreCase, ignoreAccents, ...held);
   }
-  private read?: { state: readonly unknown[]; texts: RowTexts };
+  private readonly textsFor = memoLast((..._state: unknown[]): RowTexts => new WeakMap());
 
   /** A letter more in the search changes nobody's place: the rows are put in order when they have changed. */
-  private inOrder(orderBy: ListOrder | undefined): Row[] {
-    const { drawn, ordered, rows, rowsVersion } = this;
-    if (!orderBy?.pipe) return rows;
-    const state = [rows, rows.length, rowsVersion, orderBy.pipe, ...drawn.slice(-2)];
-    if (ordered && state.every((value, at) => Object.is(value, ordered.state[at]))) return ordered.rows;
-    this.ordered = { state, rows: this.orderByPipe.transform([...rows], orderBy as OrderBySection) };
-    return this.ordered.rows;
+  private inOrder(): Row[] {
+    const { rows, shownOrder } = this;
+    return shownOrder ? this.ordered(shownOrder, ...this.rowState) : rows;
   }
-  private ordered?: { state: readonly unknown[]; rows: Row[] };
+  private readonly ordered = memoLast((pipe: ListOrder['pipe'], ..._state: unknown[]) =>
+    this.orderByPipe.transform([...this.rows], { ...this.list.orderBy, pipe } as OrderBySection),
+  );
 
   /** Where there are no columns, nobody could undo an order that was chosen by one. */
-  private get shownOrder(): ListOrder | undefined {
-    const { orderBy } = this.list;
+  private get shownOrder(): ListOrder['pipe'] {
     const isHidden = !!this.orderByDirection && this.preferences.isListItemsView;
-    return isHidden ? { ...orderBy, pipe: this.originalOrderBy } : orderBy;
+    return isHidden ? this.originalOrderBy : this.list.orderBy?.pipe;
   }
 
   // Grouping
@@ -221,14 +215,11 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
 
   /** What the shown rows come to, over all groups: `[sum]="totalOf('importeTotal')"`. */
   totalOf(field: string): number {
-    const { shown, summed } = this;
-    if (summed?.shown !== shown || summed.field !== field) {
-      const rows = shown.groups.flatMap((group) => group.rows);
-      const total = rows.reduce((sum, row) => sum + (Number(getRowValue(row, field)) || 0), 0);
-      this.summed = { shown, field, total };
-    }
-    return this.summed!.total;
+    return this.sumOf(this.shown, field);
   }
+  private readonly sumOf = memoLast(({ groups }: ShownRows<Row>, field: string) =>
+    groups.flatMap(({ rows }) => rows).reduce((sum, row) => sum + (Number(getRowValue(row, field)) || 0), 0),
+  );
 
   /** Whether the rows of the group can be brought into another order, by their handle or with Alt and the arrows. */
   canReorder(_group: RowGroup<Row>): boolean {
@@ -299,26 +290,15 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   // Words and numbers for the view
 
   get filter(): Highlight {
+    const { splitPipeWords, ignoreCase, ignoreAccents } = this.list.filter ?? {};
+    return this.highlight(this.match, splitPipeWords, ignoreCase, ignoreAccents);
+  }
+  private readonly highlight = memoLast((match?: string, ..._state: unknown[]): Highlight => {
     const { splitPipeWords, ignoreCase, ignoreAccents, distinguishWords, maxDistinctions } =
       this.list.filter ?? {};
-    const { match, options: known } = this.marks;
-    if (
-      match !== this.match ||
-      known.splitWords !== splitPipeWords ||
-      known.ignoreCase !== ignoreCase ||
-      known.ignoreAccents !== ignoreAccents
-    ) {
-      const options = {
-        splitWords: splitPipeWords,
-        ignoreCase,
-        ignoreAccents,
-        distinguishWords,
-        maxDistinctions,
-      };
-      this.marks = { match: this.match, options };
-    }
-    return this.marks;
-  }
+    const options = { ignoreCase, ignoreAccents, distinguishWords, maxDistinctions };
+    return { match, options: { splitWords: splitPipeWords, ...options } };
+  });
 
   /** The words to mark in a column: none while the search doesn't look at its field. */
   fieldFilter(path: string): Highlight | null {
@@ -330,16 +310,12 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     return !!this.match && this.match !== this.matchSearch && this.list.filter?.filterBehavior !== 'backend';
   }
   preFilteredLength(): number {
-    const { preFilter } = this.list.filter ?? {};
-    if (!preFilter) return this.rows.length;
-    // Every check asks, and a letter more in the search changes nothing in it.
-    const state = this.ordered ?? this.drawn;
-    if (this.counted?.state !== state) {
-      const count = this.rows.filter((row) => preFilter.call(this, row, this)).length;
-      this.counted = { state, count };
-    }
-    return this.counted.count;
+    return this.list.filter?.preFilter ? this.countWanted(...this.rowState) : this.rows.length;
   }
+  private readonly countWanted = memoLast(
+    (..._state: unknown[]) =>
+      this.rows.filter((row) => this.list.filter!.preFilter!.call(this, row, this)).length,
+  );
 
   /** By what the loaded rows are still to be filtered: what the server has found shows, whatever the rows hold. */
   private get textLeft(): string | undefined {
@@ -360,13 +336,10 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
 
   /** Whether a value holds the search text: secondary fields show only then. */
   filterProperty(value: unknown): boolean {
-    const { filter, tested } = this;
-    if (!filter.match) return false;
-    if (tested?.filter !== filter) {
-      this.tested = { filter, test: valueTest(filter.match, filter.options) };
-    }
-    return this.tested!.test(value);
+    const { filter } = this;
+    return !!filter.match && this.testOf(filter)(value);
   }
+  private readonly testOf = memoLast(({ match, options }: Highlight) => valueTest(match, options));
 
   override colorMatch(value: unknown, text?: string | null): string {
     const { options } = this.filter;
