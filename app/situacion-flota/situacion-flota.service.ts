@@ -9,6 +9,7 @@ import { SessionScope } from '@core/base/session-scope';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { RedButtonPressedAlert, TrackingNotified } from '@core/realtime/channel-contract';
 import { WebsocketService } from '@core/realtime/websocket.service';
+import { onceMore } from '@core/util/once-more';
 import { merge, Subject, type Subscription } from 'rxjs';
 import {
   type EntradaZona,
@@ -52,7 +53,6 @@ export class SituacionFlotaService extends AppEntityService {
   /** Screens that show the fleet. */
   private viewers = 0;
   private tracking?: Subscription;
-  private isAskedAgain = false;
   private catalogue = new Map<number, Zona>();
   private retryTimer?: ReturnType<typeof setTimeout>;
   /** What came while the rows were being read, and may be newer than they are. */
@@ -116,10 +116,8 @@ export class SituacionFlotaService extends AppEntityService {
   }
 
   /** Reads the fleet and follows it; the rows of before stay until the new ones are here. */
-  async load(): Promise<void> {
+  readonly load = onceMore(async () => {
     if (!this.viewers) return;
-    this.isAskedAgain = this.loading;
-    if (this.loading) return;
     clearTimeout(this.retryTimer);
     this.loading = true;
     this.heard = [];
@@ -144,9 +142,8 @@ export class SituacionFlotaService extends AppEntityService {
       for (const replay of this.heard.splice(0)) replay();
       this.loadingChanged.next(false);
       this.situacionFlotaInitializedSubject.next();
-      if (this.isAskedAgain) void this.load();
     }
-  }
+  });
 
   private requestZonas(): Promise<Zona[]> {
     return this.zonas.requestZonas().catch((error: unknown) => {

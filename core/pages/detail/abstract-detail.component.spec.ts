@@ -432,6 +432,33 @@ describe('AbstractDetailComponent', () => {
       page.frm.updateValueAndValidity();
       expect(page.hasUnsavedChanges()).toBe(false);
     });
+
+    it('is there before anybody goes on who has asked for the newest', async () => {
+      const page = await open(5);
+      const seen: (string | undefined)[] = [];
+      change({ idreg: 5 });
+      void page['readAgain']().then(() => seen.push(page.row.nombre));
+      for (const nombre of ['Older', 'Newer']) await answer('GET', 'zona?id=5', { ...stored, nombre });
+      await vi.waitFor(() => expect(seen).toEqual(['Newer']));
+    });
+
+    it('is shown after the answer to an action that comes at the same time', async () => {
+      const page = await open(5);
+      const row = { ...structuredClone(stored), nombre: 'Acted' };
+      const opened = new Subject<Zona>();
+      vi.spyOn(page, 'opening').mockReturnValueOnce(opened);
+      const answerWhatIsAsked = async () => {
+        await settle();
+        for (const asked of http.match(() => true)) asked.flush({ ...stored, nombre: 'Theirs' });
+        await settle();
+      };
+      page.service.modified.next({ entity: page.model, row, isWhole: true });
+      change({ idreg: 5 });
+      await answerWhatIsAsked();
+      opened.next(row);
+      await answerWhatIsAsked();
+      expect(page.row.nombre).toBe('Theirs');
+    });
   });
 
   it('hears that somebody else has deleted its row', async () => {

@@ -9,6 +9,7 @@ import type { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, type EntitySchema, NEW, type RowHook } from '@core/entity/entity-schema';
 import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
 import { deepAssign, deepClone, isDifferent } from '@core/util/deep';
+import { onceMore } from '@core/util/once-more';
 import { type MaybeAsync } from '@core/util/streams';
 import { fullName } from '@core/util/text';
 import { fromEvent, type Observable } from 'rxjs';
@@ -43,8 +44,6 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   isDeleting = false;
   /** Somebody has deleted the shown row; what was typed can still be read, but not saved. */
   isGone = false;
-  private isReadingAgain = false;
-  private isOutdated = false;
   protected readonly replacing = new Replacing(this);
 
   private builtModel?: EntityModel<Row>;
@@ -67,25 +66,6 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   }
   get headerTitle(): string {
     return this.detail.headerTitle;
-  }
-  private get joining(): Joining | undefined {
-    return joiningOf(this.detail.joining, this.row);
-  }
-
-  /**
-   * A row of one of the record's lists, as it was written in a window of its own, on what it has become meanwhile. What
-   * the window doesn't carry stays.
-   */
-  protected rewritten<Line extends EntityRow>(
-    list: keyof Row & string,
-    written: Partial<Line>,
-    before: Line,
-    current: Line,
-  ): Line {
-    const joining = joiningOf(this.joining?.within?.[list], this.row);
-    const mine = { ...before, ...written };
-    this.replacing.note(clashesOf([mine], [before], [current], joining, [list]));
-    return rebase(mine, before, current, joining);
   }
   /** Whose record it is, as it was stored; shown beside the title. */
   get headerName(): string {
@@ -242,22 +222,16 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   }
 
   /** The shown row as it now is on the server; when it can't be read, the page stays as it is. */
-  protected async readAgain(): Promise<void> {
-    this.isOutdated = true;
-    if (this.isReadingAgain) return;
-    this.isReadingAgain = true;
-    while (this.isOutdated && !this.destroyed) {
-      // A change that comes during the reading asks for another one.
-      this.isOutdated = false;
-      await this.readOnceMore();
-    }
-    this.isReadingAgain = false;
+  protected readAgain(): Promise<void> {
+    return this.readNews();
   }
+  private readonly readNews = onceMore(() => this.readOnceMore());
 
   private async readOnceMore() {
+    await this.lastRefresh;
     const { service } = this;
     const key = this.keyOf(this.row);
-    if (!key || key === NEW) return;
+    if (!key || key === NEW || this.destroyed) return;
     const read = await this.inPanel(() => service.preloadRow(this.query, key)).catch((error: unknown) => {
       if (!this.destroyed && !this.isDeleting) this.isGone ||= isNotFound(error);
       return null;
@@ -266,6 +240,8 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     // What nobody takes up must not wait for the next page to open: by then it may be old.
     this.takeFrom(service, 'preloadedRow');
     if (this.destroyed) return;
+    // An action's answer has come meanwhile: which of the two is newer, only another reading tells.
+    if (this.refreshing) return void this.readAgain();
     await this.openWith(service, { preloadedRow: read }, async () => (await this.refreshRow(key)) ?? false);
   }
 
@@ -284,7 +260,17 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     await this.bringIn(() => this.openRow(deepClone(row) as Row));
   }
 
-  private async bringIn(read: () => Promise<Row>, options: RowPatchOptions = {}): Promise<Row | undefined> {
+  private bringIn(read: () => Promise<Row>, options?: RowPatchOptions): Promise<Row | undefined> {
+    const refresh = this.showNewest(read, options);
+    this.lastRefresh = refresh;
+    return refresh;
+  }
+  private lastRefresh?: Promise<unknown>;
+
+  private async showNewest(
+    read: () => Promise<Row>,
+    options: RowPatchOptions = {},
+  ): Promise<Row | undefined> {
     this.refreshing = true;
     try {
       const row = await read();
@@ -375,6 +361,25 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     this.checkForChanges();
   }
 
+  private get joining(): Joining | undefined {
+    return joiningOf(this.detail.joining, this.row);
+  }
+
+  /**
+   * A row of one of the record's lists, as it was written in a window of its own, on what it has become meanwhile. What
+   * the window doesn't carry stays.
+   */
+  protected rewritten<Line extends EntityRow>(
+    list: keyof Row & string,
+    written: Partial<Line>,
+    before: Line,
+    current: Line,
+  ): Line {
+    const joining = joiningOf(this.joining?.within?.[list], this.row);
+    const mine = { ...before, ...written };
+    this.replacing.note(clashesOf([mine], [before], [current], joining, [list]));
+    return rebase(mine, before, current, joining);
+  }
   /** Lists that the form itself holds join by their controls. */
   private withOwnLists(joined: Row, newest: Row): Row {
     const lists = Object.entries(this.frm.controls).filter(([, control]) => control instanceof FormArray);

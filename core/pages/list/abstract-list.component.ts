@@ -37,8 +37,10 @@ export interface SelectRowOptions {
 
 /**
  * The base of every list page. A page names its service, brings its rows in a `list-frame`, and overrides the
- * operations where its list differs. This last layer is what happens when the user chooses a row: its record opens,
- * or whoever asked for one gets it.
+ * operations where its list differs.
+ *
+ * It stands in four layers: `ListCore` asks for the rows, `ListSearch` narrows them, `ListView` arranges those that
+ * show, and here a row is chosen: its record opens, or whoever asked for one gets it.
  */
 @Directive()
 export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> extends ListView<Row> {
@@ -50,6 +52,8 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
   pickRowParams?: Record<string, unknown>;
   /** Key of the row whose record was opened last: whoever comes back finds it in sight and goes on from there. */
   opened?: unknown;
+  /** Where it stood. */
+  private place?: Place;
 
   isPickMultiSelect = false;
   multiSelectTimestamp?: string;
@@ -58,6 +62,9 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
 
   protected get isPicker(): boolean {
     return this.isPickRowMode || this.isPickMultiSelect;
+  }
+  protected override get hasOwnRows(): boolean {
+    return this.isPicker || super.hasOwnRows;
   }
 
   /** Whose rows show, as the address says it. */
@@ -68,10 +75,18 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
 
   override ngOnInit(): void {
     if (this.isRouted) this.follow(this.route.queryParams, (params) => this.takeAddress(params));
+    this.readPickerParams();
     super.ngOnInit();
     this.follow(this.service.created, ({ entity, row }) => {
       if (this.opened === NEW && EntityName.equals(entity, this.model)) this.opened = row.idreg;
     });
+    this.follow(this.service.multiSelectModeActivated, (change) => this.onMultiSelectModeActivated(change));
+    if (!this.isModal && !this.isPopover) this.startPickerMode();
+  }
+
+  override ngOnDestroy(): void {
+    this.answerPending();
+    super.ngOnDestroy();
   }
 
   /** Takes from the address whose rows show. A page that is still open may be asked for somebody else's. */
@@ -118,7 +133,6 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     const row = place && rowAtPlace(place, this.shown.groups, (one) => this.keyOf(one as Row));
     return !!stage?.focus(row ?? { idreg: this.opened as RowId });
   }
-  private place?: Place;
 
   // Opening a row
 
@@ -150,7 +164,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
       const letter = { preloadedRow: read };
       await this.openWith(this.service, letter, () => this.navigateToDetail(row, route, extras));
     } catch (error) {
-      this.alertError({ error, emitError: false }).subscribe();
+      void this.showError({ error });
     } finally {
       this.preloading = false;
     }
@@ -172,7 +186,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
       const resolved = typeof own === 'function' ? await toAsync(own(row, this)) : own;
       if (resolved) queryParams = { ...queryParams, ...resolved };
     } catch (error) {
-      this.alertError({ error, emitError: false }).subscribe();
+      void this.showError({ error });
     }
     try {
       const commands = route
@@ -211,7 +225,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
   }
 
   /** A picker opened by its route finds its request in the address. */
-  protected readPickerParams(): void {
+  private readPickerParams() {
     if (this.isModal || this.isPopover || this.embeded) return;
     const { queryParams: params } = this.route.snapshot;
     if ('pickRowNotify' in params) this.isPickRowMode = params['pickRowNotify'] === 'true';
@@ -256,7 +270,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
   }
 
   /** However a picker closes, its asker hears of it. */
-  protected answerPending(): void {
+  private answerPending() {
     const { model, multiSelectTimestamp: timestamp } = this;
     if (this.isPickRowMode) {
       this.isPickRowMode = false;
@@ -301,11 +315,6 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     const rows = given.filter((row): row is KeyedRow => !!row && typeof row === 'object' && 'idreg' in row);
     this.checks.initialCheckedIds = [...this.checks.initialCheckedIds, ...rows];
     this.takeOver(init);
-  }
-
-  protected followMultiSelect(): void {
-    this.follow(this.service.multiSelectModeActivated, (change) => this.onMultiSelectModeActivated(change));
-    if (!this.isModal && !this.isPopover) this.startPickerMode();
   }
 
   override async request(options?: ListRequest): Promise<Row[]> {

@@ -22,7 +22,7 @@ import { firstValue, NO_VALUE } from '@core/util/streams';
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import { goOnWith, markTold } from '@core/util/told';
 import { fromEvent } from 'rxjs';
-import type { ListSettings, ListSettingsAction, PrintSetting } from '../settings/list-settings';
+import type { ListSettings, PrintSetting } from '../settings/list-settings';
 import { ListChecks } from './list-checks';
 import { ListPreferences } from './list-preferences';
 import { LiveRows } from './live-rows';
@@ -81,6 +81,8 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   lastSearch?: ApiSearchClause;
   /** Clauses that every request of the page adds. */
   initialFilter?: ClauseSource;
+  /** The order that the schema declared: what every request sends, whatever column was tapped. */
+  originalOrderBy?: ListOrder['pipe'];
   /** Set by the frame, or by a page that draws its own. */
   searchbar?: SearchBar;
   /** A request of this page has come to its end. */
@@ -210,8 +212,6 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     this.followRowActions();
     super.ngOnInit();
     this.setHost(this);
-    this.setUpOrder();
-    this.readPickerParams();
     this.query = this.openQuery();
     if (list.notifyCacheRow) {
       const { created, modified, deleted } = this.service;
@@ -220,7 +220,6 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       this.follow(deleted, (event) => void this.notifyCacheRow(event, 'delete'));
     }
     this.follow(this.injector.get(ServerPresence).returned, () => this.failure && this.retry());
-    this.followMultiSelect();
     this.initializeListSettings();
     if ((list.requestOnInit || this.requestOnInit) && !this.query.completed) void this.initialRequest();
   }
@@ -234,9 +233,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   }
 
   override ngOnDestroy(): void {
-    this.answerPending();
     if (this.query) leaveQuery(this.query, this, !this.list.clearQueryOnDestroy);
-    this.restoreOrder();
     void this.preferences.saveListSettings();
     this.preferences.leave();
     this.setHost(undefined);
@@ -396,11 +393,10 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   // Settings, and what others do
 
   private initializeListSettings() {
-    const { preferences, service } = this;
+    const { preferences } = this;
     // After a choice that was still on its way here.
     const save = () => preferences.saveListSettings();
     this.follow(this.injector.get(SessionScope).ending, (last) => last.push(Promise.resolve().then(save)));
-    this.follow(service.listSettingsAction, (action) => this.listSettingsAction(action));
     // Another view shows as soon as the window is narrow.
     this.follow(fromEvent(breakpointQuery('md', 'down'), 'change'), () => this.changes.markForCheck());
     void this.injector
@@ -470,22 +466,14 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     if (this.debug) console.log(`${this.constructor.name}.print()`, _entry);
   }
 
-  // What the layers above add to the stages of the page.
-  abstract originalOrderBy?: ListOrder['pipe'];
-  protected abstract setUpOrder(): void;
-  protected abstract restoreOrder(): void;
-  protected abstract readPickerParams(): void;
-  protected abstract followMultiSelect(): void;
-  protected abstract answerPending(): void;
-  protected abstract get isPicker(): boolean;
+  // What the search, one layer above, knows.
   protected abstract beginSearch(options: ListRequest): void;
-  abstract listSettingsAction(action: ListSettingsAction): void;
   protected abstract readonly foundRows: readonly Row[];
   abstract combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined;
 
-  /** So have a picker and a list inside another screen: nobody else may empty or change their rows. */
+  /** So has a list inside another screen: nobody else may empty or change its rows. */
   protected get hasOwnRows(): boolean {
-    return this.isPicker || this.presence.shown === 'embedded';
+    return this.presence.shown === 'embedded';
   }
 
   private openQuery(): EntityQuery<Row> {

@@ -62,6 +62,7 @@ export abstract class ListSearch<Row extends EntityRow = EntityRow> extends List
 
   override ngOnInit(): void {
     super.ngOnInit();
+    this.follow(this.service.listSettingsAction, (action) => this.listSettingsAction(action));
     this.follow(this.today.pipe(skip(1)), () => {
       const { predefinedInForce } = this;
       if (predefinedInForce?.isOutdated()) predefinedInForce.again();

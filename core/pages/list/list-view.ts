@@ -50,8 +50,6 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   collapsed: { key: unknown; value: boolean }[] = [];
   /** The direction chosen by taps on a column. */
   orderByDirection?: 'asc' | 'desc';
-  /** The order that the schema declared: what every request sends, whatever column was tapped. */
-  originalOrderBy?: ListOrder['pipe'];
 
   readonly filterPipe = new FilterPipe();
   private readonly orderByPipe = new OrderByPipe();
@@ -61,6 +59,16 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   private arrangedFor?: string;
   /** Which groups were folded before the search opened them all. */
   private folded?: typeof this.collapsed;
+
+  override ngOnInit(): void {
+    this.setUpOrder();
+    super.ngOnInit();
+  }
+
+  override ngOnDestroy(): void {
+    if (this.list.orderBy) this.list.orderBy.pipe = this.originalOrderBy;
+    super.ngOnDestroy();
+  }
 
   /** Filtering, ordering and grouping thousands of rows is for when something changed, not for every check. */
   ngDoCheck(): void {
@@ -255,9 +263,6 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     if (typeof order.pipe === 'function') order.pipe = order.pipe.call(this, this) as ListOrder['pipe'];
     if (typeof order.callback !== 'function') order.callback = this.defaultOrderByCallback;
     this.originalOrderBy = order.pipe;
-  }
-  protected restoreOrder(): void {
-    if (this.list.orderBy) this.list.orderBy.pipe = this.originalOrderBy;
   }
 
   orderRows(fields: string): void {

@@ -1,7 +1,9 @@
 import type { EntityQuery } from '@core/entity/entity-query';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { deepClone } from '@core/util/deep';
+import { onceMore } from '@core/util/once-more';
 import type { RowId } from '@core/util/rows';
+import { goOnWith } from '@core/util/told';
 
 const RECHECK_AFTER_MS = 300;
 const RETRY_AFTER_MS = 5_000;
@@ -66,14 +68,12 @@ export class LiveRows<Row extends EntityRow = EntityRow> {
   }
 
   /** The user notices nothing but the changes. */
-  async renew(): Promise<void> {
-    try {
-      await this.context.renew();
-      this.redrawSoon();
-    } catch {
-      this.context.later(RETRY_AFTER_MS, () => void this.renew());
-    }
-  }
+  readonly renew = onceMore(async () => {
+    const { later, renew } = this.context;
+    const isDone = () => renew().then(() => true, goOnWith(false));
+    while (!(await isDone())) await new Promise<void>((resolve) => later(RETRY_AFTER_MS, resolve));
+    this.redrawSoon();
+  });
 
   /** Whether a changed row belongs to what was searched is for the back-end to say, of many at once. */
   private recheckSoon(keys: readonly RowId[], delay = RECHECK_AFTER_MS) {
@@ -90,7 +90,8 @@ export class LiveRows<Row extends EntityRow = EntityRow> {
     try {
       await this.context.recheck(keys);
       this.redrawSoon();
-    } catch {
+    } catch (error) {
+      goOnWith()(error);
       open = keys;
     }
     this.isRechecking = false;
