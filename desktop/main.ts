@@ -17,7 +17,7 @@ import { Updater } from './updater';
 
 export { findBrowser } from './browser';
 
-export interface DesktopOptions {
+interface DesktopOptions {
   /** Folder of the built client. */
   appDir: string;
   /** Laid over the desk's `environment.json`. */

@@ -14,13 +14,13 @@ interface Release {
   signature: string;
 }
 
-export interface UpdateSource {
+interface UpdateSource {
   updateFeed?: string;
   /** The public half of the key that signs releases, as base64 of its DER form. */
   updateKey?: string;
 }
 
-export interface InstalledClient {
+interface InstalledClient {
   version: string;
   folder: string;
 }

@@ -8,12 +8,13 @@ import { AppConfig } from '@core/config/app-config';
 import type { ThemeMode } from '@core/themes/theme-records';
 import { ThemeService } from '@core/themes/theme.service';
 import { deepClone } from '@core/util/deep';
+import { memoLast } from '@core/util/memo';
 import { first, type Observable } from 'rxjs';
 import { MapToolbarService } from './map-toolbar.service';
 import { MapsLibrary } from './maps-library';
 import type { MapsSettings } from './maps.model';
 import { toBoundsLiteral, toGoogleBounds } from './shared/lat-lng';
-import { darkMapStyles } from './shared/map-styles';
+import { darkMapStyles, mutedLabels } from './shared/map-styles';
 import type { MapView } from './shared/map-view';
 import { deepMergeOptions } from './shared/marker-handle';
 
@@ -91,6 +92,15 @@ export abstract class MapLooksService extends AbstractBaseClass {
     const bounds = parseMapBounds(flota?.mapBounds as string | undefined);
     return toGoogleBounds(toBoundsLiteral(bounds))?.getCenter();
   }
+
+  /** Where the fleet's own zones have names, those of the ground step back. */
+  applyZoneBaseMapStyles(map: MapView, isMuted: boolean): void {
+    const mode = this.effectiveMapThemeMode;
+    const styles = isMuted ? this.muted(mode) : undefined;
+    const isSame = !map.googleMap || styles === this.additionalStyles.get(map.googleMap);
+    if (!isSame) this.setAdditionalMapStyles(map, styles ?? [], mode);
+  }
+  private readonly muted = memoLast(mutedLabels);
 
   setAdditionalMapStyles(map: MapView, styles: google.maps.MapTypeStyle[], themeMode?: ThemeMode): void {
     if (!map.googleMap) return;

@@ -23,7 +23,7 @@ import {
 } from './shared/routes';
 import { MapLooksService } from './map-looks.service';
 
-export interface DirectionsContext {
+interface DirectionsContext {
   /** The screen that asks; its `loading` is set meanwhile. */
   host?: object;
   renderer?: google.maps.DirectionsRenderer;

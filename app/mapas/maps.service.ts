@@ -11,7 +11,7 @@ interface ForClient {
   idCliente?: number | null;
 }
 
-export interface GeocodeAddressOptions extends ForClient {
+interface GeocodeAddressOptions extends ForClient {
   /** Keep the searched text with the address. */
   preserveDireccion?: boolean;
 }

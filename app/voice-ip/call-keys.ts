@@ -1,7 +1,7 @@
 import type { VoiceIpSession } from './voice-ip-session';
 
 /** The calls of a console, as keys need them. */
-export interface CallsInHand {
+interface CallsInHand {
   /** The call that one is in or is placing, or was in last; none once that has ended. */
   readonly current?: VoiceIpSession;
   /** Who waits for an answer, the first to ring first. */

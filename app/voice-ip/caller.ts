@@ -1,7 +1,7 @@
 import { fullName } from '@core/util/text';
 import type { WhoIsCallingResult } from './voice-ip.model';
 
-export interface KnownCaller {
+interface KnownCaller {
   name: string;
   /** For whom a taxi is booked. */
   idCliente?: number;

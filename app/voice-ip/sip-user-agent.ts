@@ -12,7 +12,7 @@ export interface SipAccount {
   password: string;
 }
 
-export interface SipRequest {
+interface SipRequest {
   getHeader(name: string): string | undefined;
 }
 

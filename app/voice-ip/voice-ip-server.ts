@@ -11,7 +11,7 @@ import type { VoiceIpSessionChange } from './voice-ip.model';
 export type ServerStatus = 'initial' | 'connected' | 'reconnecting' | 'closing';
 
 /** What a server needs of the service that keeps it. */
-export interface ServerKeeper {
+interface ServerKeeper {
   readonly openUserAgent: OpenUserAgent;
   readonly debug: boolean;
 }

@@ -9,13 +9,13 @@ import {
 } from './sip-user-agent';
 import type { WhoIsCallingResult } from './voice-ip.model';
 
-export interface VoiceIpSessionStatus {
+interface VoiceIpSessionStatus {
   type: CallReport;
   event: unknown;
 }
 
 /** What is known of a call before it is spoken. */
-export interface CallReference {
+interface CallReference {
   /** Who is called. */
   callee?: string;
   /** Another call goes by this name. */

@@ -1,5 +1,5 @@
 /** Settings of the installation the user signed in on. */
-export interface ApiDeviceSecurity {
+interface ApiDeviceSecurity {
   /** Empty when the settings are the user's, not this device's. */
   idDevice?: number | null;
   allowStoreCredentials?: boolean | number;

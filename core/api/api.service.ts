@@ -40,7 +40,7 @@ import { joinUrl, unwrapAnswer } from './urls';
 import { UserSettingsService, type UserSettingsRecord } from './user-settings.service';
 import type { CacheQuestion } from './versioned-cache';
 
-export type ApiMethod = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+type ApiMethod = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
 export interface ApiRequestOptions {
   headers?: Record<string, string | string[]>;

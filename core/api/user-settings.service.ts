@@ -2,6 +2,7 @@ import { HttpClient } from '@angular/common/http';
 import { inject, Injectable } from '@angular/core';
 import { AppConfig } from '@core/config/app-config';
 import { isDifferent } from '@core/util/deep';
+import { oneByOne } from '@core/util/in-turn';
 import { catchError, firstValueFrom, map, of, switchMap, type BehaviorSubject, type Observable } from 'rxjs';
 import { ApiUserStore } from './api-user-store';
 import { BlobService } from './blob.service';
@@ -110,11 +111,9 @@ export class UserSettingsService extends VersionedCache<
    * other, since several lists tell the same change.
    */
   set(key: string, value: unknown): Promise<void> {
-    const sent = this.lastSent.then(() => this.send(key, value));
-    this.lastSent = sent.catch(() => undefined);
-    return sent;
+    return this.inTurn(() => this.send(key, value));
   }
-  private lastSent: Promise<void> = Promise.resolve();
+  private readonly inTurn = oneByOne();
 
   private async send(key: string, value: unknown): Promise<void> {
     const entry = (await this.versions())?.find((held) => held.key === key);

@@ -1,10 +1,11 @@
 import { inject, Injectable, type OnDestroy } from '@angular/core';
 import { BehaviorSubject, Subject } from 'rxjs';
+import { oneByOne } from '@core/util/in-turn';
 import { StoragePlugin } from '../plugins/storage.plugin';
 
 type Version = string | number;
 /** The key of a record, or its id: a number, or a text of digits. */
-export type CacheRef = string | number;
+type CacheRef = string | number;
 /** "check" asks for what is newer than the versions held, "force" for everything. */
 export type CacheQuestion = 'check' | 'force' | CacheRef | CacheRef[];
 
@@ -36,7 +37,6 @@ export abstract class VersionedCache<
   /** Records that have arrived and are already stored. */
   readonly updated = new Subject<Pick<Item, 'key' | 'value'> & Partial<Item>>();
   protected readonly subjects = new Map<string, Promise<BehaviorSubject<Live | undefined>>>();
-  private lastChange: Promise<unknown> = Promise.resolve();
 
   /** The first part of the storage keys. */
   protected abstract readonly kind: string;
@@ -97,11 +97,7 @@ export abstract class VersionedCache<
   }
 
   /** Changes of the version list run one after the other, so that two answers never undo each other's. */
-  protected change<T>(work: () => Promise<T>): Promise<T> {
-    const done = this.lastChange.then(work);
-    this.lastChange = done.catch(() => undefined);
-    return done;
-  }
+  protected readonly change = oneByOne();
 
   private async open(key: string): Promise<BehaviorSubject<Live | undefined>> {
     const live = new BehaviorSubject<Live | undefined>(undefined);

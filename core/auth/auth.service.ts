@@ -46,7 +46,7 @@ export interface LoginCredentials {
   device?: DeviceInfoRecord;
 }
 
-export interface LoginOptions extends Pick<
+interface LoginOptions extends Pick<
   ApiRequestOptions,
   'blobs' | 'userSettings' | 'showLoader' | 'loaderText'
 > {
@@ -62,14 +62,14 @@ export interface AuthenticationChangedEvent {
 
 export type RegisterResult = { status: true; row: ApiUser } | { status: false; error: unknown };
 
-export interface SendPinBody {
+interface SendPinBody {
   /** 1 phone, 2 e-mail. */
   validationType: number;
   telefono?: string | null;
   email?: string | null;
 }
 
-export interface ValidateBody {
+interface ValidateBody {
   phonePin: string;
   emailPin: string;
   googleAuthPin: string;

@@ -13,7 +13,7 @@ const FACE_ID = 2;
 const FINGERPRINT = 3;
 const FACE_AUTHENTICATION = 4;
 
-export type TouchType = 'TouchID' | 'FaceID';
+type TouchType = 'TouchID' | 'FaceID';
 
 /** Signing in with a finger or a face, on phones that keep the credentials behind such a check. */
 @Injectable({ providedIn: 'root' })

@@ -14,7 +14,7 @@ export interface RoleFilterOptions {
 }
 
 /** What the person who gives the role may do. */
-export interface RoleGiver {
+interface RoleGiver {
   idRole?: number | null;
   /** From any role to any other, except to and from clients. */
   mayTransmute: boolean;

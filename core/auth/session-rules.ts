@@ -22,7 +22,7 @@ const DOOR_CALLS = [
 export const isDoorCall = (url: string, base: string | undefined): boolean =>
   DOOR_CALLS.some((name) => isApiCall(url, base, name));
 
-export interface Refusal {
+interface Refusal {
   http_code?: number;
   api_code?: number;
 }
@@ -34,7 +34,7 @@ export interface Refusal {
  * - `refused`: about the session, but it goes on
  * - `failed`: an ordinary failure
  */
-export type Verdict = 'refresh' | 'leave' | 'refused' | 'failed';
+type Verdict = 'refresh' | 'leave' | 'refused' | 'failed';
 
 export function judge(body: Refusal | null | undefined): Verdict {
   if (body?.http_code === ApiErrorCode.FORBIDDEN) return 'leave';

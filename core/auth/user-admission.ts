@@ -6,7 +6,7 @@ import { pendingValidation, type ValidationOptions } from './validation/validati
 
 const HOME = '/home';
 
-export type AdmissionReason = 'login' | 'refresh';
+type AdmissionReason = 'login' | 'refresh';
 
 /** Between signing in and working: what the user still has to prove, and the door to the home screen. */
 export abstract class UserAdmission extends UserIdentity {

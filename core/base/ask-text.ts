@@ -1,7 +1,7 @@
 import type { AlertInput } from '@ionic/angular';
 import type { AbstractBaseClass } from './abstract-base-class';
 
-export interface AskTextOptions {
+interface AskTextOptions {
   /** Translation keys. */
   header?: string;
   message: string;

@@ -7,7 +7,7 @@ import { matchRoute, overlayRoute } from './route-match';
 import { type Host, showOverlay } from './show-overlay';
 import { withKeys } from './type-ahead';
 
-export interface OpenPageOptions {
+interface OpenPageOptions {
   /** In place, as any navigation (the default), or over the page in front. */
   present?: 'page' | 'modal' | 'popover';
   queryParams?: Params;

@@ -13,7 +13,7 @@ export const QUESTIONS = 'ion-alert, ion-action-sheet, ion-loading';
 const BESIDE = 'ion-popover, app-panel';
 
 /** A page as its focus sees it; `AbstractComponent` is one. */
-export interface FocusedPage {
+interface FocusedPage {
   readonly elementRef: { nativeElement: HTMLElement };
   readonly isInFront: boolean;
   /** Puts the focus on what is to be done now; false while that isn't there. */

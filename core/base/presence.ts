@@ -3,7 +3,7 @@ import type { ActiveComponent, ActiveComponentsService } from './active-componen
 import { panelAround } from './panel-window';
 
 /** In place by its route, over another page in a modal or popover, or inside another screen. */
-export type ShownAs = 'page' | 'overlay' | 'embedded';
+type ShownAs = 'page' | 'overlay' | 'embedded';
 
 /** What a page offers for leaving it: the way back, a cross, or nothing where the screen around it decides. */
 export type Exit = 'back' | 'close' | 'none';
@@ -12,7 +12,7 @@ export type Exit = 'back' | 'close' | 'none';
 const PLACES = 'app-panel, .page-panel, .page-part';
 
 /** The page's side menu, as the frame has placed it. */
-export interface SideMenuPlace {
+interface SideMenuPlace {
   isOpen(): boolean;
   toggle(): Promise<void>;
   close(): Promise<void>;
@@ -22,7 +22,7 @@ export interface SideMenuPlace {
 type Front = Partial<Pick<ActiveComponentsService, 'activeRoutedComponent'>>;
 
 /** A page as its presence sees it; `AbstractComponent` is one. */
-export interface PresentPage extends ActiveComponent {
+interface PresentPage extends ActiveComponent {
   readonly elementRef: { nativeElement: HTMLElement };
   readonly activeComponents: ActiveComponentsService;
   readonly modal?: HTMLIonModalElement;

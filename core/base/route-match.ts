@@ -10,7 +10,7 @@ import {
 import { type MaybeAsync, toAsync } from '@core/util/streams';
 import { of } from 'rxjs';
 
-export interface RouteMatch {
+interface RouteMatch {
   component: Type<unknown>;
   params: Params;
   data: Data;

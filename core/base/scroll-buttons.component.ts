@@ -4,7 +4,7 @@ import { addIcons } from 'ionicons';
 import { arrowDown, arrowUp } from 'ionicons/icons';
 
 /** What the buttons ask of the page that they float over. */
-export interface ScrollablePage {
+interface ScrollablePage {
   readonly canScrollToTop: boolean;
   readonly canScrollToBottom: boolean;
   readonly buildScrollToTopFabButton: boolean;

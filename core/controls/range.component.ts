@@ -8,7 +8,7 @@ import { ControlRowComponent } from './control-row.component';
 
 addIcons({ add, remove });
 
-export type RangeValue = number | { lower: number; upper: number };
+type RangeValue = number | { lower: number; upper: number };
 
 @Component({
   selector: 'app-range',

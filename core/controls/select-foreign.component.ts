@@ -22,7 +22,7 @@ type Row = Record<string, unknown>;
 export type PickAnswer = object | object[] | null | undefined;
 
 /** The page whose form holds the control. */
-export interface ForeignHost {
+interface ForeignHost {
   frm: FormGroup;
   row: Row;
   /** The fleet that the record is of, and what is picked for it. */

@@ -1,7 +1,7 @@
 import { booleanAttribute, Directive, Input } from '@angular/core';
 import { AbstractControl, ControlField } from './abstract-control';
 
-export interface CheckedField extends ControlField {
+interface CheckedField extends ControlField {
   checked?: boolean;
 }
 

@@ -14,7 +14,7 @@ import { getRowValue } from './row-value';
 export type FieldList = string | readonly FieldList[];
 type Columns = string | readonly (string | AliasName)[] | null;
 
-export interface ParseFieldsOptions extends SplitFieldsOptions {
+interface ParseFieldsOptions extends SplitFieldsOptions {
   /** The table whose columns stand without a prefix. */
   mainEntityName?: string;
 }

@@ -27,7 +27,7 @@ export type EntityRow = KeyedRow & object;
 export type SchemaFunction<Args extends unknown[], Result> = {
   call(...args: Args): MaybeAsync<Result>;
 }['call'];
-export type HostFunction<Result> = SchemaFunction<[host: object], Result>;
+type HostFunction<Result> = SchemaFunction<[host: object], Result>;
 export type RowHook<Row> = SchemaFunction<[row: Row, host: object], Row>;
 
 /** A parameter of the host's route. */
@@ -46,7 +46,7 @@ export interface ConfirmDelete {
   message: string;
 }
 
-export interface DetailSchema<Row extends object = EntityRow> {
+interface DetailSchema<Row extends object = EntityRow> {
   translatePrefix?: string;
   showLoader?: boolean;
   loaderText?: string;
@@ -115,7 +115,7 @@ export interface ListOrder {
   host?: object;
 }
 
-export interface ScrollToTop {
+interface ScrollToTop {
   allow: boolean;
   allowFabButton: boolean;
   headerCssClass: string;
@@ -123,7 +123,7 @@ export interface ScrollToTop {
 
 export type ListSearch = Resolvable<ApiSearchClause | null | undefined>;
 
-export interface ListSchema<Row extends object = EntityRow> {
+interface ListSchema<Row extends object = EntityRow> {
   translatePrefix?: string;
   showLoader?: boolean;
   fields?: FieldList;
@@ -183,7 +183,7 @@ export interface EntitySchema<Row extends object = EntityRow> {
 
 type Filled<T, Keys extends keyof T> = Omit<T, Keys> & { [K in Keys]-?: NonNullable<T[K]> };
 
-export type ResolvedDetail<Row extends object = EntityRow> = Filled<
+type ResolvedDetail<Row extends object = EntityRow> = Filled<
   DetailSchema<Row>,
   | 'translatePrefix'
   | 'showLoader'
@@ -197,7 +197,7 @@ export type ResolvedDetail<Row extends object = EntityRow> = Filled<
   | 'flatRow'
 > & { confirmDelete: ConfirmDelete };
 
-export type ResolvedList<Row extends object = EntityRow> = Omit<
+type ResolvedList<Row extends object = EntityRow> = Omit<
   Filled<
     ListSchema<Row>,
     | 'translatePrefix'

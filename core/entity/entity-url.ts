@@ -18,7 +18,7 @@ export interface EntityUrlOptions {
   host: object;
 }
 
-export interface EntityQueryParts {
+interface EntityQueryParts {
   main: string;
   id: string;
   related: string;

@@ -26,7 +26,7 @@ function expandGroup(item: string): readonly string[] {
   return splitItems(ungroup(item)).map((member) => direction + member);
 }
 
-export interface TableAndFields {
+interface TableAndFields {
   table: string;
   columns: string[];
   direction: '' | '-';

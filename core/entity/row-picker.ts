@@ -25,7 +25,7 @@ export const multiSelectNotify = new Subject<MultiSelectNotification>();
 type Base = Pick<AbstractBaseClass, 'injector' | 'navigate' | 'modalCtrl' | 'popoverCtrl'>;
 
 /** The service that asks. */
-export interface PickerHost extends Base {
+interface PickerHost extends Base {
   /** Requests of several rows on their way to a routed list, by timestamp. */
   readonly multiSelectInit: Record<string, MultiSelectInit>;
   readonly theme: { checkStatusBar(): unknown };

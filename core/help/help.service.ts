@@ -5,7 +5,7 @@ import { showOverlay } from '@core/base/show-overlay';
 import type { Observable } from 'rxjs';
 import { HelpViewComponent, type HelpPresentation } from './help-view.component';
 
-export interface HelpAnswer {
+interface HelpAnswer {
   /** HTML. */
   body?: string;
 }

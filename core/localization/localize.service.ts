@@ -31,7 +31,7 @@ const IN_USE: ApiSearchClause = ['active', '=', 1];
 
 export type Idioma = LanguageRecord;
 export type DateValue = ConfigType;
-export type NumericValue = number | string | null | undefined;
+type NumericValue = number | string | null | undefined;
 
 export interface CurrencyOptions {
   currencyCode?: string;

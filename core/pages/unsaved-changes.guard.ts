@@ -24,7 +24,7 @@ export interface EditingPage {
   saveChanges?(): MaybeAsync<unknown>;
 }
 
-export interface UnderWay {
+interface UnderWay {
   isOn(): boolean;
   /** Whether to end it, as a translation key. */
   question: string;

@@ -12,7 +12,7 @@ export interface CalendarEvent {
 }
 
 /** A phone's calendars. */
-export interface OrvalenCalendarSide {
+interface OrvalenCalendarSide {
   checkPermission(): Promise<{ status: string }>;
   requestPermissions(): Promise<{ status: string }>;
   listCalendars(): Promise<{ results: { id: string; name: string }[] }>;

@@ -5,7 +5,7 @@ export interface OutsideWindow {
   optionsWindow?: { width: number; height: number };
 }
 
-export interface DesktopNotice<N = unknown> {
+interface DesktopNotice<N = unknown> {
   package: string;
   title: string;
   message: string;
@@ -14,7 +14,7 @@ export interface DesktopNotice<N = unknown> {
 }
 
 /** What the desktop window does for the page. */
-export interface OrvalenDesktopShellSide {
+interface OrvalenDesktopShellSide {
   exitApp(): Promise<void>;
   getTextClipboard(): Promise<string>;
   openWindow(options: OutsideWindow): Promise<unknown>;

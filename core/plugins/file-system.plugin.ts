@@ -13,7 +13,7 @@ export enum FileSystemDirectory {
   ExternalStorage = 'EXTERNAL_STORAGE',
 }
 
-export interface FileOptions {
+interface FileOptions {
   /** The document's name, with its extension. */
   fileName?: string;
   /** Sub-folder inside the directory; empty for none. */
@@ -50,7 +50,7 @@ interface Place {
 }
 
 /** The phone's file system; the operations after the blank line are handed on as they are. */
-export interface FileSystemSide {
+interface FileSystemSide {
   writeFile(
     options: Place & Pick<WriteFileOptions, 'encoding' | 'recursive'> & { data: string },
   ): Promise<{ uri: string }>;

@@ -8,7 +8,7 @@ export interface NativeHost {
   plugins: Record<string, NativePlugin | undefined>;
 }
 
-export type NativePlugin = Record<string, ((...args: never[]) => unknown) | undefined>;
+type NativePlugin = Record<string, ((...args: never[]) => unknown) | undefined>;
 
 /** A listener on a native event; `remove` ends it. */
 export interface ListenerHandle {

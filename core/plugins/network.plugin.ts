@@ -2,7 +2,7 @@ import { Injectable, OnDestroy } from '@angular/core';
 import { Subject } from 'rxjs';
 import { ListenerHandle, nativePlugin } from './native-host';
 
-export interface NetworkStatus {
+interface NetworkStatus {
   connected: boolean;
 }
 

@@ -53,7 +53,7 @@ interface BiometricSide {
   verifyIdentity(options: BiometricPrompt): Promise<unknown>;
 }
 
-export interface BiometricPrompt {
+interface BiometricPrompt {
   reason?: string;
   title?: string;
 }
@@ -67,7 +67,7 @@ interface StatusBarSide {
   setStyle(options: { style: StatusBarStyle }): Promise<void>;
 }
 
-export type StatusBarStyle = 'DARK' | 'LIGHT' | 'DEFAULT';
+type StatusBarStyle = 'DARK' | 'LIGHT' | 'DEFAULT';
 
 const statusBar = () => nativePlugin<StatusBarSide>('StatusBar');
 const onIos = () => globalThis.phonePlatform?.name === 'ios';
@@ -79,7 +79,7 @@ export interface ListeningOptions {
   partialResults?: boolean;
 }
 
-export interface ListeningAnswer {
+interface ListeningAnswer {
   status?: string;
   matches?: string[];
 }

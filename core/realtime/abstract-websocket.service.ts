@@ -28,7 +28,7 @@ import { SleepWatch } from './sleep-watch';
 
 export type ChannelStatus = 'idle' | 'connecting' | 'connected' | 'reconnecting' | 'closing';
 
-export interface SingleResolution<Result, Answer> {
+interface SingleResolution<Result, Answer> {
   timeoutMs?: number;
   /** What the caller gets without an answer. */
   fallback: Result;

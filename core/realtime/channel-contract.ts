@@ -30,7 +30,7 @@ export interface NotificationType {
   localize: { idreg?: number; path: string; key: string };
 }
 
-export interface NotificationRecord {
+interface NotificationRecord {
   idreg: number;
   idNotificationType: number;
   /** JSON text on the wire. */
@@ -76,7 +76,7 @@ export interface ChannelDriverState {
   disponible: number;
 }
 
-export interface ChannelDeviceState {
+interface ChannelDeviceState {
   dispositivoConectado: boolean;
   luzEncendida: boolean;
 }

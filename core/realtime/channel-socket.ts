@@ -10,10 +10,7 @@ export interface ChannelAddress {
 }
 
 /** Makes a socket that connects when told to, and again only when told to. */
-export type OpenSocket = (
-  address: ChannelAddress,
-  handshake: () => ChannelHandshake,
-) => Promise<ChannelSocket>;
+type OpenSocket = (address: ChannelAddress, handshake: () => ChannelHandshake) => Promise<ChannelSocket>;
 
 /** The way to the server; its code is loaded with the first connection. */
 export const OPEN_SOCKET = new InjectionToken<OpenSocket>('OPEN_SOCKET', {

@@ -39,7 +39,7 @@ export interface ChatProviderEventMessage {
   data: unknown;
 }
 
-export interface ChatMessageReceived {
+interface ChatMessageReceived {
   message: ChannelInteractionMessage;
   /** The stored form of a message that this console sent. */
   isCallback: boolean;

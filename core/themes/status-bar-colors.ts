@@ -2,7 +2,7 @@ import { rgbOf } from '../util/color';
 
 /** Pure colour rules behind the phone's status bar. */
 
-export interface RgbComponents {
+interface RgbComponents {
   R: number;
   G: number;
   B: number;

@@ -24,7 +24,7 @@ export interface ThemeSettings {
 }
 
 /** A screen as the status bar sees it: the tag name of its host element. */
-export interface ThemedScreen {
+interface ThemedScreen {
   selector?: string;
 }
 

@@ -1,6 +1,6 @@
 import { fold } from './text';
 
-export interface CompareOptions {
+interface CompareOptions {
   /** 1 ascending, -1 descending. */
   direction?: number;
   /** Tell letter case and accents apart. */

@@ -23,7 +23,7 @@ export type ResolvedDeepMergeOptions = Required<DeepMergeOptions>;
 
 /** Member names from the top value to the current one. */
 export type Path = readonly string[];
-export type ArrayCombine = (
+type ArrayCombine = (
   target: unknown,
   source: readonly unknown[],
   options: ResolvedDeepMergeOptions,
@@ -31,13 +31,13 @@ export type ArrayCombine = (
 ) => unknown[];
 
 export type CloneHandler = (value: unknown, options: ResolvedDeepMergeOptions, path: Path) => unknown;
-export type MergeHandler = (
+type MergeHandler = (
   target: unknown,
   source: unknown,
   options: ResolvedDeepMergeOptions,
   path: Path,
 ) => unknown;
-export type DifferenceHandler = (a: unknown, b: unknown, options: ResolvedDeepMergeOptions) => boolean;
+type DifferenceHandler = (a: unknown, b: unknown, options: ResolvedDeepMergeOptions) => boolean;
 
 /**
  * A hook looks at the values of one step and answers the function that takes charge of it, or nothing.

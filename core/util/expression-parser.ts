@@ -13,7 +13,7 @@ export type ExpressionNode =
   | { type: 'binary'; operator: BinaryOperator; left: ExpressionNode; right: ExpressionNode }
   | { type: 'conditional'; test: ExpressionNode; yes: ExpressionNode; no: ExpressionNode };
 
-export type UnaryOperator = '!' | '-' | '+';
+type UnaryOperator = '!' | '-' | '+';
 export type BinaryOperator = keyof typeof PRECEDENCE;
 
 const PRECEDENCE = {

@@ -13,7 +13,7 @@ export interface ColorMatchOptions {
 }
 
 /** A stretch of a text, and how it is shown. */
-export interface HighlightPiece {
+interface HighlightPiece {
   text: string;
   filtered: boolean;
   /** Class names, empty for a stretch that is no match. */

@@ -35,3 +35,13 @@ export async function inTurn<T>(name: string, work: () => Promise<T>): Promise<T
     release();
   }
 }
+
+/** Runs what it is given one after the other, whatever has become of those before. */
+export function oneByOne(): <T>(work: () => Promise<T>) => Promise<T> {
+  let last: Promise<unknown> = Promise.resolve();
+  return (work) => {
+    const done = last.then(work);
+    last = done.catch(() => undefined);
+    return done;
+  };
+}

@@ -21,7 +21,7 @@ export const patterns = {
   NIF_NIE: /^(?:\d{8}|[XYZ]\d{7,8})[A-Z]$/,
 };
 
-export interface IdentificationFormat {
+interface IdentificationFormat {
   name: string;
   description: string;
   pattern: RegExp;

@@ -1,6 +1,6 @@
 import { isRecord } from './json';
 import { within } from './number';
-export type PanelAxis = 'column' | 'row';
+type PanelAxis = 'column' | 'row';
 /** The gap between two panels. */
 export type PanelResizer = 'a-b' | 'b-c';
 

@@ -2,7 +2,7 @@ import dayjs, { type Dayjs } from 'dayjs';
 import { type MapValue, copyMapValue, mapValueType } from './map-values';
 
 /** How values that are more than their members are compared and copied. */
-export interface SpecialKind<T = unknown> {
+interface SpecialKind<T = unknown> {
   equal(a: T, b: T): boolean;
   copy(value: T): T;
 }
@@ -43,7 +43,7 @@ export function specialKind(value: object): SpecialKind | undefined {
   return kind;
 }
 
-export type ValueKind = 'primitive' | 'function' | 'special' | 'array' | 'record' | 'symbol' | 'absent';
+type ValueKind = 'primitive' | 'function' | 'special' | 'array' | 'record' | 'symbol' | 'absent';
 
 /** What a value is to the copying, merging and comparing of values; each has exactly one kind. */
 export function valueKind(value: unknown): ValueKind {

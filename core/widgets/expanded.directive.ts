@@ -2,7 +2,7 @@ import { Directive, ElementRef, inject, Input, OnChanges, OnDestroy, SimpleChang
 import { Breakpoint, followBreakpoint } from './breakpoint-follower';
 
 /** True opens, false (also nothing, 0 and the empty text) closes, null leaves the element alone. */
-export type ExpandedCondition = unknown;
+type ExpandedCondition = unknown;
 
 const CONDITIONS = {
   expanded: undefined,

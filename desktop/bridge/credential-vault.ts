@@ -1,6 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { oneByOne } from '../../core/util/in-turn';
 import type { KeyKeeper } from './key-keeper';
 
 /**
@@ -13,16 +14,15 @@ export class CredentialVault {
   /** Asking the system for it takes a moment, and the page reads at every start. */
   #key?: Buffer;
   /** Changes follow one another, so that none is lost. */
-  #last: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = oneByOne();
 
   constructor(file: string, keeper: KeyKeeper) {
     this.#file = file;
     this.#keeper = keeper;
   }
 
-  async read(name: string): Promise<string | undefined> {
-    await this.#last.catch(() => undefined);
-    return (await this.#open())[name];
+  read(name: string): Promise<string | undefined> {
+    return this.#inTurn(async () => (await this.#open())[name]);
   }
 
   write(name: string, text: string): Promise<void> {
@@ -34,9 +34,7 @@ export class CredentialVault {
   }
 
   #change(change: (texts: Record<string, string>) => Record<string, string>): Promise<void> {
-    const done = this.#last.catch(() => undefined).then(async () => this.#save(change(await this.#open())));
-    this.#last = done;
-    return done;
+    return this.#inTurn(async () => this.#save(change(await this.#open())));
   }
 
   /** What can't be decrypted belongs to a lost key: the user signs in once more. */

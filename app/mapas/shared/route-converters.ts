@@ -29,7 +29,7 @@ interface AnyTime {
   value?: Date | string | number | null;
 }
 
-export interface AnyStep {
+interface AnyStep {
   distance?: TextValue;
   duration?: TextValue;
   instructions?: string;
@@ -86,7 +86,7 @@ export interface StoredRoute {
   duration?: number;
 }
 
-export interface PlainTime {
+interface PlainTime {
   text?: string;
   time_zone?: string;
   value: string;
@@ -136,7 +136,7 @@ export interface PlainRoute {
   duration?: number;
 }
 
-export interface RouteTotals {
+interface RouteTotals {
   distance?: number;
   duration?: number;
 }

@@ -6,7 +6,7 @@ export interface ZonePointAsker {
   showActionSheet<T>(buttons: readonly ActionSheetButton<T>[], options?: ActionSheetOptions<T>): Promise<T>;
 }
 
-export interface ZonePointChoice {
+interface ZonePointChoice {
   point: Direccion;
   /** Somebody chose it among several. */
   asked: boolean;

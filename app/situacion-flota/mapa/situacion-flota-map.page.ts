@@ -6,7 +6,6 @@ import { MapToolbarService, type ZoneCategory } from '@app/mapas/map-toolbar.ser
 import { MapsService } from '@app/mapas/maps.service';
 import { type AnyBounds, boundsAroundPosition, boxAround, toBoundsLiteral } from '@app/mapas/shared/lat-lng';
 import { MapComponent } from '@app/mapas/shared/map.component';
-import { mutedLabels } from '@app/mapas/shared/map-styles';
 import { MapToolbarComponent } from '@app/mapas/shared/map-toolbar.component';
 import type { Zona } from '@app/zonas/zona.model';
 import { ZonasService } from '@app/zonas/zonas.service';
@@ -124,7 +123,6 @@ export class SituacionFlotaMapPage extends AbstractComponent {
   private readonly icons = new VehicleIcons();
   private zoneLayer?: ZoneLayer;
   private overlays: readonly ZoneOverlay[] = [];
-  private groundStyles = '';
   private readonly zoneRequests = new Map<string, Promise<Zona[]>>();
   /** An answer to a question of an earlier one is too late. */
   private zoneGeneration = 0;
@@ -355,7 +353,7 @@ export class SituacionFlotaMapPage extends AbstractComponent {
       ...([overlays, viewZonas, bounds, zoom, EXPANSION, zoneLabels, LABELS_FROM] as const),
     );
     this.zone.runOutsideAngular(() => zoneLayer.show(visible.overlays, visible.showLabels));
-    this.applyZoneBaseMapStyles();
+    this.maps.applyZoneBaseMapStyles(started, zoneLayer.hasLabels);
   }
 
   toggleViewZonas(category: ZoneCategory): void {
@@ -369,19 +367,8 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     this.refreshVisibleZones();
   }
 
-  /** Where the fleet's own zones have names, those of the ground step back. */
-  private applyZoneBaseMapStyles() {
-    const { started, mode, zoneLayer } = this;
-    const isMuted = !!zoneLayer?.hasLabels;
-    const styles = `${mode} ${isMuted}`;
-    if (!started || styles === this.groundStyles) return;
-    this.groundStyles = styles;
-    this.maps.setAdditionalMapStyles(started, isMuted ? mutedLabels(mode) : [], mode);
-  }
-
   refreshMapThemeDependants(): void {
     this.overlays = this.build(this.overlays.map(({ row }) => row));
-    this.groundStyles = '';
     this.refreshVisibleZones();
     const { vehicles } = this;
     if (!vehicles) return;

@@ -23,13 +23,13 @@ interface Vehicle {
   ringColor?: string;
 }
 
-export interface RingColors {
+interface RingColors {
   alarm: string;
   open: string;
 }
 
 /** What the pointer does to a vehicle. */
-export interface VehicleListener {
+interface VehicleListener {
   enter(row: SituacionFlotaRow): void;
   leave(): void;
   click(row: SituacionFlotaRow): void;

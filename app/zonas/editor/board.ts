@@ -14,7 +14,7 @@ import type { Grip } from './drags';
 import { circleAround, toPlace } from './plane';
 import { CATCHES, vertexKey } from './vertices';
 
-export interface BoardLook {
+interface BoardLook {
   theme: ThemeMode;
   /** Of zones that are not chosen. */
   opacity: number;

@@ -13,7 +13,6 @@ import { MapToolbarService, type ZoneVisibility } from '@app/mapas/map-toolbar.s
 import { MapsService } from '@app/mapas/maps.service';
 import { boxAround } from '@app/mapas/shared/lat-lng';
 import { MapComponent } from '@app/mapas/shared/map.component';
-import { mutedLabels } from '@app/mapas/shared/map-styles';
 import { MapTool } from '@app/mapas/shared/map-tool.directive';
 import { MapToolbarComponent } from '@app/mapas/shared/map-toolbar.component';
 import { FIELDS } from '@core/base/typing';
@@ -104,7 +103,6 @@ export class ZonasMapComponent extends ZoneRecords implements Desk {
   private wanted?: number;
   /** What was tried out of a colour is to stay. */
   private keepsColor = false;
-  private groundStyles = '';
 
   get draggable(): boolean {
     return this.mode === 'move';
@@ -209,23 +207,11 @@ export class ZonasMapComponent extends ZoneRecords implements Desk {
         showsMiddles: this.editable && !this.mode,
       }),
     );
-    this.applyZoneBaseMapStyles();
+    this.maps.applyZoneBaseMapStyles(started, board.hasLabels);
   }
 
   refreshMapThemeDependants(): void {
-    this.groundStyles = '';
     this.refresh();
-  }
-
-  /** Where the fleet's own zones have names, those of the ground step back. */
-  private applyZoneBaseMapStyles() {
-    const { started, board } = this;
-    const mode = this.maps.effectiveMapThemeMode;
-    const isMuted = !!board?.hasLabels;
-    const styles = `${mode} ${isMuted}`;
-    if (!started || styles === this.groundStyles) return;
-    this.groundStyles = styles;
-    this.maps.setAdditionalMapStyles(started, isMuted ? mutedLabels(mode) : [], mode);
   }
 
   private resetRevealedBusinessZones() {

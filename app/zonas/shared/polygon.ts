@@ -13,13 +13,13 @@ import {
   writeRings,
 } from './rings';
 
-export type MapPoint = google.maps.LatLng;
+type MapPoint = google.maps.LatLng;
 /** Closed without repeating its first point. */
 export type MapPath = MapPoint[];
 
 type AnyPoint = google.maps.LatLng | google.maps.LatLngLiteral | readonly [number, number];
 type AnyPath = readonly AnyPoint[] | google.maps.MVCArray<google.maps.LatLng>;
-export type AnyPolygon =
+type AnyPolygon =
   | google.maps.Polygon
   | google.maps.MVCArray<google.maps.MVCArray<google.maps.LatLng>>
   | readonly AnyPath[]

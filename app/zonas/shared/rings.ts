@@ -17,7 +17,7 @@ export interface Box {
   west: number;
 }
 
-export type PolygonFault =
+type PolygonFault =
   | 'emptyPolygon'
   | 'pathRequiresThreeVertices'
   | 'duplicatedConsecutiveVertex'

@@ -27,7 +27,7 @@ export interface ZoneOverlay {
   markerOptions?: google.maps.MarkerOptions;
 }
 
-export interface ZoneOverlayOptions {
+interface ZoneOverlayOptions {
   /** The same zone as it was drawn before: a shape that is the same isn't read again. */
   before?: ZoneOverlay;
   /** For whoever mends it. */

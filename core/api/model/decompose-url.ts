@@ -7,7 +7,7 @@ const URL_PARTS = new RegExp(
   'i',
 );
 
-export type UrlParts = Partial<
+type UrlParts = Partial<
   Record<
     | 'protocol'
     | 'username'

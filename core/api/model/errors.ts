@@ -2,7 +2,7 @@ import { safeJsonStringify } from '../../util/json';
 
 export { safeJsonStringify };
 
-export interface NormalizedError {
+interface NormalizedError {
   message: string;
   code?: string | number;
   data?: unknown;

@@ -46,7 +46,7 @@ export function requirementTitle(required: Requirement, translate: Translator): 
   return join(entries, translate('common.AND'));
 }
 
-export type PinState = 'empty' | 'valid' | 'invalid';
+type PinState = 'empty' | 'valid' | 'invalid';
 
 export const pinState = (pin: string | null | undefined): PinState =>
   !pin ? 'empty' : /^\d{6,}$/.test(pin) ? 'valid' : 'invalid';

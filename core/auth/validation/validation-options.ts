@@ -34,7 +34,7 @@ export interface ValidationResult {
   validated: number;
 }
 
-export interface ValidationSituation {
+interface ValidationSituation {
   validated: number | null | undefined;
   /** Administrators confirm their e-mail address as well as their phone. */
   staffAdmin: boolean;

@@ -29,7 +29,7 @@ export interface SaveRowOptions extends Omit<ServiceSaveOptions, 'host'> {
 }
 
 /** The user has gone back to the form: nothing was sent, and nothing is left to be said. */
-export class KeptBack extends Error {
+class KeptBack extends Error {
   override readonly name = 'KeptBack';
 
   constructor() {

@@ -19,7 +19,7 @@ import type { FieldState } from './field-rules';
 import type { FieldsInWords } from './replacing';
 
 /** What the form needs of its record page. */
-export type FormRecord = Pick<DetailForm, 'frm'> &
+type FormRecord = Pick<DetailForm, 'frm'> &
   Partial<Pick<DetailForm, 'fieldWords' | 'isNew' | 'loaded' | 'pristine' | 'rules'>>;
 /** What a control tells of itself. */
 type Speaking = { fieldTitle?: string; textFor?(value: unknown): string | undefined } | null;

@@ -5,7 +5,7 @@ import { patterns } from '@core/util/patterns';
 import { accountNumberValidator } from '@core/util/validators';
 import { type Check, type FieldRule, type FieldState, fieldStates } from './field-rules';
 
-export interface RulesOf<Row, Of, Name extends string> {
+interface RulesOf<Row, Of, Name extends string> {
   fields: Readonly<Record<Name, FieldRule<Of>>>;
   /** What decides: the row, and whoever looks at it. */
   of: (row: Row) => Of;

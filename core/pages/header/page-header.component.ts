@@ -19,7 +19,7 @@ import { chevronBack, closeCircle, optionsOutline } from 'ionicons/icons';
 addIcons({ chevronBack, closeCircle, optionsOutline });
 
 /** What the header needs of its page; every `AbstractComponent` has it. */
-export interface HeadedPage {
+interface HeadedPage {
   readonly presence: Presence;
   readonly contrastarTitulos: boolean;
   close(): Promise<void>;

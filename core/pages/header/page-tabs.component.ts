@@ -3,7 +3,7 @@ import { RouterLink, RouterLinkActive } from '@angular/router';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 
-export interface PageTab {
+interface PageTab {
   /** The child route, beside which the others are. */
   route: string;
   /** Translation key. */

@@ -2,10 +2,10 @@ import { Pipe, type PipeTransform } from '@angular/core';
 import type { FieldList } from './field-path';
 import { type MatchOptions, type RowTexts, rowTest, valueTest } from './row-filter';
 
-export type FilterBehavior = 'local' | 'combined' | 'backend';
+type FilterBehavior = 'local' | 'combined' | 'backend';
 
 /** What the filter asks of the list page. */
-export interface FilterHost<Row = object> {
+interface FilterHost<Row = object> {
   /** Whether the text has to be searched on the server (true), in the loaded rows ("local"), or not at all. */
   filterToBackendRequired(text: string | null | undefined): boolean | 'local';
   /** Starts the server search once the running check of the view is over. */
@@ -26,7 +26,7 @@ export interface RowFilter<Row = object> {
   host?: unknown;
 }
 
-export interface FilterOptions {
+interface FilterOptions {
   /** Checked rows pass whatever the text; on unless it is false. */
   ignoreChecked?: boolean;
   concat?: 'AND' | 'OR';
@@ -128,7 +128,7 @@ function passesPreFilter<Row>(row: Row, { preFilter, host }: RowFilter<Row>): bo
 }
 
 /** The search options that a filter section sets; those it leaves out keep their defaults. */
-export function matchOptions(section?: RowFilter<never>): MatchOptions {
+function matchOptions(section?: RowFilter<never>): MatchOptions {
   const { splitPipeWords: splitWords, ignoreCase, ignoreAccents, matchBeginning } = section ?? {};
   const options = { splitWords, ignoreCase, ignoreAccents, matchBeginning };
   return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined));

@@ -12,7 +12,7 @@ type Entry<Section extends SettingsSectionName> = NonNullable<
   NonNullable<ListSettings[Section]>['values']
 >[string];
 
-export interface PreferencesContext {
+interface PreferencesContext {
   /** The page's own copy of the schema, to which the settings apply. */
   list: () => EntityModel<never>['list'];
   service: () => Pick<AbstractModelService, 'defaultListSettings' | 'evalOrExpr'>;

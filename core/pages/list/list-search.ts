@@ -22,7 +22,7 @@ const SEARCH_AFTER_MS = 500;
 /** The following rows, as many at once as the back-end gives. */
 const REST: ListRequest = { event: {}, itemsPerPage: 200 };
 
-export interface FindOptions {
+interface FindOptions {
   combineBaseClauses?: boolean;
   combineSearchbarClauses?: boolean;
 }

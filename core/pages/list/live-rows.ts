@@ -18,7 +18,7 @@ function likeThoseOf<Row extends object>([sample]: readonly Row[]): (row: Row) =
 /** The key of a deleted row comes negated. */
 const isGone = (idreg: unknown) => Number(idreg) < 0;
 
-export interface LiveRowsContext<Row extends object> {
+interface LiveRowsContext<Row extends object> {
   query: () => EntityQuery<Row> | undefined;
   /** Asks the back-end which of these rows belong to the search in force. */
   recheck: (keys: readonly RowId[]) => Promise<unknown>;

@@ -5,7 +5,7 @@ import { compare } from '@core/util/compare';
 import { normalizeOrderField, type OrderField, orderFieldReader, rowOrder, sortRows } from './row-order';
 
 /** What a page compares in place of a row's own value; asked without a receiver. */
-export type OrderValueResolver = (order: OrderBySection, row: never, value: unknown, page: never) => unknown;
+type OrderValueResolver = (order: OrderBySection, row: never, value: unknown, page: never) => unknown;
 
 export interface OrderBySection {
   pipe?: string | readonly OrderField[] | OrderDirection | null;

@@ -14,7 +14,7 @@ export interface MatchOptions {
   words?: readonly string[];
 }
 
-export type ValueTest = (value: unknown) => boolean;
+type ValueTest = (value: unknown) => boolean;
 
 /** The test of single values for a search text; prepared once, asked thousands of times. */
 export function valueTest(text: string | null | undefined, options: MatchOptions = {}): ValueTest {

@@ -16,7 +16,7 @@ export interface ShownRows<Row> {
   count: number;
 }
 
-export interface GroupingHost<Row = object> {
+interface GroupingHost<Row = object> {
   mapGroupRow?(group: RowGroup<Row>, row: Row): void;
 }
 

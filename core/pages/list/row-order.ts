@@ -8,7 +8,7 @@ import { foldAccents } from './fold';
 export type OrderField = string | { [table: string]: OrderField };
 
 /** What a row is compared by, for pages that order by a derived value. */
-export type OrderValue<Row = object> = (row: Row, value: unknown) => unknown;
+type OrderValue<Row = object> = (row: Row, value: unknown) => unknown;
 
 const ONE_COLUMN =
   'No se admiten múltiples campos en la notación con paréntesis para las cláusulas del pipe OrderBy.';

@@ -19,7 +19,7 @@ export class Item implements Partial<ListRowContext<EntityRow>> {
   }
 }
 
-export interface RowTemplates {
+interface RowTemplates {
   /** Of one element each. */
   row: TemplateRef<Item>;
   title: TemplateRef<Item>;

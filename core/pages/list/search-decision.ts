@@ -8,7 +8,7 @@ export interface SearchState {
   isLocalFilterStillRequired?: boolean;
 }
 
-export interface SearchDecision extends SearchState {
+interface SearchDecision extends SearchState {
   /** Search the server (true), filter the loaded rows ("local"), or leave the rows alone (false). */
   answer: boolean | 'local';
 }

@@ -1,7 +1,7 @@
 import type { EntityQuery } from '@core/entity/entity-query';
 
 /** A page as the other pages of its query see it. */
-export interface QueryUser {
+interface QueryUser {
   /** The user has gone on to another page; this one lies below, or is about to be destroyed. */
   readonly hasLeft: boolean;
   stepBack(): void;

@@ -2,7 +2,7 @@ import type { Type } from '@angular/core';
 import type { Route, Routes } from '@angular/router';
 
 /** The side menu of a list or record page, at its end side. */
-export interface EndMenu {
+interface EndMenu {
   /** The page names it in its `menuId`. */
   id: string;
   load: () => Promise<Type<unknown>>;

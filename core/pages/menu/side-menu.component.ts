@@ -21,7 +21,7 @@ import { fromEvent, type Subscription } from 'rxjs';
 import { findEndMenu } from './end-menu';
 
 /** What the menu needs of its page. */
-export interface MenuPage {
+interface MenuPage {
   readonly presence: Presence;
   readonly menuBesideFrom: number;
   readonly isNew?: boolean;

@@ -1,6 +1,6 @@
 import type { Type } from '@angular/core';
 
-export type PickerMode = 'modal' | 'popover' | 'navigation';
+type PickerMode = 'modal' | 'popover' | 'navigation';
 
 /** Where the rows are: a list page by its route, which one needn't import, or over a page the component itself. */
 type RowSource =

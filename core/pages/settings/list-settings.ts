@@ -11,13 +11,13 @@ export interface ListSettings {
 }
 
 /** A text of the server that stands for a value: evaluated on the list's entity service. */
-export interface ExprValue {
+interface ExprValue {
   expr: string;
 }
 
-export type OrExpr<T> = T | ExprValue;
+type OrExpr<T> = T | ExprValue;
 
-export interface SettingsSection<Entry> {
+interface SettingsSection<Entry> {
   /** The `name` of the entry in force; empty for none. */
   current?: string;
   visible?: OrExpr<boolean>;
@@ -29,7 +29,7 @@ export const SEARCH_CACHE = 'cache';
 export const SEARCH_WORDS = 'words';
 export const SEARCH_ADVANCED = 'avanzada';
 
-export interface SearchSettings extends SettingsSection<PredefinedSearch> {
+interface SearchSettings extends SettingsSection<PredefinedSearch> {
   /** Choosing the current search again goes back to the plain list, unless this is false. */
   toggleable?: boolean;
   filter?: SearchBarSettings;

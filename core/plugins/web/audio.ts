@@ -5,7 +5,7 @@ export interface AudioAsset {
   assetId: string;
 }
 
-export interface AudioSide {
+interface AudioSide {
   preload(
     options: AudioAsset & { assetPath: string; audioChannelNum: number; isUrl: boolean },
   ): Promise<void>;

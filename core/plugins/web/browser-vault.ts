@@ -1,3 +1,4 @@
+import { oneByOne } from '@core/util/in-turn';
 import { openDatabase } from './database';
 
 /** Keeps texts that nobody but this user on this device may read. */
@@ -27,26 +28,21 @@ export function browserVault(): Vault {
   const key = () => (known ??= openKey());
 
   /** Sealing takes a moment: what is erased meanwhile must stay away, and the newest text must stay. */
-  let last: Promise<unknown> = Promise.resolve();
-  const inTurn = (change: () => Promise<void>) => {
-    const done = last.catch(() => undefined).then(change);
-    last = done;
-    return done;
-  };
+  const inTurn = oneByOne();
 
   return {
-    async read(name) {
-      await last.catch(() => undefined);
-      const sealed = (await (await opening).get(`text.${name}`)) as Sealed | undefined;
-      if (!sealed) return undefined;
-      try {
-        const algorithm = { name: 'AES-GCM', iv: sealed.iv };
-        return new TextDecoder().decode(await crypto.subtle.decrypt(algorithm, await key(), sealed.data));
-      } catch {
-        // Written under a key that is gone: the same as never written.
-        return undefined;
-      }
-    },
+    read: (name) =>
+      inTurn(async () => {
+        const sealed = (await (await opening).get(`text.${name}`)) as Sealed | undefined;
+        if (!sealed) return undefined;
+        try {
+          const algorithm = { name: 'AES-GCM', iv: sealed.iv };
+          return new TextDecoder().decode(await crypto.subtle.decrypt(algorithm, await key(), sealed.data));
+        } catch {
+          // Written under a key that is gone: the same as never written.
+          return undefined;
+        }
+      }),
     write: (name, text) =>
       inTurn(async () => {
         // The key may have been cleared away since.

@@ -17,7 +17,7 @@ export interface BatteryInfo {
   isCharging?: boolean;
 }
 
-export interface DeviceInformationSide {
+interface DeviceInformationSide {
   /** Phones have one of their own. */
   getId?(): Promise<string>;
   getInfo(): Promise<DeviceInformation>;

@@ -22,7 +22,7 @@ export interface GeoPosition {
   };
 }
 
-export type PermissionState = 'granted' | 'denied' | 'prompt' | 'prompt-with-rationale';
+type PermissionState = 'granted' | 'denied' | 'prompt' | 'prompt-with-rationale';
 
 export interface LocationPermission {
   location: PermissionState;
@@ -31,7 +31,7 @@ export interface LocationPermission {
 
 export type WatchCallback = (position: GeoPosition | null, error?: unknown) => void;
 
-export interface GeolocationSide {
+interface GeolocationSide {
   checkPermissions(): Promise<LocationPermission>;
   requestPermissions(): Promise<LocationPermission>;
   getCurrentPosition(options?: PositionOptions): Promise<GeoPosition>;

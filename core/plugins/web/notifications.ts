@@ -3,7 +3,7 @@ import { OrvalenDesktopShell } from '../desktop-shell';
 import { ListenerHandle, nativePlugin } from '../native-host';
 
 /** One entry of the system's schedule of notices. */
-export interface ScheduledNotice {
+interface ScheduledNotice {
   id: number;
   title: string;
   body: string;
@@ -17,9 +17,9 @@ export interface NoticeEvent {
   notification: ScheduledNotice;
 }
 
-export type NoticeEventName = 'localNotificationReceived' | 'localNotificationActionPerformed';
+type NoticeEventName = 'localNotificationReceived' | 'localNotificationActionPerformed';
 
-export interface LocalNotificationsSide {
+interface LocalNotificationsSide {
   schedule(options: { notifications: ScheduledNotice[] }): Promise<unknown>;
   getPending(): Promise<{ notifications: { id: number }[] }>;
   cancel(options: { notifications: { id: number }[] }): Promise<void>;

@@ -5,7 +5,7 @@ export interface Recording {
   value: { recordDataBase64: string; mimeType: string; msDuration: number };
 }
 
-export interface VoiceRecorderSide {
+interface VoiceRecorderSide {
   canDeviceVoiceRecord(): Promise<{ value: boolean }>;
   requestAudioRecordingPermission(): Promise<{ value: boolean }>;
   hasAudioRecordingPermission(): Promise<{ value: boolean }>;
