@@ -61,7 +61,7 @@ class PeopleService extends AppEntityService {
 })
 class PeoplePage extends AbstractListComponent<Person> {
   readonly service = inject(PeopleService);
-  readonly columns: ListColumns = {
+  readonly columns: ListColumns<Person> = {
     idreg: { title: 'Id', field: 'idreg', width: '3rem' },
     nombre: { title: 'Nombre', field: 'apellidos,nombre', width: '2fr' },
     email: { title: 'Email', field: 'email', width: '2fr' },

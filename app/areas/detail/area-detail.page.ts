@@ -1,6 +1,4 @@
 import { Component, inject } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
-import { FormControlsBarrel } from '@core/controls/form-controls';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import type { Area } from '../area.model';
@@ -9,7 +7,7 @@ import { AreasService } from '../areas.service';
 
 @Component({
   selector: 'app-area-detail',
-  imports: [...FormControlsBarrel, ...RecordParts, ReactiveFormsModule],
+  imports: [...RecordParts],
   template: `
     @let user = service.user;
     <record-frame

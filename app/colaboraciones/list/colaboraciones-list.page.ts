@@ -22,7 +22,7 @@ export class ColaboracionesListPage extends AbstractListComponent<ColaboracionRo
   override readonly service = inject(ColaboracionesService);
   override canCreate = false;
   protected readonly tripOf = tripOf;
-  readonly columns: ListColumns = {
+  readonly columns: ListColumns<ColaboracionRow> = {
     tipo: { title: 'colaboracionesListSettings.tipo', icon: '', field: 'tipo', width: '2rem' },
     ...tripColumns,
     flota: { title: 'flotas.receptoras', field: 'flota', width: 'minmax(10rem, 22rem)' },

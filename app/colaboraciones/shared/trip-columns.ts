@@ -2,7 +2,7 @@ import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import type { ListColumns } from '@core/pages/list/list-columns';
 
 /** Of lists whose rows come of trips: since when there is the row, and of which trip. */
-export const tripColumns: ListColumns = {
+export const tripColumns = {
   fecha: {
     title: 'colaboracionesListSettings.fechaCreacion',
     icon: 'calendar-clear-outline',
@@ -10,9 +10,10 @@ export const tripColumns: ListColumns = {
     width: '5rem',
   },
   servicio: { title: 'generic.servicio', field: 'prestacion.idServicio', width: '8rem' },
-};
+} as const satisfies ListColumns<OfTrip>;
 
 interface OfTrip {
+  created?: unknown;
   prestacion?: (Prestacion & { servicio?: Servicio | null }) | null;
 }
 

@@ -102,7 +102,7 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
   )?.numero;
 
   /** Without the column by which the list is grouped. */
-  readonly columns: ListColumns = {
+  readonly columns: ListColumns<ComisionRow> = {
     tipo: { title: 'comisiones.tipo', icon: '', field: 'tipo', width: '2rem' },
     ...tripColumns,
     emisora: {

@@ -114,7 +114,7 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   readonly bloques = CONDUCTOR_ATRIBUTOS;
   readonly bloquesVehiculo = VEHICULO_ATRIBUTOS;
 
-  readonly columns: ListColumns = {
+  readonly columns: ListColumns<ConductorRow> = {
     kind: { title: 'generic.role', icon: '', field: 'empresa?.entidad', width: '1.125rem' },
     state: { title: 'listSettings.estado', icon: '', field: 'estado', width: '1.125rem' },
     name: { title: 'generic.nombreApellidos', field: 'user.nombre_apellidos', width: '17rem' },

@@ -102,7 +102,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
   }
 
   /** The issuer goes first where there is no room, then the due date; never number, counterpart and amount. */
-  readonly columns: ListColumns = {
+  readonly columns: ListColumns<FacturaRow> = {
     estado: { title: 'generic.estado', icon: '', field: 'estado', width: '2rem' },
     interno: { title: 'facturas.id', field: 'interno', width: '8rem', shown: () => this.showsInterno },
     numero: { title: 'common.id', field: 'numero', width: '9rem' },

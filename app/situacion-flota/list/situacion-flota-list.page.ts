@@ -186,7 +186,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   @ViewChild(ListFrame) private frame?: ListFrame;
 
   /** In a panel every column is as narrow as what stands in it. */
-  get columns(): ListColumns {
+  get columns(): ListColumns<SituacionFlotaRow> {
     return this.callCenter ? this.briefColumns : this.wideColumns;
   }
   private readonly wideColumns = this.columnsOf([
@@ -199,7 +199,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   ]);
 
   /** Fixed, so that nothing moves where a value is missing. */
-  private columnsOf(widths: readonly string[]): ListColumns {
+  private columnsOf(widths: readonly string[]): ListColumns<SituacionFlotaRow> {
     const [state, name, alias, lights, zone, inZone, stand, atStand] = widths;
     return {
       state: { title: 'listSettings.estado', icon: '', field: 'estado', width: state },

@@ -37,7 +37,7 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   readonly isCliente = isCliente;
   readonly icon = usuarioIcon;
   private readonly atributos = inject(AtributosService);
-  readonly columns: ListColumns = {
+  readonly columns: ListColumns<UsuarioRow> = {
     icon: { width: '2rem' },
     name: { title: 'generic.nombreApellidos', field: 'nombre_apellidos', width: 'minmax(0, 22rem)' },
     needs: { width: 'minmax(0, 12rem)' },

@@ -1,11 +1,22 @@
+type Names<Of> = keyof NonNullable<Of> & string;
+type Into = '.' | '?.';
+/** Members of a row, or of a record in it: "numero", "empresa?.razonSocial", "apellidos,nombre". */
+type FieldOf<Row> = {
+  [Name in keyof Row & string]:
+    | Name
+    | `${Name},${string}`
+    | `${Name}${Into}${Names<Row[Name]>}`
+    | `${Name}${Into}${Names<Row[Name]>}${Into}${string}`;
+}[keyof Row & string];
+
 /** A column of the table view. Its cells stand in the template of the row, under its name: `<b track="numero">`. */
-export interface ListColumn {
+export interface ListColumn<Field extends string = string> {
   /** Translation key, or the text itself. */
   title?: string | (() => string);
   /** Shows in place of the title, which is then its tooltip; an empty one where the cells speak for themselves. */
   icon?: string;
   /** What a tap on the title orders the rows by. */
-  field?: string;
+  field?: Field;
   /** "5rem", or for texts "minmax(8rem, 22rem)": from the least to what they need. */
   width: string;
   /** Figures stand at the right edge, and so does their title. */
@@ -15,9 +26,10 @@ export interface ListColumn {
 }
 
 /** The columns by their names, in their order. */
-export type ListColumns = Readonly<Record<string, ListColumn>>;
+export type ListColumns<Row> = Readonly<Record<string, ListColumn<FieldOf<Row>>>>;
+export type Columns = Readonly<Record<string, ListColumn>>;
 
-export const shownColumns = (columns: ListColumns): [name: string, column: ListColumn][] =>
+export const shownColumns = (columns: Columns): [name: string, column: ListColumn][] =>
   Object.entries(columns).filter(([, { shown }]) => !shown || shown());
 
 /** Fails where a cell has no place of its own: it would make a second line of every row. */
@@ -37,7 +49,7 @@ export function checkCells(row: Element, grid: string, isTable: boolean): void {
  * The grid that titles and rows share: "'estado numero' / 2rem 9rem". Room that no column needs stands behind the last
  * text, so that a row keeps together and figures keep the right edge.
  */
-export function gridOf(columns: ListColumns): string {
+export function gridOf(columns: Columns): string {
   const shown = shownColumns(columns);
   const widths = shown.map(([, { width }]) => width);
   const last = widths.map((width) => width.startsWith('minmax')).lastIndexOf(true);

@@ -40,7 +40,7 @@ import { PageHeader } from '../header/page-header.component';
 import { SideMenu } from '../menu/side-menu.component';
 import type { AbstractListComponent } from './abstract-list.component';
 import { FleetNames } from './fleet-names';
-import { gridOf, type ListColumns, shownColumns } from './list-columns';
+import { type Columns, gridOf, shownColumns } from './list-columns';
 import { ListFailure } from './list-failure.component';
 import { type ListLook, ListRows } from './list-rows.component';
 import { ListCard, ListCells, ListRow, ListSlot, type ListSlotName } from './list-slots';
@@ -108,7 +108,7 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   /** Translation key of "Filtrados" in the noun's gender. */
   @Input() filtered = 'common.filtrados';
   /** The columns of the table view: titles and grid follow from them. */
-  @Input() columns?: ListColumns;
+  @Input() columns?: Columns;
   /**
    * The grid of a row, declared once, so that a missing mark never moves its neighbours. Each element says its
    * place, `<i track="state" class="state-dot">`, whatever the order they stand in:

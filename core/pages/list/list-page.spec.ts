@@ -330,6 +330,8 @@ describe('a list page', () => {
 
   it('shows items in a narrow window, and keeps the table that the user chose', async () => {
     await answer([ana]);
+    // Nobody has a choice yet: a list that has columns shows them.
+    expect(page.preferences.view).toBe('list-table');
     const narrow = vi.spyOn(breakpointQuery('md', 'down'), 'matches', 'get').mockReturnValue(true);
     const view = { current: 'list-table', values: {} };
     live.next({ value: { view } });

@@ -27,8 +27,6 @@ export class ListPreferences {
   /** The same object as the side menu's and the settings panel's; all three change it in place. */
   settings?: ListSettings;
   readonly settingsChanged = new BehaviorSubject<ListSettings | undefined>(undefined);
-  /** Of a list whose user has no choice. */
-  defaultView?: string;
   /** Groups the rows whatever the user has chosen. */
   fixedGroup?: string;
 
@@ -47,9 +45,12 @@ export class ListPreferences {
     if (this.settings?.search) this.settings.search.current = mode;
   }
 
-  /** A table needs room: a narrow window shows items, and the table is back when there is room again. */
+  /**
+   * Where there is nothing to choose, a list that has columns shows them. A table needs room: a narrow window shows
+   * items, and the table is back when there is room again.
+   */
   get view(): string | undefined {
-    const { current = this.defaultView } = this.settings?.view ?? {};
+    const { current = this.context.list().menuId ? undefined : 'list-table' } = this.settings?.view ?? {};
     return current === 'list-table' && isBreakpoint('md', 'down') ? 'list-items' : current;
   }
   get isListItemsView(): boolean {

@@ -7,9 +7,11 @@ import {
   EventEmitter,
   inject,
   Input,
+  isDevMode,
   NgZone,
   type OnChanges,
   type OnDestroy,
+  type OnInit,
   Output,
   signal,
   ViewChild,
@@ -255,9 +257,15 @@ export class PanelGrid implements AfterViewInit, OnChanges, OnDestroy {
     '[style.grid-area]': 'slot',
   },
 })
-export class Panel {
+export class Panel implements OnInit {
   @Input({ required: true }) panel!: string;
   private readonly grid = inject(PanelGrid);
+
+  ngOnInit(): void {
+    const kinds = this.grid.layout.panels.map(({ kind }) => kind);
+    if (!isDevMode() || kinds.includes(this.panel)) return;
+    throw new Error(`Nobody sees panel '${this.panel}': the layout has '${kinds.join(' ')}'.`);
+  }
 
   get slot(): PanelSlot | undefined {
     return this.grid.slotOf(this.panel);

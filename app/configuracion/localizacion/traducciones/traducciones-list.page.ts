@@ -25,7 +25,7 @@ export class TraduccionesListPage extends AbstractListComponent<TraduccionRow> {
   override readonly service = inject(LocalizacionService);
   override readonly schema = traduccionesSchema;
   readonly fullKey = fullKey;
-  readonly columns: ListColumns = {
+  readonly columns: ListColumns<TraduccionRow> = {
     path: { title: 'traducciones.path', field: 'localize.path', width: 'minmax(0, 18rem)' },
     key: { title: 'traducciones.key', field: 'localize.key', width: 'minmax(0, 18rem)' },
     lang: { title: 'generic.language', icon: '', field: 'lang.isoCode', width: '2rem' },
@@ -34,7 +34,6 @@ export class TraduccionesListPage extends AbstractListComponent<TraduccionRow> {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.preferences.defaultView = 'list-table';
     this.follow(this.service.advancedSearchSubject, () => this.showAdvancedSearch());
   }
 
