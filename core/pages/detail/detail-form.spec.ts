@@ -86,6 +86,7 @@ it.each([
   ['another figure', 0, '7', true],
   ['a field emptied again', null, '', false],
   ['an emptied figure', 0, '', true],
+  ['a field that the back-end doesn’t have', null, undefined, false],
   ['a toggle pushed twice', 1, true, false],
 ])('what has been put back by hand is no change: %s', (_case, stored, now, changed) => {
   expect(differsFromPristine({ field: stored }, { field: now })).toBe(changed);

@@ -31,7 +31,8 @@ const asStored = (value: unknown) => {
   if (typeof value === 'boolean' || typeof value === 'number') return String(Number(value));
   return value === '' ? null : (value ?? null);
 };
-const isOneOfTwo = (value: unknown) => typeof value === 'boolean' || value === '';
+const isNothing = (value: unknown) => value === '' || value == null;
+const isOneOfTwo = (value: unknown) => typeof value === 'boolean' || isNothing(value);
 const isFigure = (a: unknown, b: unknown) => typeof a === 'number' && typeof b === 'string';
 const storedOtherwise = (a: unknown, b: unknown) =>
   isOneOfTwo(a) || isOneOfTwo(b) || isFigure(a, b) || isFigure(b, a)
