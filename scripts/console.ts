@@ -28,6 +28,25 @@ async function watchClient(): Promise<void> {
   while (!existsSync(join(appDir, 'index.html'))) await delay(200);
 }
 
+/** The sandbox in a process of its own, which begins anew, with its sample data, whenever its code changes. */
+function watchSandbox(port: number, options: Record<string, number | undefined>): Promise<string> {
+  const given = Object.entries(options).flatMap(([name, value]) =>
+    value === undefined ? [] : [`--${name}`, String(value)],
+  );
+  const watch = ['watch', '--clear-screen=false', '--include', 'sandbox/**/*.ts', 'sandbox/main.ts'];
+  const program = ['node_modules/tsx/dist/cli.mjs', ...watch, '--port', String(port), ...given];
+  const sandbox = spawn(process.execPath, program, { cwd: root, stdio: ['inherit', 'pipe', 'inherit'] });
+  process.on('exit', () => sandbox.kill());
+  return new Promise((resolve) =>
+    sandbox.stdout.on('data', (said: Buffer) => {
+      process.stdout.write(said);
+      // A port that is taken is another one.
+      const [url] = /http:[^ ]+/.exec(String(said)) ?? [];
+      if (url) resolve(url);
+    }),
+  );
+}
+
 function numberOf(option: string, text: string, most: number): number {
   const number = Number(text);
   if (Number.isInteger(number) && number >= 0 && number <= most) return number;
@@ -68,22 +87,22 @@ export async function openConsole(args: string[]): Promise<void> {
   if (!asksForSandbox && backend) return openWindow(values.dev);
   if (backend) console.log(`On sample data, not on ${backend}`);
 
-  const sandbox = await startSandbox({
-    port,
-    appDir,
-    strict: true,
+  const options = {
     rows: optional('rows', 1_000_000),
     drivers: optional('drivers', 100_000),
     trips: optional('trips', 10_000),
     pace: numberOf('pace', values.pace, 1000),
-  });
-  const address = ` The console is at ${sandbox.url}`;
+  };
+  const url = values.dev
+    ? await watchSandbox(port, options)
+    : (await startSandbox({ port, appDir, strict: true, ...options })).url;
+  const address = ` The console is at ${url}`;
   if (values['no-window']) {
     console.log(address.trim());
     return;
   }
-  const environment = await addressesOf(sandbox.url, appDir);
-  await openWindow(values.dev, { environment, instead: address, afterwards: () => sandbox.close() });
+  const environment = await addressesOf(url, appDir);
+  await openWindow(values.dev, { environment, instead: address });
 }
 
 /** A window that doesn't work on the back-end that is configured. */
@@ -91,12 +110,11 @@ interface SampleWindow {
   environment: object;
   /** Where else the console is. */
   instead: string;
-  afterwards: () => Promise<void>;
 }
 
 /** Ends the program with the window. Where none opens, it says why. */
 async function openWindow(dev: boolean, sample?: SampleWindow): Promise<void> {
-  const { environment, instead = '', afterwards } = sample ?? {};
+  const { environment, instead = '' } = sample ?? {};
   const browser = findBrowser() ?? (installProgram('chromium') ? findBrowser() : undefined);
   if (!browser) {
     const chosen = process.env['QUENDRA_BROWSER'];
@@ -116,6 +134,5 @@ async function openWindow(dev: boolean, sample?: SampleWindow): Promise<void> {
     console.log(`The window could not be opened (${(error as Error).message}).${instead}`);
     return;
   }
-  await afterwards?.();
   process.exit(0);
 }

@@ -4,7 +4,7 @@ import { buildClient, installPackages, Unprepared } from './prepare.mjs';
  * npm start                                  the console's window, on the back-end that environment.json names
  * npm start -- --sandbox                     the same on the sandbox, which also serves when no back-end is named
  * npm start -- --no-window --port 4300       page, REST and channel on one port, for any browser
- * npm run dev                                the same, rebuilt and reloaded on every change
+ * npm run dev                                the same, renewed with every change, also of the sandbox
  */
 // Whoever ends npm ends the shell that it started, and not this program.
 if (process.env.npm_lifecycle_event) {
