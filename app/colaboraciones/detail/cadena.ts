@@ -83,9 +83,8 @@ function nodesOf(chain: Chain): Node[] {
     const isProvider = !idFlotaReceptora && index === chain.length - 1;
     const node: Node = {
       ...{ name: `flota${index}`, fleet: flotaEmisora?.nombre ?? '', idFlota: idFlotaEmisora },
-      ...{ comision, isProvider, isRepeated: false },
+      ...{ comision: isProvider ? handsOf(chain).left : comision, isProvider, isRepeated: false },
     };
-    if (isProvider) node.comision = handsOf(chain).left;
     const former =
       isProvider && nodes.find((one) => one.idFlota === idFlotaEmisora && one.comision >= 0 && !!one.idFlota);
     if (former) {

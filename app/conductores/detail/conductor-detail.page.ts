@@ -175,11 +175,11 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
     return mapped;
   }
 
-  /** Under the company's fleet, or the one of the list that the record was opened from. */
   protected override get reglaProveedor() {
     return { empresa: { idFlota: this.row.empresa?.idFlota } };
   }
 
+  /** Under the company's fleet, or the one of the list that the record was opened from. */
   private async resolveAtributos({ empresa }: Conductor): Promise<void> {
     const flota = Number(empresa?.flota?.idreg ?? empresa?.idFlota) || this.idFlota;
     if (!flota) return;

@@ -465,10 +465,13 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       if (isFirst && isEmitida(this.row)) return this.showAlert({ message: 'facturas.yaEmitida' });
       const copy = deepClone(this.row);
       const issuing = this.service.emitirFacturas([copy], { watermark, showAlert: false });
-      // Without an answer it may be issued all the same.
-      const results = await issuing.catch(() => this.readAgain());
+      const results = await issuing.catch(async (error: unknown) => {
+        // Without an answer it may be issued all the same.
+        await this.readAgain();
+        throw error;
+      });
       if (results && isFirst && wasIssued(results, copy)) this.showIssued();
-      return results ?? false;
+      return results;
     };
     try {
       return await this.showActionSheet([

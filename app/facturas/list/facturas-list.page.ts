@@ -173,7 +173,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
   private async executeMenuAction({ name, data, page }: MenuActionEvent): Promise<void> {
     const isAsked = page ? page === this : this.isInFront;
     if (name !== 'crearFactura' || !isAsked) return;
-    await this.service.nuevaFactura(Number(data), this);
+    await this.service.nuevaFactura(Number(data), this).catch((error: unknown) => this.tellFailure(error));
     this.service.loadingChanged.next(false);
   }
 
