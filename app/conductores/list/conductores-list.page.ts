@@ -114,14 +114,31 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   readonly bloques = CONDUCTOR_ATRIBUTOS;
   readonly bloquesVehiculo = VEHICULO_ATRIBUTOS;
 
+  /** Without the one by which the list is grouped. */
   readonly columns: ListColumns<ConductorRow> = {
     kind: { title: 'generic.role', icon: '', field: 'empresa?.entidad', width: '1.125rem' },
     state: { title: 'listSettings.estado', icon: '', field: 'estado', width: '1.125rem' },
     name: { title: 'generic.nombreApellidos', field: 'user.nombre_apellidos', width: '17rem' },
     needs: { width: 'minmax(0, 24rem)' },
-    role: { title: 'generic.role', field: 'user?.role?.name', width: '11rem' },
-    fleet: { title: 'generic.flota', field: 'empresa?.flota?.nombre', width: 'minmax(9.5rem, 14rem)' },
-    since: { title: 'generic.alta', field: 'mesCreacion', width: '8.5rem', isFigure: true },
+    role: {
+      title: 'generic.role',
+      field: 'user?.role?.name',
+      width: '11rem',
+      shown: () => !this.preferences.isGroupedBy('role'),
+    },
+    fleet: {
+      title: 'generic.flota',
+      field: 'empresa?.flota?.nombre',
+      width: 'minmax(9.5rem, 14rem)',
+      shown: () => !this.preferences.isGroupedBy('flota'),
+    },
+    since: {
+      title: 'generic.alta',
+      field: 'mesCreacion',
+      width: '8.5rem',
+      isFigure: true,
+      shown: () => !this.preferences.isGroupedBy('mesCreacion'),
+    },
   };
 
   /** What a trip asks of its driver and vehicle. */

@@ -37,12 +37,24 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   readonly isCliente = isCliente;
   readonly icon = usuarioIcon;
   private readonly atributos = inject(AtributosService);
+  /** Without the one by which the list is grouped. */
   readonly columns: ListColumns<UsuarioRow> = {
     icon: { width: '2rem' },
     name: { title: 'generic.nombreApellidos', field: 'nombre_apellidos', width: 'minmax(0, 22rem)' },
     needs: { width: 'minmax(0, 12rem)' },
-    role: { title: 'generic.role', field: 'role?.name', width: 'minmax(8rem, 14rem)' },
-    since: { title: 'generic.alta', field: 'created', width: '8rem', isFigure: true },
+    role: {
+      title: 'generic.role',
+      field: 'role?.name',
+      width: 'minmax(8rem, 14rem)',
+      shown: () => !this.preferences.isGroupedBy('role'),
+    },
+    since: {
+      title: 'generic.alta',
+      field: 'created',
+      width: '8rem',
+      isFigure: true,
+      shown: () => !this.preferences.isGroupedBy('mesCreacion'),
+    },
   };
 
   override ngOnInit(): void {
