@@ -1,11 +1,15 @@
 import type { Routes } from '@angular/router';
 import { page } from '@core/pages/routes';
 
-const list = () => import('./list/presupuestos-list.page');
+const lista = (path: string) =>
+  page(path, () => import('./list/presupuestos-list.page'), [
+    'presupuestos-list',
+    () => import('./list/menu-presupuestos-list.component'),
+  ]);
 
 export const presupuestosRoutes: Routes = [
-  page('presupuestos', list, ['presupuestos-list', () => import('./list/menu-presupuestos-list.component')]),
+  lista('presupuestos'),
   // One's own, from the profile.
-  page('mis-presupuestos', list),
+  lista('mis-presupuestos'),
   page('presupuesto/:id', () => import('./detail/presupuesto-detail.page')),
 ];

@@ -126,27 +126,38 @@ export const tripListSettings = {
   },
 };
 
+const quotes = (name: string, estado: number) => {
+  const label = `presupuestosListSettings.${name}`;
+  const { search, ...entry } = inState(name, label, estado, ['estado', '=', estado]);
+  return { ...entry, search: { ...search, info: `${label}Info` } };
+};
+const ofQuotes = (name: string, fields: string) => set(`presupuestosListSettings.${name}`, fields);
+
 /** What everybody's quotes list starts with. */
 export const quoteListSettings = {
   search: {
-    current: 'currentMonth',
+    current: 'presupuestosDelMes',
     toggleable: false,
     values: {
       currentMonth: {
-        name: 'currentMonth',
+        name: 'presupuestosDelMes',
         label: 'listSettings.mesActual',
         search: { info: 'listSettings.infoMesActual', clauses: { expr: ofThisMonth('emision') } },
       },
-      pendientes: inState('pendientes', 'presupuesto.estado.pendiente', 0, ['estado', '=', 0]),
+      pendientesEmision: quotes('pendientesEmision', 0),
+      pendientesAceptar: quotes('pendientesAceptar', 1),
+      aceptados: quotes('aceptados', 2),
+      rechazados: quotes('rechazados', 3),
+      cancelados: quotes('cancelados', 4),
     },
     filter: {
       ...SEARCH_BAR,
       pipe: {
-        numero: set('listSettings.numero', 'numero'),
-        cliente: set(
-          'empresas.cliente',
-          'cliente?.user?.nombre_apellidos,cliente?.user?.email,cliente?.empresa?.razonSocial,cliente?.empresa?.codigo',
-        ),
+        numero: ofQuotes('numeroPresupuesto', 'numero'),
+        nombre: ofQuotes('clienteFilterNombreApellidos', 'cliente?.user?.nombre_apellidos'),
+        contacto: ofQuotes('clienteFilterEmailTel', 'cliente?.user?.email,cliente?.user?.telefono'),
+        empresa: ofQuotes('clienteFilterRazonSocial', 'cliente?.empresa?.razonSocial'),
+        codigo: ofQuotes('clienteFilterCodigo', 'cliente?.empresa?.codigo'),
       },
     },
   },
@@ -154,10 +165,10 @@ export const quoteListSettings = {
     current: 'mesEmision',
     visible: true,
     values: {
-      mesEmision: group('mesEmision', 'presupuestosListSettings.fechaEmision', 'mesEmision', 'emision'),
+      mesEmision: group('mesEmision', 'presupuestosListSettings.mesEmision', 'mesEmision', 'emision'),
       mesVencimiento: group(
         'mesVencimiento',
-        'presupuestosListSettings.fechaVencimiento',
+        'presupuestosListSettings.mesVencimiento',
         'mesVencimiento',
         'vencimiento',
       ),

@@ -62,6 +62,11 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
   get detallesPresupuesto(): DetallePresupuesto[] {
     return shownRows(this.detalles).sort((a, b) => String(a.fecha).localeCompare(String(b.fecha)));
   }
+  get conceptos(): string {
+    const n = this.detallesPresupuesto.length;
+    const count = ['ninguno', 'uno'][n] ?? 'varios';
+    return this.translate.instant(`presupuestos.conceptos.${count}`, { n }) as string;
+  }
   get isEditable(): boolean {
     return isEditable(this.user, this.row);
   }

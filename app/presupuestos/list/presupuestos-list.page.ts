@@ -38,7 +38,7 @@ export class PresupuestosListPage extends AbstractListComponent<PresupuestoRow> 
     super.ngOnInit();
     // Opens on this month's quotes, together with all that nobody has issued yet.
     this.follow(this.preferences.settingsChanged.pipe(filter(Boolean), take(1)), ({ search }) => {
-      const month = Object.values(search?.values ?? {}).find(({ name }) => name === 'currentMonth');
+      const month = search?.values?.['currentMonth'];
       this.letRun(this.findFromListSettings(month, { extraClauses: ['emision', 'is', null] }));
     });
   }
