@@ -1,5 +1,6 @@
 import type { UserService } from '@core/auth/user.service';
 import { serverClock } from '@core/util/server-clock';
+import { fullName } from '@core/util/text';
 import { secondText } from '@core/util/timestamp';
 import type { TripUser } from '../reglas/context';
 import { isUserInvolved } from '../reglas/involvement';
@@ -138,5 +139,5 @@ export function withListFields(
 }
 
 function nameInFull(person: TripPerson | null | undefined) {
-  if (person) person.nombre_apellidos = `${person.nombre} ${person.apellidos}`;
+  if (person) person.nombre_apellidos = fullName(person);
 }

@@ -1,3 +1,4 @@
+import { fullName } from '@core/util/text';
 import { dayText, timeOf } from '@core/util/timestamp';
 import type { PrestacionRow } from '../servicio.model';
 
@@ -34,7 +35,7 @@ export function groupTitle(
     case 'conductor': {
       const { idProveedor, proveedor } = first;
       if (!idProveedor) return { value: words.pendienteAsignar() };
-      return { value: `${proveedor?.user?.nombre} ${proveedor?.user?.apellidos}`, alias: proveedor?.alias };
+      return { value: fullName(proveedor?.user), alias: proveedor?.alias };
     }
     default:
       return { value: String(key ?? '') };
