@@ -1,5 +1,5 @@
 import { TripsCache } from '../app/servicios/lista/cache';
-import { tripRows } from '../app/servicios/lista/filas';
+import { parseServicioDetailToPrestacionesList } from '../app/servicios/lista/filas';
 import { drivenBy, NOW, sampleTrip, sampleUser } from '../app/servicios/testing';
 import { measure } from './measure';
 
@@ -13,14 +13,15 @@ const trips = Array.from({ length: TRIPS }, (_, index) => trip(index + 1, 1));
 const changed = Array.from({ length: CHANGES }, (_, index) => trip(1 + index * 16, 2));
 
 const cache = new TripsCache(() => NOW);
-await cache.load(async () => trips.flatMap((one) => tripRows(one, reader, NOW)));
+await cache.load(async () => trips.flatMap((one) => parseServicioDetailToPrestacionesList(one, reader, NOW)));
 
 measure({
   name: `${CHANGES} changed trips, one by one, into a list of 5,000`,
   yardstick: 'copies of them',
   atMost: 8,
   work: () => {
-    for (const one of changed) cache.merge(tripRows(one, reader, NOW), { isWhole: true });
+    for (const one of changed)
+      cache.merge(parseServicioDetailToPrestacionesList(one, reader, NOW), { isWhole: true });
     return cache.rows;
   },
   compare: () => changed.map((one) => structuredClone(one)),

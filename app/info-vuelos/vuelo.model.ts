@@ -59,7 +59,7 @@ export interface FlightView {
   airline?: string;
   aircraft?: string;
   minutes?: number;
-  status: string;
+  statusVuelo: string;
   ends: FlightEnd[];
 }
 
@@ -75,7 +75,7 @@ export function flightView({ flightStatuses = [], appendix = {} }: FlightStats):
     airline: appendix.airlines?.[0]?.name,
     aircraft: appendix.equipments?.[0]?.name,
     minutes: air?.airMinutes ?? air?.scheduledAirMinutes,
-    status: STATUS[vuelo.status ?? ''] ?? '',
+    statusVuelo: STATUS[vuelo.status ?? ''] ?? '',
     ends: [
       {
         name: 'departure',

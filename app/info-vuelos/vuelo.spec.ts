@@ -30,6 +30,6 @@ it.each([
   const shown = flightView({ flightStatuses: [{ ...vuelo, ...more }], appendix: { airports } })!;
   expect(shown.ends.map(({ date }) => date?.slice(11, 16))).toEqual(hours);
   expect(shown.ends.map((end) => end.airport?.fs)).toEqual(['DUB', 'GRO']);
-  expect([shown.minutes, shown.status]).toEqual([minutes, status]);
+  expect([shown.minutes, shown.statusVuelo]).toEqual([minutes, status]);
   expect(flightView({ flightStatuses: [] })).toBeUndefined();
 });

@@ -6,7 +6,7 @@ import { prestacionesSchema } from '@app/servicios/prestaciones.schema';
 import type { Prestacion, PrestacionRow, Servicio, TripCliente } from '@app/servicios/servicio.model';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { tripDialogs } from '@app/servicios/shared/trip-dialogs';
-import { ServiciosListPage, tripRows } from '@app/servicios/shared/trips-list';
+import { ServiciosListPage, parseServicioDetailToPrestacionesList } from '@app/servicios/shared/trips-list';
 import { NoAnswerError } from '@core/api/api-error';
 import { ServerPresence } from '@core/api/server-presence';
 import { AbstractComponent } from '@core/base/abstract-component';
@@ -209,7 +209,7 @@ export class SolicitudesRapidasPage extends AbstractComponent {
 
   private refreshTrips(trips: Servicio[]): void {
     const { user } = this.service;
-    this.show(mergeTrips(this.rows, trips, (trip) => tripRows(trip, user)));
+    this.show(mergeTrips(this.rows, trips, (trip) => parseServicioDetailToPrestacionesList(trip, user)));
     for (const trip of trips) this.service.checkLlegandoRemainingTime(trip);
   }
 

@@ -1,11 +1,11 @@
-import { tripRows } from '@app/servicios/shared/trips-list';
+import { parseServicioDetailToPrestacionesList } from '@app/servicios/shared/trips-list';
 import type { PrestacionRow, Servicio } from '@app/servicios/servicio.model';
 import { sampleTrip, sampleUser } from '@app/servicios/testing';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { cancellable, mergeTrips } from './solicitudes';
 
 const user = Object.assign(sampleUser('super'), { reduceEstadoConfirmado: (estado: number) => estado });
-const rowsOf = (trip: Servicio) => tripRows(trip, user);
+const rowsOf = (trip: Servicio) => parseServicioDetailToPrestacionesList(trip, user);
 const request = (idreg: number, estado = 0, more: Partial<Servicio> = {}) =>
   sampleTrip({ idreg, estado, tipo: TIPO_SERVICIO_SOLICITUD, ...more }, { idreg: idreg * 10, estado });
 const ids = (rows: readonly PrestacionRow[]) => rows.map(({ idreg }) => idreg);

@@ -43,7 +43,7 @@ import { TranslatePipe } from '@ngx-translate/core';
       id="sendTextButton"
       class="send"
       [disabled]="!canSend || !holdsText"
-      [attr.aria-busy]="sending"
+      [attr.aria-busy]="sendingText"
       [attr.aria-label]="'interactionMessages.send' | translate"
       [title]="'interactionMessages.send' | translate"
       (click)="onSendTextClick()"
@@ -56,7 +56,7 @@ export class ChatComposer {
   /** One can write. What was begun before stays open to whoever writes it. */
   @Input() isOpen = false;
   @Input() canSend = false;
-  @Input() sending = false;
+  @Input() sendingText = false;
   /** Translation key: what to write, or why one can't. */
   @Input() hint = 'interactionMessages.write';
   @Output() readonly sent = new EventEmitter<string>();

@@ -169,6 +169,12 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
   override get headerName(): string {
     return this.loaded ? String(this.row.idreg) : '';
   }
+  protected get titleEstadoServicio(): string {
+    const { row, service, translate } = this;
+    return this.view().awaitsQuoteAnswer
+      ? (translate.instant('presupuesto.pendienteAceptar') as string)
+      : service.getTitleEstadoServicio(row.estado || 0);
+  }
 
   // From opening to leaving
 

@@ -70,7 +70,7 @@ export class TripVehicle {
   protected readonly atributos = inject(AtributosService);
   protected readonly service = inject(ServiciosService);
   protected readonly voiceIp = inject(VoiceIpService);
-  protected readonly isStaff = isStaff(this.service.user);
+  protected readonly userAdministrador = isStaff(this.service.user);
   protected readonly ANULADA = PRESTACION_ANULADA;
   protected readonly PRECIO_CERRADO = IMPORTE_PRECIO_CERRADO;
   protected readonly TARIFA = IMPORTE_TARIFA;
@@ -106,7 +106,9 @@ export class TripVehicle {
     return traveller ?? this.trip.cliente?.user ?? {};
   }
   protected get mayCall(): boolean {
-    return this.isStaff || this.service.user.hasPermission('servicios.conductorPuedeLlamarAlPasajero');
+    return (
+      this.userAdministrador || this.service.user.hasPermission('servicios.conductorPuedeLlamarAlPasajero')
+    );
   }
   /** The passenger is who has asked for the taxi, and has the console's telephone too. */
   protected get isClientTravelling(): boolean {
@@ -114,7 +116,7 @@ export class TripVehicle {
   }
   /** Who asked for a taxi for somebody unknown. */
   protected get clientBehind(): string | false {
-    return this.isAnonymous && this.isStaff && fullName(this.trip.cliente?.user);
+    return this.isAnonymous && this.userAdministrador && fullName(this.trip.cliente?.user);
   }
 
   // Who drives

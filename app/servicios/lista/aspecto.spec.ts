@@ -2,10 +2,10 @@ import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field'
 import { inMinutes, NOW, type RoleName, sampleContext, sampleTrip, sampleUser } from '../testing';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { hintsOf, lateness, needsOf, priceMark, rowTone, tripNumber } from './aspecto';
-import { tripRows } from './filas';
+import { parseServicioDetailToPrestacionesList } from './filas';
 
 const rowOf = (trip: Partial<Servicio>, vehicle: Partial<Prestacion> = {}) =>
-  tripRows(
+  parseServicioDetailToPrestacionesList(
     sampleTrip(trip, vehicle),
     { ...sampleUser('super'), reduceEstadoConfirmado: (one) => one },
     NOW,

@@ -161,7 +161,7 @@ export class TripsCache {
 }
 
 /** The cached rows that show: of these clients if there are any, and without cancelled trips. */
-export const cachedRowFilter =
+export const filterCacheRow =
   (clientes: readonly number[] = []) =>
   ({ servicio }: PrestacionRow): boolean =>
     (!clientes.length || clientes.includes(Number(servicio.idCliente))) &&

@@ -19,7 +19,7 @@ import type {
  * A trip as the channel brings it, as the rows that a list of trips has of it: one for each vehicle. Those that are
  * not the user's to see come marked as deleted.
  */
-export function tripRows(
+export function parseServicioDetailToPrestacionesList(
   servicio: Servicio,
   user: TripUser & Pick<UserService, 'reduceEstadoConfirmado'>,
   now = serverClock.now(),

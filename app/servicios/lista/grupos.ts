@@ -54,7 +54,7 @@ export function findClosestDay(rows: readonly PrestacionRow[], now: Date): strin
 }
 
 /** The line of now stands above the first of today's trips that is still to come. */
-export function isLineOfNow(row: PrestacionRow, previous: PrestacionRow | undefined, now: Date): boolean {
+export function showLineOfNow(row: PrestacionRow, previous: PrestacionRow | undefined, now: Date): boolean {
   const { recogida } = row.servicio;
   const isToCome = ({ servicio }: PrestacionRow) => timeOf(servicio.recogida) > now.getTime();
   return recogida.slice(0, 10) === dayText(now) && isToCome(row) && !(previous && isToCome(previous));

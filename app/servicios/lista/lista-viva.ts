@@ -12,10 +12,10 @@ import { prestacionesSchema } from '../prestaciones.schema';
 import type { PrestacionRow, Servicio } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
 import { AspectosService } from './aspectos.service';
-import { cachedRowFilter, mergeFound, type Merged, TripsCache } from './cache';
-import { tripRows, withListFields } from './filas';
+import { filterCacheRow, mergeFound, type MergeOptions, TripsCache } from './cache';
+import { parseServicioDetailToPrestacionesList, withListFields } from './filas';
 import { findClosestDay } from './grupos';
-import { pendingTrips, showBadges } from './tipos';
+import { pendingTrips, updateBageConfirmados } from './tipos';
 
 /** Away for longer than this, everything is read again. */
 const AUDIT_MINUTES = 15;
@@ -149,7 +149,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
     if (this.isBehind) {
       this.isBehind = false;
       if (this.usingCache && this.query!.model === this.model) {
-        this.replaceRows(this.cache.rows.filter(cachedRowFilter(this.clientes)));
+        this.replaceRows(this.cache.rows.filter(filterCacheRow(this.clientes)));
       }
       this.countPending();
     }
@@ -160,7 +160,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   private countPending() {
     const { user } = this.service;
     this.pendientes = pendingTrips(this.cache.rows, user);
-    showBadges(user, this.pendientes);
+    updateBageConfirmados(user, this.pendientes);
   }
 
   /** In place: what is being read stays where it is. */
@@ -188,17 +188,18 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   private refreshTrips(trips: readonly Servicio[]) {
     const { user } = this.service;
     const rows = trips.flatMap((trip) => {
-      const changed = tripRows(trip, user);
+      const changed = parseServicioDetailToPrestacionesList(trip, user);
       // A trip that is gone may come without its vehicles.
       const isGone = Number(trip.idreg) < 0 && !changed.length;
       const gone = () =>
         this.cache.ofTrip(-Number(trip.idreg)).map((row) => ({ ...row, deleted: serverClock.at() }));
       return isGone ? gone() : changed;
     });
-    this.take(this.cache.merge(rows, { isWhole: true }));
+    this.refreshCacheRows(rows, { isWhole: true });
   }
 
-  private take(merged: Merged) {
+  private refreshCacheRows(rows: readonly PrestacionRow[], options?: MergeOptions) {
+    const merged = this.cache.merge(rows, options);
     if (!merged.changed.size && !merged.gone.size) return;
     if (!this.usingCache) {
       const found = mergeFound(this.rows, merged);
@@ -215,7 +216,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   async auditCacheServicios(since = serverClock.at(Date.now() - MINUTE_MS)): Promise<void> {
     try {
       const rows = await this.service.auditCacheServicios(since, this);
-      if (!this.destroyed) this.take(this.cache.merge(rows));
+      if (!this.destroyed) this.refreshCacheRows(rows);
     } catch (error) {
       console.warn('ServiciosListPage.auditCacheServicios() =>', error);
     }

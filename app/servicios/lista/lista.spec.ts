@@ -9,16 +9,17 @@ import {
   phoneSearch,
   restrictSearch,
 } from './busquedas';
-import { cachedRowFilter, mergeFound, TripsCache } from './cache';
-import { resolveIdFlota, tripRows } from './filas';
-import { findClosestDay, groupTitle, isLineOfNow } from './grupos';
-import { pendingTrips, showBadges, tipoFilter, tiposByDefault, toggleTipo } from './tipos';
+import { filterCacheRow, mergeFound, TripsCache } from './cache';
+import { resolveIdFlota, parseServicioDetailToPrestacionesList } from './filas';
+import { findClosestDay, groupTitle, showLineOfNow } from './grupos';
+import { pendingTrips, updateBageConfirmados, tipoFilter, tiposByDefault, toggleTipo } from './tipos';
 
 const userAs = (role: RoleName) => ({
   ...sampleUser(role),
   reduceEstadoConfirmado: (estado: number) => (role === 'cliente' && [2, 3, 4].includes(estado) ? 1 : estado),
 });
-const rowsOf = (trip: Servicio, role: RoleName = 'super') => tripRows(trip, userAs(role), NOW);
+const rowsOf = (trip: Servicio, role: RoleName = 'super') =>
+  parseServicioDetailToPrestacionesList(trip, userAs(role), NOW);
 const ids = (rows: readonly PrestacionRow[]) => rows.map(({ idreg }) => idreg);
 
 describe('a trip as rows', () => {
@@ -169,8 +170,8 @@ describe('the cache', () => {
     const rows = [trip(1), trip(2, { estado: 8 }), trip(3, { estado: 9 }), trip(4, { idCliente: 6 })].flatMap(
       (one) => rowsOf(one),
     );
-    expect(ids(rows.filter(cachedRowFilter()))).toEqual([10, 20, 40]);
-    expect(ids(rows.filter(cachedRowFilter([6])))).toEqual([40]);
+    expect(ids(rows.filter(filterCacheRow()))).toEqual([10, 20, 40]);
+    expect(ids(rows.filter(filterCacheRow([6])))).toEqual([40]);
   });
 });
 
@@ -192,11 +193,11 @@ describe('kinds of trips', () => {
       sampleTrip({ idreg: 71, tipo: 2, estado: 2 }, { ...drivenBy(), idreg: 9 }),
     ].flatMap((one) => rowsOf(one));
     const count = (role: RoleName) => pendingTrips(rows, sampleUser(role));
-    expect([count('operador').total, count('operador').badges.get(1)]).toEqual([2, 2]);
-    expect(ids(count('conductor').rows)).toEqual([9]);
-    expect(count('cliente').total).toBe(0);
-    showBadges(sampleUser('conductor'), count('conductor'));
-    showBadges(sampleUser('cliente'), count('operador'));
+    expect([count('operador').totalPendientesConfirmar, count('operador').badges.get(1)]).toEqual([2, 2]);
+    expect(ids(count('conductor').prestacionesPendientesConfirmar)).toEqual([9]);
+    expect(count('cliente').totalPendientesConfirmar).toBe(0);
+    updateBageConfirmados(sampleUser('conductor'), count('conductor'));
+    updateBageConfirmados(sampleUser('cliente'), count('operador'));
     expect(tiposServicio.map(({ badge }) => badge)).toEqual([0, 1, 0, 0]);
   });
 });
@@ -224,7 +225,7 @@ describe('groups', () => {
     ],
   ])('the line of now stands at %j among trips in %j minutes', (lines, minutes) => {
     const rows = minutes.map((one) => at(one));
-    expect(rows.map((row, i) => isLineOfNow(row, rows[i - 1], NOW))).toEqual(lines);
+    expect(rows.map((row, i) => showLineOfNow(row, rows[i - 1], NOW))).toEqual(lines);
   });
 
   it.each([

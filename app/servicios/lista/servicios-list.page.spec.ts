@@ -11,14 +11,15 @@ import { secondText } from '@core/util/timestamp';
 import { Subject } from 'rxjs';
 import type { PrestacionRow, Servicio } from '../servicio.model';
 import { sampleTrip, sampleUser } from '../testing';
-import { tripRows } from './filas';
+import { parseServicioDetailToPrestacionesList } from './filas';
 import { ServiciosListPage } from './servicios-list.page';
 
 const user = Object.assign(sampleUser('super'), { reduceEstadoConfirmado: (estado: number) => estado });
 const soon = secondText(new Date(Date.now() + 1000));
 const trip = (idreg: number, more: Partial<Servicio> = {}) =>
   sampleTrip({ idreg, recogida: soon, ...more }, { idreg: idreg * 10 });
-const rowsOf = (...trips: Servicio[]): PrestacionRow[] => trips.flatMap((one) => tripRows(one, user));
+const rowsOf = (...trips: Servicio[]): PrestacionRow[] =>
+  trips.flatMap((one) => parseServicioDetailToPrestacionesList(one, user));
 
 describe('the trips list', () => {
   let http: HttpTestingController;

@@ -38,7 +38,7 @@ import {
   phoneSearch,
   restrictSearch,
 } from './busquedas';
-import { groupTitle, isLineOfNow } from './grupos';
+import { groupTitle, showLineOfNow } from './grupos';
 import { ListaViva } from './lista-viva';
 import { ServicioCardComponent } from './servicio-card.component';
 import { tipoFilter, tiposByDefault, toggleTipo, validTipos } from './tipos';
@@ -149,7 +149,7 @@ export class ServiciosListPage extends ListaViva {
   }
 
   override lineBefore(row: PrestacionRow, { rows }: RowGroup<PrestacionRow>, index: number): boolean {
-    return this.isGroupByRecogida && isLineOfNow(row, rows[index - 1], this.service.context().now);
+    return this.isGroupByRecogida && showLineOfNow(row, rows[index - 1], this.service.context().now);
   }
 
   /** The hands begin on the first trip under the line of now: arrows lead on from there, and letters unfold the search. */
@@ -214,7 +214,9 @@ export class ServiciosListPage extends ListaViva {
 
   goServiciosPendientesConfirmar(): void {
     const time = ({ servicio }: PrestacionRow) => servicio.recogida;
-    const [first] = [...this.pendientes.rows].sort((a, b) => time(a).localeCompare(time(b)));
+    const [first] = [...this.pendientes.prestacionesPendientesConfirmar].sort((a, b) =>
+      time(a).localeCompare(time(b)),
+    );
     this.selectRow(first);
   }
 

@@ -31,9 +31,9 @@ export function tipoFilter(user: TripUser, tipos: Tipos): (row: PrestacionRow) =
 
 export interface PendingTrips {
   /** Vehicles that somebody has to see to: staff to new trips, a driver to those he is offered. */
-  rows: readonly PrestacionRow[];
+  prestacionesPendientesConfirmar: readonly PrestacionRow[];
   /** How many trips they belong to; nobody counts them for clients. */
-  total: number;
+  totalPendientesConfirmar: number;
   /** How many vehicles of each kind of trip. */
   badges: ReadonlyMap<number, number>;
 }
@@ -41,19 +41,21 @@ export interface PendingTrips {
 export function pendingTrips(cached: readonly PrestacionRow[], user: TripUser): PendingTrips {
   const own = user.proveedor?.idreg;
   const looksAfterAll = isStaff(user);
-  const rows = cached.filter(
+  const prestacionesPendientesConfirmar = cached.filter(
     ({ servicio, estado, idProveedor }) =>
       (looksAfterAll && servicio.estado === SERVICIO_PENDIENTE) ||
       (!!own && estado === PRESTACION_ASIGNADA && idProveedor === own),
   );
   const badges = new Map<number, number>();
-  for (const { servicio } of rows) badges.set(servicio.tipo, (badges.get(servicio.tipo) ?? 0) + 1);
-  const trips = new Set(rows.map(({ servicio }) => servicio.idreg));
-  return { rows, total: seesTipos(user) ? trips.size : 0, badges };
+  for (const { servicio } of prestacionesPendientesConfirmar)
+    badges.set(servicio.tipo, (badges.get(servicio.tipo) ?? 0) + 1);
+  const trips = new Set(prestacionesPendientesConfirmar.map(({ servicio }) => servicio.idreg));
+  const totalPendientesConfirmar = seesTipos(user) ? trips.size : 0;
+  return { prestacionesPendientesConfirmar, totalPendientesConfirmar, badges };
 }
 
 /** Writes the counts where every screen that shows the kinds reads them. */
-export function showBadges(user: TripUser, { badges }: PendingTrips): void {
+export function updateBageConfirmados(user: TripUser, { badges }: PendingTrips): void {
   if (!seesTipos(user)) return;
   for (const tipo of tiposServicio) tipo.badge = badges.get(tipo.value) ?? 0;
 }

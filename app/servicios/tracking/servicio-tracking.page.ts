@@ -60,7 +60,7 @@ export class ServicioTrackingPage extends AbstractComponent {
   private readonly positions = new Map<number, google.maps.LatLngLiteral>();
   /** How to stop following each driver. */
   private readonly followed = new Map<number, () => void>();
-  private ownPosition?: google.maps.LatLngLiteral;
+  private currentPosition?: google.maps.LatLngLiteral;
 
   private get id(): number {
     return Number(this.route.snapshot.params['idServicio']);
@@ -83,7 +83,7 @@ export class ServicioTrackingPage extends AbstractComponent {
     });
     this.follow(this.theme.changed, () => this.drawAll());
     this.notifications.settleMandatory(true, (one) => WAITS.includes(typeOf(one)) && this.isOurs(one));
-    this.wait();
+    this.startInitialLoader();
     void this.load();
     this.watch = this.geolocation
       .watchPosition({ enableHighAccuracy: true }, (position) => {
@@ -129,7 +129,7 @@ export class ServicioTrackingPage extends AbstractComponent {
     const now = this.drivers;
     for (const id of [...this.followed.keys()]) if (!now.has(id)) this.forget(id);
     this.followDrivers();
-    if (now.size && !this.positions.size && !this.isWaiting) this.wait();
+    if (now.size && !this.positions.size && !this.isWaiting) this.startInitialLoader();
   }
 
   private forget(id: number): void {
@@ -155,7 +155,7 @@ export class ServicioTrackingPage extends AbstractComponent {
   /** Comes outside the zone: a car that moves is no reason to check the page. */
   onTrackingNotified({ idProveedor, location }: TrackingNotified): void {
     if (!location || this.destroyed || !this.drivers.has(idProveedor)) return;
-    if (this.isWaiting) this.zone.run(() => this.endWait());
+    if (this.isWaiting) this.zone.run(() => this.clearInitialLoader());
     // Whoever is being asked about it sees the taxi now.
     else if (!this.positions.size) this.alertCtrl.dismiss(undefined, 'seen', QUESTION).catch(() => false);
     const position = { lat: location.lat, lng: location.lng };
@@ -166,25 +166,25 @@ export class ServicioTrackingPage extends AbstractComponent {
   }
 
   private moveUser({ latitude: lat, longitude: lng }: { latitude: number; longitude: number }) {
-    this.ownPosition = { lat, lng };
-    if (this.usuario) this.usuario.position = this.ownPosition;
+    this.currentPosition = { lat, lng };
+    if (this.usuario) this.usuario.position = this.currentPosition;
     else this.drawAll();
   }
 
   /** Whoever has a position and no marker gets one, as soon as there is a map; all take the theme's pictures. */
   drawAll(): void {
-    const { map, ownPosition, positions, conductores } = this;
+    const { map, currentPosition, positions, conductores } = this;
     if (!map?.googleMap) return;
     for (const [id, position] of positions) {
       if (conductores.has(id)) continue;
       const { user, alias } = this.prestaciones.find((one) => one.idProveedor === id)?.proveedor ?? {};
       const marker = new Marcador(map, 'car-sport', position, { name: fullName(user), alias });
       // Who has no position of their own would look at an empty map.
-      if (!conductores.size && !ownPosition) marker.center(ZOOM);
+      if (!conductores.size && !currentPosition) marker.center(ZOOM);
       conductores.set(id, marker);
     }
-    if (ownPosition && !this.usuario) {
-      this.usuario = new Marcador(map, 'recogida', ownPosition);
+    if (currentPosition && !this.usuario) {
+      this.usuario = new Marcador(map, 'recogida', currentPosition);
       this.usuario.center(ZOOM);
     }
     for (const marker of [...conductores.values(), this.usuario]) marker?.draw(this.theme.mode);
@@ -198,22 +198,22 @@ export class ServicioTrackingPage extends AbstractComponent {
     this.usuario?.center(ZOOM);
   }
 
-  private wait() {
+  private startInitialLoader() {
     this.isWaiting = true;
     this.timer = this.later(FIRST_SIGN_WITHIN_MS, () => void this.askToWait());
   }
-  private endWait() {
+  private clearInitialLoader() {
     this.isWaiting = false;
     clearTimeout(this.timer);
   }
   private async askToWait() {
-    this.endWait();
+    this.clearInitialLoader();
     const message = 'servicio.trackingConductorNoDisponible';
     const isWanted = () => !this.destroyed && !this.positions.size;
     const question = { id: QUESTION, header: 'common.Atencion', message, YesNo: true, isWanted };
     const goesOn = await this.showAlert(question);
     if (!isWanted()) return;
-    if (goesOn) this.wait();
+    if (goesOn) this.startInitialLoader();
     else await this.close();
   }
 

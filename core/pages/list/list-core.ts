@@ -442,10 +442,12 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   /** Rows that are there only because they are checked: no search has found them. */
   protected readonly kept = new WeakSet<Row>();
 
-  private rowsToKeep(): Row[] {
+  private get cachingSelectedRows(): boolean {
     const { filter } = this.list;
-    const isKeeping = !!filter && !!this.checks.multiSelect && filter.filterBehavior !== 'local';
-    return isKeeping ? this.checks.checkedRows : [];
+    return !!filter && !!this.checks.multiSelect && filter.filterBehavior !== 'local';
+  }
+  private rowsToKeep(): Row[] {
+    return this.cachingSelectedRows ? this.checks.checkedRows : [];
   }
   private refreshRowsWithCache(rows: readonly Row[]) {
     for (const row of rows) {

@@ -199,7 +199,7 @@ export class ListFrame implements AfterViewInit, OnDestroy {
 
   get isTable(): boolean {
     const { list, cellsSlot, rowSlot, isNarrow } = this;
-    return !!cellsSlot && list.preferences.view === 'list-table' && !list.isOverlay && !(isNarrow && rowSlot);
+    return !!cellsSlot && list.preferences.isListTableView && !list.isOverlay && !(isNarrow && rowSlot);
   }
 
   get look(): ListLook {

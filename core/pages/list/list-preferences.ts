@@ -51,10 +51,16 @@ export class ListPreferences {
    */
   get view(): string | undefined {
     const { current = this.context.list().menuId ? undefined : 'list-table' } = this.settings?.view ?? {};
-    return current === 'list-table' && isBreakpoint('md', 'down') ? 'list-items' : current;
+    return current === 'list-table' && this.isSmallBreakpoint ? 'list-items' : current;
+  }
+  private get isSmallBreakpoint(): boolean {
+    return isBreakpoint('md', 'down');
   }
   get isListItemsView(): boolean {
     return this.view === 'list-items';
+  }
+  get isListTableView(): boolean {
+    return this.view === 'list-table';
   }
 
   /** Takes over what the back-end knows, and every change that the panel announces. */
