@@ -75,6 +75,15 @@ test('the list that is still open for one client shows those of the next', async
     await expect(list.getByText(telefono)).toBeVisible();
   }
   await expect(list.getByText(other.telefono)).toHaveCount(0);
+
+  // A company's people have passengers of their own: the staff read whose these are.
+  type Link = { idreg: number; idUser: number | null; idEmpresa: number | null };
+  const link = (await backend.rows<Link>('clientes')).find(({ idUser, idEmpresa }) => idUser && idEmpresa)!;
+  const users = await backend.rows<{ idreg: number; nombre: string }>('users');
+  await goTo(page, `/mi-perfil/personas?idCliente=${link.idreg}`);
+  await expect(list.locator('cliente-banner span')).toContainText(
+    users.find(({ idreg }) => idreg === link.idUser)!.nombre,
+  );
 });
 
 test('a passenger who could not be stored is not dropped on the way back to the booking', async ({

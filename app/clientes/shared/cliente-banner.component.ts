@@ -1,9 +1,11 @@
-import { Component, Input } from '@angular/core';
+import { Component, inject, Input } from '@angular/core';
 import type { TripCliente } from '@app/servicios/servicio.model';
+import { UserService } from '@core/auth/user.service';
+import { fullName } from '@core/util/text';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { clienteIconAndText } from './select-user-cliente';
 
-/** Above a list, whose it is: the client by company, or in person. */
+/** Above a list, whose it is: the client by company, or in person. The staff also read who it is of the company. */
 @Component({
   selector: 'cliente-banner',
   imports: [RowIcon],
@@ -11,6 +13,9 @@ import { clienteIconAndText } from './select-user-cliente';
     @let shown = clienteIconAndText(cliente);
     <i [rowIcon]="shown.icon"></i>
     {{ shown.text }}
+    @if (person !== shown.text) {
+      <span>{{ person }}</span>
+    }
   `,
   styles: `
     :host {
@@ -25,6 +30,10 @@ import { clienteIconAndText } from './select-user-cliente';
       padding-inline: var(--space-4);
     }
 
+    span {
+      font-weight: normal;
+    }
+
     i {
       color: var(--muted);
       font-size: var(--icon);
@@ -34,4 +43,9 @@ import { clienteIconAndText } from './select-user-cliente';
 export class ClienteBanner {
   @Input({ required: true }) cliente!: TripCliente;
   readonly clienteIconAndText = clienteIconAndText;
+  private readonly user = inject(UserService);
+
+  protected get person(): string {
+    return this.user.isCliente ? '' : fullName(this.cliente.user);
+  }
 }
