@@ -161,6 +161,15 @@ export class VoiceIpService extends AbstractModelService {
     this.turnTo(session);
   }
 
+  /** The same, and says why it can't be done. */
+  async answer(session: VoiceIpSession): Promise<void> {
+    try {
+      await this.accept(session);
+    } catch (error) {
+      if (session.isInProgress) await this.sayNoMicrophone(error);
+    }
+  }
+
   /** Lets somebody wait, or goes on speaking with them while the others wait. */
   toggleHold(session: VoiceIpSession): void {
     if (session.isPressedTwice) return;
@@ -172,15 +181,6 @@ export class VoiceIpService extends AbstractModelService {
   private turnTo(session: VoiceIpSession): void {
     this.last = session;
     this.holdOthers(session);
-  }
-
-  /** The same, and says why it can't be done. */
-  async answer(session: VoiceIpSession): Promise<void> {
-    try {
-      await this.accept(session);
-    } catch (error) {
-      if (session.isInProgress) await this.sayNoMicrophone(error);
-    }
   }
 
   private holdOthers(session?: VoiceIpSession): void {

@@ -1,4 +1,4 @@
-import { type AnyPosition, type BoundsLiteral, isRead, toLatLngLiteral } from './lat-lng';
+import { type AnyPosition, type BoundsLiteral, boxAround, isRead, toLatLngLiteral } from './lat-lng';
 import {
   type AnyLeg,
   type AnyRoute,
@@ -14,14 +14,8 @@ import {
 /** The smallest box that holds all positions. */
 export function boundsOf(...positions: AnyPosition[]): BoundsLiteral | undefined {
   const read = positions.map(toLatLngLiteral).filter(isRead);
-  if (!read.length) return undefined;
-  const [lats, lngs] = [read.map(({ lat }) => lat), read.map(({ lng }) => lng)];
-  return {
-    east: Math.max(...lngs),
-    north: Math.max(...lats),
-    west: Math.min(...lngs),
-    south: Math.min(...lats),
-  };
+  const boxes = read.map(({ lat, lng }) => ({ north: lat, south: lat, east: lng, west: lng }));
+  return boxes.length ? boxAround(boxes) : undefined;
 }
 
 /** A route that was kept, or one of the web service, as whole as it can be made again. */

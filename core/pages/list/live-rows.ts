@@ -70,9 +70,10 @@ export class LiveRows<Row extends EntityRow = EntityRow> {
   /** The user notices nothing but the changes. */
   readonly renew = onceMore(async () => {
     const { later, renew } = this.context;
-    const isDone = () => renew().then(() => true, goOnWith(false));
-    while (!(await isDone())) await new Promise<void>((resolve) => later(RETRY_AFTER_MS, resolve));
-    this.redrawSoon();
+    const isDone = await renew().then(() => true, goOnWith(false));
+    if (isDone) return this.redrawSoon();
+    await new Promise<void>((resolve) => later(RETRY_AFTER_MS, resolve));
+    void this.renew();
   });
 
   /** Whether a changed row belongs to what was searched is for the back-end to say, of many at once. */
