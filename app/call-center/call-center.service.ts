@@ -3,7 +3,7 @@ import type { InteractionSession } from '@app/interactions/interaction.model';
 import type { Persona } from '@app/personas/persona.model';
 import type { VoiceIpReservarRequest } from '@app/voice-ip/voice-ip.model';
 import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
-import type { PanelWindow } from '@core/base/panel-window';
+import { openIn, type PanelWindow } from '@core/base/panel-window';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { Subject } from 'rxjs';
 
@@ -36,9 +36,9 @@ export class CallCenterService extends AppEntityService {
     return !!this.calls?.isShown();
   }
 
-  /** Does something that leads to trips, where they are. */
-  amongTrips<T>(work: () => T): T {
+  /** Does something that leads to trips, where they are; the hands follow. */
+  amongTrips<T>(work: () => Promise<T>): Promise<T> {
     this.trips?.show();
-    return this.trips ? this.trips.panel.run(work) : work();
+    return this.trips ? openIn(this.trips.panel, work) : work();
   }
 }

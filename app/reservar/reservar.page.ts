@@ -30,6 +30,7 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepClone } from '@core/util/deep';
+import { fullName } from '@core/util/text';
 import { goOnWith } from '@core/util/told';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
 import { ExpandedDirective } from '@core/widgets/expanded.directive';
@@ -159,6 +160,13 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
 
   get title(): string {
     return TITLES.get(this.row.tipo) ?? 'home.servicio_calle';
+  }
+  /** With several callers one reads in every step whose booking it is. */
+  get forWhom(): string {
+    const { trip, vehicles } = this;
+    const [vehicle] = vehicles.availablePrestaciones;
+    if (!vehicle || trip.user.isCliente) return '';
+    return fullName(vehicles.pasajero(vehicle, 0)) || clienteName(trip.cliente);
   }
   get helpEntity(): string {
     return `reservar-${this.steps[this.slideIndex]}`;
