@@ -1,15 +1,11 @@
 import type { Routes } from '@angular/router';
 import { page } from '@core/pages/routes';
 
-const lista = (path: string) =>
-  page(path, () => import('./list/presupuestos-list.page'), [
-    'presupuestos-list',
-    () => import('./list/menu-presupuestos-list.component'),
-  ]);
+const list = () => import('./list/presupuestos-list.page');
 
 export const presupuestosRoutes: Routes = [
-  lista('presupuestos'),
+  page('presupuestos', list, ['presupuestos-list', () => import('./list/menu-presupuestos-list.component')]),
   // One's own, from the profile.
-  lista('mis-presupuestos'),
+  page('mis-presupuestos', list),
   page('presupuesto/:id', () => import('./detail/presupuesto-detail.page')),
 ];
