@@ -82,7 +82,9 @@ test('words narrow the search in force, and whoever empties them is back in it',
   const words = list(page).locator('ion-searchbar input');
   await words.fill('zzzqx');
   await expect.poll(() => shown(page)).toBe(0);
-  expect(JSON.stringify(await lastSearch(backend))).toMatch(/"servicio.estado","=",8.*%zzzqx%/);
+  // Once nothing is left of the loaded rows, the server is asked.
+  const asked = expect.poll(async () => JSON.stringify(await lastSearch(backend)));
+  await asked.toMatch(/"servicio.estado","=",8.*%zzzqx%/);
   await words.fill('');
   await expect.poll(() => shown(page)).toBe(done);
   await expect(list(page).locator('results-line')).toContainText('realizado');

@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { openPage } from '@core/base/open-page';
-import { catchError, map, type Observable, of } from 'rxjs';
+import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
+import { catchError, firstValueFrom, map, type Observable, of } from 'rxjs';
 import type { Direccion, GeocodeAnswer, MapClickAnswer, Prediction } from './direccion.model';
 import type { PickMapOptions, RouteMapData } from './maps.model';
 import { type AnyPosition, toLatLngLiteral } from './shared/lat-lng';
@@ -75,6 +76,14 @@ export class MapsService extends MapRoutesService {
       location: toLatLngLiteral(position),
       ...forClient(idCliente),
     });
+  }
+
+  /** What is known of the place where the device is. */
+  async geocodeHere(options: ForClient = {}): Promise<MapClickAnswer> {
+    const position = await this.injector.get(GeolocationPlugin).getCurrentPosition({}, 'MapsService');
+    const { latitude: lat, longitude: lng } = position?.coords ?? {};
+    if (lat === undefined || lng === undefined) throw new Error('No position');
+    return firstValueFrom(this.geocodeCoordinates({ lat, lng }, options));
   }
 
   geocodePlace(placeId: string, { idCliente }: ForClient = {}): Observable<MapClickAnswer> {

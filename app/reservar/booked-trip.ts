@@ -2,7 +2,7 @@ import { inject } from '@angular/core';
 import { FormControl, type FormGroup, Validators } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { AtributosService } from '@app/atributos/atributos.service';
-import { clientesSelectorSchema, withFleets } from '@app/clientes/clientes-selector.schema';
+import { withFleets } from '@app/clientes/clientes-selector.schema';
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import type { Direccion } from '@app/mapas/direccion.model';
 import { prefixDireccion } from '@app/mapas/shared/address-fields';
@@ -23,7 +23,6 @@ import { pause } from '@core/util/pause';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { serverClock } from '@core/util/server-clock';
 import { minuteText } from '@core/util/timestamp';
-import { firstValueFrom } from 'rxjs';
 import { duplicarServicio, vueltaDeServicio } from './reglas/copia';
 import { accepted, ENDS } from './reglas/direcciones';
 import {
@@ -32,7 +31,7 @@ import {
   SEPARATOR,
   trazabilidadFields,
   writeTrazabilidad,
-} from './reglas/trazabilidad';
+} from '@app/servicios/reglas/trazabilidad';
 import {
   createRequisitos,
   isOrdered,
@@ -213,9 +212,7 @@ export class BookedTrip {
   /** A booking that was opened for somebody still knows for whom after the window was loaded anew. */
   private async debugRetrieveCliente(): Promise<TripCliente | undefined> {
     const idCliente = Number(this.route.snapshot.paramMap.get('idCliente'));
-    if (!(idCliente > 0)) return undefined;
-    const query = this.service.registerQuery(clientesSelectorSchema);
-    return withFleets(await firstValueFrom(this.service.getRow(query, idCliente)));
+    return idCliente > 0 ? this.service.getCliente(idCliente) : undefined;
   }
 
   opening(row: Servicio): Servicio {

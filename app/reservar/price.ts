@@ -30,6 +30,9 @@ import type { Vehicles } from './vehicles';
 
 const iso = (date: Date | undefined) => date && dayjs(date).format('YYYY-MM-DDTHH:mm:ssZ');
 
+/** "waits" for a way: it was chosen for one that has come to nothing, and is asked about with the next. */
+type Fecha = 'asked' | 'accepted' | 'refused' | 'waits';
+
 /** The kinds of price, as one chooses among them. */
 const METER = { value: IMPORTE_TAXIMETRO, id: 'IMPORTE_TAXIMETRO', display: 'prestacion.servicioTaximetro' };
 const QUOTE = { value: IMPORTE_PRESUPUESTO, id: 'IMPORTE_PRESUPUESTO', display: 'prestacion.presupuestar' };
@@ -44,16 +47,12 @@ export class Price {
   private readonly cuponesService = inject(CuponesService);
   /** What is unfolded of the last step. */
   readonly servicioUI = { expand: { recogida: true, destino: true, cupones: true } };
-  /** The back-end has accepted the day, and said what it costs. */
-  validFechaRecogida = false;
-  /** The day has been chosen, and what it costs is still being worked out. */
-  asksFecha = false;
+  /** How it stands with the day, once it was asked about. */
+  private fecha?: Fecha;
   /** Somebody has said it: what a way back begins with is only the present. */
   hasFecha = false;
   /** Why the back-end has refused it. */
   fechaRefusal = '';
-  /** The day was chosen for a way that has come to nothing, and is asked about with the next one. */
-  lacksWay = false;
   precioCerradoAndTarifa: DateAnswer = {};
   private readonly newestDate = new Latest();
 
@@ -73,6 +72,22 @@ export class Price {
 
   // The day
 
+  /** The back-end has accepted it, and said what it costs. Only a booking is for a day that can be refused. */
+  get validFechaRecogida(): boolean {
+    return this.fecha ? this.fecha === 'accepted' : !this.trip.isReserva;
+  }
+  get asksFecha(): boolean {
+    return this.fecha === 'asked';
+  }
+  /** Another one has to be chosen. */
+  get lacksFecha(): boolean {
+    return !this.validFechaRecogida && !this.asksFecha && this.fecha !== 'waits';
+  }
+
+  private get lacksWay(): boolean {
+    return this.trip.isReserva && !!missingEnd(this.trip.row);
+  }
+
   /** Whoever books has chosen it, maybe before the page has settled. */
   onFechaRecogidaChange(): void {
     const { trip } = this;
@@ -80,7 +95,7 @@ export class Price {
     trip.validationRequired = true;
     if ((trip.isDuplicada || trip.isVuelta) && timeOf(trip.row.recogida) < serverClock.now().getTime()) {
       this.newestDate.begin();
-      this.validFechaRecogida = this.asksFecha = false;
+      this.fecha = 'refused';
       return;
     }
     trip.setLlegadaEstimada();
@@ -88,7 +103,7 @@ export class Price {
   }
 
   slidechangeConfirmar(): void {
-    if ((this.trip.validationRequired && this.validFechaRecogida) || this.lacksWay) {
+    if ((this.trip.validationRequired && this.validFechaRecogida) || this.fecha === 'waits') {
       void this.validateFechaRecogidaToBackend();
     }
   }
@@ -97,13 +112,11 @@ export class Price {
   async validateFechaRecogidaToBackend(silent = false): Promise<void> {
     const { trip } = this;
     const isNewest = this.newestDate.begin();
-    this.validFechaRecogida = false;
-    this.asksFecha = true;
+    this.fecha = 'asked';
     this.fechaRefusal = '';
     let sent: Prestacion[] = [];
     const ask = async () => {
       await this.waySettled();
-      this.lacksWay = trip.isReserva && !!missingEnd(trip.row);
       if (!isNewest() || this.lacksWay) return undefined;
       trip.validationRequired = false;
       sent = this.vehicles.availablePrestaciones.map((vehicle) => ({ ...vehicle }));
@@ -113,10 +126,10 @@ export class Price {
     };
     const answer = await trip.whileLoading(ask());
     if (!isNewest() || trip.page.isLeft()) return;
-    this.asksFecha = false;
     // What was chosen meanwhile may cost something else.
     if (answer && trip.validationRequired) return this.validateFechaRecogidaToBackend(silent);
     trip.validationRequired = !answer;
+    this.fecha = answer ? 'accepted' : this.lacksWay ? 'waits' : 'refused';
     if (answer) this.takePrices(answer, sent);
     trip.page.guide();
   }
@@ -124,7 +137,6 @@ export class Price {
   private takePrices(answer: DateAnswer, sent: readonly Prestacion[]): void {
     const { trip, vehicles } = this;
     const { pristine, row } = trip.page.record();
-    this.validFechaRecogida = true;
     this.precioCerradoAndTarifa = answer;
     for (const vehicle of vehicles.availablePrestaciones) {
       const form = vehicles.prestacionUI(vehicle)?.form;

@@ -9,6 +9,8 @@ import { SearchAddressComponent } from '@app/mapas/shared/search-address.compone
 import { MiPerfilService } from '@app/mi-perfil/mi-perfil.service';
 import { clienteName } from '@app/servicios/reglas/display';
 import { isCancelled } from '@app/servicios/reglas/times';
+import { metaFieldPrefix, readTrazabilidad } from '@app/servicios/reglas/trazabilidad';
+import { newcomers } from '@app/servicios/reglas/vehicles';
 import type { Servicio } from '@app/servicios/servicio.model';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { TalkButtons } from '@app/voice-ip/shared/talk-buttons.component';
@@ -41,8 +43,6 @@ import { BookedTrip, type ReservarInitialization } from './booked-trip';
 import { BookingPrice } from './booking-price.component';
 import { BookingVehicle } from './booking-vehicle.component';
 import { type End, ENDS, otherEnd } from './reglas/direcciones';
-import { metaFieldPrefix, readTrazabilidad } from './reglas/trazabilidad';
-import { newcomers } from './reglas/vehiculos';
 import { Price } from './price';
 import { reservasSchema } from './reservas.schema';
 import { stopFor, typed } from './step-keys';
@@ -200,14 +200,12 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
   override async getRow(options: LoadRowOptions = {}): Promise<Servicio> {
     const row = await super.getRow(options);
     if (this.destroyed) return row;
-    const { price, trip, vehicles, way } = this;
+    const { trip, vehicles, way } = this;
     vehicles.loadPrestaciones();
     const isCopy = this.isNew && (trip.isDuplicada || trip.isVuelta);
     if (!row.prestaciones?.length) vehicles.insertPrestacion();
     trip.initTrazabilidad();
     way.updateMarkers();
-    // Only a booking is for a day that can be refused.
-    price.validFechaRecogida = !trip.isReserva;
     if (isCopy) void way.checkRecorrido();
     else if (!this.isNew) void this.checkStored();
     else if (trip.initial.persona) vehicles.initializePersona(trip.initial.persona);
@@ -380,8 +378,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
       }
       default: {
         // A day that was chosen stands, also while an address is missing by which it could be judged.
-        const isRefused = !price.validFechaRecogida && !price.asksFecha && !price.lacksWay;
-        if (isRefused || (trip.isVuelta && !price.hasFecha)) return '#fechaRecogida button';
+        if (price.lacksFecha || (trip.isVuelta && !price.hasFecha)) return '#fechaRecogida button';
         const empty = trip.trazabilidadFields.findIndex((name) => !this.frm.value[metaFieldPrefix + name]);
         return empty >= 0 ? `.reference:nth-of-type(${empty + 1}) input` : '#saveRowButton';
       }
@@ -436,12 +433,11 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
   }
 
   /** Whoever types past the points of a station has gone on with the other end. */
-  protected onPointKey(event: KeyboardEvent, { end, options, answer }: AddressSearch): void {
-    const next = otherEnd(end);
-    const isPoint = options.zona && !(event.target as HTMLElement).matches('input');
+  protected onPointKey(event: KeyboardEvent, search: AddressSearch): void {
+    const next = otherEnd(search.end);
+    const isPoint = search.options.zona && !(event.target as HTMLElement).matches('input');
     if (!isPoint || !typed(event) || this.way.isAnswered(next)) return;
-    answer();
-    this.way.zonas[end] = options.zona;
+    this.way.putOff(search);
     this.onEndKey(event, next);
   }
 

@@ -1,4 +1,7 @@
+import type { ZonaPuntos } from '@app/mapas/direccion.model';
 import type { MapMarkerHandle } from '@app/mapas/shared/marker-handle';
+import { UBICACION_AEROPUERTO } from '@core/constants/places';
+import { Latest } from '@core/util/latest';
 
 type Position = google.maps.LatLng | google.maps.LatLngLiteral;
 
@@ -10,9 +13,24 @@ export class TripEnd {
   /** Its address is being changed. */
   edit = false;
   readonly seleccion: { current?: number; previous?: number; idMiDireccion?: number } = {};
+  /** The words of an address that has been chosen and is still being looked up or checked: nobody waits for that. */
+  sought?: string;
+  /** The airport, station or port that was found: which of its points is the next question. */
+  zona?: ZonaPuntos;
+  chosenAt = 0;
+  /** Whether the address that was chosen last is the trip's. */
+  checked?: Promise<boolean>;
+  /** Of two searches the newest counts. */
+  readonly newest = new Latest();
   private marker?: MapMarkerHandle;
   private readonly location: { current?: Position; previous?: Position } = {};
 
+  get isSought(): boolean {
+    return this.sought !== undefined;
+  }
+  get isAirport(): boolean {
+    return this.seleccion.current === UBICACION_AEROPUERTO;
+  }
   set handle(marker: MapMarkerHandle) {
     this.marker = marker;
     marker.location = this.location;

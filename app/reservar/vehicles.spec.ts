@@ -23,7 +23,7 @@ describe('The vehicles of a booking', () => {
     vehicles.removePrestacion(vehicles.availablePrestaciones[1]);
     expect(trip.row.prestaciones?.map(({ idreg }) => idreg)).toEqual([7, -8, 9]);
     expect(vehicles.availablePrestaciones.map(({ numVehiculo }) => numVehiculo)).toEqual([1, 2]);
-    expect([trip.row.numVehiculos, vehicles.prestacionesForm.length]).toEqual([2, 2]);
+    expect(trip.row.numVehiculos).toBe(2);
   });
 
   it('keep their client when another one can not be read', async () => {

@@ -1,9 +1,11 @@
-import { FormArray, type FormGroup } from '@angular/forms';
+import type { FormGroup } from '@angular/forms';
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
+import { newPrestacion, type Persona, travelsIn } from '@app/servicios/reglas/vehicles';
 import { passengerPays } from '@app/servicios/reglas/payments';
 import { isKept, isQuoted } from '@app/servicios/reglas/prices';
 import type { Prestacion, TripCliente, TripPerson } from '@app/servicios/servicio.model';
 import { createPrestacionForm } from '@app/servicios/servicios.schema';
+import { pickPersona } from '@app/servicios/shared/pick-persona';
 import { NO_PAGADA } from '@core/constants/payments';
 import {
   IMPORTE_PRESUPUESTO,
@@ -12,23 +14,18 @@ import {
   PASAJERO_CLIENTE,
   PASAJERO_PERSONA,
 } from '@core/constants/trips';
+import { goOnWith } from '@core/util/told';
 import type { BookedTrip } from './booked-trip';
 import {
   firstPasajero,
   hasPasajero,
-  newPrestacion,
-  pasajeroOf,
-  personasFilter,
   type REQUISITOS,
   requisitosFor,
   type RequisitosDefinitions,
+  travellerOf,
   vehicleKey,
-  withoutPasajeros,
   withoutPrestacion,
-  withPersona,
 } from './reglas/vehiculos';
-
-type Persona = TripPerson & { cargoPasajero?: unknown };
 
 /** What the screen keeps of a vehicle. */
 interface PrestacionUI {
@@ -48,8 +45,7 @@ const EDITED = [
 
 /** How many vehicles a booking has, who travels in each, and what is asked of them. */
 export class Vehicles {
-  /** The forms of the vehicles that are not to be removed. */
-  readonly prestacionesForm = new FormArray<FormGroup>([]);
+  /** Of those that are not to be removed. */
   private prestacionesUI: PrestacionUI[] = [];
 
   constructor(readonly trip: BookedTrip) {}
@@ -65,11 +61,9 @@ export class Vehicles {
   }
   get validPrestaciones(): boolean {
     const vehicles = this.availablePrestaciones;
-    return (
-      vehicles.length > 0 &&
-      this.prestacionesForm.valid &&
-      vehicles.every((vehicle) => hasPasajero(vehicle, this.trip.cliente))
-    );
+    const isValid = (one: Prestacion) =>
+      this.prestacionUI(one)?.form.valid && hasPasajero(one, this.trip.cliente);
+    return vehicles.length > 0 && vehicles.every(isValid);
   }
 
   // Each vehicle and its form
@@ -81,7 +75,6 @@ export class Vehicles {
 
   loadPrestaciones(): void {
     this.prestacionesUI = [];
-    this.prestacionesForm.clear();
     for (const vehicle of this.availablePrestaciones) this.prestacionCreated(vehicle);
   }
 
@@ -89,7 +82,6 @@ export class Vehicles {
     const form = createPrestacionForm(vehicle);
     const ui = { key: vehicleKey(vehicle), form, expand: { pasajero: false } };
     this.prestacionesUI.push(ui);
-    this.prestacionesForm.push(form);
     form.valueChanges.subscribe((value) => this.updatePrestacionRow(ui, value));
   }
 
@@ -140,7 +132,6 @@ export class Vehicles {
     const ui = vehicle && this.prestacionUI(vehicle);
     if (!vehicle || !ui) return;
     this.prestacionesUI = this.prestacionesUI.filter((one) => one !== ui);
-    this.prestacionesForm.removeAt(this.prestacionesForm.controls.indexOf(ui.form));
     this.trip.set({ prestaciones: withoutPrestacion(this.trip.row.prestaciones ?? [], vehicle) });
     this.renumerarVehiculos();
   }
@@ -159,7 +150,7 @@ export class Vehicles {
   // Who travels
 
   pasajero(vehicle: Prestacion, index: number): TripPerson | undefined {
-    return pasajeroOf(vehicle, this.trip.cliente, index);
+    return travellerOf(vehicle, this.trip.cliente, index);
   }
 
   /** The first passenger of a new trip. */
@@ -215,10 +206,8 @@ export class Vehicles {
 
   private travels(vehicle: Prestacion, tipoPasajero: number, persona?: Persona | null): void {
     const { trip } = this;
-    const isNamed = tipoPasajero === PASAJERO_PERSONA && persona;
     this.setPrestacion(vehicle, {
-      tipoPasajero,
-      pasajeros: isNamed ? withPersona(vehicle, persona) : withoutPasajeros(vehicle),
+      ...travelsIn(vehicle, trip.cliente, tipoPasajero, persona),
       cargoPasajero: this.passengerPays(tipoPasajero, persona),
       ...requisitosFor(trip.definitions, trip.cliente, persona),
     });
@@ -239,18 +228,10 @@ export class Vehicles {
 
   /** Somebody of the client's people, or a new one. Whoever closes the list leaves the passenger as it was. */
   async selectPasajero(vehicle: Prestacion): Promise<void> {
-    const { row, telefono, empresa, service } = this.trip;
-    const idCliente = row.idCliente ?? null;
-    const usaTarifas = !!empresa?.atributosCliente?.['usaTarifas'];
-    const persona = await service.pickRow<Persona>({
-      route: 'mi-perfil/personas',
-      selected: vehicle.pasajeros?.find(isKept)?.idPersona,
-      canCreate: true,
-      filter: personasFilter(row.prestaciones ?? [], this.isUnknown ? undefined : telefono),
-      initialize: { idCliente, telefono },
-      queryParamsForDetail: { idCliente, usaTarifas, telefono },
-    });
-    if (persona?.idreg) this.travels(vehicle, PASAJERO_PERSONA, persona);
+    const { row, service, telefono } = this.trip;
+    const { isUnknown } = this;
+    const persona = await pickPersona(service, row, vehicle, { telefono, isUnknown });
+    if (persona) this.travels(vehicle, PASAJERO_PERSONA, persona);
     else this.collapse(vehicle);
   }
 
@@ -269,13 +250,10 @@ export class Vehicles {
     const cliente = await selectUserCliente(trip.service);
     if (!cliente) return;
     const chosen = cliente.idreg ? cliente : null;
-    try {
-      // All that can fail comes first: a change that can't be made leaves the trip as it was.
-      this.takeCliente(chosen, await trip.whileLoading(trip.definitionsFor(chosen)));
-    } catch (error) {
-      console.warn('The client of the booking stays =>', error);
-      await refuse();
-    }
+    // All that can fail comes first: a change that can't be made leaves the trip as it was.
+    const definitions = await trip.whileLoading(trip.definitionsFor(chosen)).catch(goOnWith());
+    if (definitions) this.takeCliente(chosen, definitions);
+    else await refuse();
   }
 
   private takeCliente(cliente: TripCliente | null, definitions: RequisitosDefinitions): void {
@@ -289,7 +267,7 @@ export class Vehicles {
       const tipoPasajero = !at && cliente?.user ? PASAJERO_CLIENTE : other;
       this.setPrestacion(vehicle, {
         ...requisitosFor(definitions, cliente, cliente?.user),
-        ...{ pasajeros: withoutPasajeros(vehicle), tipoPasajero },
+        ...travelsIn(vehicle, cliente, tipoPasajero),
         cargoPasajero: this.passengerPays(tipoPasajero),
         ...{ tipoImporte: IMPORTE_TAXIMETRO, importe: 0 },
       });

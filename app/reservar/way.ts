@@ -1,37 +1,25 @@
 import { inject, Injector } from '@angular/core';
-import {
-  PUNTO_LLEGADA,
-  PUNTO_RECOGIDA,
-  type ZonaUbicacion,
-} from '@app/infraestructuras/infraestructura.model';
+import { PUNTO_LLEGADA, PUNTO_RECOGIDA } from '@app/infraestructuras/infraestructura.model';
+import { pickPoint, SITES } from '@app/infraestructuras/shared/points';
 import type { Direccion, MapClickAnswer, ParadaCercana, ZonaPuntos } from '@app/mapas/direccion.model';
 import { MapsService } from '@app/mapas/maps.service';
-import { prefixDireccion } from '@app/mapas/shared/address-fields';
+import { firstAddress, prefixDireccion } from '@app/mapas/shared/address-fields';
 import { isRead, type LatLngLiteral, toLatLngLiteral } from '@app/mapas/shared/lat-lng';
 import type { PlaceGroup } from '@app/mapas/shared/place-list.component';
 import { summarizeRoute } from '@app/mapas/shared/route-converters';
 import type { SearchAddressOptions, SoughtAddress } from '@app/mapas/shared/search-address.component';
 import { zonePoints } from '@app/mapas/shared/zone-point';
-import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
+import { type MiDireccion, savedAddress } from '@app/mi-perfil/direcciones/direccion.model';
 import { HANDS_REST_AFTER_MS, Typing } from '@core/base/typing';
-import {
-  UBICACION_AEROPUERTO,
-  UBICACION_GEOLOCALIZADA,
-  UBICACION_MAPA,
-  UBICACION_MI_DIRECCION,
-  UBICACION_PUERTO,
-  UBICACION_TREN,
-} from '@core/constants/places';
+import { UBICACION_GEOLOCALIZADA, UBICACION_MAPA, UBICACION_MI_DIRECCION } from '@core/constants/places';
 import { PASAJERO_PERSONA, TIPO_SERVICIO_PARADA } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
-import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import { deepAssign } from '@core/util/deep';
 import { Latest } from '@core/util/latest';
 import { pause } from '@core/util/pause';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import { timeOf } from '@core/util/timestamp';
 import { goOnWith } from '@core/util/told';
-import { firstValueFrom } from 'rxjs';
 import type { BookedTrip } from './booked-trip';
 import {
   accepted,
@@ -40,14 +28,12 @@ import {
   distanceBetween,
   type End,
   ENDS,
-  firstAddress,
   isFlightAccepted,
   missingEnd,
   nearParadas,
   nextEnd,
   otherEnd,
   routeEnd,
-  savedAddress,
 } from './reglas/direcciones';
 import { TripEnd } from './trip-end';
 
@@ -56,6 +42,9 @@ interface Found {
   direccion: Direccion;
   seleccion?: number;
 }
+
+/** How an address is chosen, and what finds it. */
+type Asked = [seleccion: number | undefined, find: () => Promise<Found | undefined> | Found];
 
 /** The address search in the middle of the form. */
 export interface AddressSearch {
@@ -75,15 +64,14 @@ const found = (direccion: Direccion): Found => ({
 });
 
 /** Where addresses come from besides search and map, in the order of their buttons. */
-const SOURCES = (
-  [
-    ['UBICACION_MI_DIRECCION', UBICACION_MI_DIRECCION, 'book', 'reservar.direcciones'],
-    ['UBICACION_AEROPUERTO', UBICACION_AEROPUERTO, 'airplane', 'infraestructuras.aeropuertos'],
-    ['UBICACION_PUERTO', UBICACION_PUERTO, 'boat', 'infraestructuras.puertos'],
-    ['UBICACION_TREN', UBICACION_TREN, 'train', 'infraestructuras.trenes'],
-    ['UBICACION_GEOLOCALIZACION', UBICACION_GEOLOCALIZADA, 'compass', 'reservar.localizarme'],
-  ] as const
-).map(([id, code, icon, text]) => ({ id, code, icon, text }));
+const SOURCES = [
+  { id: 'UBICACION_MI_DIRECCION', code: UBICACION_MI_DIRECCION, icon: 'book', text: 'reservar.direcciones' },
+  ...SITES,
+  {
+    ...{ id: 'UBICACION_GEOLOCALIZACION', code: UBICACION_GEOLOCALIZADA, icon: 'compass' },
+    text: 'reservar.localizarme',
+  },
+];
 
 /** From where and to where a booking goes, by whichever way an address is found, and how far that is. */
 export class Way {
@@ -91,7 +79,6 @@ export class Way {
   readonly markerRecogida = new TripEnd();
   readonly markerDestino = new TripEnd();
   private readonly maps = inject(MapsService);
-  private readonly geolocation = inject(GeolocationPlugin);
   private readonly typing = inject(Typing);
   private readonly injector = inject(Injector);
 
@@ -104,21 +91,10 @@ export class Way {
   /** The number of the flight that somebody arrives with is the next question. */
   asksFlight = false;
 
-  /** The words of an address that has been chosen and is still being looked up or checked: nobody waits for that. */
-  readonly sought: Partial<Record<End, string>> = {};
-  /** Airports, stations and ports that were found for an end: which of their points is the next question about it. */
-  readonly zonas: Partial<Record<End, ZonaPuntos>> = {};
   /** The end whose points are asked for as soon as the hands rest. Whoever has typed on is asked before confirming. */
   asksPoint?: End;
-  /** When each end was chosen. */
-  private readonly chosenAt: Record<End, number> = { recogida: 0, destino: 0 };
-  /** The pickup may be where the device is. */
-  private isLocating = false;
   /** Addresses are checked one after the other, each against what the trip is by then. */
   private lastCheck: Promise<unknown> = Promise.resolve();
-  private readonly choosing: Partial<Record<End, Promise<boolean>>> = {};
-
-  private readonly newestAddress: Record<End, Latest> = { recogida: new Latest(), destino: new Latest() };
   private readonly newestClick = new Latest();
   private readonly newestRoute = new Latest();
 
@@ -147,11 +123,12 @@ export class Way {
   }
   /** Somebody has said where it is; whether taxis go there may still be asked. */
   isAnswered(end: End): boolean {
-    return !!this.trip.row[`${end}IdUbicacion`] || end in this.sought || end in this.zonas;
+    const { isSought, zona } = this.getMarker(end);
+    return !!this.trip.row[`${end}IdUbicacion`] || isSought || !!zona;
   }
   /** The end of which only the point is missing. */
   get pointless(): End | undefined {
-    return ENDS.find((end) => this.zonas[end]);
+    return ENDS.find((end) => this.getMarker(end).zona);
   }
   /** The end that the next address is for. */
   get openEnd(): End | undefined {
@@ -193,8 +170,8 @@ export class Way {
 
   placeText(end: End): string {
     const { row } = this.trip;
-    const known = this.sought[end] ?? this.zonas[end]?.descripcion;
-    return known || row[`${end}Direccion`] || row[`${end}Ubicacion`]?.direccion || '';
+    const { sought, zona } = this.getMarker(end);
+    return sought || zona?.descripcion || row[`${end}Direccion`] || row[`${end}Ubicacion`]?.direccion || '';
   }
   placeName(end: End): string {
     const { row } = this.trip;
@@ -202,8 +179,8 @@ export class Way {
   }
   readonly addressText = ({ direccion, ubicacion }: Direccion) => direccion || ubicacion?.direccion;
   emptyText(end: End): string {
-    const isSought = this.isLocating && end === 'recogida';
-    return isSought ? 'reservar.geolocalizando' : `reservar.indique_direccion_${end}`;
+    const isLocating = this.getMarker(end).seleccion.current === UBICACION_GEOLOCALIZADA;
+    return isLocating ? 'reservar.geolocalizando' : `reservar.indique_direccion_${end}`;
   }
 
   // The map
@@ -252,21 +229,16 @@ export class Way {
    * without a find, or refused, all is as before. Of two searches for one end the newest counts. The next question has
    * the focus as soon as one has chosen.
    */
-  private choose(...asked: Parameters<typeof this.findAndCheck>): Promise<boolean> {
-    return (this.choosing[asked[0]] = this.findAndCheck(...asked));
+  private choose(end: End, ...asked: Asked): Promise<boolean> {
+    return (this.getMarker(end).checked = this.findAndCheck(end, ...asked));
   }
 
-  private async findAndCheck(
-    end: End,
-    seleccion: number | undefined,
-    find: () => Promise<Found | undefined> | Found,
-  ): Promise<boolean> {
+  private async findAndCheck(end: End, ...[seleccion, find]: Asked): Promise<boolean> {
     const { trip } = this;
-    const isNewest = this.newestAddress[end].begin();
-    delete this.sought[end];
-    this.asksPoint = undefined;
-    const { seleccion: chosen } = this.getMarker(end);
-    chosen.current = seleccion;
+    const marker = this.getMarker(end);
+    const isNewest = marker.newest.begin();
+    this.asksPoint = marker.sought = undefined;
+    marker.seleccion.current = seleccion;
     const notes = trip.row[`${end}Observaciones`];
     const answer = await (async () => find())().catch(goOnWith());
     if (!isNewest() || trip.page.isLeft()) return false;
@@ -275,19 +247,19 @@ export class Way {
       // Found in another way than by the search that was begun.
       if (this.search?.end === end) this.search.answer();
       const { direccion } = answer;
-      chosen.current = answer.seleccion ?? seleccion;
+      marker.seleccion.current = answer.seleccion ?? seleccion;
       // At an airport the flight is the next question, at once.
-      if (end === 'recogida') this.asksFlight = trip.isOrdered && chosen.current === UBICACION_AEROPUERTO;
-      if (!(end in this.sought)) this.goOnWhile(end, direccion.direccion ?? direccion.ubicacion?.direccion);
+      if (end === 'recogida') this.asksFlight = trip.isOrdered && marker.isAirport;
+      if (!marker.isSought) this.goOnWhile(end, direccion.direccion ?? direccion.ubicacion?.direccion);
       isAccepted = await this.inTurn(
         async () => isNewest() && this.tryDireccion(end, direccion, isNewest, notes),
       );
       if (!isNewest()) return false;
     }
-    const hasGoneOn = end in this.sought;
-    delete this.sought[end];
+    const hasGoneOn = marker.isSought;
+    marker.sought = undefined;
     if (!isAccepted) {
-      this.getMarker(end).cancel();
+      marker.cancel();
       this.geocodeResults = undefined;
       // Missing again, it may be what is asked for first.
       if (hasGoneOn) this.pick = this.search?.end ?? this.openEnd;
@@ -305,19 +277,18 @@ export class Way {
   /** Settles when every address that was chosen is the trip's, or refused. */
   async settled(): Promise<void> {
     for (;;) {
-      const sought = ENDS.find((end) => end in this.sought);
+      const sought = [this.markerRecogida, this.markerDestino].find(({ isSought }) => isSought);
       if (!sought || this.trip.page.isLeft()) return;
-      await this.choosing[sought];
+      await sought.checked;
     }
   }
 
   /** With the next question, while an address is being looked up. */
   private goOnWhile(end: End, text?: string | null): void {
-    this.sought[end] = text ?? '';
+    Object.assign(this.getMarker(end), { sought: text ?? '', chosenAt: Date.now() });
     this.trip.validationRequired = true;
     this.pick = this.openEnd;
     this.asksPoint = undefined;
-    this.chosenAt[end] = Date.now();
     this.trip.page.guide(true);
   }
 
@@ -337,17 +308,17 @@ export class Way {
     const answer = await trip.service.validateDireccion<Partial<Found> & { valid?: boolean }>(asked);
     if (!answer?.valid || !isNewest() || trip.page.isLeft()) return false;
     deepAssign(direccion, answer.direccion ?? {});
-    const isKnown = seleccion.current === UBICACION_AEROPUERTO;
+    const { isAirport } = marker;
     marker.accept(answer.seleccion || (seleccion.current ?? UBICACION_MAPA));
     // What the driver is to know may have been written while the address was checked.
     const { [`${end}Observaciones` as const]: written } = trip.row;
     if (written !== notes) direccion.observaciones = written;
     if (direccion.idDireccion) seleccion.idMiDireccion = direccion.idDireccion;
-    delete this.zonas[end];
+    marker.zona = undefined;
     trip.set(prefixDireccion(accepted(direccion, seleccion.current!), end));
     this.geocodeResults = undefined;
     this.pick = this.search?.end ?? this.openEnd;
-    if (end === 'recogida' && !isKnown) this.asksFlight = seleccion.current === UBICACION_AEROPUERTO;
+    if (end === 'recogida' && !isAirport) this.asksFlight = marker.isAirport;
     if (!this.readOnly) this.events.drawn();
     await this.checkRecorrido();
     return true;
@@ -383,9 +354,10 @@ export class Way {
   async textSearchDireccion(end: End, { initText }: { initText?: string } = {}): Promise<boolean> {
     this.search?.answer();
     this.pick = end;
+    const marker = this.getMarker(end);
     return this.choose(end, undefined, async () => {
-      const zona = this.zonas[end];
-      delete this.zonas[end];
+      const { zona } = marker;
+      marker.zona = undefined;
       const answer = await this.askAddress(end, { current: initText, searchOnInit: !!initText, zona });
       if (!answer || !('found' in answer)) return answer && found(answer);
       const { address, zona: site } = (await answer.found) ?? {};
@@ -393,8 +365,8 @@ export class Way {
       const points = site ? zonePoints(site, end) : [];
       if (points.length === 1) return found(points[0]);
       if (points.length) {
-        this.zonas[end] = site!;
-        if (this.typing.idle >= Date.now() - this.chosenAt[end]) this.asksPoint = end;
+        marker.zona = site!;
+        if (this.typing.idle >= Date.now() - marker.chosenAt) this.asksPoint = end;
       } else void this.sayNotFound();
       return undefined;
     });
@@ -426,6 +398,12 @@ export class Way {
     });
   }
 
+  /** Which point of a site it is can be said later: one goes on with the other end. */
+  putOff({ end, options, answer }: AddressSearch): void {
+    answer();
+    this.getMarker(end).zona = options.zona;
+  }
+
   geocodeResultSelected(direccion: Direccion): Promise<boolean> {
     this.geocodeResults = undefined;
     return this.choose(this.nextPick, UBICACION_MAPA, () => ({ direccion }));
@@ -441,7 +419,7 @@ export class Way {
 
   async mostrarMisDirecciones(end: End): Promise<void> {
     const { row, service, usuario } = this.trip;
-    const filter = direccionesFilter(row, PASAJERO_PERSONA);
+    const filter = direccionesFilter(row);
     const { seleccion } = this.getMarker(end);
     const selected = seleccion.current === UBICACION_MI_DIRECCION ? seleccion.idMiDireccion : undefined;
     const idCliente = row.idCliente ?? undefined;
@@ -460,20 +438,8 @@ export class Way {
   async mostrarInfraestructuras(end: End, code: number): Promise<void> {
     const tipo = end === 'recogida' ? PUNTO_RECOGIDA : PUNTO_LLEGADA;
     await this.choose(end, code, async () => {
-      const point = await this.trip.service.pickRow<ZonaUbicacion>({
-        route: 'infraestructuras',
-        title: SOURCES.find((source) => source.code === code)?.text,
-        filter: {
-          AND: [
-            ['tipo', '=', tipo],
-            ['zona.tipo', '=', code],
-          ],
-        },
-        ...{ cssClass: 'booking-chooser', requestOnInit: true },
-      });
-      if (!point?.ubicacion) return undefined;
-      const { descripcion, direccion, idreg } = point.ubicacion;
-      return { direccion: { descripcion, direccion, idUbicacion: idreg, ubicacion: point.ubicacion } };
+      const direccion = await pickPoint(this.trip.service, code, tipo, { cssClass: 'booking-chooser' });
+      return direccion && { direccion };
     });
   }
 
@@ -519,23 +485,21 @@ export class Way {
 
   /** Where the device is; whoever says another address meanwhile has said where. */
   async geoLocalizame(end: End, { showAlert = true } = {}): Promise<boolean> {
-    let plain: Direccion | undefined;
-    let zona: ZonaPuntos | null | undefined;
-    let paradas: readonly ParadaCercana[] | null | undefined;
+    const isStand = this.isParada && end === 'recogida';
+    const finding = this.findHere(showAlert);
     const choosing = this.choose(end, UBICACION_GEOLOCALIZADA, async () => {
-      const answer = await this.findHere(showAlert);
-      if (this.isParada && end === 'recogida') paradas = answer.paradas ?? [];
-      else zona = answer.zona;
-      plain = zona || paradas ? undefined : firstAddress(answer);
-      return plain && { direccion: plain };
+      const here = await finding;
+      const direccion = isStand || here.zona ? undefined : firstAddress(here);
+      return direccion && { direccion };
     });
     const chosen = await choosing;
     const { dialogs, isOrdered, page } = this.trip;
-    if (this.choosing[end] !== choosing || page.isLeft()) return false;
-    if (paradas) return this.selectParada(paradas, UBICACION_GEOLOCALIZADA);
-    if (zona) return this.selectDireccionInfraestructura(end, UBICACION_GEOLOCALIZADA, zona);
-    if (chosen && plain && showAlert) {
-      const { descripcion, ubicacion } = plain;
+    if (this.getMarker(end).checked !== choosing || page.isLeft()) return false;
+    const here = await finding.catch(() => undefined);
+    if (here && isStand) return this.selectParada(here.paradas, UBICACION_GEOLOCALIZADA);
+    if (here?.zona) return this.selectDireccionInfraestructura(end, UBICACION_GEOLOCALIZADA, here.zona);
+    if (chosen && showAlert) {
+      const { descripcion, ubicacion } = firstAddress(here!)!;
       const isNamed = descripcion && descripcion !== ubicacion?.poblacion?.locality;
       const message = (isNamed ? descripcion : ubicacion?.direccion) ?? '';
       void dialogs.showAlert({ header: 'reservar.geolocalizado_en', message });
@@ -550,17 +514,11 @@ export class Way {
 
   /** Only whoever has asked for it waits: nobody who types is held up, and no key is lost. */
   private async findHere(isAsked: boolean): Promise<MapClickAnswer> {
-    const { dialogs } = this.trip;
+    const { dialogs, row } = this.trip;
     const loader = isAsked ? await dialogs.presentLoader('reservar.geolocalizando') : undefined;
-    this.isLocating = !isAsked;
     try {
-      const position = await this.geolocation.getCurrentPosition({}, 'app-reservar');
-      const { latitude: lat, longitude: lng } = position?.coords ?? {};
-      if (lat === undefined || lng === undefined) throw new Error('No position');
-      const { idCliente } = this.trip.row;
-      return await firstValueFrom(this.maps.geocodeCoordinates({ lat, lng }, { idCliente }));
+      return await this.maps.geocodeHere(row);
     } finally {
-      this.isLocating = false;
       await dialogs.dismissLoader(loader);
     }
   }

@@ -26,7 +26,7 @@ import { prestacionesSchema } from './prestaciones.schema';
 import type { Servicio, TripCliente, TripPerson } from './servicio.model';
 import { prepareServicio } from './servicio/guardado';
 import { createSolicitud, type SolicitudDireccion, type SolicitudOptions } from './servicio/solicitud';
-import { TripPagesService } from './servicio/trip-pages.service';
+import { TripLiveService } from './servicio/trip-live.service';
 
 /** Who pays, who travels, and where they are called. */
 export interface BookedFor {
@@ -60,11 +60,11 @@ const STILL_AWAITED_MS = 15 * MINUTE_MS;
 
 /**
  * Everything about trips that outlives a screen. In layers, each on the one before: the rules
- * (`TripRulesService`), what happens by itself (`TripLiveService`), what is asked of the back-end
- * (`TripRequestsService`), the pages (`TripPagesService`), and here how a trip begins.
+ * (`TripRulesService`), what is asked of the back-end (`TripRequestsService`), the pages (`TripPagesService`), what
+ * happens by itself (`TripLiveService`), and here how a trip begins.
  */
 @Injectable({ providedIn: 'root' })
-export class ServiciosService extends TripPagesService {
+export class ServiciosService extends TripLiveService {
   private readonly atributos = inject(AtributosService);
 
   /** For whom the booking page opens; the page takes it. */
@@ -93,7 +93,9 @@ export class ServiciosService extends TripPagesService {
         return await this.openReserva(tipo, { telefono: number }, cliente ?? undefined, persona);
       }
       if (telefono && !options.idCliente) return await this.openReserva(tipo, options);
-      const cliente = await this.findCliente(options);
+      const cliente = options.idCliente
+        ? await this.getCliente(options.idCliente, host)
+        : await selectUserCliente(this, { origin: 'select-cliente-servicio' });
       if (!cliente) return forgetKeys();
       const isInstant =
         tipo === TIPO_SERVICIO_SOLICITUD &&
@@ -109,10 +111,10 @@ export class ServiciosService extends TripPagesService {
     }
   }
 
-  private async findCliente({ host, idCliente }: ReservarOptions): Promise<TripCliente | undefined> {
-    if (!idCliente) return selectUserCliente(this, { origin: 'select-cliente-servicio' });
+  /** A client with the person, the company and what both require. */
+  async getCliente(id: number, host: object = this): Promise<TripCliente> {
     const query = this.registerQuery(clientesSelectorSchema);
-    return withFleets(await firstValueFrom(this.getRow(query, idCliente, { host })));
+    return withFleets(await firstValueFrom(this.getRow(query, id, { host })));
   }
 
   private async openReserva(

@@ -1,7 +1,8 @@
 import { Component, inject } from '@angular/core';
-import type { ZonaUbicacion } from '@app/infraestructuras/infraestructura.model';
 import { PUNTO_LLEGADA } from '@app/infraestructuras/infraestructura.model';
-import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
+import { pickPoint, SITES } from '@app/infraestructuras/shared/points';
+import type { Direccion } from '@app/mapas/direccion.model';
+import { type MiDireccion, savedAddress } from '@app/mi-perfil/direcciones/direccion.model';
 import { prestacionesSchema } from '@app/servicios/prestaciones.schema';
 import type { Prestacion, PrestacionRow, Servicio, TripCliente } from '@app/servicios/servicio.model';
 import { ServiciosService } from '@app/servicios/servicios.service';
@@ -10,12 +11,7 @@ import { ServiciosListPage, parseServicioDetailToPrestacionesList } from '@app/s
 import { NoAnswerError } from '@core/api/api-error';
 import { ServerPresence } from '@core/api/server-presence';
 import { AbstractComponent } from '@core/base/abstract-component';
-import {
-  UBICACION_AEROPUERTO,
-  UBICACION_MI_DIRECCION,
-  UBICACION_PUERTO,
-  UBICACION_TREN,
-} from '@core/constants/places';
+import { UBICACION_MI_DIRECCION } from '@core/constants/places';
 import { SERVICIO_EN_CURSO, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
@@ -25,14 +21,6 @@ import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { cancellable, mergeTrips } from './solicitudes';
-
-type Destino = Record<string, unknown>;
-
-const INFRAESTRUCTURAS = [
-  { code: UBICACION_AEROPUERTO, id: 'UBICACION_AEROPUERTO', text: 'aeropuertos', icon: 'airplane' },
-  { code: UBICACION_PUERTO, id: 'UBICACION_PUERTO', text: 'puertos', icon: 'boat' },
-  { code: UBICACION_TREN, id: 'UBICACION_TREN', text: 'trenes', icon: 'train' },
-];
 
 /** A taxi with one or two touches, for clients who know from where; and what has become of those asked for. */
 @Component({
@@ -46,7 +34,7 @@ export class SolicitudesRapidasPage extends AbstractComponent {
   private readonly ws = inject(RowActionChannel);
   private readonly dialogs = tripDialogs(this);
   readonly query = this.service.registerQuery(prestacionesSchema, 'solicitudes');
-  readonly infraestructuras = INFRAESTRUCTURAS;
+  readonly infraestructuras = SITES;
 
   loading = false;
   /** The action under way; the buttons wait for it. */
@@ -106,38 +94,15 @@ export class SolicitudesRapidasPage extends AbstractComponent {
       initialize: whose,
       queryParamsForDetail: whose,
     });
-    if (!picked) return;
-    const {
-      idreg,
-      idCliente: _client,
-      idEmpresa: _company,
-      tipo: _kind,
-      favorito: _favourite,
-      ...rest
-    } = picked;
-    await this.solicitarA({ ...rest, idDireccion: idreg }, UBICACION_MI_DIRECCION);
+    if (picked) await this.solicitarA(savedAddress(picked), UBICACION_MI_DIRECCION);
   }
 
   async mostrarInfraestructuras(code: number): Promise<void> {
-    const { text } = INFRAESTRUCTURAS.find((one) => one.code === code)!;
-    const picked = await this.service.pickRow<ZonaUbicacion>({
-      route: 'infraestructuras',
-      title: `infraestructuras.${text}`,
-      requestOnInit: true,
-      filter: {
-        AND: [
-          ['tipo', '=', PUNTO_LLEGADA],
-          ['zona.tipo', '=', code],
-        ],
-      },
-    });
-    if (!picked) return;
-    const { idreg: _key, idZona: _idZona, tipo: _kind, zona: _zona, ubicacion, ...rest } = picked;
-    const { descripcion, direccion } = ubicacion ?? {};
-    await this.solicitarA({ idDireccion: null, descripcion, direccion, ...rest, ubicacion }, code);
+    const picked = await pickPoint(this.service, code, PUNTO_LLEGADA);
+    if (picked) await this.solicitarA(picked, code);
   }
 
-  private async solicitarA(destino: Destino, destinoSeleccion: number): Promise<void> {
+  private async solicitarA(destino: Direccion, destinoSeleccion: number): Promise<void> {
     const chosen = await this.editSuplementos();
     if (chosen) await this.solicitar({ ...chosen, destino, destinoSeleccion });
   }

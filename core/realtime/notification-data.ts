@@ -27,6 +27,8 @@ export type NotificationData = Record<string, unknown>;
 export const dataOf = ({ notified }: CachedNotification): NotificationData =>
   (notified.notification.data ?? {}) as NotificationData;
 
+export const typeOf = ({ notified }: CachedNotification): number => notified.notification.idNotificationType;
+
 /** Whether it speaks of this record, which `member` names. Rows have numbers as keys, the data may have text. */
 export const isAbout = (
   notification: CachedNotification,

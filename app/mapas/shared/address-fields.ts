@@ -1,6 +1,6 @@
 import { deepClone } from '@core/util/deep';
 import { uncapitalize } from '@core/util/text';
-import type { Direccion } from '../direccion.model';
+import type { Direccion, MapClickAnswer } from '../direccion.model';
 
 /**
  * A trip holds an address twice, in fields named after the end that they are about: `recogidaDireccion`,
@@ -65,3 +65,7 @@ export const extractDireccion = (row: object, prefix: string): Record<string, un
       .filter(([name]) => name.startsWith(prefix) && name !== prefix)
       .map(([name, value]) => [name, deepClone(value)]),
   );
+
+/** What the client knows comes before what is only on the map. */
+export const firstAddress = (answer: MapClickAnswer): Direccion | undefined =>
+  answer.direcciones?.[0] ?? answer.servicios?.[0] ?? answer.google?.[0];

@@ -1,4 +1,4 @@
-import type { Ubicacion } from '@app/mapas/direccion.model';
+import type { Direccion, Ubicacion } from '@app/mapas/direccion.model';
 import type { Flag } from '@core/auth/driver-state';
 import { DIRECCION_DOMICILIO } from '@core/constants/places';
 import type { EntityRow } from '@core/entity/entity-schema';
@@ -38,4 +38,14 @@ export function ownerOf({ cliente, persona }: MiDireccion): string {
 export const textsOf = ({ descripcion, direccion, ubicacion }: MiDireccion) => ({
   descripcion: descripcion || ubicacion?.descripcion || null,
   direccion: direccion || ubicacion?.direccion || null,
+});
+
+/** A saved address as a trip takes it: the record itself stays what it is. */
+export const savedAddress = ({ idreg, descripcion, direccion, ...more }: MiDireccion): Direccion => ({
+  descripcion,
+  direccion,
+  idDireccion: Number(idreg),
+  idUbicacion: more.idUbicacion,
+  ubicacion: more.ubicacion,
+  observaciones: more.observaciones,
 });

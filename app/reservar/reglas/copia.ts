@@ -1,10 +1,10 @@
 import type { Direccion } from '@app/mapas/direccion.model';
 import { extractDireccion, prefixDireccion, sanitizeDireccion } from '@app/mapas/shared/address-fields';
 import { roundMinutes } from '@app/servicios/reglas/times';
-import type { AtributosValues, Prestacion, Servicio } from '@app/servicios/servicio.model';
+import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { isKept } from '@app/servicios/reglas/prices';
-import { NO_PAGADA } from '@core/constants/payments';
-import { IMPORTE_TAXIMETRO, PRESTACION_PENDIENTE, SERVICIO_PENDIENTE } from '@core/constants/trips';
+import { newPrestacion, ownRequisitos } from '@app/servicios/reglas/vehicles';
+import { SERVICIO_PENDIENTE } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
 import { deepClone } from '@core/util/deep';
 import { secondText } from '@core/util/timestamp';
@@ -20,53 +20,19 @@ const OF_THE_OLD_TRIP = [
   ...['servicioAnterior', 'servicioSiguiente', 'flotasAsignadas', 'route', 'destinoEquipajeFacturado'],
   ...['puedeProgramarVuelta', 'notifications', 'ofertas', 'created', 'updated', 'deleted', 'creador'],
 ];
-const OF_THE_OLD_VEHICLE = [
-  'proveedor',
-  'vehiculo',
-  'detallePresupuesto',
-  'detallesFactura',
-  'detalleFactura',
-];
-const EMPTY = [
-  ...['idProveedor', 'idVehiculo', 'cobro', 'externalApi', 'idPayment', 'idGatewayCredentials'],
-  ...['paymentCardId', 'idDetallePresupuesto', 'idDetalleFactura', 'observacionesConductor', 'fueraTurno'],
-  ...[
-    'valoracionConductor',
-    'valoracionVehiculo',
-    'valoracionObservaciones',
-    'created',
-    'updated',
-    'deleted',
-  ],
-];
-const FREE = [
-  ...['importe', 'suplemento', 'descuento', 'propina', 'tasas', 'comisionCliente', 'precioCerrado', 'total'],
-];
-const OFF = ['derivada', 'liberada', 'impedirFacturacionCliente', 'impedirFacturacionProveedor'];
-
-const all = <T>(names: readonly string[], value: T) => Object.fromEntries(names.map((name) => [name, value]));
-
 function without<T extends object>(record: T, names: readonly string[]): T {
   return Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name))) as T;
 }
 
-const anew = (values: AtributosValues | null | undefined): AtributosValues | null | undefined =>
-  values && { ...values, idreg: NEW };
-
-function copyPrestacion(vehicle: Prestacion, idregNew: number): Prestacion {
-  return {
-    ...without(vehicle, OF_THE_OLD_VEHICLE),
-    ...all(EMPTY, null),
-    ...all(FREE, 0),
-    ...all(OFF, false),
-    ...{ idreg: NEW, idServicio: NEW, idregNew },
-    ...{ estado: PRESTACION_PENDIENTE, pagada: NO_PAGADA, tipoImporte: IMPORTE_TAXIMETRO },
-    ...{ idRequisitosPersona: NEW, requisitosPersona: anew(vehicle.requisitosPersona) },
-    ...{ idRequisitosVehiculo: NEW, requisitosVehiculo: anew(vehicle.requisitosVehiculo) },
-    ...{ idRequisitosConductor: NEW, requisitosConductor: anew(vehicle.requisitosConductor) },
-    pasajeros: vehicle.pasajeros?.filter(isKept).map((link) => ({ ...link, idreg: NEW, idPrestacion: NEW })),
-  };
-}
+/** Of a vehicle who travels and what they need; driver, price and state are that trip's. */
+const copyPrestacion = (
+  { cargoPasajero, colaboraciones, numVehiculo, pasajeros, tipoPasajero, ...needs }: Prestacion,
+  idregNew: number,
+): Prestacion =>
+  newPrestacion(idregNew, {
+    ...{ cargoPasajero, colaboraciones, numVehiculo, tipoPasajero, ...ownRequisitos(needs) },
+    pasajeros: pasajeros?.filter(isKept).map((link) => ({ ...link, idreg: NEW, idPrestacion: NEW })),
+  });
 
 function copyServicio(source: Servicio, { now, idCreador, idregNew }: CopyTerms): Servicio {
   const trip = deepClone(source);
@@ -79,7 +45,7 @@ function copyServicio(source: Servicio, { now, idCreador, idregNew }: CopyTerms)
     ...{ recogida, llegada: recogida },
     ...{ recogidaTrackingNum: '', destinoTrackingNum: '', recogidaEquipajeFacturado: false },
     precioCerradoData: null,
-    ...{ idRequisitosCliente: NEW, requisitosCliente: anew(trip.requisitosCliente) },
+    ...{ idRequisitosCliente: NEW, requisitosCliente: { ...trip.requisitosCliente, idreg: NEW } },
     prestaciones: trip.prestaciones?.filter(isKept).map((one) => copyPrestacion(one, idregNew())),
   };
 }

@@ -1,9 +1,10 @@
-import type { Direccion, MapClickAnswer, ParadaCercana } from '@app/mapas/direccion.model';
+import type { Direccion, ParadaCercana } from '@app/mapas/direccion.model';
 import { parseDireccion } from '@app/mapas/shared/address-fields';
 import { distance } from '@app/mapas/shared/lat-lng';
+import { isKept } from '@app/servicios/reglas/prices';
 import type { Servicio } from '@app/servicios/servicio.model';
-import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
 import { UBICACION_AEROPUERTO } from '@core/constants/places';
+import { PASAJERO_PERSONA } from '@core/constants/trips';
 import { patterns } from '@core/util/patterns';
 
 /** Where a trip begins, and where it ends. */
@@ -54,25 +55,11 @@ export function distanceBetween(trip: Servicio, end: End, { ubicacion }: Direcci
 export const nearParadas = (paradas: readonly ParadaCercana[] | null | undefined, metres: number) =>
   (paradas ?? []).filter(({ distancia = Infinity }) => distancia < metres);
 
-/** What the client knows comes before what is only on the map. */
-export const firstAddress = (answer: MapClickAnswer): Direccion | undefined =>
-  answer.direcciones?.[0] ?? answer.servicios?.[0] ?? answer.google?.[0];
-
-/** A saved address as a trip takes it: the record itself stays what it is. */
-export const savedAddress = ({ idreg, descripcion, direccion, ...more }: MiDireccion): Direccion => ({
-  descripcion,
-  direccion,
-  idDireccion: Number(idreg),
-  idUbicacion: more.idUbicacion,
-  ubicacion: more.ubicacion,
-  observaciones: more.observaciones,
-});
-
 /** Whose saved addresses are offered: the client's, and those of everybody who travels by name. */
-export function direccionesFilter({ idCliente, prestaciones = [] }: Servicio, PERSONA: number): unknown {
+export function direccionesFilter({ idCliente, prestaciones = [] }: Servicio): unknown {
   const persons = prestaciones
-    .filter(({ tipoPasajero }) => tipoPasajero === PERSONA)
-    .flatMap(({ pasajeros = [] }) => pasajeros.find(({ idreg }) => idreg === 'new' || idreg > 0) ?? [])
+    .filter(({ tipoPasajero }) => tipoPasajero === PASAJERO_PERSONA)
+    .flatMap(({ pasajeros = [] }) => pasajeros.find(isKept) ?? [])
     .filter(({ idPersona }) => idPersona !== 'new');
   const owners = [
     ...(idCliente ? [['idCliente', '=', idCliente]] : []),

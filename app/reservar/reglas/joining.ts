@@ -1,4 +1,5 @@
 import { clienteName } from '@app/servicios/reglas/display';
+import { withoutPasajeros } from '@app/servicios/reglas/vehicles';
 import { isKept } from '@app/servicios/reglas/prices';
 import type { Pasajero, Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { joiningOfTrips } from '@app/servicios/servicios.schema';
@@ -6,8 +7,8 @@ import { PASAJERO_PERSONA } from '@core/constants/trips';
 import type { FieldText, Joining } from '@core/pages/detail/rebase';
 import { fullName } from '@core/util/text';
 import type { End } from './direcciones';
-import { metaFieldPrefix, trazabilidadFields } from './trazabilidad';
-import { pasajeroOf, withoutPasajeros } from './vehiculos';
+import { metaFieldPrefix, trazabilidadFields } from '@app/servicios/reglas/trazabilidad';
+import { travellerOf } from './vehiculos';
 
 const REMARKS: FieldText = { label: 'common.observaciones' };
 const place = (end: End): FieldText => ({
@@ -39,7 +40,7 @@ function joiningOfVehicles({ cliente }: Servicio): Joining<Prestacion> {
   const passenger: FieldText = {
     label: 'reservar.pasajero',
     as: (vehicle: Prestacion, say) =>
-      fullName(pasajeroOf(vehicle, cliente, 0)) || say('servicios.pasajero_anonimo'),
+      fullName(travellerOf(vehicle, cliente, 0)) || say('servicios.pasajero_anonimo'),
   };
   return { follows: withOnePasajero, written: { fields: { tipoPasajero: passenger, pasajeros: passenger } } };
 }

@@ -1,3 +1,4 @@
+import { personasFilter, travelsIn } from '@app/servicios/reglas/vehicles';
 import { inMinutes, NOW, sampleTrip } from '@app/servicios/testing';
 import type { Pasajero, Prestacion, Servicio, TripCliente } from '@app/servicios/servicio.model';
 import { NEW } from '@core/entity/entity-schema';
@@ -7,15 +8,8 @@ import { duplicarServicio, vueltaDeServicio } from './copia';
 import { distanceBetween, isFlightAccepted, missingEnd, nearParadas } from './direcciones';
 import { joiningOfReservas } from './joining';
 import { offeredCupones, priced } from './precios';
-import { readTrazabilidad, trazabilidadFields, writeTrazabilidad } from './trazabilidad';
-import {
-  firstPasajero,
-  hasPasajero,
-  personasFilter,
-  requisitosFor,
-  withoutPrestacion,
-  withPersona,
-} from './vehiculos';
+import { readTrazabilidad, trazabilidadFields, writeTrazabilidad } from '@app/servicios/reglas/trazabilidad';
+import { firstPasajero, hasPasajero, requisitosFor, withoutPrestacion } from './vehiculos';
 
 const user = { idreg: 5, nombre: 'Ana' };
 const company: TripCliente = { idreg: 8, empresa: {} };
@@ -37,7 +31,7 @@ describe('Who travels', () => {
 
   it('takes the place of who travelled before, and can be chosen once', () => {
     const [first] = sampleTrip({}, { pasajeros: [{ idreg: 3, idPersona: 30 }] }).prestaciones!;
-    const links = withPersona(first, { idreg: 31 });
+    const links = travelsIn(first, null, 2, { idreg: 31 }).pasajeros!;
     expect(links.map(({ idreg, idPersona }) => [idreg, idPersona])).toEqual([
       [-3, 30],
       [NEW, 31],
@@ -190,10 +184,10 @@ describe('A copy', () => {
         idregNew: 1,
         pagada: 0,
         importe: 0,
-        idProveedor: null,
         pasajeros: [{ idreg: NEW, idPersona: 30 }],
       },
     ]);
+    expect(copy.prestaciones![0].idProveedor).toBeUndefined();
     expect(source).toMatchObject({ estado: 8, prestaciones: [{ pagada: 1 }, { idreg: -8 }] });
   });
 

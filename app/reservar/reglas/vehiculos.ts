@@ -1,15 +1,14 @@
 import { hydrateAtributos, isDefaultAtributos, mergeAtributos } from '@app/atributos/reglas/atributos';
+import { pasajeroOf } from '@app/servicios/reglas/display';
 import { passengerPays } from '@app/servicios/reglas/payments';
 import { isKept } from '@app/servicios/reglas/prices';
-import type { Pasajero, Prestacion, Servicio, TripCliente, TripPerson } from '@app/servicios/servicio.model';
-import { COBRO_PROVEEDOR, NO_PAGADA } from '@core/constants/payments';
+import { newPrestacion } from '@app/servicios/reglas/vehicles';
+import type { Prestacion, Servicio, TripCliente, TripPerson } from '@app/servicios/servicio.model';
+import { COBRO_PROVEEDOR } from '@core/constants/payments';
 import {
-  IMPORTE_TAXIMETRO,
   PASAJERO_ANONIMO,
   PASAJERO_CLIENTE,
-  PASAJERO_PERSONA,
   PRESTACION_EN_CURSO,
-  PRESTACION_PENDIENTE,
   TIPO_SERVICIO_RESERVA,
   TIPO_SERVICIO_SOLICITUD,
 } from '@core/constants/trips';
@@ -23,24 +22,6 @@ export const isOrdered = ({ tipo }: Pick<Servicio, 'tipo'>): boolean =>
 /** What tells a vehicle from the others on the screen, also while it isn't stored or is to be removed. */
 export const vehicleKey = ({ idreg, idregNew }: Pick<Prestacion, 'idreg' | 'idregNew'>): string =>
   idreg === NEW ? `new ${idregNew}` : String(Math.abs(Number(idreg)));
-
-export const newPrestacion = (idregNew: number, more: Partial<Prestacion> = {}): Prestacion => ({
-  idreg: NEW,
-  idServicio: NEW,
-  idregNew,
-  numVehiculo: 1,
-  estado: PRESTACION_PENDIENTE,
-  cobro: null,
-  cargoPasajero: false,
-  tipoPasajero: null,
-  tipoImporte: IMPORTE_TAXIMETRO,
-  ...{ importe: 0, propina: 0, tasas: 0, total: 0, comisionCliente: 0, descuento: 0, suplemento: 0 },
-  pagada: NO_PAGADA,
-  ...{ impedirFacturacionCliente: false, impedirFacturacionProveedor: false },
-  ...{ derivada: false, liberada: false },
-  ...{ pasajeros: [], detallesFactura: [], colaboraciones: [] },
-  ...more,
-});
 
 /** A driver's own vehicle, with the passenger already in it. */
 export const ownPrestacion = (idregNew: number, idProveedor?: number, idVehiculo?: number | null) =>
@@ -65,30 +46,16 @@ export function withoutPrestacion(prestaciones: readonly Prestacion[], removed: 
 
 // Passengers
 
-/** The links once nobody is to travel: stored ones are marked for removal. */
-export const withoutPasajeros = ({ pasajeros = [] }: Pick<Prestacion, 'pasajeros'>): Pasajero[] =>
-  pasajeros.flatMap((link) => (link.idreg === NEW ? [] : { ...link, idreg: -Math.abs(Number(link.idreg)) }));
-
-export const withPersona = (prestacion: Prestacion, persona: TripPerson): Pasajero[] => [
-  ...withoutPasajeros(prestacion),
-  { idreg: NEW, idPersona: persona.idreg ? Number(persona.idreg) : NEW, persona },
-];
-
-/** Links to people whom nobody has stored yet. */
-export const newcomers = (prestaciones: readonly Prestacion[] = []): Pasajero[] =>
-  prestaciones.flatMap(({ pasajeros = [] }) => pasajeros.filter(({ idPersona }) => idPersona === NEW));
-
 const NOBODY: TripPerson = {};
 
-/** Who is shown as travelling; nothing while that was never said. */
-export function pasajeroOf(
-  { tipoPasajero, pasajeros = [] }: Prestacion,
+/** Who is shown as travelling; nothing while that was never said. Nobody is the client twice. */
+export function travellerOf(
+  vehicle: Prestacion,
   cliente: TripCliente | null | undefined,
   index: number,
 ): TripPerson | undefined {
-  if (tipoPasajero === PASAJERO_CLIENTE) return (index === 0 && cliente?.user) || NOBODY;
-  if (tipoPasajero === PASAJERO_PERSONA) return pasajeros.find(isKept)?.persona ?? NOBODY;
-  return tipoPasajero === PASAJERO_ANONIMO ? NOBODY : undefined;
+  const traveller = pasajeroOf(vehicle, { cliente: index ? undefined : cliente });
+  return traveller === 'anonymous' ? NOBODY : traveller;
 }
 
 export const hasPasajero = (
@@ -116,18 +83,6 @@ export function firstPasajero(
   if (isCliente || trip.cliente?.user) return 'cliente';
   if (trip.cliente && permitirAnonimo) return 'anonimo';
   return isOrdered(trip) ? 'persona' : 'nadie';
-}
-
-/** Those who may still be chosen: nobody twice, and of a caller's phone only who has it. */
-export function personasFilter(prestaciones: readonly Prestacion[], telefono?: string): unknown {
-  const chosen = prestaciones
-    .filter(isKept)
-    .flatMap(({ pasajeros = [] }) => pasajeros.find(isKept)?.idPersona ?? [])
-    .filter((id) => id !== NEW);
-  const others = chosen.length ? [['idreg', 'not in', chosen]] : [];
-  const called = telefono ? [['telefono', '=', telefono]] : [];
-  if (!others.length) return called[0];
-  return { AND: [...others, ...called] };
 }
 
 // What is asked of driver, vehicle and passenger

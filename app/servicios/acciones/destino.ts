@@ -1,10 +1,9 @@
 import type { Direccion } from '@app/mapas/direccion.model';
 import { MapsService } from '@app/mapas/maps.service';
-import { prefixDireccion } from '@app/mapas/shared/address-fields';
+import { firstAddress, prefixDireccion } from '@app/mapas/shared/address-fields';
 import { UBICACION_GEOLOCALIZADA, UBICACION_MAPA } from '@core/constants/places';
-import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import { deepAssign } from '@core/util/deep';
-import { firstValueFrom } from 'rxjs';
+import { goOnWith } from '@core/util/told';
 import type { Servicio } from '../servicio.model';
 import type { TripRun } from './steps';
 
@@ -24,23 +23,12 @@ export async function askDestino(run: TripRun): Promise<Partial<Servicio> | unde
   return picked ? check(run, picked, UBICACION_MAPA) : undefined;
 }
 
+/** Nothing where that isn't known: then it is shown on the map. */
 async function findHere({ servicios, servicio }: TripRun): Promise<Direccion | undefined> {
   const loader = await servicios.presentLoader('reservar.geolocalizando');
-  try {
-    const position = await servicios.injector.get(GeolocationPlugin).getCurrentPosition({}, 'askDestino');
-    if (!position) return undefined;
-    const { latitude: lat, longitude: lng } = position.coords;
-    const found = servicios.injector
-      .get(MapsService)
-      .geocodeCoordinates({ lat, lng }, { idCliente: servicio.idCliente });
-    const { direcciones, servicios: used, google } = await firstValueFrom(found);
-    return [direcciones, used, google].find((list) => list?.length)?.[0];
-  } catch {
-    // Then it is shown on the map.
-    return undefined;
-  } finally {
-    await servicios.dismissLoader(loader);
-  }
+  const here = await servicios.injector.get(MapsService).geocodeHere(servicio).catch(goOnWith());
+  await servicios.dismissLoader(loader);
+  return here && firstAddress(here);
 }
 
 async function check(

@@ -2,9 +2,10 @@ import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO, PRESUPUESTO_PENDIENTE } from
 import { TIPO_VALOR_IMPORTE } from '@core/constants/coupons';
 import { SERVICIO_CANCELADO_ADMIN, TIPO_SERVICIO_RESERVA, tiposServicio } from '@core/constants/trips';
 import { TRIP_BUTTONS } from '../acciones/buttons';
-import { creatorOf, trazabilidadOf } from '../reglas/display';
+import { creatorOf } from '../reglas/display';
 import { isOver, UNKNOWN_PAYMENT } from '../reglas/payments';
 import { usaTarifas } from '../reglas/prices';
+import { trazabilidadOf } from '../reglas/trazabilidad';
 import type { TripView, VehicleView } from '../reglas/view';
 import type { Colaboracion, Prestacion, Servicio, TripCliente, Ubicacion } from '../servicio.model';
 import { FACTURAR } from './trip-acting';

@@ -11,13 +11,12 @@ import {
   TIPO_SERVICIO_PARADA,
   TIPO_SERVICIO_SOLICITUD,
 } from '@core/constants/trips';
-import { NEW } from '@core/entity/entity-schema';
+import { travelsIn } from '../reglas/vehicles';
 import { passengerPays } from '../reglas/payments';
-import { isKept, usaTarifas } from '../reglas/prices';
 import { isCancelled } from '../reglas/times';
-import type { Pasajero, Prestacion, Servicio, TripPerson } from '../servicio.model';
-import { removePasajeros } from '../servicio/guardado';
+import type { Prestacion, Servicio } from '../servicio.model';
 import type { ServiciosService } from '../servicios.service';
+import { pickPersona } from '../shared/pick-persona';
 import type { TripActions } from './trip-acting';
 
 const KINDS = [
@@ -83,38 +82,12 @@ export class TripEdits {
 
   /** From a named person back to the client, and from the client, or nobody known, to a person. */
   async changePasajero(prestacion: Prestacion): Promise<void> {
-    const { idCliente, cliente } = this.trip();
-    const tipoPasajero = idCliente ? PASAJERO_CLIENTE : PASAJERO_ANONIMO;
-    const changes =
-      prestacion.tipoPasajero === PASAJERO_PERSONA
-        ? {
-            pasajeros: removePasajeros(prestacion.pasajeros),
-            tipoPasajero,
-            cargoPasajero: passengerPays(cliente, tipoPasajero),
-          }
-        : await this.selectPasajero(prestacion);
-    const action = 'servicios.edit.pasajero';
-    if (changes) await this.actions.prestacionDoAction(action, { ...prestacion, ...changes });
-  }
-
-  private async selectPasajero(prestacion: Prestacion): Promise<Partial<Prestacion> | undefined> {
-    const { idCliente, cliente, prestaciones = [] } = this.trip();
-    const travelling = prestaciones
-      .filter(isKept)
-      .flatMap(({ pasajeros }) => pasajeros?.find(isKept)?.idPersona ?? []);
-    const person = await this.servicios.pickRow<TripPerson & { cargoPasajero?: unknown }>({
-      route: 'mi-perfil/personas',
-      canCreate: true,
-      filter: travelling.length ? { AND: [['idreg', 'not in', travelling as number[]]] } : undefined,
-      initialize: { idCliente: idCliente ?? null },
-      queryParamsForDetail: { idCliente, usaTarifas: usaTarifas(cliente) },
-    });
-    if (!person?.idreg) return undefined;
-    const link: Pasajero = { idreg: NEW, idPersona: person.idreg, persona: person };
-    return {
-      pasajeros: [...removePasajeros(prestacion.pasajeros), link],
-      tipoPasajero: PASAJERO_PERSONA,
-      cargoPasajero: passengerPays(cliente, PASAJERO_PERSONA, person),
-    };
+    const trip = this.trip();
+    const isNamed = prestacion.tipoPasajero === PASAJERO_PERSONA;
+    const persona = isNamed ? undefined : await pickPersona(this.servicios, trip, prestacion);
+    if (!isNamed && !persona) return;
+    const other = trip.idCliente ? PASAJERO_CLIENTE : PASAJERO_ANONIMO;
+    const changes = travelsIn(prestacion, trip.cliente, persona ? PASAJERO_PERSONA : other, persona);
+    await this.actions.prestacionDoAction('servicios.edit.pasajero', { ...prestacion, ...changes });
   }
 }

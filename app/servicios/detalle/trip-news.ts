@@ -5,6 +5,7 @@ import {
   type CachedNotification,
   dataOf,
   type ToastNotificationOptions,
+  typeOf,
 } from '@core/realtime/notification-data';
 import type { ServiciosService } from '../servicios.service';
 
@@ -110,5 +111,3 @@ export class TripNews {
     });
   }
 }
-
-const typeOf = ({ notified }: CachedNotification) => notified.notification.idNotificationType;

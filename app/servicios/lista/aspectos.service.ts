@@ -5,6 +5,7 @@ import { PresupuestosService } from '@app/presupuestos/presupuestos.service';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import { LocalizeService } from '@core/localization/localize.service';
 import type { Highlight, RowTone } from '@core/pages/list/list-view';
+import { goOnWith } from '@core/util/told';
 import { TranslateService } from '@ngx-translate/core';
 import { aliasLocality, canVerDestinoRow } from '../reglas/display';
 import type { PrestacionRow, Ubicacion } from '../servicio.model';
@@ -112,14 +113,11 @@ export class AspectosService {
     const flotas = [...new Set(rows.map((row) => resolveIdFlota(row, user)))].filter(
       (id) => !!id,
     ) as number[];
-    try {
-      await Promise.all(
-        ENTIDADES.map((entidad) => this.atributos.requestAtributosJsonFieldsByFlotas(entidad, flotas)),
-      );
-      this.definitions.update((count) => count + 1);
-    } catch (error) {
-      console.warn('AspectosService: no attributes =>', error);
-    }
+    const asked = ENTIDADES.map((entidad) =>
+      this.atributos.requestAtributosJsonFieldsByFlotas(entidad, flotas),
+    );
+    await Promise.all(asked).catch(goOnWith());
+    this.definitions.update((count) => count + 1);
   }
 
   private look(row: PrestacionRow): RowLook {

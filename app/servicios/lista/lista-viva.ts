@@ -7,6 +7,7 @@ import { AppPlugin, type AppState } from '@core/plugins/app.plugin';
 import type { RowAction } from '@core/realtime/row-actions';
 import { serverClock } from '@core/util/server-clock';
 import { MINUTE_MS, timeOf } from '@core/util/timestamp';
+import { goOnWith } from '@core/util/told';
 import { firstValueFrom, skip } from 'rxjs';
 import { prestacionesSchema } from '../prestaciones.schema';
 import type { PrestacionRow, Servicio } from '../servicio.model';
@@ -214,12 +215,8 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   }
 
   async auditCacheServicios(since = serverClock.at(Date.now() - MINUTE_MS)): Promise<void> {
-    try {
-      const rows = await this.service.auditCacheServicios(since, this);
-      if (!this.destroyed) this.refreshCacheRows(rows);
-    } catch (error) {
-      console.warn('ServiciosListPage.auditCacheServicios() =>', error);
-    }
+    const rows = await this.service.auditCacheServicios(since, this).catch(goOnWith([]));
+    if (!this.destroyed) this.refreshCacheRows(rows);
   }
 
   /** A phone hears nothing while it sleeps. */

@@ -21,6 +21,7 @@ import { tiposServicio } from '@core/constants/trips';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { serverClock } from '@core/util/server-clock';
 import { capitalize, uncapitalize } from '@core/util/text';
+import { goOnWith } from '@core/util/told';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { fechaLimiteFacturacion } from '../reglas/billing';
@@ -64,7 +65,7 @@ export class ServiciosListPage extends ListaViva {
   telefono?: string;
   /** For which company the clients travel whose trips are shown. */
   empresa?: string;
-  atributos: Atributo[] = [];
+  atributos: readonly Atributo[] = [];
   readonly ui = { searchbar: { expanded: false } };
   readonly tiposServicio = tiposServicio;
 
@@ -90,10 +91,10 @@ export class ServiciosListPage extends ListaViva {
   override ngOnInit(): void {
     if (this.isRouted) this.follow(this.route.queryParams, (params) => this.filterByQueryParams(params));
     super.ngOnInit();
-    this.catalogue.requestDefinidos().then(
-      (atributos) => (this.atributos = atributos),
-      (error: unknown) => console.warn('ServiciosListPage: no attributes =>', error),
-    );
+    void this.catalogue
+      .requestDefinidos()
+      .catch(goOnWith([]))
+      .then((atributos) => (this.atributos = atributos));
     this.follow(this.service.executeAction, (action) => void this.executeMenuAction(action));
     this.follow(this.catalogue.cacheCleared, () => void this.aspectos.loadAtributos(this.rows));
   }

@@ -8,7 +8,7 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
 import { ListParts } from '@core/pages/list/list-parts';
 import { NotificationsService } from '@core/realtime/notifications.service';
-import { type CachedNotification, isAbout } from '@core/realtime/notification-data';
+import { type CachedNotification, isAbout, typeOf } from '@core/realtime/notification-data';
 import { serverClock } from '@core/util/server-clock';
 import { minuteText } from '@core/util/timestamp';
 import { goOnWith } from '@core/util/told';
@@ -153,9 +153,7 @@ export class OfertasListPage extends AbstractListComponent<Oferta> {
 
   /** Only what speaks of this trip's offers is this page's business. */
   private settleMandatory(settled: boolean): void {
-    const isOffer = ({ notified }: CachedNotification) =>
-      notified.notification.idNotificationType === ALERTA_TIPO_6;
-    this.push.settleMandatory(settled, (one) => isOffer(one) && this.isOurs(one));
+    this.push.settleMandatory(settled, (one) => typeOf(one) === ALERTA_TIPO_6 && this.isOurs(one));
   }
 
   private isOurs(notification: CachedNotification): boolean {
@@ -164,10 +162,10 @@ export class OfertasListPage extends AbstractListComponent<Oferta> {
 
   async notificationReceived(notification: CachedNotification): Promise<void> {
     if (!this.isOurs(notification) || !this.isInFront) return;
-    const { idNotificationType } = notification.notified.notification;
-    if (idNotificationType === ALERTA_TIPO_6) this.refreshOfertas();
-    if (idNotificationType === ALERTA_TIPO_2) await this.readAgain();
-    if ([ALERTA_TIPO_8, ALERTA_TIPO_21].includes(idNotificationType)) await this.close();
+    const type = typeOf(notification);
+    if (type === ALERTA_TIPO_6) this.refreshOfertas();
+    if (type === ALERTA_TIPO_2) await this.readAgain();
+    if ([ALERTA_TIPO_8, ALERTA_TIPO_21].includes(type)) await this.close();
   }
 
   private async readAgain(): Promise<void> {

@@ -11,8 +11,9 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
-import { type CachedNotification, dataOf, isAbout } from '@core/realtime/notification-data';
+import { type CachedNotification, dataOf, isAbout, typeOf } from '@core/realtime/notification-data';
 import { readJson } from '@core/util/json';
+import { goOnWith } from '@core/util/told';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
@@ -229,7 +230,7 @@ export class PagarServicioPage extends AbstractComponent {
     const data = dataOf(notification);
     if (this.destroyed || !this.isInFront || !isAbout(notification, 'idServicio', this.row?.idreg)) return;
     const { vehiculo, pendiente } = data;
-    switch (notification.notified.notification.idNotificationType) {
+    switch (typeOf(notification)) {
       case tipo.ALERTA_TIPO_23:
         return this.push.executeMandatory(notification, false);
       case tipo.ALERTA_TIPO_24:
@@ -287,16 +288,13 @@ export class PagarServicioPage extends AbstractComponent {
   async facturarServicio(): Promise<void> {
     if (!this.service.user.canFacturar || !billsAtOnce(this.row)) return;
     this.facturando = true;
-    try {
-      const servicio = await this.service.getServicio(Number(this.row!.idreg));
-      if (!billsAtOnce(servicio)) return;
-      const { billed } = await this.injector.get(FacturasService).facturarServicioAutomaticamente(servicio);
-      if (billed) void this.showToast({ message: 'facturas.servicioFacturadoAutomaticamente' });
-    } catch (error) {
-      console.warn('PagarServicioPage.facturarServicio() =>', error);
-    } finally {
-      this.facturando = false;
+    const servicio = await this.service.getServicio(Number(this.row!.idreg)).catch(goOnWith());
+    if (billsAtOnce(servicio)) {
+      const facturas = this.injector.get(FacturasService);
+      const answer = await facturas.facturarServicioAutomaticamente(servicio!).catch(goOnWith());
+      if (answer?.billed) void this.showToast({ message: 'facturas.servicioFacturadoAutomaticamente' });
     }
+    this.facturando = false;
   }
 
   /** The gateway has given the card a number: the client says whether it is kept. */

@@ -26,6 +26,7 @@ import type {
   Ubicacion,
 } from '../servicio.model';
 import { isCallCenter, isFlota, type TripUser } from './context';
+import { isKept } from './prices';
 
 /** The person, or the company that books. */
 export const clienteName = (cliente: TripCliente | null | undefined): string =>
@@ -72,7 +73,7 @@ export function pasajeroOf(
   { cliente }: Pick<Servicio, 'cliente'>,
 ): TripPerson | 'anonymous' | undefined {
   if (tipoPasajero === PASAJERO_CLIENTE) return cliente?.user ?? 'anonymous';
-  if (tipoPasajero === PASAJERO_PERSONA) return pasajeros[0]?.persona ?? 'anonymous';
+  if (tipoPasajero === PASAJERO_PERSONA) return pasajeros.find(isKept)?.persona ?? 'anonymous';
   return tipoPasajero === PASAJERO_ANONIMO ? 'anonymous' : undefined;
 }
 
@@ -121,17 +122,6 @@ export function arrivalOf({ notifications = [] }: Servicio, prestacion: Prestaci
   const duration = (readJson(told?.data) as { duration?: unknown } | null | undefined)?.duration;
   if (!told || typeof duration !== 'number') return undefined;
   return { idPrestacion: prestacion.idreg as number, initial: told.created, duration };
-}
-
-/** Names of the client company's fields with the trip's values; a value keeps its place when others are empty. */
-export function trazabilidadOf({ trazabilidad, cliente }: Servicio): { field: string; value?: string }[] {
-  const fields = cliente?.empresa?.trazabilidad;
-  if (!trazabilidad || !fields) return [];
-  const values = trazabilidad.split('#');
-  return fields
-    .split('#')
-    .filter((field) => field.trim())
-    .map((field, index) => ({ field, value: values[index] || undefined }));
 }
 
 /** Who asked for the trip: somebody of the staff, or the client. */

@@ -1,7 +1,8 @@
 import { minuteText, timeOf } from '@core/util/timestamp';
 import { drivenBy, inMinutes, NOW, type RoleName, sampleContext, sampleTrip, sampleUser } from '../testing';
 import type { Prestacion, Servicio } from '../servicio.model';
-import { aliasLocality, arrivalOf, canVerDestino, flightPath, pasajeroOf, trazabilidadOf } from './display';
+import { aliasLocality, arrivalOf, canVerDestino, flightPath, pasajeroOf } from './display';
+import { trazabilidadOf } from './trazabilidad';
 import { arrivalAfter, arrivalMoved, isLate, minDate, roundMinutes } from './times';
 
 it.each([

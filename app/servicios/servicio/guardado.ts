@@ -2,7 +2,7 @@ import { UBICACION_AEROPUERTO } from '@core/constants/places';
 import { IMPORTE_PRECIO_CERRADO, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
 import { MINUTE_MS, secondText, timeOf } from '@core/util/timestamp';
-import type { Pasajero, Prestacion, Servicio } from '../servicio.model';
+import type { Prestacion, Servicio } from '../servicio.model';
 
 /** What only exists while a trip is shown or edited. */
 const NEVER_SENT = [
@@ -65,7 +65,3 @@ function preparePrestacion(vehicle: Prestacion): void {
   for (const link of vehicle.pasajeros ?? []) delete link.persona;
   vehicle.externalApi = vehicle.tipoImporte === IMPORTE_PRECIO_CERRADO ? asText(vehicle.externalApi) : null;
 }
-
-/** The links as they are after nobody is to travel: stored ones are marked for deletion, new ones are gone. */
-export const removePasajeros = (links: readonly Pasajero[] = []): Pasajero[] =>
-  links.flatMap((link) => (link.idreg === 'new' ? [] : { ...link, idreg: -Math.abs(link.idreg) }));

@@ -1,12 +1,8 @@
 import { UBICACION_MI_DIRECCION } from '@core/constants/places';
-import {
-  IMPORTE_TAXIMETRO,
-  PASAJERO_ANONIMO,
-  PASAJERO_CLIENTE,
-  TIPO_SERVICIO_SOLICITUD,
-} from '@core/constants/trips';
+import { PASAJERO_ANONIMO, PASAJERO_CLIENTE, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
 import { MINUTE_MS, secondText } from '@core/util/timestamp';
+import { newPrestacion, ownRequisitos } from '../reglas/vehicles';
 import type { AtributosValues, Prestacion, Servicio, TripCliente, Ubicacion } from '../servicio.model';
 
 /** An address of the client, or one that was picked. */
@@ -39,8 +35,6 @@ interface Requester {
   /** Where the signed-in user is picked up. */
   recogida: SolicitudDireccion;
 }
-
-const fresh = (values?: AtributosValues): AtributosValues => ({ ...values, idreg: NEW });
 
 const addressFields = (end: 'recogida' | 'destino', address?: SolicitudDireccion) => ({
   [`${end}IdUbicacion`]: address?.idUbicacion ?? null,
@@ -85,31 +79,14 @@ export function createSolicitud(
     idServicioAnterior: null,
     idServicioSiguiente: null,
     idRequisitosCliente: NEW,
-    requisitosCliente: fresh(options.requisitosCliente),
+    requisitosCliente: { ...options.requisitosCliente, idreg: NEW },
     prestaciones: [vehicleFor(options)],
   };
 }
 
-function vehicleFor(options: SolicitudOptions): Prestacion {
-  return {
-    idreg: NEW,
-    idServicio: NEW,
-    idregNew: NEW,
-    estado: 0,
-    numVehiculo: 1,
+const vehicleFor = (options: SolicitudOptions): Prestacion =>
+  newPrestacion(1, {
     tipoPasajero: options.forcePasajeroAnonimo ? PASAJERO_ANONIMO : PASAJERO_CLIENTE,
     cargoPasajero: !!options.forceCargoPasajero,
-    tipoImporte: IMPORTE_TAXIMETRO,
-    importe: 0,
-    propina: 0,
-    tasas: 0,
-    suplemento: 0,
-    pagada: 0,
-    idRequisitosPersona: NEW,
-    requisitosPersona: fresh(options.requisitosPersona),
-    idRequisitosVehiculo: NEW,
-    requisitosVehiculo: fresh(options.requisitosVehiculo),
-    idRequisitosConductor: NEW,
-    requisitosConductor: fresh(options.requisitosConductor),
-  };
-}
+    ...ownRequisitos(options),
+  });

@@ -1,16 +1,16 @@
 import { inject, Injectable } from '@angular/core';
-import { answered } from '@core/api/api-error';
 import { PRESTACION_LLEGANDO } from '@core/constants/trips';
-import { dataOf } from '@core/realtime/notification-data';
+import { dataOf, typeOf } from '@core/realtime/notification-data';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { serverClock } from '@core/util/server-clock';
+import { goOnWith } from '@core/util/told';
 import { filter } from 'rxjs';
 import { type Arrival, arrivalOf } from '../reglas/display';
 import { GatewayPayments } from '../pagar/gateway-payments';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { ArrivalCountdowns, type LlegandoInterval } from './llegando';
-import { TripRulesService } from './trip-rules.service';
+import { TripPagesService } from './trip-pages.service';
 
 const range = (first: number, last: number) =>
   Array.from({ length: last - first + 1 }, (_, index) => first + index);
@@ -24,7 +24,7 @@ const MANDATORY_NOTIFICATIONS = [6, 16, 23];
 
 /** What happens to trips while somebody works: taxis that arrive, notifications, changes made elsewhere. */
 @Injectable()
-export abstract class TripLiveService extends TripRulesService {
+export abstract class TripLiveService extends TripPagesService {
   private readonly countdowns = new ArrivalCountdowns(() => serverClock.now().getTime());
   /** Payments that were begun in this window. */
   readonly pagos = new GatewayPayments();
@@ -37,10 +37,9 @@ export abstract class TripLiveService extends TripRulesService {
     dataId: 'idServicio',
     announcedBy: ['app-solicitudes-rapidas'],
     mandatory: MANDATORY_NOTIFICATIONS,
-    received: ({ idServicio }, { notified }) => {
-      if (CALENDAR_NOTIFICATIONS.includes(notified.notification.idNotificationType)) {
+    received: ({ idServicio }, notification) => {
+      if (CALENDAR_NOTIFICATIONS.includes(typeOf(notification)))
         void this.copyToCalendars(Number(idServicio));
-      }
     },
     open: ({ idServicio }) => this.navegarServicio(Number(idServicio)),
   });
@@ -49,13 +48,9 @@ export abstract class TripLiveService extends TripRulesService {
     super();
     this.tellForeignChanges(inject(WebsocketService));
     this.push.notificationReceivedSubject.subscribe((one) => {
-      const isRefusal = one.notified.notification.idNotificationType === PAYMENT_REFUSED;
-      if (isRefusal) this.pagos.reached(dataOf(one)['idServicio'], 'over');
+      if (typeOf(one) === PAYMENT_REFUSED) this.pagos.reached(dataOf(one)['idServicio'], 'over');
     });
   }
-
-  abstract getServicio(id: number): Promise<Servicio>;
-  abstract navegarServicio(id: number, options?: { showLoader?: boolean }): Promise<Servicio | false>;
 
   /** The countdowns of arriving taxis by vehicle of a trip; one is there while its time runs. */
   get llegandoIntervals(): Readonly<Record<number, LlegandoInterval>> {
@@ -90,25 +85,13 @@ export abstract class TripLiveService extends TripRulesService {
 
   /** The taxis that are arriving now. Without an answer there are no countdowns, and nothing else is amiss. */
   async requestLlegandoDurations(): Promise<Arrival[]> {
-    try {
-      return (await this.call<Arrival[]>('GET', 'servicios.llegandoDurations')) ?? [];
-    } catch (error) {
-      console.warn('ServiciosService.requestLlegandoDurations() =>', error);
-      return [];
-    }
+    const asked = this.call<Arrival[] | undefined>('GET', 'servicios.llegandoDurations');
+    return (await asked.catch(goOnWith())) ?? [];
   }
 
-  protected call<Answer>(method: 'GET' | 'POST' | 'PUT', url: string, body?: unknown): Promise<Answer> {
-    return answered(this.api.request<Answer>(method, url, { body }));
-  }
-
-  protected async copyToCalendars(idServicio: number): Promise<void> {
-    if (!this.calendars) return;
-    try {
-      this.calendars.updateReserva(await this.getServicio(idServicio));
-    } catch (error) {
-      console.warn('ServiciosService.copyToCalendars() =>', error);
-    }
+  private async copyToCalendars(idServicio: number): Promise<void> {
+    const trip = this.calendars && (await this.getServicio(idServicio).catch(goOnWith()));
+    if (trip) this.calendars?.updateReserva(trip);
   }
 
   /** Whoever edits a trip learns that somebody else has changed it. */

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { failureText } from '@core/api/api-error';
+import { answered, failureText } from '@core/api/api-error';
 import { SessionScope } from '@core/base/session-scope';
 import { NO_PAGADA, PENDIENTE_PASARELA } from '@core/constants/payments';
 import { PRESTACION_ACEPTADA } from '@core/constants/trips';
@@ -10,11 +10,12 @@ import { FileSystemPlugin } from '@core/plugins/file-system.plugin';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import { type DocumentAnswer, receiveFile } from '@core/plugins/received-file';
 import { pause } from '@core/util/pause';
+import { goOnWith } from '@core/util/told';
 import { firstValueFrom } from 'rxjs';
 import { prestacionesSchema } from '../prestaciones.schema';
 import type { Prestacion, PrestacionRow, Servicio } from '../servicio.model';
 import { serviciosSchema } from '../servicios.schema';
-import { TripLiveService } from './trip-live.service';
+import { TripRulesService } from './trip-rules.service';
 
 /** A trip, or what of it is to change. */
 export interface ServicioChange extends Partial<Servicio> {
@@ -35,7 +36,7 @@ const WATCHED = ['servicio', 'prestacion'].flatMap((entity) =>
 
 /** What trips ask of the back-end. Each action answers the whole trip, which lists and records then show. */
 @Injectable()
-export abstract class TripRequestsService extends TripLiveService {
+export abstract class TripRequestsService extends TripRulesService {
   override readonly schema = serviciosSchema;
   private readonly files = inject(FileSystemPlugin);
   private readonly geolocation = inject(GeolocationPlugin);
@@ -92,7 +93,7 @@ export abstract class TripRequestsService extends TripLiveService {
       const body = { coords: `${latitude},${longitude}`, action, idPrestacion: prestacion?.idreg ?? null };
       await this.call('PUT', `servicios.saveConductorPosition?id=${idreg}`, body);
     };
-    save().catch((error: unknown) => console.warn('saveConductorPosition =>', error));
+    void save().catch(goOnWith());
   }
 
   /** Failures are the caller's. */
@@ -151,6 +152,10 @@ export abstract class TripRequestsService extends TripLiveService {
       void this.showError({ error });
     }
     return answer;
+  }
+
+  protected call<Answer>(method: 'GET' | 'POST' | 'PUT', url: string, body?: unknown): Promise<Answer> {
+    return answered(this.api.request<Answer>(method, url, { body }));
   }
 
   /** A question without a row; what the back-end says against it is told here. */

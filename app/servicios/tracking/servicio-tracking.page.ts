@@ -12,7 +12,7 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import type { TrackingNotified } from '@core/realtime/channel-contract';
 import { NotificationsService } from '@core/realtime/notifications.service';
-import { type CachedNotification, isAbout } from '@core/realtime/notification-data';
+import { type CachedNotification, isAbout, typeOf } from '@core/realtime/notification-data';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { fullName } from '@core/util/text';
@@ -106,16 +106,11 @@ export class ServicioTrackingPage extends AbstractComponent {
   private async load(): Promise<void> {
     const { servicios, id } = this;
     const known = this.takeFrom(servicios, 'preloadedRow') as Servicio | null | undefined;
-    try {
-      const servicio = known?.idreg === id ? known : await servicios.getServicio(id);
-      if (this.destroyed) return;
-      this.servicio = servicio;
-    } catch (error) {
-      // The wait ends in its question.
-      console.warn('ServicioTrackingPage =>', error);
-      return;
-    }
-    servicios.checkLlegandoRemainingTime(this.servicio);
+    // Without an answer the wait ends in its question.
+    const servicio = known?.idreg === id ? known : await servicios.getServicio(id).catch(goOnWith());
+    if (!servicio || this.destroyed) return;
+    this.servicio = servicio;
+    servicios.checkLlegandoRemainingTime(servicio);
     this.follow(this.ws.trackingNotifiedSubject, (sample) => this.onTrackingNotified(sample));
     this.followDrivers();
   }
@@ -230,5 +225,3 @@ export class ServicioTrackingPage extends AbstractComponent {
     if (ENDS.includes(type)) void this.close();
   }
 }
-
-const typeOf = ({ notified }: CachedNotification) => notified.notification.idNotificationType;

@@ -7,6 +7,7 @@ import type { EntityRow } from '@core/entity/entity-schema';
 import { FormControlsBarrel } from '@core/controls/form-controls';
 import { AbstractSearchComponent } from '@core/pages/search/abstract-search.component';
 import { SearchFrame } from '@core/pages/search/search-frame.component';
+import { goOnWith } from '@core/util/told';
 import { TranslatePipe } from '@ngx-translate/core';
 import { prestacionesSchema } from '../../prestaciones.schema';
 import type { PrestacionRow } from '../../servicio.model';
@@ -62,9 +63,7 @@ export class ServiciosSearchComponent extends AbstractSearchComponent<Prestacion
   override ngOnInit(): void {
     super.ngOnInit();
     const entidades = this.requisitos.map(({ entidad }) => entidad);
-    this.atributos
-      .requestAtributosJsonFields(entidades, this.idFlota)
-      .catch((error: unknown) => console.warn('ServiciosSearchComponent: no attributes =>', error));
+    this.atributos.requestAtributosJsonFields(entidades, this.idFlota).catch(goOnWith());
   }
 
   private get idFlota(): number | undefined {

@@ -1,4 +1,4 @@
-import type { TripEmpresa } from '@app/servicios/servicio.model';
+import type { Servicio, TripEmpresa } from '../servicio.model';
 
 /** What a client's company wants to know of each trip: names, and on the trip the values, each joined by this. */
 export const SEPARATOR = '#';
@@ -17,3 +17,10 @@ export const writeTrazabilidad = (fields: readonly string[], record: object): st
   fields.length
     ? fields.map((name) => record[(metaFieldPrefix + name) as keyof object] ?? '').join(SEPARATOR)
     : null;
+
+/** What the trip says of each field; nothing while it says nothing. */
+export function trazabilidadOf({ trazabilidad, cliente }: Servicio): { field: string; value?: string }[] {
+  const values = trazabilidad?.split(SEPARATOR);
+  const fields = values ? trazabilidadFields(cliente?.empresa) : [];
+  return fields.map((field, at) => ({ field, value: values![at] || undefined }));
+}
