@@ -12,6 +12,9 @@ const FLEET =
   'flota{idFlota},[flotasConfig->config{idFlotaConfig},flotasAtributos{idFlota}(idreg,idAtributo),referidosFlotas{idFlota},[referido{idReferido}(idreg,codigoReferido)]]';
 const SUPPLIER = `empresa{idEmpresa},[${FLEET}],vehiculo{idVehiculo},[vehiculoDispositivo->dispositivos{idVehiculo},atributosVehiculo{idAtributosVehiculo}],atributosConductor{idAtributosConductor},turnos{idProveedor},flotasOperadas{idProveedor},[flota{idFlota},[referidosFlotas{idFlota},[referido{idReferido}(idreg,codigoReferido)]]]`;
 
+const ACCOUNT =
+  'role{idRole},userPins->pins(tipo,expiration),direccion{idDireccion},[ubicacion{idUbicacion}],atributosPersona{idAtributosPersona},atributosVehiculo->requisitosVehiculo{idRequisitosVehiculo},atributosConductor->requisitosConductor{idRequisitosConductor}';
+
 /** The signed-in user as the console keeps it: the account and all that its screens ask of it. */
 export function apiUser(call: Call<unknown>, idUser: number, idDevice: number, token: string): Values {
   const { store, query, answer } = call;
@@ -26,12 +29,7 @@ export function apiUser(call: Call<unknown>, idUser: number, idDevice: number, t
     return rows.find((row) => row['idDevice'] === idDevice) ?? common;
   };
   return {
-    ...answer(
-      'users',
-      user,
-      'role{idRole},userPins->pins(tipo,expiration),direccion{idDireccion},[ubicacion{idUbicacion}]',
-      '',
-    ),
+    ...answer('users', user, ACCOUNT, ''),
     acceptedPolicy: Boolean(user['acceptedPolicy']),
     permissions: permissionsOf(store, user),
     apiToken: token,
