@@ -264,15 +264,15 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     if (own) await this.user.set(Object.assign(own, stored));
   }
 
-  /** The console greets its user by the new name, in the new language, and sends taxis to the new address. */
+  /** What was stored holds for the session at once: name, language, the next taxi's address and its fleet. */
   private async rememberOwnRecord() {
-    const { idDireccion, direccion } = this.row;
+    const { idDireccion, direccion, clientes } = this.row;
     const own = toSave(this.frm.value as UsuarioForm, { row: this.row, loaded: this.pristine });
     // Passwords never rest with the record.
     delete own.password;
     this.localize.setLanguage(own.idLang);
     const { instant } = this.user;
-    if (instant) await this.user.set({ ...deepMerge(instant, own), idDireccion, direccion });
+    if (instant) await this.user.set({ ...deepMerge(instant, own), idDireccion, direccion, clientes });
   }
 
   async recuperar(): Promise<void> {
