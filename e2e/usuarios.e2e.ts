@@ -218,6 +218,12 @@ test('a taxi at one touch comes to where its client has just moved', async ({ pa
   await expect(address).toHaveCount(0);
   await goTo(page, '/home');
   await expect(taxi).toContainText('Carrer Nou');
+  await taxi.click();
+  await expect.poll(() => backend.requests('servicio')).toHaveLength(1);
+  const [trip] = (await backend.requests('servicio')).map(({ body }) => JSON.stringify(body));
+  expect(trip).toContain('Carrer Nou');
+  // It names its client, and leaves the session at home.
+  expect(trip).not.toContain('apiToken');
 });
 
 test('own-profile rules hold for no other account', async ({ page }) => {

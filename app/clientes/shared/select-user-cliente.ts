@@ -1,5 +1,6 @@
 import type { TripCliente } from '@app/servicios/servicio.model';
 import { ENTIDAD_FISICA } from '@core/constants/companies';
+import type { SignedInUser } from '@core/auth/signed-in-user';
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import { fullName } from '@core/util/text';
@@ -39,6 +40,12 @@ function toldApart(candidates: readonly TripCliente[], translate: (key: string) 
   });
 }
 
+/** Trips travel with the person whom they are for, but not with what opens that person's session and telephone. */
+function withoutKeys(user: SignedInUser) {
+  const { apiToken: _session, token: _former, device: _device, idUnique: _telephone, ...person } = user;
+  return person;
+}
+
 /**
  * For whom somebody does something: clients choose among their own links, everybody else in the list of clients.
  * Nothing when it closes without a choice.
@@ -62,7 +69,7 @@ export async function selectUserCliente(
   }
   const copy = (cliente: TripCliente): TripCliente => ({
     ...service.clone(cliente),
-    ...(user.isCliente && { user: service.clone(user.user) }),
+    ...(user.isCliente && { user: service.clone(withoutKeys(user.user!)) }),
   });
   if (candidates?.length === 1) return copy(candidates[0]);
   return service.showActionSheet<TripCliente | undefined>(
