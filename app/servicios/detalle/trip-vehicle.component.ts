@@ -8,6 +8,7 @@ import { PAGADA, PENDIENTE_PASARELA } from '@core/constants/payments';
 import {
   IMPORTE_PRECIO_CERRADO,
   IMPORTE_TARIFA,
+  PASAJERO_CLIENTE,
   PRESTACION_ANULADA,
   PRESTACION_REALIZADA,
 } from '@core/constants/trips';
@@ -112,7 +113,7 @@ export class TripVehicle {
   }
   /** The passenger is who has asked for the taxi, and has the console's telephone too. */
   protected get isClientTravelling(): boolean {
-    return !this.traveller;
+    return this.vehicle.prestacion.tipoPasajero === PASAJERO_CLIENTE;
   }
   /** Who asked for a taxi for somebody unknown. */
   protected get clientBehind(): string | false {
