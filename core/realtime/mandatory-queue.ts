@@ -1,7 +1,8 @@
 import { Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
+import type { RowId } from '../util/rows';
 import { NotificationPresenter } from './notification-presenter';
-import type { CachedNotification } from './notification-data';
+import { type CachedNotification, dataOf, isAbout } from './notification-data';
 
 const QUEUE_AFTER_MS = 1_500;
 
@@ -56,7 +57,7 @@ export abstract class MandatoryQueue extends NotificationPresenter {
 
   /** Its screen couldn't be opened, or is gone without a word: the next one has its turn. */
   letMandatoryGo(notification: CachedNotification): void {
-    notification.processed = true;
+    for (const one of this.withItsLike(notification)) one.processed = true;
     if (this.mandatoryPending && this.mandatoryPending.idreg !== notification.idreg) return;
     this.mandatoryPending = null;
     this.executeQueue();
@@ -90,7 +91,17 @@ export abstract class MandatoryQueue extends NotificationPresenter {
     const pending = this.mandatoryPending;
     if (!pending) return;
     this.mandatoryPending = null;
-    await (settled ? this.markAsAttended(pending) : this.avoidMandatory(pending));
+    const all = this.withItsLike(pending);
+    await Promise.all(all.map((one) => (settled ? this.markAsAttended(one) : this.avoidMandatory(one))));
     this.executeQueue();
+  }
+
+  /** Offers and payments may be asked for again: whoever has dealt with a trip's is done with all that wait. */
+  private withItsLike(notification: CachedNotification): CachedNotification[] {
+    const typeOf = ({ notified }: CachedNotification) => notified.notification.idNotificationType;
+    const idServicio = dataOf(notification)['idServicio'] as RowId | undefined;
+    const isLike = (one: CachedNotification) =>
+      isWaiting(one) && typeOf(one) === typeOf(notification) && isAbout(one, 'idServicio', idServicio);
+    return [notification, ...this.cache.rows.filter((one) => one !== notification && isLike(one))];
   }
 }

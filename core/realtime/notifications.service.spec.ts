@@ -249,6 +249,17 @@ describe('NotificationsService', () => {
     expect(push.cache.rows.every(({ notified }) => !notified.attended)).toBe(true);
   });
 
+  it('is done with all that ask for the same of a trip, and goes on with the next', async () => {
+    const { open } = quotes({ mandatory: [32] });
+    const ask = (idreg: number, idServicio: number) => notice(idreg, { mandatory: true }, 32, { idServicio });
+    await arrive(ask(1, 70), ask(2, 70), ask(3, 71));
+    push.mandatoryNotificationCompleted.next(true);
+    await pass();
+    const left = push.cache.rows.filter(({ notified }) => !notified.attended);
+    expect(left.map(({ idreg }) => idreg)).toEqual([3]);
+    expect(open.mock.calls.map(([{ idServicio }]) => idServicio)).toEqual([70, 71]);
+  });
+
   it('opens the screen of a mandatory one as it arrives', async () => {
     const { open } = quotes({ mandatory: [32] });
     await arrive(notice(1), notice(2));
