@@ -98,6 +98,8 @@ export class MiDireccionDetailPage extends AbstractDetailComponent<MiDireccion> 
     const picked = await this.maps.pick({ current });
     if (!picked || this.destroyed) return;
     if (row.descripcion && !picked.descripcion) picked.descripcion = row.descripcion;
+    // The web page of the former place isn't that of another one.
+    if (picked.idUbicacion !== row.idUbicacion) picked.ubicacion = { url: null, ...picked.ubicacion };
     deepAssign(row, picked);
     frm.patchValue(picked);
     frm.markAsDirty();
