@@ -1,5 +1,5 @@
+import { type CuponUser, isImporte } from '@app/cupones/cupon.model';
 import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO, PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
-import { TIPO_VALOR_IMPORTE } from '@core/constants/coupons';
 import { SERVICIO_CANCELADO_ADMIN, TIPO_SERVICIO_RESERVA, tiposServicio } from '@core/constants/trips';
 import { TRIP_BUTTONS } from '../acciones/buttons';
 import { creatorOf } from '../reglas/display';
@@ -71,20 +71,14 @@ export function collaborationOf({
   return { icon: liberada ? 'balloon-outline' : 'arrow-redo-outline', name, last };
 }
 
-interface CouponUse {
-  idServicio?: number | null;
-  valor?: number | null;
-  cupon?: { tipoValor?: number; valor?: number; title?: { path: string; key: string } | null } | null;
-}
-
 /** The coupons that count for the trip. */
 const couponsOf = ({ cuponesUsers = [] }: Servicio) =>
-  (cuponesUsers as CouponUse[])
+  (cuponesUsers as CuponUser[])
     .filter(({ idServicio }) => !idServicio || idServicio > 0)
     .map(({ cupon }) => ({
       title: cupon?.title ? `${cupon.title.path}.${cupon.title.key}` : 'generic.valor',
       valor: cupon?.valor ?? 0,
-      format: cupon?.tipoValor === TIPO_VALOR_IMPORTE ? 'currency' : 'percent',
+      format: isImporte(cupon) ? 'currency' : 'percent',
     }));
 
 /** Where a client is reached: the person, and the company. */

@@ -50,7 +50,7 @@ export class TripNews {
     [ALERTA_SERVICIO_LLEGANDO]: this.opens('tracking'),
     16: this.opens('tracking'),
     23: this.opens('pagar'),
-    24: this.unlessPaying((one) => this.tellPaidToDriver(one)),
+    24: this.unlessPaying((one) => this.screen.showAlert(paidToDriver(one))),
     25: this.unlessPaying((one) =>
       this.screen.showAlert({
         header: 'pagarServicio.errorPago',
@@ -62,7 +62,7 @@ export class TripNews {
       this.screen.scrollToBottom();
       return this.screen.toast(one);
     },
-    29: this.unlessPaying((one) => this.tellPaidToDriver(one)),
+    29: this.unlessPaying((one) => this.screen.showAlert(paidToDriver(one))),
     [ALERTA_SERVICIO_EDITADO]: (one) => {
       const { translate } = this.servicios;
       const field = translate.instant(String(dataOf(one)['field']));
@@ -101,13 +101,11 @@ export class TripNews {
       await this.push.markAsAttended(notification);
     };
   }
+}
 
-  private tellPaidToDriver(notification: CachedNotification) {
-    const { pendiente, vehiculo } = dataOf(notification);
-    return this.screen.showAlert({
-      header: 'common.Atencion',
-      message: `pagarServicio.prestacionPagadaConductor${pendiente ? 'RevisePendientes' : ''}`,
-      interpolateMessage: { vehiculo },
-    });
-  }
+/** The client needn't pay any more, or not all of it. */
+export function paidToDriver(notification: CachedNotification): AlertOptions {
+  const { pendiente, vehiculo } = dataOf(notification);
+  const message = `pagarServicio.prestacionPagadaConductor${pendiente ? 'RevisePendientes' : ''}`;
+  return { header: 'common.Atencion', message, interpolateMessage: { vehiculo } };
 }

@@ -7,8 +7,9 @@ import {
   SERVICIO_EN_CAMINO,
   SERVICIO_REALIZADO,
 } from '@core/constants/trips';
+import { PRESUPUESTO_ACEPTADO } from '@core/constants/quotes';
 import type { RowTone } from '@core/pages/list/list-view';
-import { isCallCenter, isFlota, type TripContext, type TripUser } from '../reglas/context';
+import { isOfStaff, type TripContext, type TripUser } from '../reglas/context';
 import { canVerDestinoRow, isAsignada, realizandoServicio, servicioEnCamino } from '../reglas/display';
 import { paysLater } from '../reglas/payments';
 import { isLate } from '../reglas/times';
@@ -16,10 +17,6 @@ import type { AtributosValues, PrestacionRow } from '../servicio.model';
 
 /** A trip whose hour has passed: somebody is on the way at least, or nobody is. */
 export type Lateness = 'late' | 'missed';
-
-const PRESUPUESTO_ACEPTADO = 2;
-
-export const isOfStaff = (user: TripUser): boolean => isFlota(user) || isCallCenter(user);
 
 export function lateness({ now }: TripContext, { servicio }: PrestacionRow): Lateness | undefined {
   if (!isLate(servicio, now)) return undefined;

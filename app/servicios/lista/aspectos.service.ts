@@ -7,6 +7,7 @@ import { LocalizeService } from '@core/localization/localize.service';
 import type { Highlight, RowTone } from '@core/pages/list/list-view';
 import { goOnWith } from '@core/util/told';
 import { TranslateService } from '@ngx-translate/core';
+import { isOfStaff } from '../reglas/context';
 import { aliasLocality, canVerDestinoRow } from '../reglas/display';
 import type { PrestacionRow, Ubicacion } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
@@ -14,7 +15,6 @@ import {
   type Hint,
   hintsOf,
   isCancelledRow,
-  isOfStaff,
   type Lateness,
   lateness,
   type Need,

@@ -25,10 +25,11 @@ import { goOnWith } from '@core/util/told';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { fechaLimiteFacturacion } from '../reglas/billing';
+import { isOfStaff } from '../reglas/context';
 import { clienteName } from '../reglas/display';
 import type { PrestacionRow } from '../servicio.model';
 import { serviciosSchema } from '../servicios.schema';
-import { type Hint, isOfStaff } from './aspecto';
+import type { Hint } from './aspecto';
 import type { RowLook } from './aspectos.service';
 import {
   type BusquedaContext,
@@ -70,9 +71,7 @@ export class ServiciosListPage extends ListaViva {
   readonly tiposServicio = tiposServicio;
 
   private readonly catalogue = inject(AtributosService);
-  private ofTipo: { tipo?: object; user?: object; test: (row: PrestacionRow) => boolean } = {
-    test: () => true,
-  };
+  private isOfTipo?: ReturnType<typeof tipoFilter>;
 
   override get settingsStorageKey(): string {
     return 'serviciosListSettings';
@@ -168,21 +167,13 @@ export class ServiciosListPage extends ListaViva {
   }
 
   protected override displayState(): unknown {
-    this.chooseTipos();
+    // Asked before the rows are filtered, not for each of them.
+    this.isOfTipo = tipoFilter(this.service.context().user, this.tipo);
     return `${this.propios} ${validTipos(this.tipo).join()} ${this.isStaff}`;
   }
 
   filterRowByTipo(row: PrestacionRow): boolean {
-    return this.ofTipo.test(row);
-  }
-
-  /** Asked before the rows are filtered, not for each of them. */
-  private chooseTipos(): void {
-    const { tipo, ofTipo } = this;
-    const { user } = this.service.context();
-    if (ofTipo.tipo !== tipo || ofTipo.user !== user) {
-      this.ofTipo = { tipo, user, test: tipoFilter(user, tipo) };
-    }
+    return this.isOfTipo?.(row) ?? true;
   }
 
   // Buttons

@@ -1,5 +1,5 @@
 import { PRESTACION_ASIGNADA, SERVICIO_PENDIENTE, tiposServicio } from '@core/constants/trips';
-import { isCallCenter, isFlota, isStaff, type TripUser } from '../reglas/context';
+import { isOfStaff, isStaff, type TripUser } from '../reglas/context';
 import type { PrestacionRow } from '../servicio.model';
 
 /** Which kinds of trips show, by name. */
@@ -20,11 +20,9 @@ export const validTipos = (tipos: Tipos): string[] =>
 export const toggleTipo = (tipos: Tipos, name: string): Tipos =>
   tipos[name] && validTipos(tipos).length < 2 ? tipos : { ...tipos, [name]: !tipos[name] };
 
-const seesTipos = (user: TripUser) => isFlota(user) || isCallCenter(user);
-
 /** Only who has the buttons is shown less for them. */
 export function tipoFilter(user: TripUser, tipos: Tipos): (row: PrestacionRow) => boolean {
-  if (!seesTipos(user)) return () => true;
+  if (!isOfStaff(user)) return () => true;
   const shown = new Set(validTipos(tipos).map(tipoValue));
   return ({ servicio }) => shown.has(servicio.tipo);
 }
@@ -50,12 +48,12 @@ export function pendingTrips(cached: readonly PrestacionRow[], user: TripUser): 
   for (const { servicio } of prestacionesPendientesConfirmar)
     badges.set(servicio.tipo, (badges.get(servicio.tipo) ?? 0) + 1);
   const trips = new Set(prestacionesPendientesConfirmar.map(({ servicio }) => servicio.idreg));
-  const totalPendientesConfirmar = seesTipos(user) ? trips.size : 0;
+  const totalPendientesConfirmar = isOfStaff(user) ? trips.size : 0;
   return { prestacionesPendientesConfirmar, totalPendientesConfirmar, badges };
 }
 
 /** Writes the counts where every screen that shows the kinds reads them. */
 export function updateBageConfirmados(user: TripUser, { badges }: PendingTrips): void {
-  if (!seesTipos(user)) return;
+  if (!isOfStaff(user)) return;
   for (const tipo of tiposServicio) tipo.badge = badges.get(tipo.value) ?? 0;
 }

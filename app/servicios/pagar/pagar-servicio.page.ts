@@ -17,6 +17,7 @@ import { goOnWith } from '@core/util/told';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
+import { paidToDriver } from '../detalle/trip-news';
 import type { Servicio, TripEmpresa, TripFlota } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
 import type { GatewayStage } from './gateway-payments';
@@ -229,7 +230,6 @@ export class PagarServicioPage extends AbstractComponent {
     await this.reading;
     const data = dataOf(notification);
     if (this.destroyed || !this.isInFront || !isAbout(notification, 'idServicio', this.row?.idreg)) return;
-    const { vehiculo, pendiente } = data;
     switch (typeOf(notification)) {
       case tipo.ALERTA_TIPO_23:
         return this.push.executeMandatory(notification, false);
@@ -249,12 +249,8 @@ export class PagarServicioPage extends AbstractComponent {
       case tipo.ALERTA_TIPO_27:
         await this.push.markAsAttended(notification);
         return this.close();
-      case tipo.ALERTA_TIPO_29: {
-        const message = `pagarServicio.prestacionPagadaConductor${pendiente ? 'RevisePendientes' : ''}`;
-        return this.interrupt(notification, () =>
-          this.showAlert({ header: 'common.Atencion', message, interpolateMessage: { vehiculo } }),
-        );
-      }
+      case tipo.ALERTA_TIPO_29:
+        return this.interrupt(notification, () => this.showAlert(paidToDriver(notification)));
       case tipo.ALERTA_SERVICIO_EDITADO: {
         const field = this.translate.instant(String(data['field']));
         return this.interrupt(notification, () =>

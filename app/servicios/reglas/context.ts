@@ -92,5 +92,8 @@ export const isCallCenter = (user: TripUser): boolean => user.isSupervisor || us
 export const isFlota = (user: TripUser): boolean =>
   user.isSuper || user.isAdmin || user.isConductor || user.isColaborador;
 
+/** Whoever works for the fleets or answers their calls; clients see less. */
+export const isOfStaff = (user: TripUser): boolean => isFlota(user) || isCallCenter(user);
+
 export const idFlotaOf = (user: TripUser): number | undefined =>
   user.proveedor?.empresa?.idFlota ?? undefined;

@@ -25,7 +25,7 @@ import type {
   TripPerson,
   Ubicacion,
 } from '../servicio.model';
-import { isCallCenter, isFlota, type TripUser } from './context';
+import { isOfStaff, type TripUser } from './context';
 import { isKept } from './prices';
 
 /** The person, or the company that books. */
@@ -35,7 +35,7 @@ export const clienteName = (cliente: TripCliente | null | undefined): string =>
 /** Fleets and call centers call a town by its short name. */
 export function aliasLocality(user: TripUser, ubicacion: Ubicacion | null | undefined): string | undefined {
   const town = ubicacion?.poblacion;
-  return ((isFlota(user) || isCallCenter(user)) && town?.aliasLocality) || town?.locality;
+  return (isOfStaff(user) && town?.aliasLocality) || town?.locality;
 }
 
 /** A driver learns where a trip goes once it is his, or may always know. */
@@ -62,7 +62,7 @@ export const servicioEnCamino = isStateBetween(SERVICIO_EN_CAMINO, SERVICIO_ESPE
 export const realizandoServicio = isStateBetween(SERVICIO_ESPERANDO, SERVICIO_REALIZADO);
 /** Given to a driver who has not answered yet; the client needn't know. */
 export const isAsignada = (user: TripUser, { estado }: Pick<Prestacion, 'estado'>): boolean =>
-  (isFlota(user) || isCallCenter(user)) && estado === PRESTACION_ASIGNADA;
+  isOfStaff(user) && estado === PRESTACION_ASIGNADA;
 
 /**
  * Who travels in the vehicle: the client, a named person, or somebody unknown ("anonymous"). Nothing when it was
