@@ -25,6 +25,7 @@ import { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
 import { fleetParam, type OfFleet } from '@core/entity/fleet';
+import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import type { PrintSetting } from '@core/pages/settings/list-settings';
 import { FileSystemDirectory, FileSystemPlugin } from '@core/plugins/file-system.plugin';
 import { type DocumentAnswer, receiveFile } from '@core/plugins/received-file';
@@ -80,6 +81,7 @@ interface Party {
 
 const party = (empresa: Empresa): Party => ({ idEmpresa: Number(empresa.idreg), empresa });
 const EXERCISE = /^\d{4}$/;
+const thisMonth = (): string => serverClock.today().slice(0, 7);
 
 /** Whether this invoice is among those that the back-end has issued; keys come as numbers or texts. */
 export const wasIssued = (results: EmitirResults, { idreg }: Pick<Factura, 'idreg'>): boolean =>
@@ -92,14 +94,18 @@ export class FacturasService extends AppEntityService {
   /** Who bills whom on the invoice that is about to be made. */
   emisor?: Party;
   receptor?: Party;
-  /** As they were accepted last. */
-  printIvaOptions?: PrintIvaOptions;
+  private acceptedIva?: { month: string; options: PrintIvaOptions };
   private readonly servicios = inject(ServiciosService);
   private readonly payments = inject(PaymentsService);
 
   constructor() {
     super();
     this.servicios.facturas = this;
+  }
+
+  override clearCache(): Promise<true> {
+    this.acceptedIva = undefined;
+    return super.clearCache();
   }
 
   private get empresas(): EmpresasService {
@@ -165,21 +171,19 @@ export class FacturasService extends AppEntityService {
     idFlota: OfFleet['idFlota'],
   ): Promise<Pick<FacturasService, 'emisor' | 'receptor'> | undefined> {
     const { empresas } = this;
+    const ofList = { canCreate: false, initialize: { idFlota } };
     let issuer: Empresa | undefined;
     let receiver: Empresa | undefined;
     switch (tipo) {
       case TIPO_FACTURA_APP_CLIENTE:
-        receiver = await empresas.selectEmpresaCliente({ canCreate: false });
+        receiver = await empresas.selectEmpresaCliente(ofList);
         break;
       case TIPO_FACTURA_APP_PROVEEDOR:
-        receiver = await empresas.selectEmpresaProveedor({
-          ...{ canCreate: false, title: 'generic.conductores' },
-          initialize: { idFlota },
-        });
+        receiver = await empresas.selectEmpresaProveedor({ ...ofList, title: 'generic.conductores' });
         break;
       case TIPO_FACTURA_PROVEEDOR_CLIENTE:
-        issuer = await this.chooseIssuer(idFlota);
-        receiver = issuer && (await empresas.selectEmpresaCliente({ canCreate: false }));
+        issuer = await this.chooseIssuer(ofList);
+        receiver = issuer && (await empresas.selectEmpresaCliente(ofList));
         break;
       default:
         await this.showAlert({
@@ -193,7 +197,7 @@ export class FacturasService extends AppEntityService {
    * Of the list's fleet, and only who may change the invoice afterwards: one's own company, or those of the fleets that
    * one operates.
    */
-  private chooseIssuer(idFlota: OfFleet['idFlota']): Promise<Empresa | undefined> {
+  private chooseIssuer(ofList: PickRowWishes): Promise<Empresa | undefined> {
     const { user } = this;
     const { empresa } = user.proveedor ?? {};
     if (user.isAdmin) return Promise.resolve((empresa as unknown as Empresa | null) ?? undefined);
@@ -205,8 +209,7 @@ export class FacturasService extends AppEntityService {
     };
     const filter = user.isSupervisor ? { filter: own } : {};
     const title = 'comisionesListSettings.empresaEmisora';
-    const initialize = { idFlota };
-    return this.empresas.selectEmpresaProveedor({ canCreate: false, title, initialize, ...filter });
+    return this.empresas.selectEmpresaProveedor({ ...ofList, title, ...filter });
   }
 
   /** Who may not issue invoices isn't offered to. */
@@ -291,8 +294,12 @@ export class FacturasService extends AppEntityService {
   async printList(tipo: number, facturas: readonly Factura[]): Promise<void> {
     await this.print('facturas.print.list', { tipo, facturas });
   }
+  /** The period of the VAT list as it was accepted last. Next month another one is due, and nothing is chosen for it. */
+  get printIvaOptions(): PrintIvaOptions | undefined {
+    return this.acceptedIva?.month === thisMonth() ? this.acceptedIva.options : undefined;
+  }
   async printIva(tipo: number, options: PrintIvaOptions, idFlota?: number | null): Promise<void> {
-    this.printIvaOptions = options;
+    this.acceptedIva = { month: thisMonth(), options };
     await this.printOfFleet('facturas.print.iva', { tipo, options }, idFlota);
   }
 
@@ -343,7 +350,7 @@ export class FacturasService extends AppEntityService {
   /** Bills a finished trip. A failure is told before it reaches the caller. */
   facturarServicioAutomaticamente(servicio: Servicio): Promise<FacturarAnswer> {
     const { cliente, prestaciones } = servicio;
-    return this.facturar({ cliente, prestaciones, servicio, isAutomatic: true });
+    return this.facturarPrestacionesPendientes({ cliente, prestaciones, servicio, isAutomatic: true });
   }
 
   /** Bills what the user chooses of a company's finished vehicles, and tells; false when nothing was chosen. */
@@ -360,7 +367,8 @@ export class FacturasService extends AppEntityService {
     const prestaciones = (await this.stillPending(chosen).catch(tell)) ?? [];
     const cliente = prestaciones[0]?.servicio.cliente;
     if (!cliente) return false;
-    const answer = (await this.facturar({ cliente, prestaciones }).catch(tell)) ?? false;
+    const answer =
+      (await this.facturarPrestacionesPendientes({ cliente, prestaciones }).catch(tell)) ?? false;
     if (answer) void this.tellBilled(answer);
     return answer;
   }
@@ -399,7 +407,7 @@ export class FacturasService extends AppEntityService {
     });
   }
 
-  private async facturar(work: Omit<Billed, 'now' | 'text'>): Promise<FacturarAnswer> {
+  private async facturarPrestacionesPendientes(work: Omit<Billed, 'now' | 'text'>): Promise<FacturarAnswer> {
     const platform = await this.empresaApp;
     const facturas = invoicesOf({ ...work, now: serverClock.now(), text: this.textOf }, platform);
     const body = { facturas, servicio: work.servicio };
