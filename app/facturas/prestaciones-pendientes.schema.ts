@@ -13,7 +13,10 @@ export interface PrestacionPendiente extends Prestacion {
 
 const COMPANY =
   'idreg,tipo,entidad,razonSocial,registroMercantil,codigo,email,cuentaBancaria,prefixNumFactura,tipoIva';
-const town = ['poblacion(locality,aliasLocality)'];
+const place = (end: 'recogida' | 'destino') => [
+  `ubicacion->${end}Ubicacion{servicio.${end}IdUbicacion}(direccion)`,
+  [`poblacion{${end}Ubicacion.idPoblacion=poblacion.idreg}(locality,aliasLocality)`],
+];
 
 /** Whether the row can stand on one invoice with what is checked. */
 const fitsOthers = (row: PrestacionPendiente, page: object): boolean =>
@@ -38,10 +41,8 @@ export const prestacionesPendientesSchema: EntitySchema<PrestacionPendiente> = {
         [
           `empresa{cliente.idEmpresa}(${COMPANY},pagoDemorado,idPagoDemorado,anticiparPagoDemorado,periodoFacturacion,diaPago,diasGiro)`,
         ],
-        'ubicacion->recogidaUbicacion{servicio.recogidaIdUbicacion}(direccion,idPoblacion)',
-        town,
-        'ubicacion->destinoUbicacion{servicio.destinoIdUbicacion}(direccion,idPoblacion)',
-        town,
+        ...place('recogida'),
+        ...place('destino'),
       ],
       'gatewaysCredentials{idGatewayCredentials}(idreg,idEmpresa,gatewayId,cardsIds,enabled,storeIdentifier)',
     ],
