@@ -1,5 +1,5 @@
 import type { Colaboracion } from '../colaboracion.model';
-import { chartOf, shareOf, withProvider } from './cadena';
+import { buildChainFlowchart, shareOf, withProvider } from './cadena';
 
 const FLEETS = ['', 'Luna "Nord" <b>', 'Taxis `24h` *Sur*', 'Costa'];
 const hand = (from: number, to: number, comision: number, comisionFlotante: number, tipo = 1) =>
@@ -9,7 +9,11 @@ const hand = (from: number, to: number, comision: number, comisionFlotante: numb
     ...{ idFlotaReceptora: to, flotaReceptora: { nombre: FLEETS[to] } },
   }) as Colaboracion;
 const draw = (chain: Colaboracion[], idFlota?: number) =>
-  chartOf(withProvider(chain), { idFlota, direction: 'LR', translate: (key) => key.split('.')[1] });
+  buildChainFlowchart(withProvider(chain), {
+    idFlota,
+    direction: 'LR',
+    translate: (key) => key.split('.')[1],
+  });
 
 it('draws who gave it to whom, and what each keeps', () => {
   const chart = draw([hand(1, 2, 0.05, 0.2), hand(2, 3, 0.1, 0.15, 2)], 3).split('\n');
@@ -43,8 +47,8 @@ it.each([33.33, 0.01, 47.95, 120])('shares out %d euros to the cent', (importe) 
   const parts = [1, 2, 3].map((idFlota) => shareOf(chain, idFlota, importe));
   const cents = parts.reduce((sum, { amount }) => sum + Math.round(100 * amount), 0);
   expect(cents).toBe(Math.round(importe * 100));
-  expect(parts.map(({ isProvider }) => isProvider)).toEqual([false, false, true]);
-  expect(shareOf(chain, undefined, importe)).toMatchObject({ isProvider: false, amount: 0 });
+  expect(parts.map(({ isPrestadora }) => isPrestadora)).toEqual([false, false, true]);
+  expect(shareOf(chain, undefined, importe)).toMatchObject({ isPrestadora: false, amount: 0 });
 });
 
 it('says of the driving fleet one rate, also where it had the vehicle before', () => {
@@ -52,5 +56,5 @@ it('says of the driving fleet one rate, also where it had the vehicle before', (
     withProvider,
   );
   for (const chain of [once, again])
-    expect(shareOf(chain, 2, 30)).toEqual({ isProvider: true, rate: 0.95, amount: 28.5 });
+    expect(shareOf(chain, 2, 30)).toEqual({ isPrestadora: true, rate: 0.95, amount: 28.5 });
 });

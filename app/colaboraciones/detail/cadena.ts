@@ -25,7 +25,7 @@ export function withProvider(chain: Chain): Colaboracion[] {
 
 export interface Share {
   /** The fleet drove it. */
-  isProvider: boolean;
+  isPrestadora: boolean;
   /** What the driving fleet has of the fare. */
   rate: number;
   /** What the fleet gets, in euros. */
@@ -47,10 +47,10 @@ export function shareOf(
 ): Share {
   const fare = importe ?? 0;
   const { others, left } = handsOf(chain);
-  const isProvider = !!idFlota && chain.at(-1)?.idFlotaEmisora === idFlota;
+  const isPrestadora = !!idFlota && chain.at(-1)?.idFlotaEmisora === idFlota;
   const sum = (of: Chain) => round(of.reduce((total, { comision }) => total + round(fare * comision), 0));
   const own = others.filter(({ idFlotaEmisora }) => !!idFlota && idFlotaEmisora === idFlota);
-  return { isProvider, rate: left, amount: isProvider ? round(fare - sum(others)) : sum(own) };
+  return { isPrestadora, rate: left, amount: isPrestadora ? round(fare - sum(others)) : sum(own) };
 }
 
 export interface ChartOptions {
@@ -97,7 +97,7 @@ function nodesOf(chain: Chain): Node[] {
 }
 
 /** The chain as the text of a flowchart; nothing without a chain. */
-export function chartOf(chain: Chain, { idFlota, direction, translate }: ChartOptions): string {
+export function buildChainFlowchart(chain: Chain, { idFlota, direction, translate }: ChartOptions): string {
   if (!chain.length) return '';
   const say = (key: string) => literal(translate(key));
   const nodes = nodesOf(chain);

@@ -20,7 +20,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { debounceTime, fromEvent, skip } from 'rxjs';
 import type { Colaboracion } from '../colaboracion.model';
 import { ColaboracionesService } from '../colaboraciones.service';
-import { chartOf, type Share, shareOf, withProvider } from './cadena';
+import { buildChainFlowchart, type Share, shareOf, withProvider } from './cadena';
 
 const NEEDS = [
   ['requisitosConductor', ATTR_ENTIDAD.Conductor],
@@ -88,7 +88,7 @@ export class ColaboracionDetailPage extends AbstractDetailComponent<Colaboracion
     const fare = prestacion?.importe ?? 0;
     const share = (this.share = shareOf(this.chain, this.idFlota, fare));
     const ofHand = this.idFlota ? round(fare * (comision ?? 0)) : 0;
-    this.amount = share.isProvider ? share.amount : ofHand;
+    this.amount = share.isPrestadora ? share.amount : ofHand;
     void this.renderChart();
   }
 
@@ -129,7 +129,7 @@ export class ColaboracionDetailPage extends AbstractDetailComponent<Colaboracion
     this.graphLoaded = false;
     const host: HTMLElement = this.elementRef.nativeElement;
     const { clientWidth, clientHeight } = host.querySelector('ion-content') ?? host;
-    const text = chartOf(this.chain, {
+    const text = buildChainFlowchart(this.chain, {
       idFlota: this.idFlota,
       direction: clientWidth > clientHeight ? 'LR' : 'TB',
       translate: (key) => this.translate.instant(key) as string,

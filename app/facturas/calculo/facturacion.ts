@@ -23,7 +23,11 @@ import { dayText } from '@core/util/timestamp';
 import type { Factura, PrestacionFacturada } from '../factura.model';
 import { createDetallesFactura } from './lineas';
 import { amount, recalcularFactura, sum } from './totales';
-import { calculateVencimiento, needsCuentaEmisora, needsCuentaReceptora } from './vencimiento';
+import {
+  calculateVencimiento,
+  isCuentaBancariaEmisoraRequired,
+  isCuentaBancariaReceptoraRequired,
+} from './vencimiento';
 
 type Issuer = TripEmpresa | Empresa;
 
@@ -159,7 +163,7 @@ function laterTerms(today: string, _first: PrestacionFacturada, issuer: Issuer, 
   return {
     vencimiento: calculateVencimiento({ emision: today, empresaReceptora: client as unknown as Empresa }),
     ...{ idPayment, idGatewayCredentials: null, paymentCardId: null },
-    cuentaBancariaEmisora: accountOf(issuer, needsCuentaEmisora(idPayment)),
-    cuentaBancariaReceptora: accountOf(client, needsCuentaReceptora(idPayment)),
+    cuentaBancariaEmisora: accountOf(issuer, isCuentaBancariaEmisoraRequired(idPayment)),
+    cuentaBancariaReceptora: accountOf(client, isCuentaBancariaReceptoraRequired(idPayment)),
   };
 }

@@ -30,9 +30,9 @@ export function calculateVencimiento({
 }
 
 /** Whose bank account an invoice names, by how it is paid. */
-export const needsCuentaEmisora = (idPayment: unknown): boolean =>
+export const isCuentaBancariaEmisoraRequired = (idPayment: unknown): boolean =>
   [PAGO_TRANSFERENCIA, PAGO_TALON, PAGO_PAGARE, PAGO_GIRO].includes(Number(idPayment));
-export const needsCuentaReceptora = (idPayment: unknown): boolean =>
+export const isCuentaBancariaReceptoraRequired = (idPayment: unknown): boolean =>
   [PAGO_DOMICILIADO, PAGO_GIRO].includes(Number(idPayment));
 export const hasCheque = (idPayment: unknown): boolean =>
   [PAGO_TALON, PAGO_PAGARE].includes(Number(idPayment));

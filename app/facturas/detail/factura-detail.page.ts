@@ -40,7 +40,7 @@ import { FacturasService, wasIssued } from '../facturas.service';
 import { FacturaConceptoComponent } from './factura-concepto.component';
 import {
   asIssued,
-  associateClauses,
+  buildAssociateClauses,
   billedOnce,
   billsVehicle,
   consequences,
@@ -52,12 +52,12 @@ import {
   isLocked,
   lineRights,
   nextStep,
-  numbered,
+  reorderNumLines,
   numberPrefix,
   receptorCliente,
   stateByPayment,
   toSave,
-  withholds,
+  isTipoIrpfRequired,
   yearOf,
 } from './factura-rules';
 
@@ -154,7 +154,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     const cheque = this.textOf(idPayment === PAGO_TALON ? 'payment.talon' : 'payment.pagare');
     return this.translate.instant('facturas.vencimientoCheque', { cheque }) as string;
   }
-  get rolCreador(): string {
+  get abstractRoleName(): string {
     const { creador } = this.row;
     return creador ? this.user.getAbstractRoleName(creador.idAbstractRole).toLocaleLowerCase() : '';
   }
@@ -380,7 +380,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
 
   async associateDetalles(): Promise<void> {
     const chosen = await this.service.pickPrestaciones(
-      associateClauses(this.row, this.service.fechaLimiteFacturacion),
+      buildAssociateClauses(this.row, this.service.fechaLimiteFacturacion),
     );
     if (!chosen.length) return;
     const lines = this.row.detalles ?? [];
@@ -395,7 +395,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   }
 
   private changeDetalles(lines: readonly DetalleFactura[]): void {
-    this.row.detalles = numbered(lines);
+    this.row.detalles = reorderNumLines(lines);
     this.rules.apply();
     this.recalcularFactura();
     this.markAsDirty();
@@ -447,10 +447,10 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       throw { api_code: 409, message: 'facturas.emitidaEntretanto' };
     }
     const isOpen = !isEmitida(this.pristine ?? form);
-    const tipoIrpf = isOpen && !withholds(this.row) ? 0 : this.tipoIrpf;
+    const tipoIrpf = isOpen && !isTipoIrpfRequired(this.row) ? 0 : this.tipoIrpf;
     const totals = isOpen ? { tipoIrpf, ...this.amounts(this.sumUp(undefined, tipoIrpf)) } : {};
     const row = { ...form, ...totals };
-    return toSave({ ...row, estado: stateByPayment(row) }, numbered(this.row.detalles ?? []));
+    return toSave({ ...row, estado: stateByPayment(row) }, reorderNumLines(this.row.detalles ?? []));
   }
 
   /** Issues the invoice, or sends it once more; answers what became of it, or false. */
@@ -501,7 +501,8 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       if (!this.canSaveChanges() || !(await this.showAlert(question))) return false;
       await this.saveRow(undefined, { navigateBackOnSave: false });
     }
-    return this.nextStep === 'issue' && this.canIssue && this.emitirFactura();
+    if (this.nextStep === 'issue' && this.canIssue) return this.emitirFactura();
+    return this.showAlert({ header: 'facturas.emitirFacturas', message: 'facturas.sinEmitir' });
   }
 
   async imprimirFactura(): Promise<boolean> {

@@ -1,7 +1,7 @@
 import { fieldStates } from '@core/pages/detail/field-rules';
 import type { Factura } from '../factura.model';
 import {
-  associateClauses,
+  buildAssociateClauses,
   billsVehicle,
   consequences,
   FACTURA,
@@ -58,6 +58,14 @@ it.each<[string, object, Partial<FacturaSituation>, Field[], Field[]]>([
   const fields = fieldStates(FACTURA, of(row, viewer));
   expect(open.filter((name) => fields[name].shown && !fields[name].fixed)).toEqual(open);
   expect(fixed.filter((name) => fields[name].shown && fields[name].fixed)).toEqual(fixed);
+});
+
+it('asks for remarks only whoever can write them', () => {
+  const shows = (row: object, viewer = {}) => fieldStates(FACTURA, of(row, viewer)).observaciones.shown;
+  const foreign = { isForeign: true };
+  expect([shows({}), shows({}, foreign), shows({ observaciones: 'IBAN' }, foreign)]).toEqual([
+    ...[true, false, true],
+  ]);
 });
 
 it.each<[string, object, Partial<FacturaSituation>, object]>([
@@ -118,7 +126,10 @@ it('names the accounts that the payment needs, and the day on which it is due', 
 });
 
 it('offers only trips that fit beside those on it', () => {
-  const clauses = associateClauses(factura({ idEmpresaReceptora: 9, detalles: [line, trip] }), '2026-08-01');
+  const clauses = buildAssociateClauses(
+    factura({ idEmpresaReceptora: 9, detalles: [line, trip] }),
+    '2026-08-01',
+  );
   expect(clauses).toEqual([
     ['servicio.cliente.idEmpresa', '=', 9],
     ['idDetalleFactura', 'is', null],
@@ -128,9 +139,9 @@ it('offers only trips that fit beside those on it', () => {
     ['idPayment', '=', 9],
     ['idGatewayCredentials', '=', 3],
   ]);
-  expect(associateClauses(factura(), '2026-08-01')).toHaveLength(3);
+  expect(buildAssociateClauses(factura(), '2026-08-01')).toHaveLength(3);
   const unpaid = { ...trip, prestacion: { ...trip.prestacion, pagada: null, idPayment: null } };
-  expect(associateClauses(factura({ detalles: [unpaid] as never }), '2026-08-01').slice(-2)).toEqual([
+  expect(buildAssociateClauses(factura({ detalles: [unpaid] as never }), '2026-08-01').slice(-2)).toEqual([
     ['pagada', 'is', null],
     ['idPayment', 'is', null],
   ]);

@@ -16,8 +16,8 @@ import { amount } from '../calculo/totales';
 import {
   calculateVencimiento,
   hasCheque,
-  needsCuentaEmisora,
-  needsCuentaReceptora,
+  isCuentaBancariaEmisoraRequired,
+  isCuentaBancariaReceptoraRequired,
 } from '../calculo/vencimiento';
 import type { DetalleFactura, Factura } from '../factura.model';
 
@@ -47,10 +47,10 @@ export const isPagada = ({ estado, pagado, importeTotal }: Factura): boolean =>
 export const receptorCliente = ({ tipo }: Pick<Factura, 'tipo'>): boolean =>
   tipo === TIPO_FACTURA_APP_CLIENTE || tipo === TIPO_FACTURA_PROVEEDOR_CLIENTE;
 /** The issuer's share goes to the tax office. */
-export const withholds = ({ empresaEmisora }: Pick<Factura, 'empresaEmisora'>): boolean =>
+export const isTipoIrpfRequired = ({ empresaEmisora }: Pick<Factura, 'empresaEmisora'>): boolean =>
   amount(empresaEmisora?.tipoIrpf) > 0;
 /** Lines that bill a vehicle of a trip. */
-const linkedLines = ({ detalles }: Pick<Factura, 'detalles'>): DetalleFactura[] =>
+const detallesAsociados = ({ detalles }: Pick<Factura, 'detalles'>): DetalleFactura[] =>
   shownRows(detalles).filter(({ idPrestacion }) => !!idPrestacion);
 
 const issued: Rule = ({ row }) => isEmitida(row);
@@ -64,17 +64,23 @@ export const FACTURA = {
   numero: { fixed: issued, required: true },
   estado: { fixed: (of) => paid(of) && !of.isManager },
   idPayment: {
-    fixed: ({ row }) => isEmitida(row) || (receptorCliente(row) && linkedLines(row).length > 0),
+    fixed: ({ row }) => isEmitida(row) || (receptorCliente(row) && detallesAsociados(row).length > 0),
     required: true,
     offers: ({ formasPago }) => formasPago,
   },
   emision: { fixed: issued },
   vencimiento: { fixed: paid },
   vencimientoCheque: { shown: ({ row }) => hasCheque(row.idPayment), fixed: paid },
-  cuentaBancariaEmisora: { shown: ({ row }) => needsCuentaEmisora(row.idPayment), fixed: () => true },
-  cuentaBancariaReceptora: { shown: ({ row }) => needsCuentaReceptora(row.idPayment), fixed: () => true },
+  cuentaBancariaEmisora: {
+    shown: ({ row }) => isCuentaBancariaEmisoraRequired(row.idPayment),
+    fixed: () => true,
+  },
+  cuentaBancariaReceptora: {
+    shown: ({ row }) => isCuentaBancariaReceptoraRequired(row.idPayment),
+    fixed: () => true,
+  },
   tipoIrpf: {
-    shown: ({ row }) => withholds(row) && shownRows(row.detalles).length > 0,
+    shown: ({ row }) => isTipoIrpfRequired(row) && shownRows(row.detalles).length > 0,
     fixed: issued,
     required: true,
   },
@@ -83,9 +89,10 @@ export const FACTURA = {
     shown: ({ row }) => !!row.creador,
     fixed: (of) => !issued(of) || paid(of) || !of.may('edit.pagado'),
   },
+  // Whoever can't write any isn't asked to.
   observaciones: {
-    shown: ({ row, isStaff, isCliente }) =>
-      isCliente ? !!row.observaciones : isStaff || row.tipo === TIPO_FACTURA_PROVEEDOR_CLIENTE,
+    shown: (of) =>
+      isLocked(of) ? !!of.row.observaciones : of.isStaff || of.row.tipo === TIPO_FACTURA_PROVEEDOR_CLIENTE,
   },
 } satisfies Record<string, FieldRule<FacturaSituation>>;
 
@@ -147,9 +154,10 @@ export function consequences(before: Factura, now: Factura, row: Factura): Parti
   if (now.idPayment !== before.idPayment) {
     const { empresaEmisora, empresaReceptora } = row;
     return {
-      cuentaBancariaEmisora: (needsCuentaEmisora(now.idPayment) && empresaEmisora?.cuentaBancaria) || null,
+      cuentaBancariaEmisora:
+        (isCuentaBancariaEmisoraRequired(now.idPayment) && empresaEmisora?.cuentaBancaria) || null,
       cuentaBancariaReceptora:
-        (needsCuentaReceptora(now.idPayment) && empresaReceptora?.cuentaBancaria) || null,
+        (isCuentaBancariaReceptoraRequired(now.idPayment) && empresaReceptora?.cuentaBancaria) || null,
     };
   }
   if (now.emision !== before.emision && !isEmitida(now))
@@ -163,7 +171,7 @@ export const numberPrefix = (row: Factura): string =>
   `${yearOf(row)}-${row.empresaEmisora?.prefixNumFactura || `${row.idEmpresaEmisora}-`}`;
 
 /** Lines say their place; those that are taken off keep theirs. */
-export const numbered = (lines: readonly DetalleFactura[]): DetalleFactura[] =>
+export const reorderNumLines = (lines: readonly DetalleFactura[]): DetalleFactura[] =>
   lines.map((line, index) =>
     Number(line.idreg) < 0 || line.numLinea === index + 1 ? line : { ...line, numLinea: index + 1 },
   );
@@ -195,8 +203,12 @@ export const billsVehicle = ({ idreg, prestacion }: DetalleFactura): boolean =>
 export function toSave(form: Factura, detalles: readonly DetalleFactura[]): Factura {
   return {
     ...form,
-    cuentaBancariaEmisora: needsCuentaEmisora(form.idPayment) ? form.cuentaBancariaEmisora : null,
-    cuentaBancariaReceptora: needsCuentaReceptora(form.idPayment) ? form.cuentaBancariaReceptora : null,
+    cuentaBancariaEmisora: isCuentaBancariaEmisoraRequired(form.idPayment)
+      ? form.cuentaBancariaEmisora
+      : null,
+    cuentaBancariaReceptora: isCuentaBancariaReceptoraRequired(form.idPayment)
+      ? form.cuentaBancariaReceptora
+      : null,
     detalles: detalles.map(({ prestacion: _vehicle, idregNew: _page, ...line }) => line),
   };
 }
@@ -206,13 +218,13 @@ const isSame = (field: string, value?: ClauseValue): ApiSearchClause =>
   value === undefined || value === null ? [field, 'is', null] : [field, '=', value];
 
 /** Vehicles that can be put on an invoice: of its receiver, not billed yet, and paid as those that are on it. */
-export function associateClauses(row: Factura, since: string): ApiSearchClause[] {
+export function buildAssociateClauses(row: Factura, since: string): ApiSearchClause[] {
   const clauses: ApiSearchClause[] = [
     ['servicio.cliente.idEmpresa', '=', row.idEmpresaReceptora ?? null],
     ['idDetalleFactura', 'is', null],
     ['servicio.recogida', '>=', since],
   ];
-  const linked = linkedLines(row);
+  const linked = detallesAsociados(row);
   const first = linked[0]?.prestacion;
   if (!linked.length) return clauses;
   clauses.push(

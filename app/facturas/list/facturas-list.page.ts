@@ -138,7 +138,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
   paymentColor(factura: FacturaRow): string {
     return `var(--ion-color-${this.service.paymentColor(factura) ?? 'dark'})`;
   }
-  get importeTotal(): number | null {
+  get totalSum(): number | null {
     const total = round(this.totalOf('importeTotal'));
     return total > 0 ? total : null;
   }

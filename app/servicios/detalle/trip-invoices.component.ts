@@ -1,4 +1,5 @@
-import { Component, Input } from '@angular/core';
+import { Component, inject, Input } from '@angular/core';
+import { FacturasService } from '@app/facturas/facturas.service';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -32,6 +33,11 @@ import type { TripFactura } from '../servicio.model';
         @for (factura of facturas; track factura.idreg) {
           <tr>
             <td>
+              <i
+                class="state-dot"
+                [style.color]="service.estadoColorFactura(factura['estado'])"
+                [title]="service.getTitleEstadoFactura(factura['estado'])"
+              ></i>
               <button type="button" (click)="open(factura)">{{ factura['numero'] }}</button>
             </td>
             <td>{{ factura['emision'] | localize: 'shortDate' }}</td>
@@ -45,6 +51,7 @@ import type { TripFactura } from '../servicio.model';
   `,
 })
 export class TripInvoices extends AbstractBaseClass {
+  protected readonly service = inject(FacturasService);
   @Input({ required: true }) facturas!: readonly TripFactura[];
 
   protected nameOf(factura: TripFactura): string {
