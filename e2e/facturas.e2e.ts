@@ -408,6 +408,17 @@ test('who is billed reads invoices and changes nothing', async ({ page, backend 
   await expect(record(page).getByRole('button', { name: 'Añadir' })).toHaveCount(0);
 });
 
+test('whoever sends what another company has still to issue reads why it stays', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page, 'flota');
+  await open(page, (await first(backend, 4, DRAFT)).idreg);
+  await page.getByText('Enviar factura por email').click();
+  await expect(page.getByRole('alertdialog')).toContainText('no se puede emitir');
+  expect(await backend.requests('facturas.emitir')).toHaveLength(0);
+});
+
 test('two people write on one invoice, and both keep their lines', async ({ page, backend, browser }) => {
   const draft = await first(backend, 4, DRAFT);
   const other = await otherConsole(browser, { viewport: { width: 1920, height: 1080 } });

@@ -10,6 +10,9 @@ import type { TripFactura } from '../servicio.model';
   selector: 'trip-invoices',
   imports: [LocalizePipe, TranslatePipe],
   styles: `
+    .state-dot {
+      margin-inline-end: var(--space-2);
+    }
     button {
       background: none;
       color: var(--accent);
