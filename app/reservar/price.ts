@@ -139,7 +139,7 @@ export class Price {
     const { pristine, row } = trip.page.record();
     this.precioCerradoAndTarifa = answer;
     for (const vehicle of vehicles.availablePrestaciones) {
-      const form = vehicles.prestacionUI(vehicle)?.form;
+      const form = vehicles.prestacionForm(vehicle);
       const isSame = (one: Prestacion) => vehicleKey(one) === vehicleKey(vehicle);
       const asked = sent.find(isSame);
       const isTouched = (name: keyof Prestacion) =>
@@ -218,6 +218,11 @@ export class Price {
     return this.cupones.filter(isApplied);
   }
   readonly isImporte = isImporte;
+
+  toggleCupones(): void {
+    const { expand } = this.servicioUI;
+    expand.cupones = !expand.cupones;
+  }
 
   /** Chooses among the client's coupons; who has none types the code of one. */
   async asignarCupon(): Promise<void> {

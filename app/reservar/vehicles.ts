@@ -62,7 +62,7 @@ export class Vehicles {
   get validPrestaciones(): boolean {
     const vehicles = this.availablePrestaciones;
     const isValid = (one: Prestacion) =>
-      this.prestacionUI(one)?.form.valid && hasPasajero(one, this.trip.cliente);
+      this.prestacionForm(one)?.valid && hasPasajero(one, this.trip.cliente);
     return vehicles.length > 0 && vehicles.every(isValid);
   }
 
@@ -71,6 +71,9 @@ export class Vehicles {
   prestacionUI(prestacion: Prestacion): PrestacionUI | undefined {
     const key = vehicleKey(prestacion);
     return this.prestacionesUI.find((ui) => ui.key === key);
+  }
+  prestacionForm(prestacion: Prestacion): FormGroup | undefined {
+    return this.prestacionUI(prestacion)?.form;
   }
 
   loadPrestaciones(): void {
@@ -99,7 +102,7 @@ export class Vehicles {
   /** Changes a vehicle on the screen and in its form. */
   setPrestacion(vehicle: Prestacion, changes: Partial<Prestacion>): void {
     Object.assign(vehicle, changes);
-    this.prestacionUI(vehicle)?.form.patchValue(changes, { emitEvent: false });
+    this.prestacionForm(vehicle)?.patchValue(changes, { emitEvent: false });
     this.trip.page.edited();
   }
 

@@ -134,11 +134,18 @@ export class Way {
   get openEnd(): End | undefined {
     return ENDS.find((end) => !this.isAnswered(end));
   }
+  /** First one says which place the click on the map has meant. */
+  get recorridoFormDisabled(): boolean {
+    return !!this.geocodeResults;
+  }
   get infraestructurasDisabled(): boolean {
     return this.isParada && this.pick !== 'destino';
   }
   get onClickDireccionBehavior(): 'auto' | 'always' | 'never' {
     return this.trip.service.bookingSettings?.onClickDireccionBehavior || 'auto';
+  }
+  get alwaysEditDireccion(): boolean {
+    return this.onClickDireccionBehavior === 'always';
   }
   get nextPick(): End {
     return this.pick ?? this.openEnd ?? nextEnd(this.trip.row);
@@ -258,14 +265,16 @@ export class Way {
     }
     const hasGoneOn = marker.isSought;
     marker.sought = undefined;
-    if (!isAccepted) {
-      marker.cancel();
-      this.geocodeResults = undefined;
-      // Missing again, it may be what is asked for first.
-      if (hasGoneOn) this.pick = this.search?.end ?? this.openEnd;
-    }
+    if (!isAccepted) this.cancelDireccion(end, hasGoneOn);
     trip.page.guide();
     return isAccepted;
+  }
+
+  private cancelDireccion(end: End, hasGoneOn: boolean): void {
+    this.getMarker(end).cancel();
+    this.geocodeResults = undefined;
+    // Missing again, it may be what is asked for first.
+    if (hasGoneOn) this.pick = this.search?.end ?? this.openEnd;
   }
 
   private inTurn<T>(check: () => Promise<T>): Promise<T> {
@@ -301,27 +310,32 @@ export class Way {
     const { trip } = this;
     const direccion = candidate(given);
     const marker = this.getMarker(end);
-    const { seleccion } = marker;
     marker.position = positionOf(direccion.ubicacion);
     if (!this.validDistanciaMinima(end, direccion)) return false;
-    const asked = { direccion, step: end, seleccion: seleccion.current, servicio: trip.row };
+    const asked = { direccion, step: end, seleccion: marker.seleccion.current, servicio: trip.row };
     const answer = await trip.service.validateDireccion<Partial<Found> & { valid?: boolean }>(asked);
     if (!answer?.valid || !isNewest() || trip.page.isLeft()) return false;
     deepAssign(direccion, answer.direccion ?? {});
-    const { isAirport } = marker;
-    marker.accept(answer.seleccion || (seleccion.current ?? UBICACION_MAPA));
     // What the driver is to know may have been written while the address was checked.
     const { [`${end}Observaciones` as const]: written } = trip.row;
     if (written !== notes) direccion.observaciones = written;
+    await this.setDireccion(direccion, end, answer.seleccion);
+    return true;
+  }
+
+  /** It is the trip's from now on. */
+  private async setDireccion(direccion: Direccion, end: End, answered?: number): Promise<void> {
+    const marker = this.getMarker(end);
+    const { isAirport, seleccion } = marker;
+    marker.accept(answered || (seleccion.current ?? UBICACION_MAPA));
     if (direccion.idDireccion) seleccion.idMiDireccion = direccion.idDireccion;
     marker.zona = undefined;
-    trip.set(prefixDireccion(accepted(direccion, seleccion.current!), end));
+    this.trip.set(prefixDireccion(accepted(direccion, seleccion.current!), end));
     this.geocodeResults = undefined;
     this.pick = this.search?.end ?? this.openEnd;
     if (end === 'recogida' && !isAirport) this.asksFlight = marker.isAirport;
     if (!this.readOnly) this.events.drawn();
     await this.checkRecorrido();
-    return true;
   }
 
   private validDistanciaMinima(end: End, direccion: Direccion): boolean {
@@ -345,8 +359,8 @@ export class Way {
     this.getMarker(otherEnd(end)).edit = false;
     this.getMarker(end).focus();
     const { row } = this.trip;
-    const behavior = this.onClickDireccionBehavior;
-    if (behavior === 'always' || (behavior === 'auto' && !row[`${end}IdUbicacion`])) {
+    const isMissing = this.onClickDireccionBehavior === 'auto' && !row[`${end}IdUbicacion`];
+    if (this.alwaysEditDireccion || isMissing) {
       await this.textSearchDireccion(end, { initText: row[`${end}Ubicacion`]?.direccion ?? undefined });
     }
   }
@@ -493,7 +507,7 @@ export class Way {
       return direccion && { direccion };
     });
     const chosen = await choosing;
-    const { dialogs, isOrdered, page } = this.trip;
+    const { dialogs, page } = this.trip;
     if (this.getMarker(end).checked !== choosing || page.isLeft()) return false;
     const here = await finding.catch(() => undefined);
     if (here && isStand) return this.selectParada(here.paradas, UBICACION_GEOLOCALIZADA);
@@ -503,13 +517,16 @@ export class Way {
       const isNamed = descripcion && descripcion !== ubicacion?.poblacion?.locality;
       const message = (isNamed ? descripcion : ubicacion?.direccion) ?? '';
       void dialogs.showAlert({ header: 'reservar.geolocalizado_en', message });
-    } else if (!chosen) {
-      const failed = { header: 'common.Atencion', message: 'tracking.geolocationFailed' };
-      if (showAlert) await dialogs.showAlert(failed);
-      if (!isOrdered && end === 'recogida')
-        await dialogs.showAlert({ header: 'reservar.indique_direccion_recogida' });
-    }
+    } else if (!chosen) await this.resolveGeolocalizarme(end, showAlert);
     return chosen;
+  }
+
+  private async resolveGeolocalizarme(end: End, showAlert: boolean): Promise<void> {
+    const { dialogs, isOrdered } = this.trip;
+    const failed = { header: 'common.Atencion', message: 'tracking.geolocationFailed' };
+    if (showAlert) await dialogs.showAlert(failed);
+    if (!isOrdered && end === 'recogida')
+      await dialogs.showAlert({ header: 'reservar.indique_direccion_recogida' });
   }
 
   /** Only whoever has asked for it waits: nobody who types is held up, and no key is lost. */

@@ -2,7 +2,7 @@ import type { Direccion } from '@app/mapas/direccion.model';
 import { extractDireccion, prefixDireccion, sanitizeDireccion } from '@app/mapas/shared/address-fields';
 import { roundMinutes } from '@app/servicios/reglas/times';
 import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
-import { isKept } from '@app/servicios/reglas/prices';
+import { availablePasajeros, isKept } from '@app/servicios/reglas/prices';
 import { newPrestacion, ownRequisitos } from '@app/servicios/reglas/vehicles';
 import { SERVICIO_PENDIENTE } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
@@ -31,7 +31,7 @@ const copyPrestacion = (
 ): Prestacion =>
   newPrestacion(idregNew, {
     ...{ cargoPasajero, colaboraciones, numVehiculo, tipoPasajero, ...ownRequisitos(needs) },
-    pasajeros: pasajeros?.filter(isKept).map((link) => ({ ...link, idreg: NEW, idPrestacion: NEW })),
+    pasajeros: availablePasajeros({ pasajeros }).map((link) => ({ ...link, idreg: NEW, idPrestacion: NEW })),
   });
 
 function copyServicio(source: Servicio, { now, idCreador, idregNew }: CopyTerms): Servicio {

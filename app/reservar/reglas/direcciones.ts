@@ -1,7 +1,7 @@
 import type { Direccion, ParadaCercana } from '@app/mapas/direccion.model';
 import { parseDireccion } from '@app/mapas/shared/address-fields';
 import { distance } from '@app/mapas/shared/lat-lng';
-import { isKept } from '@app/servicios/reglas/prices';
+import { availablePasajeros } from '@app/servicios/reglas/prices';
 import type { Servicio } from '@app/servicios/servicio.model';
 import { UBICACION_AEROPUERTO } from '@core/constants/places';
 import { PASAJERO_PERSONA } from '@core/constants/trips';
@@ -59,7 +59,7 @@ export const nearParadas = (paradas: readonly ParadaCercana[] | null | undefined
 export function direccionesFilter({ idCliente, prestaciones = [] }: Servicio): unknown {
   const persons = prestaciones
     .filter(({ tipoPasajero }) => tipoPasajero === PASAJERO_PERSONA)
-    .flatMap(({ pasajeros = [] }) => pasajeros.find(isKept) ?? [])
+    .flatMap((one) => availablePasajeros(one)[0] ?? [])
     .filter(({ idPersona }) => idPersona !== 'new');
   const owners = [
     ...(idCliente ? [['idCliente', '=', idCliente]] : []),

@@ -1,6 +1,6 @@
 import { clienteName } from '@app/servicios/reglas/display';
 import { withoutPasajeros } from '@app/servicios/reglas/vehicles';
-import { isKept } from '@app/servicios/reglas/prices';
+import { availablePasajeros } from '@app/servicios/reglas/prices';
 import type { Pasajero, Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { joiningOfTrips } from '@app/servicios/servicios.schema';
 import { PASAJERO_PERSONA } from '@core/constants/trips';
@@ -47,7 +47,7 @@ function joiningOfVehicles({ cliente }: Servicio): Joining<Prestacion> {
 
 /** Whoever was chosen here takes the place of whom somebody else has chosen meanwhile. */
 function withOnePasajero({ pasajeros = [], tipoPasajero }: Prestacion): Partial<Prestacion> {
-  const travels = tipoPasajero === PASAJERO_PERSONA && pasajeros.find(isKept);
+  const travels = tipoPasajero === PASAJERO_PERSONA && availablePasajeros({ pasajeros })[0];
   const only = (link: Pasajero) => (link === travels ? link : withoutPasajeros({ pasajeros: [link] }));
   return { pasajeros: pasajeros.flatMap(only) };
 }

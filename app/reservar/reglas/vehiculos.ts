@@ -1,7 +1,7 @@
 import { hydrateAtributos, isDefaultAtributos, mergeAtributos } from '@app/atributos/reglas/atributos';
 import { pasajeroOf } from '@app/servicios/reglas/display';
 import { passengerPays } from '@app/servicios/reglas/payments';
-import { isKept } from '@app/servicios/reglas/prices';
+import { availablePasajeros } from '@app/servicios/reglas/prices';
 import { newPrestacion } from '@app/servicios/reglas/vehicles';
 import type { Prestacion, Servicio, TripCliente, TripPerson } from '@app/servicios/servicio.model';
 import { COBRO_PROVEEDOR } from '@core/constants/payments';
@@ -58,13 +58,10 @@ export function travellerOf(
   return traveller === 'anonymous' ? NOBODY : traveller;
 }
 
-export const hasPasajero = (
-  { tipoPasajero, pasajeros = [] }: Prestacion,
-  cliente?: TripCliente | null,
-): boolean =>
-  tipoPasajero === PASAJERO_ANONIMO ||
-  (tipoPasajero === PASAJERO_CLIENTE && !!cliente?.user) ||
-  pasajeros.some(isKept);
+export const hasPasajero = (vehicle: Prestacion, cliente?: TripCliente | null): boolean =>
+  vehicle.tipoPasajero === PASAJERO_ANONIMO ||
+  (vehicle.tipoPasajero === PASAJERO_CLIENTE && !!cliente?.user) ||
+  availablePasajeros(vehicle).length > 0;
 
 export interface PassengerTerms {
   isCliente: boolean;

@@ -26,7 +26,7 @@ import type {
   Ubicacion,
 } from '../servicio.model';
 import { isOfStaff, type TripUser } from './context';
-import { isKept } from './prices';
+import { availablePasajeros } from './prices';
 
 /** The person, or the company that books. */
 export const clienteName = (cliente: TripCliente | null | undefined): string =>
@@ -69,11 +69,12 @@ export const isAsignada = (user: TripUser, { estado }: Pick<Prestacion, 'estado'
  * never said.
  */
 export function pasajeroOf(
-  { tipoPasajero, pasajeros = [] }: Prestacion,
+  prestacion: Prestacion,
   { cliente }: Pick<Servicio, 'cliente'>,
 ): TripPerson | 'anonymous' | undefined {
+  const { tipoPasajero } = prestacion;
   if (tipoPasajero === PASAJERO_CLIENTE) return cliente?.user ?? 'anonymous';
-  if (tipoPasajero === PASAJERO_PERSONA) return pasajeros.find(isKept)?.persona ?? 'anonymous';
+  if (tipoPasajero === PASAJERO_PERSONA) return availablePasajeros(prestacion)[0]?.persona ?? 'anonymous';
   return tipoPasajero === PASAJERO_ANONIMO ? 'anonymous' : undefined;
 }
 

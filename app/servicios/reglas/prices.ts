@@ -8,7 +8,7 @@ import {
   PRESTACION_REALIZADA,
 } from '@core/constants/trips';
 import { round } from '@core/util/number';
-import type { Prestacion, PrestacionRow, Servicio } from '../servicio.model';
+import type { Pasajero, Prestacion, PrestacionRow, Servicio } from '../servicio.model';
 import { isFlota, isStaff, type TripContext } from './context';
 import { hasAmount, isOver, paysLater } from './payments';
 import { cancelsInTime, isCancelled } from './times';
@@ -23,6 +23,10 @@ export const totalPrestacion = (prestacion: Amounts): number => round(withTip(pr
 
 /** Not marked for deletion. */
 export const isKept = ({ idreg }: { idreg?: unknown }): boolean => idreg === 'new' || Number(idreg) > 0;
+
+/** Who is to travel in a vehicle by name. */
+export const availablePasajeros = ({ pasajeros = [] }: Pick<Prestacion, 'pasajeros'>): Pasajero[] =>
+  pasajeros.filter(isKept);
 
 /** On a quote that stands: one that was refused or cancelled prices nothing. */
 export const isQuoted = ({ idDetallePresupuesto, detallePresupuesto }: Prestacion): boolean =>

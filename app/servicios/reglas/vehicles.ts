@@ -3,7 +3,7 @@ import { IMPORTE_TAXIMETRO, PASAJERO_PERSONA, PRESTACION_PENDIENTE } from '@core
 import { NEW } from '@core/entity/entity-schema';
 import type { AtributosValues, Pasajero, Prestacion, TripCliente, TripPerson } from '../servicio.model';
 import { passengerPays } from './payments';
-import { isKept } from './prices';
+import { availablePasajeros, isKept } from './prices';
 
 export const newPrestacion = (idregNew: number, more: Partial<Prestacion> = {}): Prestacion => ({
   idreg: NEW,
@@ -60,7 +60,7 @@ export const newcomers = (prestaciones: readonly Prestacion[] = []): Pasajero[] 
 export function personasFilter(prestaciones: readonly Prestacion[] = [], telefono?: string): unknown {
   const chosen = prestaciones
     .filter(isKept)
-    .flatMap(({ pasajeros = [] }) => pasajeros.find(isKept)?.idPersona ?? [])
+    .flatMap((one) => availablePasajeros(one)[0]?.idPersona ?? [])
     .filter((id) => id !== NEW);
   const others = chosen.length ? [['idreg', 'not in', chosen]] : [];
   const called = telefono ? [['telefono', '=', telefono]] : [];

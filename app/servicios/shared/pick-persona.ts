@@ -1,19 +1,19 @@
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import { type Persona, personasFilter } from '../reglas/vehicles';
-import { isKept, usaTarifas } from '../reglas/prices';
+import { availablePasajeros, usaTarifas } from '../reglas/prices';
 import type { Prestacion, Servicio } from '../servicio.model';
 
 /** Somebody of the client's people, or a new one, who is to travel in a vehicle; nothing when the list closes. */
 export async function pickPersona(
   service: AppEntityService,
   { cliente, idCliente = null, prestaciones }: Servicio,
-  { pasajeros }: Prestacion,
+  prestacion: Prestacion,
   /** Who is called by this number, unless nobody is known by it. */
   { telefono, isUnknown }: { telefono?: string; isUnknown?: boolean } = {},
 ): Promise<Persona | undefined> {
   const persona = await service.pickRow<Persona>({
     route: 'mi-perfil/personas',
-    selected: pasajeros?.find(isKept)?.idPersona,
+    selected: availablePasajeros(prestacion)[0]?.idPersona,
     canCreate: true,
     filter: personasFilter(prestaciones, isUnknown ? undefined : telefono),
     initialize: { idCliente, telefono },
