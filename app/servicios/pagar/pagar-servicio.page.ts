@@ -319,10 +319,11 @@ export class PagarServicioPage extends AbstractComponent {
   private async storeIdentificador(brand: unknown): Promise<string | undefined> {
     const name = this.payments.brandName(brand);
     const value = this.translate.instant('pagarServicio.card', { brand: name }) as string;
+    const placeholder = this.translate.instant('pagar_servicio.descripcion') as string;
     return askText(this, {
       header: 'info_vuelo.Mensage',
       message: 'pagarServicio.textoDescripcion',
-      input: { value: value.trim() },
+      input: { value: value.trim(), placeholder },
       maxlength: 50,
     });
   }
