@@ -4,6 +4,7 @@ import { extensionOf, telephonePassword } from '../sandbox/telephone/directory';
 import type { Row } from '../sandbox/engine/entity';
 import { startExchange } from './exchange';
 import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
+import { twoVehicles, vehicle } from './trips';
 
 const [SUPER, OPERATOR] = [1, 3];
 /** Milliseconds until the page is drawn, and until a call is heard. */
@@ -255,6 +256,16 @@ test('without a microphone one reads why, and the caller goes on ringing', async
   await page.locator('calls-bar .accept').click();
   await expect(page.locator('ion-alert')).toContainText('micrófono');
   expect((await call.state()).state).toBe('ringing');
+});
+
+test('a client who travels in person is called at home, or on the console', async ({ page, backend }) => {
+  const id = await twoVehicles(backend, 2, { tipoPasajero: 0 });
+  await signIn(page, 'flota');
+  await goTo(page, `/servicio/${id}`);
+  const passenger = vehicle(page, 1).getByRole('button', { name: 'Clara Núñez Rey' });
+  await passenger.click();
+  await vehicle(page, 1).getByRole('button', { name: 'Llamar 600112234' }).click();
+  await expect(page.locator('ion-action-sheet')).toContainText('Llamar por App');
 });
 
 test('two consoles hear each other through a real exchange', async ({ page, browser, backend }, {
