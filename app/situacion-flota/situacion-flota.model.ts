@@ -118,7 +118,9 @@ export function minutesLabel(minutes: number): string {
   return hours ? `${hours}:${twoDigits(rest)} h` : `${rest} min`;
 }
 
-export function positionOf({ trackingCurrent }: SituacionFlotaRow): google.maps.LatLngLiteral | undefined {
+export function trackingPosition({
+  trackingCurrent,
+}: SituacionFlotaRow): google.maps.LatLngLiteral | undefined {
   const { lat, lng } = trackingCurrent ?? {};
   return isFinite(lat) && isFinite(lng) ? { lat: Number(lat), lng: Number(lng) } : undefined;
 }

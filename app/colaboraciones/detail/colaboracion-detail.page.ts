@@ -1,6 +1,6 @@
 import { Component, ElementRef, inject, ViewChild } from '@angular/core';
 import { AtributosService } from '@app/atributos/atributos.service';
-import { creatorOf, isForeignVehicle, shiftIcon } from '@app/servicios/reglas/display';
+import { creatorOf, vehiculoOtraEmpresa, estadoConductorIcon } from '@app/servicios/reglas/display';
 import type { Prestacion } from '@app/servicios/servicio.model';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
@@ -48,8 +48,8 @@ export class ColaboracionDetailPage extends AbstractDetailComponent<Colaboracion
   protected readonly CERRADO = IMPORTE_PRECIO_CERRADO;
   protected readonly creatorOf = creatorOf;
   protected readonly fullName = fullName;
-  protected readonly isForeignVehicle = isForeignVehicle;
-  protected readonly shiftIcon = shiftIcon;
+  protected readonly vehiculoOtraEmpresa = vehiculoOtraEmpresa;
+  protected readonly estadoConductorIcon = estadoConductorIcon;
 
   /** What the viewing fleet gets. */
   share?: Share;

@@ -13,7 +13,7 @@ interface Checked {
 }
 
 /** Where a ride that went wherever the passenger said has ended: here, or at a place on the map. */
-export async function askDestino(run: TripRun): Promise<Partial<Servicio> | undefined> {
+export async function tryDestino(run: TripRun): Promise<Partial<Servicio> | undefined> {
   const here = await findHere(run);
   if (here) return check(run, here, UBICACION_GEOLOCALIZADA);
   const { servicios } = run;

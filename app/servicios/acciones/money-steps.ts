@@ -35,7 +35,7 @@ export async function editFormaPago(run: VehicleRun): Promise<boolean> {
   return edit(({ dialogs, prestacion }) => dialogs.formaPago(prestacion))(run);
 }
 
-export async function removeCargoPasajero(run: VehicleRun): Promise<boolean> {
+export async function editCargoPasajero(run: VehicleRun): Promise<boolean> {
   const header = 'common.Atencion';
   if (!run.servicio.idCliente) {
     await run.servicios.showAlert({ header, message: 'servicios.cargoPasejo.clienteNoAsociadoMessage' });
@@ -74,20 +74,20 @@ export function imprimirTicket(run: VehicleRun): Promise<void> {
         icon: 'print',
         handler: () => servicios.imprimirTicket(servicio, prestacion).then(() => undefined),
       },
-      { text: 'generic.sendByEmail', icon: 'mail-outline', handler: () => sendTicket(run) },
+      { text: 'generic.sendByEmail', icon: 'mail-outline', handler: () => sendTicketByEmail(run) },
     ],
     { cancelHandler: () => undefined },
   );
 }
 
-async function sendTicket(run: VehicleRun): Promise<void> {
+async function sendTicketByEmail(run: VehicleRun): Promise<void> {
   const { servicios, servicio, prestacion } = run;
   const known = prestacion.pasajeros?.find(({ persona }) => !!persona?.email)?.persona?.email ?? '';
   const email = await askEmail(run, known);
   if (!email) return;
   if (patterns.email.test(email)) return void (await servicios.imprimirTicket(servicio, prestacion, email));
   await servicios.showAlert({ header: 'common.error', message: 'generic.email_invalid' });
-  return sendTicket(run);
+  return sendTicketByEmail(run);
 }
 
 const askEmail = ({ servicios }: VehicleRun, value: string): Promise<string | undefined> =>

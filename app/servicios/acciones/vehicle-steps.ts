@@ -5,14 +5,14 @@ import type { ApiSearchClause } from '@core/entity/clauses';
 import { serverClock } from '@core/util/server-clock';
 import { hasAmount } from '../reglas/payments';
 import { cancelsInTime } from '../reglas/times';
-import { askDestino } from './destino';
+import { tryDestino } from './destino';
 import {
   askImporte,
   editFormaPago,
   editImporte,
   imprimirTicket,
   PAYMENT,
-  removeCargoPasajero,
+  editCargoPasajero,
 } from './money-steps';
 import { confirm, confirmLoss, edit, type Step, type VehicleRun } from './steps';
 
@@ -108,7 +108,7 @@ async function askIniciar(run: VehicleRun): Promise<boolean> {
 /** A ride ends somewhere, and costs something. */
 async function askFinalizar(run: VehicleRun): Promise<boolean> {
   if (!run.servicio.destinoIdUbicacion) {
-    const destino = await askDestino(run);
+    const destino = await tryDestino(run);
     if (!destino) return false;
     run.servicio = { idreg: run.servicio.idreg, ...destino } as VehicleRun['servicio'];
   }
@@ -161,5 +161,5 @@ export const VEHICLE_STEPS: Readonly<Record<string, Step<VehicleRun>>> = {
   'servicios.imprimirTicket': { send: imprimirTicket },
   'servicios.edit.importe': { ask: editImporte },
   'servicios.edit.formaPago': { ask: editFormaPago },
-  'servicios.edit.cargoPasajero': { ask: removeCargoPasajero },
+  'servicios.edit.cargoPasajero': { ask: editCargoPasajero },
 };

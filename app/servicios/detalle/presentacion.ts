@@ -5,7 +5,7 @@ import { TRIP_BUTTONS } from '../acciones/buttons';
 import { creatorOf } from '../reglas/display';
 import { isOver, UNKNOWN_PAYMENT } from '../reglas/payments';
 import { usaTarifas } from '../reglas/prices';
-import { trazabilidadOf } from '../reglas/trazabilidad';
+import { loadTrazabilidad } from '../reglas/trazabilidad';
 import type { TripView, VehicleView } from '../reglas/view';
 import type { Colaboracion, Prestacion, Servicio, TripCliente, Ubicacion } from '../servicio.model';
 import { FACTURAR } from './trip-acting';
@@ -100,6 +100,6 @@ export const tripCard = (view: TripView, servicio: Servicio, isCliente: boolean)
   to: placeOf(servicio, 'destino', isCliente),
   phones: servicio.cliente ? phonesOf(servicio.cliente) : [],
   usaTarifas: usaTarifas(servicio.cliente),
-  trazabilidad: trazabilidadOf(servicio),
+  trazabilidad: loadTrazabilidad(servicio),
   coupons: couponsOf(servicio),
 });

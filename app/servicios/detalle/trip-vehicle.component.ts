@@ -19,7 +19,7 @@ import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isStaff } from '../reglas/context';
-import { isForeignVehicle, pasajeroOf, shiftIcon } from '../reglas/display';
+import { vehiculoOtraEmpresa, pasajeroOf, estadoConductorIcon } from '../reglas/display';
 import { paysLater } from '../reglas/payments';
 import type { VehicleView } from '../reglas/view';
 import type { Servicio, TripPerson } from '../servicio.model';
@@ -44,7 +44,7 @@ const TONES = ['success', 'warning', 'danger', 'tertiary'];
   selector: 'trip-vehicle',
   host: {
     '[attr.data-vehicle]': 'vehicle.prestacion.idreg',
-    '[class.annulled]': 'vehicle.prestacion.estado === ANULADA',
+    '[class.cancelada]': 'vehicle.prestacion.estado === ANULADA',
     '[class.mine]': 'vehicle.isMine',
     tabindex: '-1',
   },
@@ -81,8 +81,8 @@ export class TripVehicle {
   protected readonly arrangeActions = arrangeActions;
   protected readonly collaborationOf = collaborationOf;
   protected readonly fullName = fullName;
-  protected readonly isForeignVehicle = isForeignVehicle;
-  protected readonly shiftIcon = shiftIcon;
+  protected readonly vehiculoOtraEmpresa = vehiculoOtraEmpresa;
+  protected readonly estadoConductorIcon = estadoConductorIcon;
 
   /** Colours that are written with have a readable form. */
   protected toneColor(name: string | undefined): string | null {

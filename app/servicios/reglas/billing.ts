@@ -62,7 +62,7 @@ export const canProgramarVuelta = ({ user }: TripContext, servicio: Servicio | n
   !!servicio && !servicio.idServicioSiguiente && !user.isColaborador && !!servicio.destinoIdUbicacion;
 
 /** The trip's invoices that the user may see, each once. */
-export function visibleFacturas(user: TripUser, { prestaciones = [] }: Servicio): TripFactura[] {
+export function extractFacturas(user: TripUser, { prestaciones = [] }: Servicio): TripFactura[] {
   const all = new Map<number, TripFactura>();
   for (const { factura } of prestaciones.flatMap((one) => one.detallesFactura ?? [])) {
     if (factura) all.set(factura.idreg, factura);

@@ -129,13 +129,13 @@ export function arrivalOf({ notifications = [] }: Servicio, prestacion: Prestaci
 export const creatorOf = ({ creador, cliente }: Servicio) => creador?.user ?? cliente?.user ?? undefined;
 
 /** Whether the driver was in his shift; nothing before the ride. */
-export const shiftIcon = ({ estado, fueraTurno }: Prestacion): string | undefined =>
+export const estadoConductorIcon = ({ estado, fueraTurno }: Prestacion): string | undefined =>
   estado < PRESTACION_EN_CURSO
     ? undefined
     : `assets/icon/conductor-${fueraTurno ? 'fuera-turno' : 'en-turno'}.svg`;
 
 /** The taxi belongs to another company than its driver. */
-export function isForeignVehicle({ vehiculo, proveedor }: Prestacion): boolean {
+export function vehiculoOtraEmpresa({ vehiculo, proveedor }: Prestacion): boolean {
   if (!vehiculo || !proveedor) return false;
   return vehiculo.idEmpresa
     ? vehiculo.idEmpresa !== proveedor.idEmpresa

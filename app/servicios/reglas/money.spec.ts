@@ -8,7 +8,7 @@ import {
   type UserOptions,
 } from '../testing';
 import type { Prestacion, PrestacionRow, Servicio } from '../servicio.model';
-import { clienteEsModificable, fechaLimiteFacturacion, isFacturable, visibleFacturas } from './billing';
+import { clienteEsModificable, fechaLimiteFacturacion, isFacturable, extractFacturas } from './billing';
 import type { BookingSettings } from './context';
 import { canEditImporte, canEditRecogida } from './edits';
 import {
@@ -338,7 +338,7 @@ describe('billing', () => {
       { detallesFactura: [factura(1, 1), factura(2, 1)] },
       { detallesFactura: [factura(1, 1), factura(3, 10)] },
     );
-    expect(visibleFacturas(sampleUser(role), trip).map(({ tipo }) => tipo)).toEqual(kinds);
+    expect(extractFacturas(sampleUser(role), trip).map(({ tipo }) => tipo)).toEqual(kinds);
   });
 });
 

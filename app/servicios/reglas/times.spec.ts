@@ -2,7 +2,7 @@ import { minuteText, timeOf } from '@core/util/timestamp';
 import { drivenBy, inMinutes, NOW, type RoleName, sampleContext, sampleTrip, sampleUser } from '../testing';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { aliasLocality, arrivalOf, canVerDestino, flightPath, pasajeroOf } from './display';
-import { trazabilidadOf } from './trazabilidad';
+import { loadTrazabilidad } from './trazabilidad';
 import { arrivalAfter, arrivalMoved, isLate, minDate, roundMinutes } from './times';
 
 it.each([
@@ -119,7 +119,7 @@ it('a traced value stays with its label', () => {
     trazabilidad: 'A1##C3',
     cliente: { empresa: { trazabilidad: 'Planta#Pedido#Centro#' } },
   });
-  expect(trazabilidadOf(trip).map(({ field, value }) => [field, value])).toEqual([
+  expect(loadTrazabilidad(trip).map(({ field, value }) => [field, value])).toEqual([
     ['Planta', 'A1'],
     ['Pedido', undefined],
     ['Centro', 'C3'],

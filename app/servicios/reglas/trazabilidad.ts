@@ -19,7 +19,7 @@ export const writeTrazabilidad = (fields: readonly string[], record: object): st
     : null;
 
 /** What the trip says of each field; nothing while it says nothing. */
-export function trazabilidadOf({ trazabilidad, cliente }: Servicio): { field: string; value?: string }[] {
+export function loadTrazabilidad({ trazabilidad, cliente }: Servicio): { field: string; value?: string }[] {
   const values = trazabilidad?.split(SEPARATOR);
   const fields = values ? trazabilidadFields(cliente?.empresa) : [];
   return fields.map((field, at) => ({ field, value: values![at] || undefined }));

@@ -1,6 +1,6 @@
 import type { Prestacion, Servicio, TripFactura } from '../servicio.model';
 import { isStaff, type TripContext } from './context';
-import { canProgramarVuelta, clienteEsModificable, isFacturable, visibleFacturas } from './billing';
+import { canProgramarVuelta, clienteEsModificable, isFacturable, extractFacturas } from './billing';
 import { canVerDestino } from './display';
 import * as edits from './edits';
 import { isUserInvolved, miPrestacion, type UserInvolvement } from './involvement';
@@ -57,7 +57,7 @@ export function tripView(context: TripContext, servicio: Servicio): TripView {
     canEditRecogida: edits.canEditRecogida(context, servicio),
     canEditLlegada: edits.canEditLlegada(context, servicio),
     total: mostrarTotalServicio(context, servicio) ? totalServicio(servicio) : undefined,
-    facturas: visibleFacturas(user, servicio),
+    facturas: extractFacturas(user, servicio),
     canFacturar:
       user.canFacturar &&
       user.hasPermission('facturas.canFacturarServicio') &&

@@ -264,7 +264,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
     return isAlarmed(row) ? 'wrong' : undefined;
   }
 
-  stateLabel(row: SituacionFlotaRow): string {
+  conductorEstadoLabel(row: SituacionFlotaRow): string {
     return estadoLabel(row, row, (key) => this.translate.instant(key) as string);
   }
   colorOf({ iconColor }: SituacionFlotaRow): string {

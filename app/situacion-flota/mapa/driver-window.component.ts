@@ -1,7 +1,7 @@
 import { ChangeDetectorRef, Component, ElementRef, EventEmitter, inject, Input, Output } from '@angular/core';
 import { within } from '@core/util/number';
 import { RowIcon } from '@core/widgets/row-icon.directive';
-import { isAlarmed, positionOf, type SituacionFlotaRow } from '../situacion-flota.model';
+import { isAlarmed, trackingPosition, type SituacionFlotaRow } from '../situacion-flota.model';
 
 /** Pixels between the window and the edge of the map. */
 const EDGE = 12;
@@ -111,7 +111,7 @@ export class DriverWindow {
   /** Puts it where the vehicle is on the screen. */
   place(): void {
     const { row, map, element } = this;
-    const position = row && positionOf(row);
+    const position = row && trackingPosition(row);
     const bounds = map?.getBounds();
     const projection = map?.getProjection();
     const box = element.querySelector('button');

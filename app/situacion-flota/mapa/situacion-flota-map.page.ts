@@ -25,7 +25,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ConnectionStrip } from '@core/pages/connection-strip.component';
 import { first, fromEvent, merge, takeUntil } from 'rxjs';
 import { FleetFailure } from '../fleet-failure.component';
-import { positionOf, type SituacionFlotaRow } from '../situacion-flota.model';
+import { trackingPosition, type SituacionFlotaRow } from '../situacion-flota.model';
 import { SituacionFlotaService } from '../situacion-flota.service';
 import { DriverWindow } from './driver-window.component';
 import { VehicleIcons } from './vehicle-icons';
@@ -284,7 +284,7 @@ export class SituacionFlotaMapPage extends AbstractComponent {
   }
 
   locate(row: SituacionFlotaRow): void {
-    const position = positionOf(row);
+    const position = trackingPosition(row);
     if (!position) {
       void this.showAlert({ header: 'common.error', message: 'situacion-flota.errorSinCoordenadas' });
       return;

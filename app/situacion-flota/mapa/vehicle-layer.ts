@@ -1,6 +1,6 @@
 import { CONDUCTOR_DISPONIBLE, CONDUCTOR_OCUPADO, CONDUCTOR_PENDIENTE } from '@core/constants/drivers';
 import type { ThemeMode } from '@core/themes/theme-records';
-import { isAlarmed, positionOf, type SituacionFlotaRow } from '../situacion-flota.model';
+import { isAlarmed, trackingPosition, type SituacionFlotaRow } from '../situacion-flota.model';
 import type { VehicleIcons } from './vehicle-icons';
 
 const SIZE = 20;
@@ -61,7 +61,7 @@ export class VehicleLayer {
   }
 
   private place(row: SituacionFlotaRow) {
-    const position = row.fueraServicio ? undefined : positionOf(row);
+    const position = row.fueraServicio ? undefined : trackingPosition(row);
     if (!position) return this.remove(row.idreg);
     const look = `${this.icons.lookOf(row, this.mode)} ${HEIGHTS[row.disponible] ?? 0}`;
     const known = this.vehicles.get(row.idreg);
