@@ -15,6 +15,7 @@ import { UBICACION_GEOLOCALIZADA, UBICACION_MAPA, UBICACION_MI_DIRECCION } from 
 import { PASAJERO_PERSONA, TIPO_SERVICIO_PARADA } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
 import { deepAssign } from '@core/util/deep';
+import { oneByOne } from '@core/util/in-turn';
 import { Latest } from '@core/util/latest';
 import { pause } from '@core/util/pause';
 import { firstValue, NO_VALUE } from '@core/util/streams';
@@ -94,7 +95,7 @@ export class Way {
   /** The end whose points are asked for as soon as the hands rest. Whoever has typed on is asked before confirming. */
   asksPoint?: End;
   /** Addresses are checked one after the other, each against what the trip is by then. */
-  private lastCheck: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = oneByOne();
   private readonly newestClick = new Latest();
   private readonly newestRoute = new Latest();
 
@@ -258,9 +259,8 @@ export class Way {
       // At an airport the flight is the next question, at once.
       if (end === 'recogida') this.asksFlight = trip.isOrdered && marker.isAirport;
       if (!marker.isSought) this.goOnWhile(end, direccion.direccion ?? direccion.ubicacion?.direccion);
-      isAccepted = await this.inTurn(
-        async () => isNewest() && this.tryDireccion(end, direccion, isNewest, notes),
-      );
+      const check = async () => isNewest() && this.tryDireccion(end, direccion, isNewest, notes);
+      isAccepted = await trip.whileLoading(this.inTurn(check));
       if (!isNewest()) return false;
     }
     const hasGoneOn = marker.isSought;
@@ -275,12 +275,6 @@ export class Way {
     this.geocodeResults = undefined;
     // Missing again, it may be what is asked for first.
     if (hasGoneOn) this.pick = this.search?.end ?? this.openEnd;
-  }
-
-  private inTurn<T>(check: () => Promise<T>): Promise<T> {
-    const checked = this.lastCheck.then(check);
-    this.lastCheck = checked.catch(() => undefined);
-    return this.trip.whileLoading(checked);
   }
 
   /** Settles when every address that was chosen is the trip's, or refused. */

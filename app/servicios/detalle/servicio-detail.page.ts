@@ -55,8 +55,6 @@ const schema: EntitySchema<Servicio> = {
 
 /** Without a known way a trip is taken to last this long. */
 const USUAL_RIDE_S = 3600;
-/** A change waits for another one that is being taken in. */
-const RETRY_AFTER_MS = 300;
 /** What a notification says is read before its page comes. */
 const READ_AFTER_MS = 750;
 /** What has been added at the end of the page is there by then. */
@@ -224,13 +222,11 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
   /** The channel brings the whole trip: it is shown as it came. */
   override async onWsRowAction(action: RowAction): Promise<void> {
     const { entity, data } = action;
-    // The key of a deleted trip comes negated.
-    const found = [data].flat().find(({ idreg }) => Math.abs(Number(idreg)) === this.row.idreg);
-    if (!found || entity !== this.model.schema.rowActionEntityName) return;
-    if (found.idreg < 0 || !(found as unknown as Servicio).prestaciones) {
+    const found = [data].flat().find(({ idreg }) => idreg === this.row.idreg);
+    const isWhole = !!(found as unknown as Servicio | undefined)?.prestaciones;
+    if (!found || !isWhole || entity !== this.model.schema.rowActionEntityName)
       return super.onWsRowAction(action);
-    }
-    if (this.refreshing) return void this.later(RETRY_AFTER_MS, () => void this.readAgain());
+    if (this.refreshing) return this.readAgain();
     await this.openWith(this.service, { preloadedRow: deepClone(found) }, () => this.refreshRow(found.idreg));
   }
 

@@ -15,7 +15,7 @@ import {
   isDayOffered,
   isInRange,
   isTimeOffered,
-  minuteStep,
+  stepMinutes,
   type OfferedDates,
   weeksOf,
 } from './offered-dates';
@@ -270,7 +270,7 @@ export class DatetimePickerComponent {
   }
 
   protected stepped(unit: TimeUnit, by: number): Moment {
-    const distance = unit === 'minute' ? minuteStep(this.of.minuteValues) : 1;
+    const distance = unit === 'minute' ? stepMinutes(this.of.minuteValues) : 1;
     // A step past midnight stays on the same date.
     return joined(this.chosen, this.chosen.add(by * distance, unit));
   }

@@ -1,5 +1,5 @@
 import dayjs from 'dayjs';
-import { isDayOffered, isInRange, isTimeOffered, minuteStep, weeksOf } from './offered-dates';
+import { isDayOffered, isInRange, isTimeOffered, stepMinutes, weeksOf } from './offered-dates';
 import { comingHour, type DateWords, readDate, readDateOrTime, readTime } from './typed-moment';
 import { asWritten, isoOf, joined, momentOf, now, readMoment } from './wall-clock';
 
@@ -198,7 +198,7 @@ describe('what is offered', () => {
   it('limits months as a whole, and hours one by one', () => {
     expect(isInRange(day('2026-03-01'), { min: '2026-03-14' }, 'month')).toBe(true);
     expect(isTimeOffered(readMoment('09:00', 'HH:mm'), { hourValues: '8,10' })).toBe(false);
-    expect([minuteStep('0,15,30,45'), minuteStep('0'), minuteStep(undefined)]).toEqual([15, 1, 1]);
+    expect([stepMinutes('0,15,30,45'), stepMinutes('0'), stepMinutes(undefined)]).toEqual([15, 1, 1]);
   });
 
   it('shows six weeks of every month, from the first day of a week on', () => {

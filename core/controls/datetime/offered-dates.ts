@@ -49,7 +49,7 @@ export const isTimeOffered = (time: Moment, { hourValues }: OfferedDates): boole
   allows(hourValues, time.hour());
 
 /** The distance between the first two offered minutes: "0,5,10" steps by 5. */
-export function minuteStep(minuteValues: Columns): number {
+export function stepMinutes(minuteValues: Columns): number {
   const [first, second] = String(minuteValues ?? '')
     .split(',')
     .map(Number);

@@ -3,6 +3,7 @@ import { Component, inject, Injectable } from '@angular/core';
 import { type ComponentFixture, TestBed } from '@angular/core/testing';
 import { UntypedFormControl, UntypedFormGroup, Validators } from '@angular/forms';
 import { ActivatedRoute, type Params } from '@angular/router';
+import { ApiService } from '@core/api/api.service';
 import { ApiUserStore } from '@core/api/api-user-store';
 import { AuthService } from '@core/auth/auth.service';
 import { ActiveComponentsService } from '@core/base/active-components.service';
@@ -440,6 +441,47 @@ describe('AbstractDetailComponent', () => {
       void page['readAgain']().then(() => seen.push(page.row.nombre));
       for (const nombre of ['Older', 'Newer']) await answer('GET', 'zona?id=5', { ...stored, nombre });
       await vi.waitFor(() => expect(seen).toEqual(['Newer']));
+    });
+
+    it('is saved along when an action brings it while the save still reads what was before', async () => {
+      const page = await open(5);
+      type(page, { nombre: 'Mine' });
+      void page.saveRow();
+      const reading = await request('GET', 'zona?id=5');
+      const row = { ...structuredClone(stored), color: 'green' };
+      page.service.modified.next({ entity: page.model, row, isWhole: true });
+      reading.flush(structuredClone(stored));
+      await answer('GET', 'zona?id=5', row);
+      const { body } = (await request('PUT', 'zona?id=5')).request;
+      expect(body).toMatchObject({ nombre: 'Mine', color: 'green' });
+    });
+
+    it('is shown also when it came before the row', async () => {
+      const page = enter(5);
+      const older = await request('GET', 'zona?id=5');
+      change({ idreg: 5 });
+      older.flush(structuredClone(stored));
+      await answer('GET', 'zona?id=5', { ...stored, nombre: 'Theirs' });
+      await vi.waitFor(() => expect([page.loaded, page.row.nombre]).toEqual([true, 'Theirs']));
+      expect(page.hasUnsavedChanges()).toBe(false);
+    });
+
+    it('stays when a reading from before comes late', async () => {
+      const page = await open(5);
+      change({ idreg: 5 });
+      const older = await request('GET', 'zona?id=5');
+      TestBed.inject(ApiService).outdate();
+      type(page, { nombre: 'Mine' });
+      void page.saveRow();
+      const newer = { ...structuredClone(stored), color: 'green' };
+      await answer('GET', 'zona?id=5', newer);
+      const put = await request('PUT', 'zona?id=5');
+      older.flush(structuredClone(stored));
+      await answer('GET', 'zona?id=5', newer);
+      await settle();
+      expect(page.row).toMatchObject({ nombre: 'Mine', color: 'green' });
+      put.flush({ ...newer, nombre: 'Mine' });
+      await settle();
     });
 
     it('is shown after the answer to an action that comes at the same time', async () => {

@@ -7,6 +7,7 @@ import { EntityModel } from '@core/entity/entity-model';
 import { EntityName } from '@core/entity/entity-name';
 import type { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, type EntitySchema, NEW, type RowHook } from '@core/entity/entity-schema';
+import { nextMoment } from '@core/entity/row-store';
 import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
 import { deepAssign, deepClone, isDifferent } from '@core/util/deep';
 import { onceMore } from '@core/util/once-more';
@@ -45,6 +46,10 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   /** Somebody has deleted the shown row; what was typed can still be read, but not saved. */
   isGone = false;
   protected readonly replacing = new Replacing(this);
+  /** When the newest that is known of the row was asked for or heard: what was asked for before may be older. */
+  private newestAt = 0;
+  /** What was heard before the page had its row. */
+  private readonly early: RowAction[] = [];
 
   private builtModel?: EntityModel<Row>;
 
@@ -113,8 +118,10 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   /** Reads the row and shows it. */
   async getRow(options: LoadRowOptions = {}): Promise<Row> {
     this.loaded = false;
+    const at = nextMoment();
     const row = await this.resolveRow(options);
     if (this.destroyed) return this.row;
+    if (this.newestAt > at) return this.getRow(options);
     if (isDifferent(row, this.row)) {
       this.setRow(row);
     } else {
@@ -123,6 +130,8 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
       this.loaded = true;
       if (!this.pristine) this.setPristineRow(this.row);
     }
+    // It may have been read before that happened.
+    if (this.early.splice(0).some((action) => this.concerns(action))) void this.readAgain();
     return this.row;
   }
 
@@ -208,12 +217,16 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   }
 
   /** Someone changed rows of the entity: reads this one again when it is among them. */
-  async onWsRowAction({ entity, data, isIncomplete }: RowAction): Promise<void> {
+  async onWsRowAction(action: RowAction): Promise<void> {
+    if (!this.keyOf(this.row) && !this.loaded) this.early.push(action);
+    else if (this.concerns(action)) await this.readAgain();
+  }
+
+  private concerns({ entity, data, isIncomplete }: RowAction): boolean {
     const key = this.keyOf(this.row);
-    if (!key || entity !== this.model.schema.rowActionEntityName) return;
+    if (!key || entity !== this.model.schema.rowActionEntityName) return false;
     // The key of a deleted row comes negated; reading it tells what has become of it.
-    const isAboutRow = (row: object) => Math.abs(Number(this.keyOf(row))) === key;
-    if (isIncomplete || [data].flat().some(isAboutRow)) await this.readAgain();
+    return !!isIncomplete || [data].flat().some((row) => Math.abs(Number(this.keyOf(row))) === key);
   }
 
   /** The page is in front again. */
@@ -232,6 +245,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     const { service } = this;
     const key = this.keyOf(this.row);
     if (!key || key === NEW || this.destroyed) return;
+    const at = nextMoment();
     const read = await this.inPanel(() => service.preloadRow(this.query, key)).catch((error: unknown) => {
       if (!this.destroyed && !this.isDeleting) this.isGone ||= isNotFound(error);
       return null;
@@ -240,28 +254,35 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     // What nobody takes up must not wait for the next page to open: by then it may be old.
     this.takeFrom(service, 'preloadedRow');
     if (this.destroyed) return;
-    // An action's answer has come meanwhile: which of the two is newer, only another reading tells.
-    if (this.refreshing) return void this.readAgain();
-    await this.openWith(service, { preloadedRow: read }, async () => (await this.refreshRow(key)) ?? false);
+    // Something else has come meanwhile: which of the two is newer, only another reading tells.
+    if (this.refreshing || this.newestAt > at) return void this.readAgain();
+    const show = () => this.bringIn(() => this.resolveRow({ idreg: key }), {}, at);
+    await this.openWith(service, { preloadedRow: read }, async () => (await show()) ?? false);
   }
 
   /** Brings in what others have changed; what the user has typed or listed stays. */
   async refreshRow(id: unknown, options: RowPatchOptions = {}): Promise<Row | undefined> {
-    if (!this.row || !id || id !== this.keyOf(this.row) || this.refreshing) return undefined;
+    if (!this.row || !id || id !== this.keyOf(this.row)) return undefined;
+    // The reading that is on its way may be older than what is asked for.
+    if (this.refreshing) return void this.readAgain();
     return this.bringIn(() => this.resolveRow({ idreg: id as number | string }), options);
   }
 
   /** An action of the back-end, or another page, has changed the shown row: its answer is the newest there is. */
   private async takeAnswer({ entity, row, isWhole }: EntityRowEvent) {
-    const isOwn = this.isSaving || row === this.row;
-    if (isOwn || !this.loaded || !EntityName.equals(entity, this.model)) return;
-    if (this.keyOf(row) !== this.keyOf(this.row)) return;
+    if (!EntityName.equals(entity, this.model) || this.keyOf(row) !== this.keyOf(this.row)) return;
+    this.newestAt = nextMoment();
+    if (this.isSaving || row === this.row || !this.loaded) return;
     if (!isWhole || this.refreshing) return this.readAgain();
     await this.bringIn(() => this.openRow(deepClone(row) as Row));
   }
 
-  private bringIn(read: () => Promise<Row>, options?: RowPatchOptions): Promise<Row | undefined> {
-    const refresh = this.showNewest(read, options);
+  private bringIn(
+    read: () => Promise<Row>,
+    options: RowPatchOptions = {},
+    at = nextMoment(),
+  ): Promise<Row | undefined> {
+    const refresh = this.showNewest(read, options, at);
     this.lastRefresh = refresh;
     return refresh;
   }
@@ -269,12 +290,18 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
 
   private async showNewest(
     read: () => Promise<Row>,
-    options: RowPatchOptions = {},
+    options: RowPatchOptions,
+    at: number,
   ): Promise<Row | undefined> {
     this.refreshing = true;
     try {
       const row = await read();
       if (this.destroyed) return undefined;
+      if (this.newestAt > at) {
+        void this.readAgain();
+        return this.row;
+      }
+      this.newestAt = at;
       this.unsubscribeFormValueChanges();
       this.mergeRefreshed(row, options);
       if (this.isInFront) this.announceRow();
@@ -316,8 +343,14 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   }
 
   private async readNewest(key: number | string | null | undefined): Promise<Row> {
+    const at = nextMoment();
     try {
-      return await this.openRow(await answered(this.service.getRow<Row>(this.query, key, { host: this })));
+      const row = await this.openRow(
+        await answered(this.service.getRow<Row>(this.query, key, { host: this })),
+      );
+      if (this.newestAt > at) return await this.readNewest(key);
+      this.newestAt = at;
+      return row;
     } catch (error) {
       if (!isNotFound(error)) throw error;
       this.isGone = true;
