@@ -78,7 +78,7 @@ export class ServicioTrackingPage extends AbstractComponent {
     super.ngOnInit();
     this.follow(this.notifications.notificationReceivedSubject, (one) => this.notificationReceived(one));
     this.follow(rowActionsOf(this.ws, 'servicios'), ({ data }) => {
-      const changed = [data].flat().find(({ idreg }) => idreg === this.servicio?.idreg);
+      const changed = [data].flat().find(({ idreg }) => idreg === this.id);
       if (changed) this.onTripChanged(changed as unknown as Servicio);
     });
     this.follow(this.theme.changed, () => this.drawAll());
@@ -108,9 +108,10 @@ export class ServicioTrackingPage extends AbstractComponent {
     const known = this.takeFrom(servicios, 'preloadedRow') as Servicio | null | undefined;
     // Without an answer the wait ends in its question.
     const servicio = known?.idreg === id ? known : await servicios.getServicio(id).catch(goOnWith());
-    if (!servicio || this.destroyed) return;
-    this.servicio = servicio;
-    servicios.checkLlegandoRemainingTime(servicio);
+    // What has been told in the meantime is newer.
+    this.servicio ??= servicio;
+    if (!this.servicio || this.destroyed) return;
+    servicios.checkLlegandoRemainingTime(this.servicio);
     this.follow(this.ws.trackingNotifiedSubject, (sample) => this.onTrackingNotified(sample));
     this.followDrivers();
   }

@@ -29,6 +29,8 @@ export interface LoadRowOptions {
 
 /** The pristine copy is taken once the controls have settled on what they were given. */
 const SETTLING_MS = 100;
+/** Somebody wants to save: while others go on changing the row, this many readings have to do. */
+const MOST_READINGS = 3;
 
 /** A record page's way to its row: reads it, shows it, and follows what others do to it. */
 @Directive()
@@ -118,10 +120,13 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   /** Reads the row and shows it. */
   async getRow(options: LoadRowOptions = {}): Promise<Row> {
     this.loaded = false;
-    const at = nextMoment();
-    const row = await this.resolveRow(options);
+    let at: number;
+    let row: Row;
+    do {
+      at = nextMoment();
+      row = await this.resolveRow(options);
+    } while (this.newestAt > at && !this.destroyed);
     if (this.destroyed) return this.row;
-    if (this.newestAt > at) return this.getRow(options);
     if (isDifferent(row, this.row)) {
       this.setRow(row);
     } else {
@@ -342,13 +347,13 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     return !this.isGone && super.canSaveChanges();
   }
 
-  private async readNewest(key: number | string | null | undefined): Promise<Row> {
+  private async readNewest(key: number | string | null | undefined, left = MOST_READINGS): Promise<Row> {
     const at = nextMoment();
     try {
       const row = await this.openRow(
         await answered(this.service.getRow<Row>(this.query, key, { host: this })),
       );
-      if (this.newestAt > at) return await this.readNewest(key);
+      if (this.newestAt > at && left > 1) return await this.readNewest(key, left - 1);
       this.newestAt = at;
       return row;
     } catch (error) {
