@@ -67,6 +67,15 @@ test('a quote of twelve trips is corrected, issued and accepted in a second cons
   await button(client, 'aceptar').click();
   await expect(record(client)).toHaveCount(0);
 
+  // One's own: first those of this month, then what has become of them.
+  await goTo(client, '/mis-presupuestos?idCliente=1');
+  const quotes = client.locator('app-presupuestos-list');
+  await expect(quotes).toContainText('331,10');
+  await quotes.locator('#menuButton').click();
+  await client.getByText('Presupuestos aceptados').click();
+  await expect(quotes).toContainText(/1 presupuesto.* aceptados/);
+  await expect(quotes).toContainText('331,10');
+
   await goTo(page, `/presupuesto/${id}`);
   await expect(record(page)).toContainText('Aceptado');
   await expect(page.locator('ion-footer ion-button:visible')).toHaveCount(0);
