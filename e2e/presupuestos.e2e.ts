@@ -73,7 +73,7 @@ test('a quote of twelve trips is corrected, issued and accepted in a second cons
   await expect(quotes).toContainText('331,10');
   await quotes.locator('#menuButton').click();
   await client.getByText('Presupuestos aceptados').click();
-  await expect(quotes).toContainText(/1 presupuesto.* aceptados/);
+  await expect(quotes).toContainText(/1\s+presupuestos? aceptados/);
   await expect(quotes).toContainText('331,10');
 
   await goTo(page, `/presupuesto/${id}`);
