@@ -1,5 +1,6 @@
 import type { ActionHost } from '../acciones/run';
-import { sampleTrip } from '../testing';
+import { sampleContext, sampleTrip, sampleUser } from '../testing';
+import type { Servicio } from '../servicio.model';
 import { TripActions } from './trip-acting';
 import { TripEdits } from './trip-edits';
 
@@ -28,6 +29,29 @@ describe('a trip is acted on', () => {
 
     expect(await actions.run('a', () => Promise.reject(new Error('x')))).toBe(false);
     expect([actions.isBusy, tellFailure.mock.calls.length]).toEqual([false, 1]);
+  });
+
+  it('and billed as it is paid, also while the screen is still reading it again', async () => {
+    const empresa = { facturarAutomaticamente: 1, periodoFacturacion: 0 };
+    const cliente = { idreg: 500, idEmpresa: 30, empresa } as Servicio['cliente'];
+    const [shown, paid] = [0, 1].map((pagada) => sampleTrip({ estado: 8, cliente }, { importe: 20, pagada }));
+    const facturarServicioAutomaticamente = vi.fn();
+    const office = {
+      ...{ busy: new Set<unknown>(), user: { canFacturar: true }, clone: structuredClone },
+      ...{ showAlert: async () => true, getServicio: async () => shown, prestacionCanAction: () => true },
+      prestacionDoAction: async () => paid,
+      context: () => sampleContext(sampleUser('admin')),
+      injector: { get: () => ({ facturarServicioAutomaticamente }) },
+    } as unknown as ActionHost['servicios'];
+    const host = { servicios: office, dialogs: {} as ActionHost['dialogs'] };
+    const acting = new TripActions(
+      () => shown,
+      host,
+      (act) => act(),
+      async () => undefined,
+    );
+    await acting.prestacionDoAction('servicios.payment.efectivo', shown.prestaciones![0]);
+    expect(facturarServicioAutomaticamente).toHaveBeenCalledWith(paid);
   });
 
   it('to correct its kind and its state, with that alone', async () => {

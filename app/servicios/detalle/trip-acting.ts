@@ -35,9 +35,10 @@ export class TripActions {
   async prestacionDoAction(name: string, prestacion: Prestacion): Promise<Servicio | false> {
     const act = () => runVehicleAction(this.host, name, this.trip(), prestacion);
     const answer = await this.inHand(() => this.run(`${name}${prestacion.numVehiculo}`, act), prestacion);
-    const isInvoiced =
-      PAYMENTS.includes(name) && isFacturableAutomaticamente(this.host.servicios.context(), this.trip());
-    if (answer && isInvoiced) await this.run(FACTURAR, () => this.facturarServicio());
+    if (!answer || !PAYMENTS.includes(name)) return answer;
+    // The screen may still be taking up what it answers.
+    const isInvoiced = isFacturableAutomaticamente(this.host.servicios.context(), answer);
+    if (isInvoiced) await this.run(FACTURAR, () => this.facturarServicio(answer));
     return answer;
   }
 
@@ -60,11 +61,11 @@ export class TripActions {
     }
   }
 
-  private async facturarServicio(): Promise<undefined> {
+  private async facturarServicio(servicio = this.trip()): Promise<undefined> {
     const { servicios } = this.host;
     if (!servicios.user.canFacturar) return;
     const facturas = servicios.injector.get(FacturasService);
-    const answer = await facturas.facturarServicioAutomaticamente(this.trip());
+    const answer = await facturas.facturarServicioAutomaticamente(servicio);
     if (!answer) return;
     void facturas.tellBilled(answer);
     await this.billed();
