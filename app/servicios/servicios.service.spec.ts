@@ -209,6 +209,17 @@ describe('the trips service', () => {
       expect(await paid).toMatchObject({ numGrupo: 1 });
     });
 
+    it('shows the trip as it is once its quote is sent', async () => {
+      signIn('admin');
+      const trip = sampleTrip({}, { importe: 20, detallePresupuesto: { idPresupuesto: 4 } });
+      const shown: unknown[] = [];
+      servicios.modified.subscribe(({ row }) => shown.push(row));
+      const sent = runTripAction({ servicios, dialogs }, 'presupuestos.emitir', trip);
+      (await asked('presupuestos.emitir')).flush({ ...trip, numGrupo: 1 });
+      await sent;
+      expect(shown).toMatchObject([{ idreg: 70, numGrupo: 1 }]);
+    });
+
     it('cancels late at half the price, and shows no other price when that is refused', async () => {
       signIn('operador');
       const trip = sampleTrip(

@@ -35,7 +35,7 @@ export async function askOnNewest<Run extends TripRun>(
     const newest = await read(run);
     if (!newest) return false;
     if (wasPossible && !isPossible(newest)) {
-      show(run, newest.servicio);
+      showTrip(run, newest.servicio);
       await servicios.showAlert({ header: 'common.Atencion', message: 'servicio.yaNoEsPosible' });
       return false;
     }
@@ -48,7 +48,7 @@ export async function askOnNewest<Run extends TripRun>(
         return answer;
       }
     }
-    show(run, newest.servicio);
+    showTrip(run, newest.servicio);
     void servicios.showToast({ message: 'servicio.externalModified', duration: 5000 });
     Object.assign(run, copyOf({ ...run, ...newest }));
   }
@@ -72,14 +72,14 @@ async function read(run: TripRun): Promise<Subject | undefined> {
     if (newest.deleted || (prestacion && !vehicle)) throw new RowGoneError();
     return { servicio: newest, ...(vehicle && { prestacion: vehicle }) };
   } catch (error) {
-    if (isNotFound(error)) show(run, servicio, false);
+    if (isNotFound(error)) showTrip(run, servicio, false);
     await servicios.tellFailure(error);
     return undefined;
   }
 }
 
 /** The screens show it, too. */
-function show({ servicios }: TripRun, row: Servicio, isWhole = true) {
+export function showTrip({ servicios }: TripRun, row: Servicio, isWhole = true) {
   servicios.modified.next({ entity: servicios.schema, row: servicios.clone(row), isWhole });
 }
 

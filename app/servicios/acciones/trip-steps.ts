@@ -3,6 +3,7 @@ import { isStaff } from '../reglas/context';
 import { asksPenalizacion, importePendiente, linkedTripToCancel, penalizar } from '../reglas/prices';
 import { isCancelled } from '../reglas/times';
 import type { Servicio } from '../servicio.model';
+import { showTrip } from './newest';
 import { confirm, confirmLoss, type Step, type TripRun } from './steps';
 
 /** Opens a page that takes the trip as it is here. */
@@ -50,7 +51,10 @@ async function emitir(run: TripRun): Promise<Servicio | void> {
   );
   // A quote of several trips is looked at as a whole.
   if (Number(answer.serviciosCount) > 1) await verPresupuesto(run);
-  return answer.prestaciones ? answer : run.servicios.getServicio(params.idServicio);
+  const trip = answer.prestaciones ? answer : await run.servicios.getServicio(params.idServicio);
+  // What was done is done to the quote: those who show the trip hear of it here.
+  showTrip(run, trip);
+  return trip;
 }
 
 async function askCancelar(run: TripRun): Promise<boolean> {
