@@ -24,6 +24,7 @@ import {
 } from 'rxjs';
 import { AbstractBaseClass } from '../base/abstract-base-class';
 import { ConsoleService } from '../base/console.service';
+import { nextMoment } from '../entity/row-store';
 import {
   apiErrorCode,
   isUncertain,
@@ -85,6 +86,8 @@ const LOADER_AFTER_MS = 150;
 /** How often the console asks what has become of a change, and how many milliseconds it waits for the server to do so. */
 const REPETITIONS = 2;
 const SERVER_BACK_WITHIN_MS = 20_000;
+/** Rows of which is known when they changed. */
+const MOST_NEWS = 1_000;
 /** A server that accepts and stays silent is told like a cut line. */
 const ANSWER_WITHIN_S = 30;
 
@@ -109,6 +112,8 @@ export class ApiService extends AbstractBaseClass {
   readonly requests: PendingRequest[] = [];
   /** Changes of rows that this console has heard of, whoever made them. */
   private changes = 0;
+  /** When it was last heard of each row; the newest stand last. */
+  private readonly news = new Map<string, number>();
   private readonly operations = new Operations();
 
   private readonly turnOf = this.injector.get(REQUEST_TURN);
@@ -128,7 +133,18 @@ export class ApiService extends AbstractBaseClass {
   /** Rows have changed: whoever asks from now on doesn't get what was read before. */
   outdate(entity = '', rows: readonly { idreg: number }[] = []): void {
     this.changes++;
-    for (const { idreg } of rows) this.operations.changed(entity, Math.abs(idreg));
+    for (const { idreg } of rows) {
+      const key = Math.abs(idreg);
+      this.operations.changed(entity, key);
+      this.news.delete(`${entity} ${key}`);
+      this.news.set(`${entity} ${key}`, nextMoment());
+      if (this.news.size > MOST_NEWS) this.news.delete(this.news.keys().next().value!);
+    }
+  }
+
+  /** Whether this console has heard that the row has changed since that moment. */
+  hasChanged(entity: string, key: unknown, since: number): boolean {
+    return (this.news.get(`${entity} ${String(key)}`) ?? 0) > since;
   }
 
   get isConnected(): boolean {

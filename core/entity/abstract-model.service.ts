@@ -50,6 +50,7 @@ import type {
   SaveRowOptions,
 } from './model-service-options';
 import { multiSelectRows, pickRow } from './row-picker';
+import { nextMoment } from './row-store';
 
 export type * from './model-service-options';
 
@@ -70,6 +71,8 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
   readonly queries: EntityQuery<Row>[] = [];
   /** The row loaded for the next record page to open. */
   preloadedRow?: Row | null;
+  /** When a row was asked for: whoever takes it over sees whether it still holds. */
+  readonly askedAt = new WeakMap<object, number>();
 
   /** Requests of several rows on their way to a routed list, by timestamp. */
   readonly multiSelectInit: Record<string, MultiSelectInit> = {};
@@ -194,6 +197,7 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     const { model } = query;
     const { detail } = model;
     if (key === NEW) return of({ [model.primaryKey]: NEW } as R);
+    const at = nextMoment();
     return defer(() =>
       EntityModel.resolveUrl({
         entityName: model.backend.singular,
@@ -211,6 +215,7 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
         }),
       ),
       throwIfEmpty(() => new NoAnswerError(this.api.absence)),
+      tap((row) => row && this.askedAt.set(row, at)),
     );
   }
 

@@ -456,15 +456,23 @@ describe('AbstractDetailComponent', () => {
       expect(body).toMatchObject({ nombre: 'Mine', color: 'green' });
     });
 
-    it('is shown also when it came before the row', async () => {
-      const page = enter(5);
-      const older = await request('GET', 'zona?id=5');
-      change({ idreg: 5 });
-      older.flush(structuredClone(stored));
-      await answer('GET', 'zona?id=5', { ...stored, nombre: 'Theirs' });
-      await vi.waitFor(() => expect([page.loaded, page.row.nombre]).toEqual([true, 'Theirs']));
-      expect(page.hasUnsavedChanges()).toBe(false);
-    });
+    it.each(['a list has', 'the page itself has'])(
+      'is shown also when %s read the row before',
+      async (who) => {
+        const service = TestBed.inject(ZonasService);
+        const page = who === 'a list has' ? undefined : enter(5);
+        const reading = page ? undefined : service.preloadRow(service.registerQuery(schema), 5);
+        const older = await request('GET', 'zona?id=5');
+        if (page) TestBed.inject(ApiService).outdate('zonas', [{ idreg: 5 }]);
+        older.flush(structuredClone(stored));
+        await reading;
+        if (!page) TestBed.inject(ApiService).outdate('zonas', [{ idreg: 5 }]);
+        const shown = page ?? enter(5);
+        await answer('GET', 'zona?id=5', { ...stored, nombre: 'Theirs' });
+        await vi.waitFor(() => expect([shown.loaded, shown.row.nombre]).toEqual([true, 'Theirs']));
+        expect(shown.hasUnsavedChanges()).toBe(false);
+      },
+    );
 
     it('stays when a reading from before comes late', async () => {
       const page = await open(5);

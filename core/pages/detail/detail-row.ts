@@ -50,8 +50,6 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   protected readonly replacing = new Replacing(this);
   /** When the newest that is known of the row was asked for or heard: what was asked for before may be older. */
   private newestAt = 0;
-  /** What was heard before the page had its row. */
-  private readonly early: RowAction[] = [];
 
   private builtModel?: EntityModel<Row>;
 
@@ -135,8 +133,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
       this.loaded = true;
       if (!this.pristine) this.setPristineRow(this.row);
     }
-    // It may have been read before that happened.
-    if (this.early.splice(0).some((action) => this.concerns(action))) void this.readAgain();
+    if (this.hasNews(this.row, at)) void this.readAgain();
     return this.row;
   }
 
@@ -160,8 +157,14 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     const id =
       idreg ?? (await answered(EntityModel.resolveAsyncValue(model.detail.id, { host: this }, this)));
     const preloaded = this.takeFrom(service, 'preloadedRow') as Row | null | undefined;
-    if (preloaded && model.preload && this.isRowOf(preloaded, id)) return preloaded;
+    const isWanted = preloaded && model.preload && this.isRowOf(preloaded, id);
+    if (isWanted && !this.hasNews(preloaded, service.askedAt.get(preloaded))) return preloaded;
     return answered(service.getRow<Row>(this.query, id, { host: this, showLoader, loaderText }));
+  }
+
+  /** Whether somebody has changed the row since then: nobody may have listened for this page. */
+  private hasNews(row: Row, since = Infinity): boolean {
+    return this.service.api.hasChanged(this.model.schema.rowActionEntityName, this.keyOf(row), since);
   }
 
   /** Whether a row that was handed over is the page's own, and the whole of it. */
@@ -222,16 +225,12 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   }
 
   /** Someone changed rows of the entity: reads this one again when it is among them. */
-  async onWsRowAction(action: RowAction): Promise<void> {
-    if (!this.keyOf(this.row) && !this.loaded) this.early.push(action);
-    else if (this.concerns(action)) await this.readAgain();
-  }
-
-  private concerns({ entity, data, isIncomplete }: RowAction): boolean {
+  async onWsRowAction({ entity, data, isIncomplete }: RowAction): Promise<void> {
     const key = this.keyOf(this.row);
-    if (!key || entity !== this.model.schema.rowActionEntityName) return false;
+    if (!key || entity !== this.model.schema.rowActionEntityName) return;
     // The key of a deleted row comes negated; reading it tells what has become of it.
-    return !!isIncomplete || [data].flat().some((row) => Math.abs(Number(this.keyOf(row))) === key);
+    const isAboutRow = (row: object) => Math.abs(Number(this.keyOf(row))) === key;
+    if (isIncomplete || [data].flat().some(isAboutRow)) await this.readAgain();
   }
 
   /** The page is in front again. */
