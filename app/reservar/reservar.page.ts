@@ -22,6 +22,8 @@ import { TIPO_SERVICIO_PARADA, TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } 
 import { FormControlsBarrel } from '@core/controls/form-controls';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import type { Timer } from '@core/base/abstract-component';
+import type { AlertOptions } from '@core/base/abstract-base-class';
+import { mayTakeFocus } from '@core/base/panel-window';
 import { expectKeys, keepKeysUntil, takeKeys } from '@core/base/type-ahead';
 import { FIELDS, Typing } from '@core/base/typing';
 import { NEW } from '@core/entity/entity-schema';
@@ -39,6 +41,7 @@ import { ExpandedDirective } from '@core/widgets/expanded.directive';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { firstValueFrom, Subject } from 'rxjs';
 import { BookedTrip, type ReservarInitialization } from './booked-trip';
 import { BookingPrice } from './booking-price.component';
 import { BookingVehicle } from './booking-vehicle.component';
@@ -237,7 +240,13 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
 
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
+    this.uncovered.next();
     this.opened = this.dismissLoader(this.takeFrom(this.service, 'reservarLoader'));
+  }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.uncovered.complete();
   }
 
   /**
@@ -318,6 +327,9 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
    */
   guide(goesOn = false): void {
     clearTimeout(this.guiding);
+    // Confirmed, it goes on by itself: the keys are meant for the next one.
+    const host = this.elementRef.nativeElement;
+    if (this.presence.isCovered || !(host.contains(document.activeElement) || mayTakeFocus(host))) return;
     let until = Infinity;
     const { activeElement: from } = document;
     const look = () => {
@@ -482,7 +494,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
       return answer;
     }
     service.calendars?.createReserva(this.row);
-    if (typeof answer !== 'number' && answer.puedeProgramarVuelta) {
+    if (typeof answer !== 'number' && answer.puedeProgramarVuelta && !this.presence.isCovered) {
       await this.alertProgramarVuelta(answer);
       return answer;
     }
@@ -502,8 +514,30 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     return super.canSaveChanges() && this.canConfirm;
   }
 
+  /** Addresses that are still being looked up have been typed, too. */
+  override hasUnsavedChanges(): boolean {
+    return !this.isGivenUp && (super.hasUnsavedChanges() || this.confirms || this.way.isSought);
+  }
+  private isGivenUp = false;
+
+  /** What has to be said of a booking below another one is said when it is in front again: no key answers it unread. */
+  override async showAlert(options: AlertOptions): Promise<boolean> {
+    if (this.presence.isCovered && !this.destroyed) {
+      this.tellUnbooked();
+      await firstValueFrom(this.uncovered, { defaultValue: undefined });
+    }
+    return !this.destroyed && super.showAlert(options);
+  }
+  private readonly uncovered = new Subject<void>();
+
+  /** Whoever has confirmed it, and serves somebody else by now, hears that it needs them once more. */
+  private tellUnbooked(): void {
+    const interpolateMessage = { nombre: this.forWhom };
+    void this.showToast({ message: 'reservar.sinReservar', interpolateMessage, duration: 8000 });
+  }
+
   /** Whether all is said, though not all of it is checked. */
-  protected get isConfirming(): boolean {
+  get isConfirming(): boolean {
     return this.isSaving || this.confirms;
   }
   private confirms = false;
@@ -526,6 +560,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     this.confirms = false;
     if (this.destroyed) return;
     const { pointless } = this.way;
+    if (!this.canConfirm && this.presence.isCovered) this.tellUnbooked();
     if (this.canConfirm) {
       await this.saveRow().catch(goOnWith());
     } else if (pointless) {
@@ -567,6 +602,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     const question = { header: 'reservar.cancelarReserva', message: 'reservar.cancelarReservaMessage' };
     if (this.isNew && !(await this.showAlert({ ...question, YesNo: true, isRisky: true }))) return;
     this.frm.markAsPristine();
+    this.isGivenUp = true;
     await this.close();
   }
 

@@ -122,6 +122,10 @@ export class Way {
   get lacksFlight(): boolean {
     return !!this.trip.row.recogidaIdUbicacion && !this.validRecogida;
   }
+  /** An address is being looked up. */
+  get isSought(): boolean {
+    return ENDS.some((end) => this.getMarker(end).isSought);
+  }
   /** Somebody has said where it is; whether taxis go there may still be asked. */
   isAnswered(end: End): boolean {
     const { isSought, zona } = this.getMarker(end);

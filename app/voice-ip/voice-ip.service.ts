@@ -70,6 +70,8 @@ export class VoiceIpService extends AbstractModelService {
   readonly voiceIpSnapshotChangedSubject = new Subject<{ gatewayKey: string; serverId?: string }>();
   readonly webRTCSessionChangedSubject = new Subject<VoiceIpSessionChange>();
   readonly footerVisibilityChanged = new Subject<boolean>();
+  /** Somebody is about to be spoken with. */
+  readonly answering = new Subject<VoiceIpSession>();
   /** Somebody on the telephone wants a taxi. */
   readonly reservar = new Subject<VoiceIpReservarRequest>();
 
@@ -157,6 +159,7 @@ export class VoiceIpService extends AbstractModelService {
 
   /** Answers a call, and asks whoever is spoken with to wait. Fails without a microphone. */
   async accept(session: VoiceIpSession): Promise<void> {
+    this.answering.next(session);
     await session.acceptCall({ mediaConstraints: { audio: true, video: false } });
     this.turnTo(session);
   }

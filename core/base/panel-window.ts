@@ -12,6 +12,8 @@ export interface PanelPageOptions {
   inputs?: PageInputs;
   /** It takes the place of the page in front. */
   replaceUrl?: boolean;
+  /** It has nothing to do with the page in front, which may end below it, or have the same address. */
+  isApart?: boolean;
 }
 
 const ZONE = 'panel-window';

@@ -70,6 +70,13 @@ export class Typing {
     );
   }
 
+  /** Something is begun under the hands: a text, an answer, a way through questions. An empty field is no beginning. */
+  get hasBegun(): boolean {
+    const active = document.activeElement as HTMLInputElement | null;
+    if (this.isDragging || active?.closest(`${GUIDED}, ${CHOOSERS}`)) return true;
+    return !!active?.matches(FIELDS) && !!(active.value ?? active.textContent);
+  }
+
   /** Settles when nobody does. */
   async pause(): Promise<void> {
     while (this.isActive) await pause(LOOK_EVERY_MS);

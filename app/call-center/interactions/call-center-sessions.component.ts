@@ -10,6 +10,7 @@ import type { VoiceIpSessionChange } from '@app/voice-ip/voice-ip.model';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { mayTakeFocus } from '@core/base/panel-window';
+import { forgetKeys, keepKeysUntil, takeKeys } from '@core/base/type-ahead';
 import { HANDS_REST_AFTER_MS, Typing } from '@core/base/typing';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
@@ -76,7 +77,9 @@ export class CallCenterSessionsComponent extends AbstractComponent {
   constructor() {
     super();
     this.follow(inject(KeyboardShortcutsService).shortcutPressed, (event) => this.onShortcutPressed(event));
-    this.follow(this.service.voiceIp.webRTCSessionChangedSubject, (change) => this.onCall(change));
+    const { voiceIp } = this.service;
+    this.follow(voiceIp.webRTCSessionChangedSubject, (change) => this.onCall(change));
+    this.follow(voiceIp.answering, (session) => void this.goOnWith(session));
   }
 
   override ngOnInit(): void {
@@ -153,10 +156,32 @@ export class CallCenterSessionsComponent extends AbstractComponent {
       if (this.destroyed) return;
       // Going on with somebody moves only the hands that lay on another caller's booking.
       const isBack = status?.type === 'unhold' && document.activeElement?.matches(`voice-ip-call ${BOOK}`);
-      if (status?.type !== 'accepted' && !isBack) return;
+      if (!isBack && (status?.type !== 'accepted' || this.next === session)) return;
       const isCurrent = () => voiceIp.current === session;
       this.offer(session, BOOK, () => !!session.isEstablished, isCurrent);
     });
+  }
+
+  /** Whoever answers books next: their keys wait for that, unless they have begun something elsewhere. */
+  private async goOnWith(session: VoiceIpSession): Promise<void> {
+    if (this.next === session || !this.isShown() || this.typing.hasBegun) return;
+    this.next = session;
+    const book = () => (session.isEstablished ? this.buttonOf(session, BOOK) : undefined);
+    const isWanted = await keepKeysUntil(() => !!book() || !!session.isEnded);
+    if (this.next === session) this.next = undefined;
+    if (!isWanted) return;
+    const found = book();
+    if (!found) return forgetKeys();
+    found.focus({ preventScroll: true });
+    void takeKeys(this.elementRef.nativeElement);
+  }
+  /** Who is being answered by hands that go on with them. */
+  private next?: VoiceIpSession;
+
+  /** Where it can be pressed. */
+  private buttonOf(session: VoiceIpSession, button: string): HTMLElement | null {
+    const card = `voice-ip-call[data-call="${CSS.escape(session.id)}"]`;
+    return this.elementRef.nativeElement.querySelector(`${card} ${button}:enabled`);
   }
 
   /** Focuses a button of a call as soon as its turn has come and nobody's hands are elsewhere. */
@@ -169,8 +194,7 @@ export class CallCenterSessionsComponent extends AbstractComponent {
     this.zone.runOutsideAngular(() =>
       this.later(LOOK_EVERY_MS, () => {
         if (!isWanted()) return;
-        const card = `voice-ip-call[data-call="${CSS.escape(session.id)}"]`;
-        const found = this.elementRef.nativeElement.querySelector<HTMLElement>(`${card} ${button}`);
+        const found = this.buttonOf(session, button);
         if (found && isItsTurn() && this.typing.isResting) found.focus({ preventScroll: true });
         else this.offer(session, button, isWanted, isItsTurn);
       }),

@@ -1,4 +1,5 @@
 import { Component, EventEmitter, inject, Output, ViewChild } from '@angular/core';
+import type { ReservarPage } from '@app/reservar/reservar.page';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { mayTakeFocus, openIn } from '@core/base/panel-window';
@@ -27,7 +28,7 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
   @ViewChild(PagePanel, { static: true }) panel!: PagePanel;
   /** Only the newest request opens a booking. */
   private readonly latest = new Latest();
-  private booking?: AbstractComponent;
+  private booking?: ReservarPage;
   /** Open questions for whom a taxi is wanted. */
   private questions = 0;
 
@@ -40,15 +41,17 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
   }
 
   followPage(page: AbstractComponent): void {
-    if (page.elementRef.nativeElement.localName === BOOKING) this.booking = page;
+    if (page.elementRef.nativeElement.localName === BOOKING) this.booking = page as unknown as ReservarPage;
   }
 
   show(): void {
     this.wanted.emit();
   }
 
+  /** A booking that was confirmed goes on below the next one: nobody waits for it. */
   makeWay(): Promise<boolean> {
-    return this.booking ? this.panel.leave(this.booking) : Promise.resolve(true);
+    const { booking } = this;
+    return booking && !booking.isConfirming ? this.panel.leave(booking) : Promise.resolve(true);
   }
 
   async openReserva(request: ReservaRequest): Promise<void> {
@@ -69,7 +72,7 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
       expectKeys({ hasEnter: true, selector: BOOKING });
       const address = this.router.createUrlTree(['/reservar', 'new']);
       const initialization = { ...found, callCenter: true };
-      isOpen = !!(await this.panel.open(address, { inputs: { initialization } }));
+      isOpen = !!(await this.panel.open(address, { inputs: { initialization }, isApart: true }));
       if (isOpen) this.followBooking(() => isNewest() && request.goOn?.());
     } finally {
       if (host) host.preloading = false;
@@ -77,11 +80,11 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
     }
   }
 
-  /** Once nothing lies over the trips any more, whoever has booked goes on. */
+  /** Once nothing over the trips asks for anything any more, whoever has booked goes on. */
   private followBooking(goOn: () => unknown): void {
     const { panel } = this;
     const whenGone = panel.moved.pipe(
-      filter(() => !panel.isCovered),
+      filter(() => panel.opened.every((page) => (page as Partial<ReservarPage>).isConfirming)),
       take(1),
     );
     this.follow(whenGone, () => mayTakeFocus(panel.element) && goOn());

@@ -43,6 +43,7 @@ import { TranslatePipe } from '@ngx-translate/core';
       id="sendTextButton"
       class="send"
       [disabled]="!canSend || !holdsText"
+      [tabIndex]="isDesk ? -1 : 0"
       [attr.aria-busy]="sendingText"
       [attr.aria-label]="'interactionMessages.send' | translate"
       [title]="'interactionMessages.send' | translate"
@@ -67,7 +68,8 @@ export class ChatComposer {
   hasFocus = false;
   controlPressed = false;
   enterPressed = false;
-  private readonly isDesk = hasMouse();
+  /** Enter sends. The way on from the text is the same whether any stands there. */
+  protected readonly isDesk = hasMouse();
 
   get text(): string {
     return this.box.nativeElement.value;

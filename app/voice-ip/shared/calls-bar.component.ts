@@ -13,7 +13,7 @@ import { VoiceIpCallComponent } from './voice-ip-call.component';
 const WITH_BUTTON = ['app-home', 'app-servicio-detail', 'app-reservar', 'app-servicios-list'];
 
 /** Milliseconds in which a second press still means the first call. */
-const HANGING_UP_MS = 1_500;
+const SAME_CALL_MS = 1_500;
 
 /** All calls, below every page and above every window. */
 @Component({
@@ -90,11 +90,12 @@ export class CallsBar implements OnInit, OnDestroy {
     if (!act) return;
     event.preventDefault();
     event.stopPropagation();
-    const isHangUp = event.shiftKey;
-    // Whoever presses once more to be sure hangs up on nobody else.
-    if (event.repeat || (isHangUp && performance.now() - this.hungUpAt < HANGING_UP_MS)) return;
-    if (isHangUp) this.hungUpAt = performance.now();
+    // Whoever presses once more to be sure answers nobody else, and hangs up on nobody else.
+    const what = event.shiftKey ? 'hangUp' : 'answer';
+    const isOnce = event.key === 'F8';
+    if (event.repeat || (isOnce && performance.now() - this.pressedAt[what] < SAME_CALL_MS)) return;
+    if (isOnce) this.pressedAt[what] = performance.now();
     this.zone.run(act);
   };
-  private hungUpAt = -Infinity;
+  private readonly pressedAt = { answer: -Infinity, hangUp: -Infinity };
 }

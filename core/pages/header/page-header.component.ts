@@ -91,7 +91,7 @@ interface HeadedPage {
           </ion-buttons>
           <div class="heading">
             <h1>
-              {{ title }}
+              <span>{{ title }}</span>
               @if (name) {
                 <small>{{ name }}</small>
               }

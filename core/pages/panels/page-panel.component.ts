@@ -42,6 +42,7 @@ interface Layer {
   element: HTMLElement;
   /** None where the screen around it has put something else on the ground. */
   page?: ComponentRef<AbstractComponent>;
+  isApart?: boolean;
 }
 
 type Overlay = HTMLElement & {
@@ -141,6 +142,10 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
   get isCovered(): boolean {
     return this.layers.length > 1;
   }
+  /** What was opened from the first page, the newest last. */
+  get opened(): readonly AbstractComponent[] {
+    return this.layers.slice(1).map(({ page }) => page!.instance);
+  }
   private get top(): Layer | undefined {
     return this.layers.at(-1);
   }
@@ -180,14 +185,15 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
 
   // Pages
 
-  async open(target: UrlTree, { inputs, replaceUrl }: PanelPageOptions = {}) {
+  async open(target: UrlTree, { inputs, isApart, replaceUrl }: PanelPageOptions = {}) {
     const url = this.router.serializeUrl(target);
-    if (url === this.url || url === this.opening) return undefined;
+    if ((!isApart && url === this.url) || url === this.opening) return undefined;
     this.opening = url;
     try {
       const made = await this.create(target, inputs);
       if (!made || this.opening !== url) return void made?.page.destroy();
-      this.show({ ...made, element: document.createElement('div') }, replaceUrl ? this.top : undefined);
+      const layer = { ...made, element: document.createElement('div'), isApart };
+      this.show(layer, replaceUrl ? this.top : undefined);
       return made.page.instance;
     } finally {
       if (this.opening === url) this.opening = undefined;
@@ -270,15 +276,20 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
 
   /** Closes a page with all that was opened from it, unless somebody wants to keep what they typed there. */
   private async close(layer: Layer, answer?: unknown): Promise<boolean> {
-    const at = this.layers.indexOf(layer);
-    if (at < 1) return false;
-    for (const { page } of this.layers.slice(at).reverse()) {
+    if (this.layers.indexOf(layer) < 1) return false;
+    for (const { page } of this.withOpened(layer).reverse()) {
       if (!(await this.run(() => this.guard.canDeactivate(page!.instance)))) return false;
     }
     // While one was asked, somebody may have closed it.
-    if (this.layers[at] !== layer) return true;
-    const leaving = this.layers.splice(at);
+    if (!this.layers.includes(layer)) return true;
+    const leaving = this.withOpened(layer);
+    const isInFront = leaving.at(-1) === this.top;
+    this.layers.splice(this.layers.indexOf(layer), leaving.length);
     layer.page!.instance.presence.answer = answer;
+    if (!isInFront) {
+      leaving.reverse().forEach(remove);
+      return true;
+    }
     this.moved.next();
     tell(leaving.at(-1)!, 'Leave');
     const top = this.top!;
@@ -287,6 +298,13 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
     this.run(() => tell(top, 'Enter'));
     void slide(leaving.at(-1)!.element, INSIDE, OUTSIDE).then(() => leaving.reverse().forEach(remove));
     return true;
+  }
+
+  /** A page with those that were opened from it. */
+  private withOpened(layer: Layer): Layer[] {
+    const rest = this.layers.slice(this.layers.indexOf(layer));
+    const next = rest.findIndex(({ isApart }, index) => index > 0 && isApart);
+    return next < 0 ? rest : rest.slice(0, next);
   }
 
   private enter(isEntered: boolean): void {
