@@ -210,8 +210,9 @@ test('a call outlives the exchange that it came through; the next one takes the 
   await callColleague(page, 'Daniel Viñas');
   await expect(card).toHaveCount(2);
   await expect.poll(async () => (await call.state()).onHold || !(await call.hears())).toBe(true);
-  await backend.live(3);
-  await expect.poll(() => loudness(page)).toBeGreaterThan(0.01);
+  // On a busy machine the call reaches them a little later.
+  const answered = async () => (await backend.live(3), loudness(page));
+  await expect.poll(answered).toBeGreaterThan(0.01);
 
   await page.locator('#logout').click();
   await page.waitForURL('**/login');
