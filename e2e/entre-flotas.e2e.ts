@@ -209,3 +209,33 @@ test("what opens from a fleet's list is of that fleet", async ({ page, browser, 
     });
   }
 });
+
+test('a record that was opened by a link offers what its own fleet has, also after a move', async ({
+  page,
+  backend,
+}) => {
+  const companies = await backend.rows<Row>('empresas');
+  const own = companies.filter(({ idFlota }) => idFlota === 2).map(({ idreg }) => idreg);
+  const employer = companies.find(({ idFlota, tipo }) => idFlota === 3 && tipo === 3)!;
+  const driver = (await backend.rows<Row>('proveedores')).find(
+    (one) => one['esConductor'] && !one['deleted'] && own.includes(Number(one['idEmpresa'])),
+  )!;
+  const price = (await backend.rows<Row>('preciosTarifa')).find(({ idFlota }) => idFlota === 2)!;
+  await signIn(page);
+  const picker = page.locator('ion-modal');
+  const offers = async (field: string, fleet: string) => {
+    await page.locator(`[formcontrolname=${field}] input`).click();
+    await expect(picker).toContainText(fleet);
+    await expect(picker.locator('.list-row').first()).toBeVisible();
+    await page.keyboard.press('Escape');
+    await expect(picker).toHaveCount(0);
+  };
+  await goTo(page, `/precio-tarifa/${price.idreg}`);
+  await offers('idTarifa', 'Taxis Palafrugell');
+  await goTo(page, `/conductor/${driver.idreg}`);
+  await offers('idVehiculo', 'Taxis Palafrugell');
+  await page.locator('[formcontrolname=idEmpresa] input').click();
+  await picker.locator('ion-searchbar input').fill(String(employer['razonSocial']));
+  await picker.locator('.list-row', { hasText: String(employer['razonSocial']) }).click();
+  await offers('idVehiculo', 'Taxis Sant Feliu');
+});

@@ -179,9 +179,14 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
     return { empresa: { idFlota: this.row.empresa?.idFlota } };
   }
 
-  /** Under the company's fleet, or the one of the list that the record was opened from. */
-  private async resolveAtributos({ empresa }: Conductor): Promise<void> {
-    const flota = Number(empresa?.flota?.idreg ?? empresa?.idFlota) || this.idFlota;
+  /** The company's fleet, or the one of the list that the record was opened from. */
+  private flotaOf({ empresa }: Conductor): number | undefined {
+    return Number(empresa?.flota?.idreg ?? empresa?.idFlota) || this.idFlota;
+  }
+
+  private async resolveAtributos(row: Conductor): Promise<void> {
+    const { empresa } = row;
+    const flota = this.flotaOf(row);
     if (!flota) return;
     const activations = empresa?.flota?.flotasAtributos;
     try {
@@ -211,7 +216,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   }
 
   selectVehiculo({ pickFrom }: SelectForeignSelectedEvent): void {
-    void pickFrom({ route: 'vehiculos' });
+    void pickFrom({ route: 'vehiculos', initialize: { idFlota: this.flotaOf(this.row) } });
   }
 
   selectEmpresa({ pickFrom }: SelectForeignSelectedEvent): void {

@@ -44,6 +44,6 @@ export class FestivoDetailPage extends AbstractDetailComponent<Festivo> {
   }));
 
   override saving(festivo: Festivo): Festivo {
-    return { ...wholeDay(festivo), idFlota: this.row.idFlota ?? this.idFlota ?? null };
+    return { ...wholeDay(festivo), idFlota: this.idFlota ?? null };
   }
 }

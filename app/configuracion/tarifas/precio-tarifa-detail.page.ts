@@ -145,9 +145,7 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
   }
 
   override saving(row: PrecioTarifa): PrecioTarifa {
-    // A stored price stays with its fleet, wherever it was opened from.
-    const idFlota = (this.isNew ? undefined : this.row.idFlota) ?? this.idFlota ?? null;
-    return priceToSave(row, this.row, { idFlota, idEmpresa: this.idEmpresa });
+    return priceToSave(row, this.row, { idFlota: this.idFlota ?? null, idEmpresa: this.idEmpresa });
   }
 
   override saveRow(

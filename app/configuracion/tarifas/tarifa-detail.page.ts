@@ -28,6 +28,6 @@ export class TarifaDetailPage extends AbstractDetailComponent<Tarifa> {
   readonly dias = DIAS;
 
   override saving(tarifa: Tarifa): Tarifa {
-    return { ...wholeDay(tarifa), idFlota: this.row.idFlota ?? this.idFlota ?? null };
+    return { ...wholeDay(tarifa), idFlota: this.idFlota ?? null };
   }
 }

@@ -9,6 +9,7 @@ import { TextRowComponent } from '@core/controls/text-row.component';
 import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { RecordRules } from '@core/pages/detail/record-rules';
+import { numberInAddress } from '@core/pages/page-owner';
 import { goOnWith } from '@core/util/told';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -109,7 +110,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
   /** The fleet of the list behind it, the one that the company's code names, or the administrator's own. */
   override get idFlota(): number | undefined {
     const { user } = this;
-    const known = super.idFlota ?? resolveFlotaReferida(this.row.clientes)?.idreg;
+    const known = numberInAddress(this, 'idFlota') ?? resolveFlotaReferida(this.row.clientes)?.idreg;
     return Number(known ?? (user.isAdmin && user.idFlota)) || undefined;
   }
   get isStaff(): boolean {

@@ -121,6 +121,7 @@ export class TurnoDetailPage extends AbstractDetailComponent<Turno> {
   }
 
   selectProveedor({ pickFrom }: SelectForeignSelectedEvent): void {
+    const { idFlota } = this;
     void pickFrom({
       route: 'conductores',
       filter: {
@@ -130,7 +131,7 @@ export class TurnoDetailPage extends AbstractDetailComponent<Turno> {
           ['user.validated', '>=', 1],
           ['user.deleted', 'is', null],
           ['deleted', 'is', null],
-          ['empresa.idFlota', '=', this.idFlota ?? null],
+          ...(idFlota ? [['empresa.idFlota', '=', idFlota]] : []),
         ],
       },
       initialize: { requisitos: {} },

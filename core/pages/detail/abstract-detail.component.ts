@@ -58,9 +58,13 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   /** The last save or delete, which may still be on its way. */
   saveInProgress?: Promise<unknown>;
 
-  /** The fleet of the list or screen that it was opened from; whatever is picked for the record is of that one, too. */
+  /**
+   * The record's own fleet, however it was opened, or that of the list or screen behind it; whatever is picked for the
+   * record is of that one, too.
+   */
   get idFlota(): number | undefined {
-    return numberInAddress(this, 'idFlota');
+    const { idFlota } = this.row as { idFlota?: unknown };
+    return Number(idFlota) || numberInAddress(this, 'idFlota');
   }
 
   /** What the side menu may ask of the page, by the name of the action. */
