@@ -39,7 +39,12 @@ test('a clock does what is due in its order, however the time is cut', () => {
   assert.deepEqual(live([1, 1.5, 0.5, 2, 5]), live([10]));
 });
 
-test('time stands still until a test lets it go on, and a reset brings the same day again', async () => {
+test('time stands still until a test lets it go on, and a reset brings the same day again', async ({
+  mock,
+}) => {
+  // A day begins at the moment of its reset.
+  mock.timers.enable({ apis: ['Date'], now: Date.now() });
+  sandbox.reset();
   const day = () => {
     const trips = rows('prestaciones').map(({ idreg, estado, idProveedor }) => [idreg, estado, idProveedor]);
     return { trips, places: rows('trackings').map(({ idreg, lat, lng }) => [idreg, lat, lng]) };
@@ -53,6 +58,7 @@ test('time stands still until a test lets it go on, and a reset brings the same 
   sandbox.reset();
   for (let minute = 0; minute < 30; minute++) clock.step(60);
   assert.deepEqual(day(), half);
+  mock.timers.reset();
   await steer('time', { pace: 60 });
   await new Promise((resolve) => setTimeout(resolve, 700));
   const { seconds } = (await steer('time', { hold: true })) as { seconds: number };
