@@ -209,17 +209,29 @@ test('Telegram asks for credentials once; the password is kept nowhere', async (
   await channel.click();
   await page.getByRole('button', { name: 'Cancelar' }).click();
   await expect(channel).not.toBeChecked();
-  await channel.click();
-  await page.getByPlaceholder('App api_id').fill('12345');
-  await page.getByPlaceholder('App api_hash').fill('0123456789abcdef0123456789abcdef');
-  await page.getByPlaceholder('(optional) 2FA password').fill('Clave123');
-  await page.getByRole('button', { name: 'Aceptar' }).click();
+  const connect = async () => {
+    await channel.click();
+    await page.getByPlaceholder('App api_id').fill('12345');
+    await page.getByPlaceholder('App api_hash').fill('0123456789abcdef0123456789abcdef');
+    await page.getByPlaceholder('(optional) 2FA password').fill('Clave123');
+    await page.getByRole('button', { name: 'Aceptar' }).click();
+  };
+  const stored = async () => (await backend.rows<{ telegram: string }>('flotas'))[0].telegram;
+  const isStored = async () => {
+    await expect(page.getByText('isReady: true')).toBeVisible();
+    await expect.poll(stored).toContain('"apiHash":"0123456789abcdef0123456789abcdef"');
+    expect(await stored()).not.toContain('Clave123');
+  };
+  await connect();
   await expect(page.getByText('isPairing: true')).toBeVisible();
   await backend.live(40);
-  await expect(page.getByText('isReady: true')).toBeVisible();
-  const stored = async () => (await backend.rows<{ telegram: string }>('flotas'))[0].telegram;
-  await expect.poll(stored).toContain('"apiHash":"0123456789abcdef0123456789abcdef"');
-  expect(await stored()).not.toContain('Clave123');
+  await isStored();
+
+  // An account that is linked already never says that it has become ready.
+  await backend.putRows('flotas', { idreg: 1, telegram: null });
+  await page.reload();
+  await connect();
+  await isStored();
 });
 
 test("a fleet's accounts open to nobody who doesn't look after it", async ({ page }) => {

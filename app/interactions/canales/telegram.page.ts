@@ -107,11 +107,11 @@ export class TelegramPage extends ChatProviderPage {
     return answer;
   }
 
-  /** Credentials that have worked are stored with the fleet. */
+  /** Credentials that have worked are stored with the fleet, however the account says that it is ready. */
   protected override hear(event: ChatProviderEventName, data: unknown): void {
     super.hear(event, data);
     const { credentials } = this;
-    if (event !== 'ready' || !credentials || this.hasCredentials) return;
+    if (!this.isReady || !credentials || this.hasCredentials) return;
     this.credentials = undefined;
     const { apiId, apiHash } = credentials;
     this.settings.patchValue({ auth: { apiId, apiHash } });
