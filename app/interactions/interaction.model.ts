@@ -101,7 +101,7 @@ export function parseInteractionData<T extends object = Record<string, unknown>>
   if (!data) return {} as T;
   if (typeof data !== 'string') return data as T;
   try {
-    return JSON.parse(data) as T;
+    return (JSON.parse(data) ?? {}) as T;
   } catch {
     return {} as T;
   }

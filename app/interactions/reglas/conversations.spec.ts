@@ -131,7 +131,9 @@ describe('what an operator writes', () => {
   it('closes a session without forgetting its data', () => {
     const data = JSON.stringify({ callerNumber: '655', whoIsCalling: { idUser: 1 } });
     expect(closingData({ ...session, data }, 12)).toBe('{"callerNumber":"655","closedBy":12}');
-    expect(closingData({ ...session, data: null }, 12)).toBe('{"closedBy":12}');
+    for (const nothing of [null, 'null', '{']) {
+      expect(closingData({ ...session, data: nothing }, 12)).toBe('{"closedBy":12}');
+    }
   });
 });
 
