@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { RouterOutlet } from '@angular/router';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { HelpButtonComponent } from '@core/help/help-button.component';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { PageTabs } from '@core/pages/header/page-tabs.component';
 import { FleetNames } from '@core/pages/list/fleet-names';
@@ -10,14 +11,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 /** When a fleet takes no trips: bookings and immediate requests each have a tab. */
 @Component({
   selector: 'app-bloqueo-servicios',
-  imports: [PageHeader, PageTabs, RouterOutlet, TranslatePipe],
+  imports: [HelpButtonComponent, PageHeader, PageTabs, RouterOutlet, TranslatePipe],
   template: `
-    <page-header
-      help="bloqueos"
-      [name]="fleetName"
-      [page]="this"
-      [title]="'permissions.menu.bloqueoServicios' | translate"
-    >
+    <page-header [name]="fleetName" [page]="this" [title]="'permissions.menu.bloqueoServicios' | translate">
+      <help-button headerEnd idx="bloqueos" sep=" " />
       <page-tabs [tabs]="tabs" />
     </page-header>
     <div class="page-child"><router-outlet /></div>

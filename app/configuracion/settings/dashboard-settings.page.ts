@@ -21,7 +21,10 @@ const show = () => new FormGroup({ show: new FormControl(false) });
           required
           [options]="[{ value: 'idPayment', display: 'dashboard.groupBy_idPayment' }]"
         />
-        <p class="hint">{{ 'dashboard.groupBy_idPayment_text' | translate }}</p>
+        <p class="hint">
+          <b>{{ 'dashboard.groupBy_idPayment' | translate }}:</b>
+          {{ 'dashboard.groupBy_idPayment_text' | translate }}
+        </p>
       </record-section>
       <record-section title="generic.situacionFlota" formGroupName="situacionFlota">
         <app-toggle formControlName="show" label="dashboard.situacionFlota_show" />

@@ -48,7 +48,7 @@ const OPEN: ApiSearchClause = ['closed', 'is', null];
   template: `
     <list-frame
       [list]="this"
-      help="cupones"
+      help="call-center"
       tracks="'icon title ai time' 'icon text ai time' / 20px minmax(0, 1fr) auto auto"
       [showAdd]="false"
     >
