@@ -94,7 +94,7 @@ export class VoiceIpService extends AbstractModelService {
     inject(DevicesService).deviceCallsChanged.subscribe((change) => this.onDeviceCallsChanged(change));
     this.ws.voiceIpGatewaySnapshot.subscribe((snapshot) => this.onGatewaySnapshot(snapshot));
     merge(this.ws.voiceIpProviderEventSubject, this.ws.voiceIpCallEventSubject).subscribe((event) =>
-      this.onProviderEvent(event),
+      this.onVoiceIpProviderEvent(event),
     );
     this.ws.wokeSubject.subscribe(() => this.servers.forEach((server) => void server.follow()));
     // Whoever rings goes on ringing: the next page may answer them.
@@ -388,7 +388,7 @@ export class VoiceIpService extends AbstractModelService {
     this.voiceIpSnapshotChangedSubject.next({ gatewayKey });
   }
 
-  private onProviderEvent(event: VoiceIpProviderPayload): void {
+  private onVoiceIpProviderEvent(event: VoiceIpProviderPayload): void {
     const { gatewayKey, serverId } = event;
     const gateway = this.gateways.get(gatewayKey);
     const provider = gateway?.providers?.[serverId];

@@ -1,5 +1,5 @@
 import {
-  type TrackFractions,
+  type PanelFractions,
   emptyResizerStyle,
   mergePanelLayout,
   resizePanelFractions,
@@ -26,7 +26,7 @@ function container(box: Box, ...panels: Box[]): HTMLElement {
 }
 
 const at = (clientX: number, clientY = 0) => ({ clientX, clientY });
-const tracks = (column: number[], row = [1]): TrackFractions => ({ column, row });
+const tracks = (column: number[], row = [1]): PanelFractions => ({ column, row });
 
 describe('split panels', () => {
   const sideBySide = container([100, 50, 810, 300], [100, 50, 400, 300], [510, 50, 400, 300]);

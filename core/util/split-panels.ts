@@ -5,7 +5,7 @@ type PanelAxis = 'column' | 'row';
 export type PanelResizer = 'a-b' | 'b-c';
 
 /** Relative sizes of the grid's tracks; only their ratios count. */
-export interface TrackFractions {
+export interface PanelFractions {
   column: number[];
   row: number[];
 }
@@ -14,7 +14,7 @@ export interface TrackFractions {
 export interface PanelLayout<Panel = unknown, Distribution extends object = object> {
   panels: Panel[];
   distribution: Distribution;
-  fractions: TrackFractions;
+  fractions: PanelFractions;
 }
 
 export interface PanelPairGeometry {
@@ -77,7 +77,7 @@ function findSlot(container: Container, slot: string): Element | undefined {
 /** Starts a drag: the track boundary nearest to the pointer moves. */
 export function startPanelResize(
   event: Point,
-  fractions: TrackFractions,
+  fractions: PanelFractions,
   resizer: PanelResizer,
   container: Container,
 ): PanelResize | undefined {

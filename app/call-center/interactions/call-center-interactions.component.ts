@@ -33,13 +33,13 @@ const [LOW, DIVIDED] = [640, 480];
           [contrastarTitulos]="contrastarTitulos"
           [mostrarMetricas]="layout.mostrarMetricas"
           [mostrarOperadoresAusentes]="layout.mostrarOperadoresAusentes"
-          [titulos]="layout.mostrarTitulos"
+          [mostrarTitulos]="layout.mostrarTitulos"
         />
         <app-call-center-sessions
           panel="llamadas"
           [contrastarTitulos]="contrastarTitulos"
           [mostrarMetricas]="layout.mostrarMetricas"
-          [titulos]="layout.mostrarTitulos"
+          [mostrarTitulos]="layout.mostrarTitulos"
         />
       </panel-grid>
     </div>
@@ -49,7 +49,7 @@ const [LOW, DIVIDED] = [640, 480];
         [mostrarMetricas]="layout.mostrarMetricas"
         [mostrarOperadoresAusentes]="layout.mostrarOperadoresAusentes"
         [panelsLayout]="layout"
-        [titulos]="layout.mostrarTitulos"
+        [mostrarTitulos]="layout.mostrarTitulos"
         (mostrarMetricasChange)="turn('mostrarMetricas', $event)"
         (mostrarOperadoresAusentesChange)="turn('mostrarOperadoresAusentes', $event)"
         (mostrarTitulosChange)="turn('mostrarTitulos', $event)"

@@ -46,7 +46,6 @@ export class CallCenterOperadoresComponent extends AbstractComponent {
   private readonly voiceIp = inject(VoiceIpService);
   private readonly user = inject(UserService);
 
-  @Input({ transform: booleanAttribute }) titulos = false;
   @Input({ transform: booleanAttribute }) mostrarMetricas = true;
   @Input({ transform: booleanAttribute }) mostrarOperadoresAusentes = false;
 
@@ -70,11 +69,11 @@ export class CallCenterOperadoresComponent extends AbstractComponent {
     const { userExtension } = this.now;
     const seesAll = this.user.isDeveloper;
     this.now = gatherOperadores(this.voiceIp.gateways.values(), { userExtension, seesAll });
-    const { available, busy, unavailable } = countOperadores(this.now.members);
+    const counts = countOperadores(this.now.members);
     this.figures = [
-      { value: available, text: 'lliures', color: 'var(--green)' },
-      { value: busy, text: 'en trucada', color: 'var(--orange)' },
-      { value: unavailable, text: 'absents', color: 'var(--red)' },
+      { value: counts.availableMembersCount, text: 'lliures', color: 'var(--green)' },
+      { value: counts.busyMembersCount, text: 'en trucada', color: 'var(--orange)' },
+      { value: counts.unavailableMembersCount, text: 'absents', color: 'var(--red)' },
     ];
     this.isRefreshing = false;
   }

@@ -61,7 +61,6 @@ export class CallCenterSessionsComponent extends AbstractComponent {
   private readonly typing = inject(Typing);
   @ViewChild(PagePanel, { static: true }) private panel!: PagePanel;
 
-  @Input({ transform: booleanAttribute }) titulos = false;
   @Input({ transform: booleanAttribute }) mostrarMetricas = true;
 
   readonly RESERVA = TIPO_SERVICIO_RESERVA;

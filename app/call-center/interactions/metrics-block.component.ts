@@ -16,12 +16,12 @@ export interface Figure {
   imports: [ExpandButtonComponent],
   styleUrl: './metrics-block.component.css',
   template: `
-    @if (titulos) {
+    @if (mostrarTitulos) {
       <h2 [class.contrast]="contrastarTitulos">{{ title }}</h2>
     }
     @if (mostrarMetricas) {
-      <button type="button" [attr.aria-expanded]="expanded" (click)="expanded = !expanded">
-        @if (expanded) {
+      <button type="button" [attr.aria-expanded]="summaryMetricsExpanded" (click)="toggleSummaryMetrics()">
+        @if (summaryMetricsExpanded) {
           <span class="label">Mètriques generals</span>
         }
         @for (figure of figures; track figure.text) {
@@ -33,9 +33,9 @@ export interface Figure {
             >
           </span>
         }
-        <expand-button [expanded]="expanded" />
+        <expand-button [expanded]="summaryMetricsExpanded" />
       </button>
-      @if (expanded) {
+      @if (summaryMetricsExpanded) {
         <div class="details"><ng-content /></div>
         <h2 [class.contrast]="contrastarTitulos">{{ title }}</h2>
       }
@@ -45,8 +45,12 @@ export interface Figure {
 export class MetricsBlock {
   @Input({ required: true }) title!: string;
   @Input({ required: true }) figures!: readonly Figure[];
-  @Input({ transform: booleanAttribute }) titulos = false;
+  @Input({ transform: booleanAttribute }) mostrarTitulos = false;
   @Input({ transform: booleanAttribute }) mostrarMetricas = true;
   @Input({ transform: booleanAttribute }) contrastarTitulos = false;
-  expanded = false;
+  summaryMetricsExpanded = false;
+
+  toggleSummaryMetrics(): void {
+    this.summaryMetricsExpanded = !this.summaryMetricsExpanded;
+  }
 }

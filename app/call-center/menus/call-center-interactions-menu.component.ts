@@ -11,7 +11,11 @@ import { CallCenterService } from '../call-center.service';
   host: { style: 'display: contents' },
   template: `
     <panels-menu-frame [isFixed]="isLine" [menu]="this">
-      <ion-toggle class="switch" [checked]="titulos" (ionChange)="mostrarTitulosChange.emit(!titulos)">
+      <ion-toggle
+        class="switch"
+        [checked]="mostrarTitulos"
+        (ionChange)="mostrarTitulosChange.emit(!mostrarTitulos)"
+      >
         Mostrar títols dels panells
       </ion-toggle>
       <ion-toggle
@@ -35,7 +39,6 @@ export class CallCenterInteractionsMenuComponent extends PanelsMenu {
   protected override readonly service = inject(CallCenterService);
   /** Both stand in one line, whatever is chosen. */
   @Input() isLine = false;
-  @Input() titulos = false;
   @Input() mostrarMetricas = true;
   @Input() mostrarOperadoresAusentes = false;
   @Output() readonly mostrarTitulosChange = new EventEmitter<boolean>();

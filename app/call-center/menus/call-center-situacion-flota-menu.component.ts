@@ -1,4 +1,4 @@
-import { Component, EventEmitter, inject, Input, Output } from '@angular/core';
+import { Component, EventEmitter, inject, Output } from '@angular/core';
 import { IonToggle } from '@ionic/angular';
 import { PanelsMenu } from '@core/pages/panels/panels-menu';
 import { PanelsMenuFrame } from '@core/pages/panels/panels-menu-frame.component';
@@ -11,7 +11,11 @@ import { CallCenterService } from '../call-center.service';
   host: { style: 'display: contents' },
   template: `
     <panels-menu-frame [menu]="this">
-      <ion-toggle class="switch" [checked]="titulos" (ionChange)="mostrarTitulosChange.emit(!titulos)">
+      <ion-toggle
+        class="switch"
+        [checked]="mostrarTitulos"
+        (ionChange)="mostrarTitulosChange.emit(!mostrarTitulos)"
+      >
         Mostrar títols dels panells
       </ion-toggle>
     </panels-menu-frame>
@@ -19,6 +23,5 @@ import { CallCenterService } from '../call-center.service';
 })
 export class CallCenterSituacionFlotaMenuComponent extends PanelsMenu {
   protected override readonly service = inject(CallCenterService);
-  @Input() titulos = false;
   @Output() readonly mostrarTitulosChange = new EventEmitter<boolean>();
 }

@@ -73,9 +73,9 @@ describe('the operators of the exchanges', () => {
     expect(order(false)).toEqual(['104', '101', '103', '102']);
     expect(order(true)).toEqual(['104', '101', '103', '105', '102']);
     expect(countOperadores(gatherOperadores([snapshot]).members)).toEqual({
-      available: 1,
-      busy: 2,
-      unavailable: 0,
+      availableMembersCount: 1,
+      busyMembersCount: 2,
+      unavailableMembersCount: 0,
     });
   });
 

@@ -181,9 +181,9 @@ export function countOperadores(members: readonly VoiceIpAggregatedMember[]) {
   const staff = members.filter(isOperador);
   const count = (is: (member: VoiceIpAggregatedMember) => boolean) => staff.filter(is).length;
   return {
-    available: count(({ presence, paused, inCall }) => presence === 'idle' && !paused && !inCall),
-    busy: count(({ presence, inCall }) => presence === 'busy' || !!inCall),
-    unavailable: count(
+    availableMembersCount: count(({ presence, paused, inCall }) => presence === 'idle' && !paused && !inCall),
+    busyMembersCount: count(({ presence, inCall }) => presence === 'busy' || !!inCall),
+    unavailableMembersCount: count(
       ({ presence, deviceState }) => presence === 'unavailable' || deviceState === 'unavailable',
     ),
   };

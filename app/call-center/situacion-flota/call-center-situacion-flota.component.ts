@@ -44,7 +44,7 @@ import { createPreferences, type SituacionFlotaPanelsLayout } from '../reglas/la
     <side-menu [page]="this">
       <app-call-center-situacion-flota-menu
         [panelsLayout]="layout"
-        [titulos]="layout.mostrarTitulos"
+        [mostrarTitulos]="layout.mostrarTitulos"
         (mostrarTitulosChange)="turn('mostrarTitulos', $event)"
         (panelsLayoutChange)="onMenuPanelsLayoutChange($event)"
       />

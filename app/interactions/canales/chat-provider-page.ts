@@ -127,7 +127,7 @@ export abstract class ChatProviderPage extends AbstractDetailComponent<FlotaCana
       this.take(statusChange(status));
       if (lastEvent) this.hear(lastEvent.event, lastEvent.data);
     } catch (error) {
-      this.fail((refused = error));
+      this.setProviderFailure((refused = error));
     }
     this.wsWaiting = false;
     if (refused instanceof ProviderError) await this.statusRefused(refused.failure);
@@ -183,13 +183,13 @@ export abstract class ChatProviderPage extends AbstractDetailComponent<FlotaCana
     try {
       await operation();
     } catch (error) {
-      this.fail(error);
+      this.setProviderFailure(error);
     } finally {
       this.wsWaiting = false;
     }
   }
 
-  private fail(error: unknown) {
+  private setProviderFailure(error: unknown) {
     const text = error instanceof ProviderError ? error.message : apiErrorMessage(error);
     this.failed = this.translate.instant(text || 'common.unexpectedError') as string;
   }

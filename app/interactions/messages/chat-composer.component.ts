@@ -13,7 +13,7 @@ import { TranslatePipe } from '@ngx-translate/core';
   styleUrl: './chat-composer.component.css',
   host: { '(mousedown)': 'keepFocus($event)' },
   template: `
-    @if (!isOpen && holdsText) {
+    @if (!isOpen && hasInputText) {
       <p role="status">{{ hint | translate }}</p>
     }
     <button
@@ -29,7 +29,7 @@ import { TranslatePipe } from '@ngx-translate/core';
     <textarea
       #box
       rows="1"
-      [disabled]="!isOpen && !holdsText && !hasFocus"
+      [disabled]="!isOpen && !hasInputText && !hasFocus"
       [placeholder]="hint | translate"
       [attr.aria-label]="'interactionMessages.write' | translate"
       (focus)="hasFocus = true"
@@ -42,7 +42,7 @@ import { TranslatePipe } from '@ngx-translate/core';
       type="button"
       id="sendTextButton"
       class="send"
-      [disabled]="!canSend || !holdsText"
+      [disabled]="!canSend || !hasInputText"
       [tabIndex]="isDesk ? -1 : 0"
       [attr.aria-busy]="sendingText"
       [attr.aria-label]="'interactionMessages.send' | translate"
@@ -64,7 +64,7 @@ export class ChatComposer {
   @Output() readonly textChange = new EventEmitter<string>();
 
   @ViewChild('box', { static: true }) box!: ElementRef<HTMLTextAreaElement>;
-  holdsText = false;
+  hasInputText = false;
   hasFocus = false;
   controlPressed = false;
   enterPressed = false;
@@ -76,7 +76,7 @@ export class ChatComposer {
   }
   @Input() set text(text: string) {
     if (this.text !== text) this.box.nativeElement.value = text;
-    this.holdsText = !!text;
+    this.hasInputText = !!text;
   }
 
   private write(text: string) {

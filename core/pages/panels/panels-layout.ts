@@ -1,4 +1,4 @@
-import { mergePanelLayout, type PanelLayout, type TrackFractions } from '@core/util/split-panels';
+import { mergePanelLayout, type PanelLayout, type PanelFractions } from '@core/util/split-panels';
 
 /** One panel of a screen that is divided. */
 export interface LayoutPanel {
@@ -47,10 +47,10 @@ export function panelAreas(count: number, distribution: PanelDistribution, line?
 
 /** Fractions that fit the grid; where their number is another one, or on request, all tracks are equal. */
 export function fitFractions(
-  { column, row }: TrackFractions,
+  { column, row }: PanelFractions,
   areas: readonly string[],
   reset = false,
-): TrackFractions {
+): PanelFractions {
   const fit = (fractions: number[], count: number) =>
     reset || fractions.length !== count ? Array.from({ length: count }, () => 1) : fractions;
   return { column: fit(column, areas[0].split(' ').length), row: fit(row, areas.length) };
