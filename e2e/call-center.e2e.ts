@@ -49,6 +49,12 @@ async function ring(backend: Backend, from: string): Promise<string> {
   return id;
 }
 
+const slowLine = (page: Page) =>
+  page.route('**/api/**', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    await route.fallback();
+  });
+
 const clara = async (backend: Backend) =>
   (await backend.rows<Row>('users')).find(({ email }) => String(email).startsWith('cliente@'))!;
 
@@ -347,10 +353,7 @@ test('on a slow line, keys that are pressed after asking for a taxi reach its bo
   await keyboard.at(card.locator('.accept'), 'Enter');
   const book = card.locator('.book button').first();
   await expect(book).toBeFocused();
-  await page.route('**/api/**', async (route) => {
-    await new Promise((resolve) => setTimeout(resolve, 1500));
-    await route.fallback();
-  });
+  await slowLine(page);
   for (let times = 0; times < 3; times++) await page.keyboard.press('Enter', { delay: 200 });
   await expect(book).toBeVisible();
   await expect(book).toBeDisabled();
@@ -361,6 +364,41 @@ test('on a slow line, keys that are pressed after asking for a taxi reach its bo
   await expect(desk.trips.locator('app-servicio-detail')).toHaveCount(0);
   await expect(book).toBeEnabled();
   expect(changes).toEqual([]);
+});
+
+test('on a slow line the next caller gets a taxi while that of the one before is still being booked', async ({
+  page,
+  backend,
+}) => {
+  const people = (await backend.rows<Row>('personas')).filter((row) => !row['deleted'] && row['telefono']);
+  const byClient = new Map(people.map((row) => [row['idCliente'], row]));
+  byClient.delete(null);
+  const callers = [...byClient.values()].slice(0, 2);
+  const before = new Set((await backend.rows<Row>('servicios')).map(({ idreg }) => idreg));
+  const desk = await open(page);
+  const cards = desk.calls.locator('voice-ip-call');
+  for (const [index, caller] of callers.entries()) {
+    await ring(backend, String(caller['telefono']));
+    await expect(cards).toHaveCount(index + 1);
+  }
+  await slowLine(page);
+  for (const [index] of callers.entries()) {
+    const word = (text: string) => [...text, 'ArrowDown', 'Enter'];
+    const keys = ['F8', 'Tab', 'Enter', ...word('farm'), ...word('port'), 'Enter', 'Enter'];
+    for (const key of keys) await page.keyboard.press(key, { delay: 100 });
+    // All that was typed ahead has arrived.
+    await expect(desk.trips.locator('app-reservar').last().locator('#saveRowButton')).toBeDisabled();
+    await page.keyboard.press('Shift+F8');
+    await expect(cards).toHaveCount(1 - index);
+    // Longer than a second press means the same call.
+    await page.waitForTimeout(1_500);
+  }
+  const booked = async () =>
+    (await backend.rows<Row>('servicios'))
+      .filter(({ idreg }) => !before.has(idreg))
+      .map(({ idCliente }) => idCliente);
+  await expect.poll(booked).toEqual(callers.map((caller) => caller['idCliente']));
+  await expect(desk.trips.locator('app-reservar')).toHaveCount(0);
 });
 
 test('one person with the keyboard alone serves three calls and five chats, and each gets their own taxi', async ({

@@ -58,9 +58,11 @@ export async function withKeys<Shown>(create: () => Promise<Shown>): Promise<Sho
  */
 export async function keepKeysUntil(isThere: () => boolean): Promise<boolean> {
   expectKeys({ hasEnter: true });
-  const mine: Awaited = Object.assign(awaited!, { from: null, isHere: true });
+  // A page that is entered meanwhile has nothing to do with it.
+  const mine: Awaited = Object.assign(awaited!, { from: null, isHere: true, isTaken: true });
   do await pause(LOOK_EVERY_MS);
   while (awaited === mine && !isThere() && Date.now() < mine.until);
+  mine.isTaken = false;
   return awaited === mine;
 }
 

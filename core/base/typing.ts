@@ -26,8 +26,9 @@ export class Typing {
   private isDragging = false;
 
   constructor() {
+    // At the window: keys that are kept for a page on its way get no further.
     const listen = (event: string, isDragging?: boolean) =>
-      document.addEventListener(
+      window.addEventListener(
         event,
         () => {
           this.lastUse = Date.now();

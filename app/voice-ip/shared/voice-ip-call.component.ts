@@ -39,6 +39,7 @@ const ARRIVAL_MS = 400;
   host: {
     '[attr.data-call]': 'webRTCSessionId',
     '[class.arriving]': 'isArriving',
+    '[class.held]': '!!session?.isEstablished && !!session?.isHold',
     '[class.ringing]': 'isRinging',
     '[class.running]': '!!session?.isEstablished',
     '(mousedown)': '$event.preventDefault()',
@@ -142,8 +143,12 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
     if (!session || this.preloading) return;
     const whoIsCalling = this.whoIsCalling ?? this.voiceIp.whoIsCalling(session);
     this.stepAside();
-    const card = this.elementRef.nativeElement;
-    const goOn = () => card.querySelector<HTMLElement>('.book button')?.focus({ preventScroll: true });
+    // Whoever has answered somebody else meanwhile goes on with them.
+    const goOn = () => {
+      const { id } = (session.isHold && this.voiceIp.current) || session;
+      const card = `voice-ip-call[data-call="${CSS.escape(id)}"]`;
+      document.querySelector<HTMLElement>(`${card} .book button`)?.focus({ preventScroll: true });
+    };
     const request = { tipo, host: this, whoIsCalling, telefono, goOn };
     if (reservarRequested.observed) reservarRequested.emit(request);
     else this.voiceIp.reservar.next(request);

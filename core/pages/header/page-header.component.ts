@@ -70,7 +70,7 @@ interface HeadedPage {
                 } @else {
                   <ion-button class="back" (click)="page.close()">
                     <ion-icon slot="start" name="chevron-back" aria-hidden="true" />
-                    {{ 'buttons.back' | translate }}
+                    <span>{{ 'buttons.back' | translate }}</span>
                   </ion-button>
                 }
               }
