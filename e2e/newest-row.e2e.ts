@@ -70,6 +70,45 @@ test('a trip that is cancelled while it is changed stays cancelled, and one that
   await expect(trip(other).locator('trip-action button, #servicios_cancelar')).toHaveCount(0);
 });
 
+test('an answer that comes late takes back nothing that others have done meanwhile', async ({
+  page,
+  backend,
+  browser,
+}) => {
+  const id = await twoVehicles(backend, 3);
+  const other = await otherConsole(browser);
+  await open(other, id);
+  await signIn(page, 'flota');
+  /** By the time its answer comes, this is how the trip was. */
+  const whileAnswering = (path: string, act: () => Promise<unknown>) =>
+    page.route(
+      ({ pathname }) => pathname === `/api/${path}`,
+      async (route) => {
+        const response = await route.fetch();
+        await act();
+        await route.fulfill({ response });
+      },
+      { times: 1 },
+    );
+
+  await whileAnswering('servicio', async () => {
+    await press(other, 1, 'Esperando');
+    await expect(vehicle(other, 1)).toContainText('Esperando');
+  });
+  await goTo(page, `/servicio/${id}`);
+  await expect(vehicle(page, 1).getByRole('button', { name: 'Iniciar' })).toBeVisible();
+  await expect(vehicle(page, 1).getByRole('button', { name: 'Esperando' })).toHaveCount(0);
+
+  await whileAnswering('servicios.esperando', async () => {
+    await press(other, 1, 'Iniciar');
+    await other.locator('#AlertButtonYes').click();
+    await expect(vehicle(other, 1)).toContainText('En curso');
+  });
+  await press(page, 2, 'Esperando');
+  await expect(vehicle(page, 2).getByRole('button', { name: 'Iniciar' })).toBeEnabled();
+  await expect(vehicle(page, 1)).toContainText('En curso');
+});
+
 test('a payment that is open in one window is neither undone nor begun again in another', async ({
   page,
   backend,

@@ -228,6 +228,7 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     const { backend, primaryKey, detail } = query.model;
     const { [primaryKey]: key, ...rest } = row as Record<string, unknown>;
     const isNew = key === undefined || key === null || key === NEW;
+    const at = nextMoment();
     return defer(() =>
       EntityModel.resolveUrl({
         entityName: options.action ?? backend.singular,
@@ -254,6 +255,7 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
         // Some entities answer only the key.
         const isWhole = !!answer && typeof answer === 'object';
         const stored = isWhole ? answer : { ...row, [primaryKey]: answer || key };
+        this.askedAt.set(stored, at);
         (isNew ? this.created : this.modified).next({ entity: query, row: stored, isWhole });
       }),
     );

@@ -6,6 +6,7 @@ import { EntityModel } from './entity-model';
 import type { EntityQuery } from './entity-query';
 import { NEW } from './entity-schema';
 import { resolveUrl } from './entity-url';
+import { nextMoment } from './row-store';
 
 export interface ActOptions {
   /** Whose relations the answer carries; without it the service's own entity's, where there is a row. */
@@ -88,9 +89,11 @@ export async function act<Row extends object>(
     const url = await resolveUrl({ entityName: action, id: key, relations, fields, params, host });
     const method = key === undefined ? 'POST' : 'PUT';
     const request = service.api.request<Row>(method, url, { body, showLoader, loaderText });
+    const at = nextMoment();
     const announce = (answer: unknown) => key !== undefined && model && tell(service, model, row!, answer);
     try {
       const answer = await answered(request);
+      if (answer && typeof answer === 'object') service.askedAt.set(answer, at);
       announce(options.isPlain ? null : answer);
       return answer;
     } catch (error) {

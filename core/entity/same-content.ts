@@ -21,3 +21,25 @@ export function isSameContent(sent: object, stored: object): boolean {
     shared.every(([name, value]) => asStored(value) === asStored((stored as Record<string, unknown>)[name]))
   );
 }
+
+const isColumn = (value: unknown) => value === null || typeof value !== 'object';
+
+/**
+ * Whether two answers about a row tell of different states: in its own columns, or in those of the rows that belong to
+ * it. What it refers to is others' business, and not everybody is told all of it.
+ */
+export function isOtherState(one: object, other: object): boolean {
+  const theirs = other as Record<string, unknown>;
+  return Object.entries(one).some(([name, value]) => {
+    if (!(name in other)) return false;
+    const now = theirs[name];
+    if (!Array.isArray(value) || !Array.isArray(now))
+      return isColumn(value) && isColumn(now) && value !== now;
+    return (
+      value.length !== now.length ||
+      value.some((row, at) =>
+        isColumn(row) ? row !== now[at] : isOtherState(row as object, now[at] as object),
+      )
+    );
+  });
+}

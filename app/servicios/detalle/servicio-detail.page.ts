@@ -16,6 +16,7 @@ import type { CachedNotification } from '@core/realtime/notification-data';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import type { RowAction } from '@core/realtime/row-actions';
 import { deepClone } from '@core/util/deep';
+import { Latest } from '@core/util/latest';
 import { fullName } from '@core/util/text';
 import { goOnWith } from '@core/util/told';
 import { RowIcon } from '@core/widgets/row-icon.directive';
@@ -308,16 +309,20 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
     await this.sendTimes('servicios.edit.llegada', { llegada: this.frm.value.llegada });
   }
 
-  /** A time that was refused goes back to what is agreed. */
+  /** Sent beside whatever else runs, one after the other; in the end the field says what is agreed. */
   private async sendTimes(action: string, times: Partial<Servicio>): Promise<void> {
     if (!this.initialized || !this.loaded || this.refreshing) return;
+    const isLatest = this.times.begin();
     // From here on the back-end's word counts.
     this.frm.markAsPristine();
-    if (await this.edits.edit(action, times)) return;
-    // They may have become others by now.
+    await this.service.servicioDoAction(action, { idreg: this.row.idreg, ...times }).catch(goOnWith());
+    if (!isLatest()) return;
+    // Refused, or others have agreed on another one meanwhile.
     await this.readAgain();
+    if (!isLatest() || this.destroyed) return;
     const { recogida, llegada } = this.pristine!;
     this.frm.patchValue({ recogida, llegada }, { emitEvent: false });
     this.frm.markAsPristine();
   }
+  private readonly times = new Latest();
 }

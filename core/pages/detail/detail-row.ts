@@ -8,6 +8,7 @@ import { EntityName } from '@core/entity/entity-name';
 import type { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, type EntitySchema, NEW, type RowHook } from '@core/entity/entity-schema';
 import { nextMoment } from '@core/entity/row-store';
+import { isOtherState } from '@core/entity/same-content';
 import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
 import { deepAssign, deepClone, isDifferent } from '@core/util/deep';
 import { onceMore } from '@core/util/once-more';
@@ -272,13 +273,17 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     return this.bringIn(() => this.resolveRow({ idreg: id as number | string }), options);
   }
 
-  /** An action of the back-end, or another page, has changed the shown row: its answer is the newest there is. */
+  /** An action of the back-end, or another page, has changed the shown row. */
   private async takeAnswer({ entity, row, isWhole }: EntityRowEvent) {
     if (!EntityName.equals(entity, this.model) || this.keyOf(row) !== this.keyOf(this.row)) return;
+    const isOlder = (this.service.askedAt.get(row) ?? Infinity) < this.newestAt;
     this.newestAt = nextMoment();
     if (this.isSaving || row === this.row || !this.loaded) return;
     if (!isWhole || this.refreshing) return this.readAgain();
-    await this.bringIn(() => this.openRow(deepClone(row) as Row));
+    const opened = () => this.openRow(deepClone(row) as Row);
+    if (!isOlder) return void (await this.bringIn(opened));
+    // Mostly the channel has just told of this very action; else others have done something meanwhile.
+    if (!this.broughtIn || isOtherState(await opened(), this.broughtIn)) await this.readAgain();
   }
 
   private bringIn(
@@ -291,6 +296,8 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     return refresh;
   }
   private lastRefresh?: Promise<unknown>;
+  /** The row as it came last. */
+  private broughtIn?: Row;
 
   private async showNewest(
     read: () => Promise<Row>,
@@ -306,6 +313,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
         return this.row;
       }
       this.newestAt = at;
+      this.broughtIn = row;
       this.unsubscribeFormValueChanges();
       this.mergeRefreshed(row, options);
       if (this.isInFront) this.announceRow();
