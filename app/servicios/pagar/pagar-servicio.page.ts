@@ -5,7 +5,7 @@ import { ApiService } from '@core/api/api.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { askText } from '@core/base/ask-text';
 import * as tipo from '@core/constants/notifications';
-import { PAGO_PASARELA } from '@core/constants/payments';
+import { PAGO_PASARELA, PENDIENTE_PASARELA } from '@core/constants/payments';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
@@ -67,7 +67,9 @@ export class PagarServicioPage extends AbstractComponent {
   }
   get importe(): number {
     const tip = this.propinaIndex === undefined ? 0 : this.propinas[this.propinaIndex];
-    return this.row ? amountDue(this.row, tip) : 0;
+    if (!this.row) return 0;
+    // Whoever comes back to a payment that is under way reads what it is about.
+    return (this.held && amountDue(this.row, tip, PENDIENTE_PASARELA)) || amountDue(this.row, tip);
   }
 
   override ngOnInit(): void {

@@ -1,3 +1,4 @@
+import { PENDIENTE_PASARELA } from '@core/constants/payments';
 import { sampleTrip } from '../testing';
 import { amountDue, gatewayAddress, gatewayCards, isAllPaid } from './pago';
 
@@ -20,6 +21,8 @@ describe('paying by app', () => {
   ])('asks for what is open, with a tip of %d', (tip, due) => {
     expect(amountDue(trip, tip)).toBeCloseTo(due);
   });
+
+  it('knows what a gateway has in hand', () => expect(amountDue(trip, 0.5, PENDIENTE_PASARELA)).toBe(9));
 
   it.each([
     ['no vehicle', sampleTrip({ prestaciones: [] }), true],

@@ -44,9 +44,9 @@ export function gatewayCards(account: GatewayCredentials): GatewayCard[] {
 
 const isOwed = (one: Prestacion) => !one.cargoPasajero && hasAmount(one);
 
-/** What is still to be paid, with a tip as a fraction of it. */
-export function amountDue({ prestaciones = [] }: Servicio, tip = 0): number {
-  const open = prestaciones.filter((one) => isOwed(one) && (one.pagada ?? NO_PAGADA) === NO_PAGADA);
+/** What is still to be paid, or what a gateway has in hand, with a tip as a fraction of it. */
+export function amountDue({ prestaciones = [] }: Servicio, tip = 0, pagada = NO_PAGADA): number {
+  const open = prestaciones.filter((one) => isOwed(one) && (one.pagada ?? NO_PAGADA) === pagada);
   const sum = open.reduce((total, one) => total + Number(one.importe) - Number(one.descuento ?? 0), 0);
   return sum + sum * tip;
 }
