@@ -234,8 +234,18 @@ test('a record that was opened by a link offers what its own fleet has, also aft
   await offers('idTarifa', 'Taxis Palafrugell');
   await goTo(page, `/conductor/${driver.idreg}`);
   await offers('idVehiculo', 'Taxis Palafrugell');
+  const record = page.locator('app-conductor-detail');
+  const english = record.locator('ion-checkbox', { hasText: 'Habla inglés' }).first();
+  const speaks = !(await english.evaluate((box: HTMLInputElement) => box.checked));
+  await english.click();
   await page.locator('[formcontrolname=idEmpresa] input').click();
   await picker.locator('ion-searchbar input').fill(String(employer['razonSocial']));
   await picker.locator('.list-row', { hasText: String(employer['razonSocial']) }).click();
   await offers('idVehiculo', 'Taxis Sant Feliu');
+  // What that fleet asks of its drivers shows at once, and what was ticked before stays.
+  await expect(record).toContainText('Primeros auxilios');
+  await record.locator('#saveRowButton').click();
+  await expect(record).toHaveCount(0);
+  const sent = (await backend.requests('proveedor')).filter(({ method }) => method === 'PUT').at(-1);
+  expect(sent?.body).toMatchObject({ idEmpresa: employer.idreg, atributosConductor: { ingles: speaks } });
 });

@@ -1,5 +1,7 @@
+import type { FormGroup } from '@angular/forms';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
 import type { FlotaAtributo } from '../atributo.model';
+import { deepClone } from '@core/util/deep';
 import { AtributosService } from '../atributos.service';
 import type { BloqueAtributos } from '../bloque-atributos.model';
 
@@ -69,6 +71,15 @@ export class AtributosForm {
       const { entidad, relation } = bloque;
       AtributosService.hydrateAtributosEntidad(row, relation, entidad, this.of(bloque));
     }
+  }
+
+  /** The same for a record whose fleet was changed on the screen. */
+  refill(row: object, frm: FormGroup): void {
+    this.hydrate(row);
+    const values = row as Record<string, unknown>;
+    const names = this.bloques.flatMap(({ name, idName }) => [name, idName]);
+    // At once, since the row follows the form, and as copies: what is read before a save is written into the row.
+    frm.patchValue(Object.fromEntries(names.map((name) => [name, deepClone(values[name] ?? null)])));
   }
 
   /** Takes out of what is sent the blocks without fields, and requirements of 0: no vehicle has 0 seats. */

@@ -184,14 +184,14 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
     return Number(empresa?.flota?.idreg ?? empresa?.idFlota) || this.idFlota;
   }
 
-  private async resolveAtributos(row: Conductor): Promise<void> {
+  private async resolveAtributos(row: Conductor, isChosen = false): Promise<void> {
     const { empresa } = row;
     const flota = this.flotaOf(row);
     if (!flota) return;
     const activations = empresa?.flota?.flotasAtributos;
     try {
-      await this.atributos.resolve(flota, activations);
-      await this.atributosVehiculo.resolve(flota, activations);
+      await this.atributos.resolve(flota, activations, isChosen);
+      await this.atributosVehiculo.resolve(flota, activations, isChosen);
     } catch (error) {
       // A record that has just been stored isn't refused for them: those of before still hold.
       if (!this.loaded) throw error;
@@ -219,14 +219,17 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
     void pickFrom({ route: 'vehiculos', initialize: { idFlota: this.flotaOf(this.row) } });
   }
 
-  selectEmpresa({ pickFrom }: SelectForeignSelectedEvent): void {
+  async selectEmpresa({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {
     const suppliers = [TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR].map((tipo) => ['tipo', '=', tipo]);
-    void pickFrom({
+    const empresa = await pickFrom({
       route: 'empresas-selector',
       filter: { AND: [['deleted', 'is', null], { OR: suppliers }] },
       // A stored one may move to another fleet's company.
       ofFleet: this.isNew,
     });
+    if (!empresa) return;
+    await this.resolveAtributos(this.row, true);
+    this.atributos.refill(this.row, this.frm);
   }
 
   get hasNewState(): boolean {

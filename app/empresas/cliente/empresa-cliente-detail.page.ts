@@ -205,9 +205,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     if (!referido) return;
     const [link] = referido.referidosFlotas ?? [];
     await this.resolveAtributosDefinitions(this.row, link ? (link.idFlota ?? idFlota) : null);
-    this.atributos.hydrate(this.row);
-    const { atributosCliente, requisitosVehiculo, requisitosConductor } = this.row;
-    this.frm.patchValue({ atributosCliente, requisitosVehiculo, requisitosConductor });
+    this.atributos.refill(this.row, this.frm);
   }
 
   async desvincularCodigoReferido(): Promise<void> {

@@ -99,8 +99,7 @@ export class PersonaDetailPage extends AbstractDetailComponent<Persona> {
     const flota = (await picked) as Flota | undefined;
     if (!flota) return;
     await this.atributos.resolve(Number(flota.idreg), undefined, true);
-    this.atributos.hydrate(this.row);
-    this.frm.patchValue(this.row);
+    this.atributos.refill(this.row, this.frm);
   }
 
   // The phone number

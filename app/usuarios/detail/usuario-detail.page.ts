@@ -215,8 +215,8 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     for (const link of privateLinks(row)) link.referido = referido;
     const flota = resolveFlotaReferida({ clientes: row.clientes?.length ? row.clientes : [{ referido }] });
     await this.resolveAtributosDefinitions(row, flota && Number(flota.idreg));
-    this.atributos.hydrate(row);
-    this.frm.patchValue({ ...row, codigoReferido: referido.codigoReferido });
+    this.atributos.refill(row, this.frm);
+    this.frm.patchValue({ codigoReferido: referido.codigoReferido });
     this.markAsDirty();
   }
 

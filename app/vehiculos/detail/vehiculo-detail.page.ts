@@ -93,12 +93,7 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
       pickValueFn: (options) => this.empresas.selectEmpresaProveedor(options),
     })) as Vehiculo['empresa'];
     if (!empresa) return;
-    const { row, frm } = this;
-    await this.resolveFlotaAtributos(row, flotaOf({ empresa }));
-    this.atributos.hydrate(row);
-    for (const { name, idName } of VEHICULO_BLOQUES) {
-      const values = row as unknown as Record<string, unknown>;
-      frm.patchValue({ [name]: values[name] ?? null, [idName]: values[idName] ?? null });
-    }
+    await this.resolveFlotaAtributos(this.row, flotaOf({ empresa }));
+    this.atributos.refill(this.row, this.frm);
   }
 }
