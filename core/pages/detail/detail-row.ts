@@ -1,5 +1,4 @@
 import { Directive } from '@angular/core';
-import { FormArray, FormGroup } from '@angular/forms';
 import { answered, apiErrorMessage, isNotFound, RowGoneError } from '@core/api/api-error';
 import type { EntityRowEvent } from '@core/entity/abstract-model.service';
 import type { AppEntityService } from '@core/entity/app-entity.service';
@@ -15,12 +14,12 @@ import { onceMore } from '@core/util/once-more';
 import { type MaybeAsync } from '@core/util/streams';
 import { fullName } from '@core/util/text';
 import { fromEvent, type Observable } from 'rxjs';
-import { clashesOf } from './clashes';
-import { DetailForm, type RowPatchOptions } from './detail-form';
+import type { RowPatchOptions } from './detail-form';
+import { DetailJoining } from './detail-joining';
 import { type LinkSet, linksToSave } from './links';
+import { Newest } from './newest';
 import { pristineCopy } from './pristine';
-import { type Joining, joiningOf, rebase } from './rebase';
-import { Replacing } from './replacing';
+import { rebase } from './rebase';
 
 export interface LoadRowOptions {
   idreg?: number | string;
@@ -35,7 +34,7 @@ const MOST_READINGS = 3;
 
 /** A record page's way to its row: reads it, shows it, and follows what others do to it. */
 @Directive()
-export abstract class DetailRow<Row extends EntityRow = EntityRow> extends DetailForm<Row> {
+export abstract class DetailRow<Row extends EntityRow = EntityRow> extends DetailJoining<Row> {
   /** The entity service that reads, saves and deletes the row. */
   abstract readonly service: AppEntityService;
   /** The declared entity; a route may bring its own, and without either it is the service's. */
@@ -43,14 +42,10 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   /** Rows of other entities that the record is linked with, each shown by a `link-list`. */
   readonly links: Record<string, LinkSet<Row>> = {};
   query!: EntityQuery<Row>;
-  refreshing = false;
-  isSaving = false;
   isDeleting = false;
   /** Somebody has deleted the shown row; what was typed can still be read, but not saved. */
   isGone = false;
-  protected readonly replacing = new Replacing(this);
-  /** When the newest that is known of the row was asked for or heard: what was asked for before may be older. */
-  private newestAt = 0;
+  private readonly newest = new Newest<Row>(() => this.readAgain());
 
   private builtModel?: EntityModel<Row>;
 
@@ -76,6 +71,9 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   /** Whose record it is, as it was stored; shown beside the title. */
   get headerName(): string {
     return fullName(this.pristine as { nombre?: string; apellidos?: string });
+  }
+  get refreshing(): boolean {
+    return this.newest.isComing;
   }
   get ws(): RowActionChannel {
     return this.injector.get(RowActionChannel);
@@ -119,12 +117,8 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   /** Reads the row and shows it. */
   async getRow(options: LoadRowOptions = {}): Promise<Row> {
     this.loaded = false;
-    let at: number;
-    let row: Row;
-    do {
-      at = nextMoment();
-      row = await this.resolveRow(options);
-    } while (this.newestAt > at && !this.destroyed);
+    const read = () => this.resolveRow(options);
+    const { row, at } = await this.newest.read(read, () => this.destroyed);
     if (this.destroyed) return this.row;
     if (isDifferent(row, this.row)) {
       this.setRow(row);
@@ -246,7 +240,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   private readonly readNews = onceMore(() => this.readOnceMore());
 
   private async readOnceMore() {
-    await this.lastRefresh;
+    await this.newest.hasCome();
     const { service } = this;
     const key = this.keyOf(this.row);
     if (!key || key === NEW || this.destroyed) return;
@@ -259,72 +253,55 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     // What nobody takes up must not wait for the next page to open: by then it may be old.
     this.takeFrom(service, 'preloadedRow');
     if (this.destroyed) return;
-    // Something else has come meanwhile: which of the two is newer, only another reading tells.
-    if (this.refreshing || this.newestAt > at) return void this.readAgain();
     const show = () => this.bringIn(() => this.resolveRow({ idreg: key }), {}, at);
-    await this.openWith(service, { preloadedRow: read }, async () => (await show()) ?? false);
+    await this.openWith(service, { preloadedRow: read }, show);
   }
 
   /** Brings in what others have changed; what the user has typed or listed stays. */
   async refreshRow(id: unknown, options: RowPatchOptions = {}): Promise<Row | undefined> {
     if (!this.row || !id || id !== this.keyOf(this.row)) return undefined;
-    // The reading that is on its way may be older than what is asked for.
-    if (this.refreshing) return void this.readAgain();
-    return this.bringIn(() => this.resolveRow({ idreg: id as number | string }), options);
+    const isShown = await this.bringIn(() => this.resolveRow({ idreg: id as number | string }), options);
+    return isShown ? this.row : undefined;
   }
 
   /** An action of the back-end, or another page, has changed the shown row. */
   private async takeAnswer({ entity, row, isWhole }: EntityRowEvent) {
     if (!EntityName.equals(entity, this.model) || this.keyOf(row) !== this.keyOf(this.row)) return;
-    const isOlder = (this.service.askedAt.get(row) ?? Infinity) < this.newestAt;
-    this.newestAt = nextMoment();
+    const isOlder = this.newest.isAfter(this.service.askedAt.get(row));
+    this.newest.heard();
     if (this.isSaving || row === this.row || !this.loaded) return;
-    if (!isWhole || this.refreshing) return this.readAgain();
+    if (!isWhole) return this.readAgain();
     const opened = () => this.openRow(deepClone(row) as Row);
     if (!isOlder) return void (await this.bringIn(opened));
     // Mostly the channel has just told of this very action; else others have done something meanwhile.
-    if (!this.broughtIn || isOtherState(await opened(), this.broughtIn)) await this.readAgain();
+    const answer = pristineCopy(await opened());
+    if (!this.pristine || isOtherState(answer, this.pristine)) await this.readAgain();
   }
 
-  private bringIn(
-    read: () => Promise<Row>,
-    options: RowPatchOptions = {},
-    at = nextMoment(),
-  ): Promise<Row | undefined> {
-    const refresh = this.showNewest(read, options, at);
-    this.lastRefresh = refresh;
-    return refresh;
-  }
-  private lastRefresh?: Promise<unknown>;
-  /** The row as it came last. */
-  private broughtIn?: Row;
-
-  private async showNewest(
-    read: () => Promise<Row>,
-    options: RowPatchOptions,
-    at: number,
-  ): Promise<Row | undefined> {
-    this.refreshing = true;
-    try {
-      const row = await read();
-      if (this.destroyed) return undefined;
-      if (this.newestAt > at) {
-        void this.readAgain();
-        return this.row;
-      }
-      this.newestAt = at;
-      this.broughtIn = row;
-      this.unsubscribeFormValueChanges();
-      this.mergeRefreshed(row, options);
+  /** Shows a newer row, unless something else has come since it was asked for. */
+  private async bringIn(read: () => Promise<Row>, options?: RowPatchOptions, at?: number): Promise<boolean> {
+    const show = (row: Row) => {
+      if (this.destroyed) return;
+      this.takeIn(row, options);
       if (this.isInFront) this.announceRow();
-      return this.row;
+    };
+    try {
+      return await this.newest.bringIn(read, show, at);
     } catch (error) {
       if (!this.destroyed)
         void this.showAlert({ message: apiErrorMessage(error) ?? 'common.unexpectedError' });
-      return undefined;
+      return false;
+    }
+  }
+
+  private takeIn(newest: Row, options: RowPatchOptions = {}) {
+    // A row that is only marked as deleted can still be read. One that was opened like that is as it was.
+    this.isGone = isDeleted(newest) && (this.isGone || !isDeleted(this.pristine ?? newest));
+    this.unsubscribeFormValueChanges();
+    try {
+      this.mergeRefreshed(newest, options);
     } finally {
-      this.refreshing = false;
-      if (!this.destroyed) this.subscribeFormValueChanges();
+      this.subscribeFormValueChanges();
     }
   }
 
@@ -339,12 +316,15 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     const isStored = key ? key !== NEW : !!this.model.schema.detail?.id;
     if (!this.pristine || !isStored || !isShown) return given;
     const before = this.formValue();
-    const newest = await this.readNewest(key);
-    this.unsubscribeFormValueChanges();
+    const read = async () =>
+      this.openRow(await answered(this.service.getRow<Row>(this.query, key, { host: this })));
     try {
-      this.mergeRefreshed(newest, {});
-    } finally {
-      this.subscribeFormValueChanges();
+      const { row, at } = await this.newest.read(read, (readings) => readings === MOST_READINGS);
+      this.newest.heard(at);
+      this.takeIn(row);
+    } catch (error) {
+      if (!isNotFound(error)) throw error;
+      this.isGone = true;
     }
     if (this.isGone) throw new RowGoneError();
     return given && rebase(given, before, this.formValue(), this.joining);
@@ -353,108 +333,6 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
   override canSaveChanges(): boolean {
     return !this.isGone && super.canSaveChanges();
   }
-
-  private async readNewest(key: number | string | null | undefined, left = MOST_READINGS): Promise<Row> {
-    const at = nextMoment();
-    try {
-      const row = await this.openRow(
-        await answered(this.service.getRow<Row>(this.query, key, { host: this })),
-      );
-      if (this.newestAt > at && left > 1) return await this.readNewest(key, left - 1);
-      this.newestAt = at;
-      return row;
-    } catch (error) {
-      if (!isNotFound(error)) throw error;
-      this.isGone = true;
-      throw new RowGoneError();
-    }
-  }
-
-  protected mergeRefreshed(newest: Row, options: RowPatchOptions): void {
-    const { arrayMerge = 'clone', arrayCombine, preserveChanges = true } = options;
-    const { frm, pristine, row } = this;
-    // A row that is only marked as deleted can still be read. One that was opened like that is as it was.
-    this.isGone = isDeleted(newest) && (this.isGone || !isDeleted(pristine ?? newest));
-    const isTouched = frm.dirty;
-    const isChanged =
-      preserveChanges && !!pristine && (isTouched || this.isSaving || this.isFilledIn(pristine));
-    let joined = newest;
-    if (isChanged) {
-      this.replacing.note(clashesOf(row, pristine, newest, this.joining));
-      joined = rebase(row, pristine, newest, this.joining);
-      // What was typed and put back is no change.
-      this.markAsStored(frm, this.formRow(pristine));
-    }
-    this.patchFormGroup(frm, this.formRow(this.withOwnLists(joined, newest)), options);
-    // A control that takes a value makes the form forget what was changed outside of its controls.
-    if (isTouched) frm.markAsDirty();
-    frm.updateValueAndValidity();
-    const restore = isChanged ? takeOut(row, joined, newest, frm) : [];
-    deepAssign(row, newest, {
-      arrayMerge,
-      ...(arrayCombine && { arrayCombine }),
-      supressTargetPropertiesMissingOnSource: true,
-    });
-    // What counts as unsaved from now on is measured against the row as the server has it.
-    const stored = pristine && pristineCopy(row);
-    for (const putBack of restore) putBack();
-    deepAssign(row, this.formValue());
-    if (!stored) return;
-    this.pristine = stored;
-    // Nor is what the back-end has taken by now.
-    this.markAsStored(frm, this.formRow(stored));
-    this.checkForChanges();
-  }
-
-  private get joining(): Joining | undefined {
-    return joiningOf(this.detail.joining, this.row);
-  }
-
-  /**
-   * A row of one of the record's lists, as it was written in a window of its own, on what it has become meanwhile. What
-   * the window doesn't carry stays.
-   */
-  protected rewritten<Line extends EntityRow>(
-    list: keyof Row & string,
-    written: Partial<Line>,
-    before: Line,
-    current: Line,
-  ): Line {
-    const joining = joiningOf(this.joining?.within?.[list], this.row);
-    const mine = { ...before, ...written };
-    this.replacing.note(clashesOf([mine], [before], [current], joining, [list]));
-    return rebase(mine, before, current, joining);
-  }
-  /** Lists that the form itself holds join by their controls. */
-  private withOwnLists(joined: Row, newest: Row): Row {
-    const lists = Object.entries(this.frm.controls).filter(([, control]) => control instanceof FormArray);
-    const own = lists.map(([name]) => [name, newest[name as keyof Row]] as const);
-    return own.length ? { ...joined, ...Object.fromEntries(own) } : joined;
-  }
-
-  override setPristineRow(row?: Row | null): void {
-    super.setPristineRow(row);
-    this.replacing.forget();
-  }
-}
-
-/**
- * Members that no control holds and the user has changed, such as lists of linked rows; out of the merge's way. Answers
- * what puts them back.
- */
-function takeOut(row: object, joined: object, newest: object, form: FormGroup): (() => void)[] {
-  const [mine, both, now] = [row, joined, newest] as Record<string, unknown>[];
-  return Object.keys(mine).flatMap((name) => {
-    const control = form.controls[name];
-    const members = [mine[name], both[name], now[name]] as const;
-    // A group holds only some of its record.
-    if (control instanceof FormGroup && members.every((member) => member && typeof member === 'object'))
-      return takeOut(...(members as [object, object, object]), control);
-    const value = both[name];
-    if (control || value === now[name]) return [];
-    delete mine[name];
-    return [() => (mine[name] = value)];
-  });
 }
 
 const isDeleted = (row: object) => !!(row as { deleted?: unknown }).deleted;

@@ -1,0 +1,102 @@
+import { Directive } from '@angular/core';
+import { FormArray, FormGroup } from '@angular/forms';
+import type { EntityRow } from '@core/entity/entity-schema';
+import { deepAssign } from '@core/util/deep';
+import { clashesOf } from './clashes';
+import { DetailForm, type RowPatchOptions } from './detail-form';
+import { pristineCopy } from './pristine';
+import { type Joining, joiningOf, rebase } from './rebase';
+import { Replacing } from './replacing';
+
+/** A record page's row and form take in what others have stored, around what was typed here. */
+@Directive()
+export abstract class DetailJoining<Row extends EntityRow = EntityRow> extends DetailForm<Row> {
+  isSaving = false;
+  protected readonly replacing = new Replacing(this);
+
+  protected get joining(): Joining | undefined {
+    return joiningOf(this.model.detail.joining, this.row);
+  }
+
+  /** Row and form become what the newest row and the user's changes make together. */
+  protected mergeRefreshed(newest: Row, options: RowPatchOptions): void {
+    const { arrayMerge = 'clone', arrayCombine, preserveChanges = true } = options;
+    const { frm, pristine, row } = this;
+    const isTouched = frm.dirty;
+    const isChanged =
+      preserveChanges && !!pristine && (isTouched || this.isSaving || this.isFilledIn(pristine));
+    let joined = newest;
+    if (isChanged) {
+      this.replacing.note(clashesOf(row, pristine, newest, this.joining));
+      joined = rebase(row, pristine, newest, this.joining);
+      // What was typed and put back is no change.
+      this.markAsStored(frm, this.formRow(pristine));
+    }
+    this.patchFormGroup(frm, this.formRow(this.withOwnLists(joined, newest)), options);
+    // A control that takes a value makes the form forget what was changed outside of its controls.
+    if (isTouched) frm.markAsDirty();
+    frm.updateValueAndValidity();
+    const restore = takeOut(row, joined, newest, frm);
+    deepAssign(row, newest, {
+      arrayMerge,
+      ...(arrayCombine && { arrayCombine }),
+      supressTargetPropertiesMissingOnSource: true,
+    });
+    // What counts as unsaved from now on is measured against the row as the server has it.
+    const stored = pristine && pristineCopy(row);
+    for (const putBack of restore) putBack();
+    deepAssign(row, this.formValue());
+    if (!stored) return;
+    this.pristine = stored;
+    // Nor is what the back-end has taken by now.
+    this.markAsStored(frm, this.formRow(stored));
+    this.checkForChanges();
+  }
+
+  /**
+   * A row of one of the record's lists, as it was written in a window of its own, on what it has become meanwhile. What
+   * the window doesn't carry stays.
+   */
+  protected rewritten<Line extends EntityRow>(
+    list: keyof Row & string,
+    written: Partial<Line>,
+    before: Line,
+    current: Line,
+  ): Line {
+    const joining = joiningOf(this.joining?.within?.[list], this.row);
+    const mine = { ...before, ...written };
+    this.replacing.note(clashesOf([mine], [before], [current], joining, [list]));
+    return rebase(mine, before, current, joining);
+  }
+
+  /** Lists that the form itself holds join by their controls. */
+  private withOwnLists(joined: Row, newest: Row): Row {
+    const lists = Object.entries(this.frm.controls).filter(([, control]) => control instanceof FormArray);
+    const own = lists.map(([name]) => [name, newest[name as keyof Row]] as const);
+    return own.length ? { ...joined, ...Object.fromEntries(own) } : joined;
+  }
+
+  override setPristineRow(row?: Row | null): void {
+    super.setPristineRow(row);
+    this.replacing.forget();
+  }
+}
+
+/**
+ * Members that no control holds and the user has changed, such as lists of linked rows; out of the merge's way. Answers
+ * what puts them back.
+ */
+function takeOut(row: object, joined: object, newest: object, form: FormGroup): (() => void)[] {
+  const [mine, both, now] = [row, joined, newest] as Record<string, unknown>[];
+  return Object.keys(mine).flatMap((name) => {
+    const control = form.controls[name];
+    const members = [mine[name], both[name], now[name]] as const;
+    // A group holds only some of its record.
+    if (control instanceof FormGroup && members.every((member) => member && typeof member === 'object'))
+      return takeOut(...(members as [object, object, object]), control);
+    const value = both[name];
+    if (control || value === now[name]) return [];
+    delete mine[name];
+    return [() => (mine[name] = value)];
+  });
+}
