@@ -123,6 +123,8 @@ test('a client rings while somebody types in a window, is answered with keys, an
   await card.locator('.hold').dblclick();
   await expect.poll(async () => (await call.state()).onHold).toBe(true);
   expect((await call.state()).state).toBe('answered');
+  // Any sooner it would be one more half of the double press.
+  await page.waitForTimeout(400);
   await page.keyboard.press('F9');
   await expect.poll(async () => (await call.state()).onHold).toBe(false);
 
