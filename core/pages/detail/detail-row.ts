@@ -120,6 +120,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     const read = () => this.resolveRow(options);
     const { row, at } = await this.newest.read(read, () => this.destroyed);
     if (this.destroyed) return this.row;
+    this.newest.heard(at);
     if (isDifferent(row, this.row)) {
       this.setRow(row);
     } else {

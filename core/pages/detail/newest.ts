@@ -18,7 +18,7 @@ export class Newest<Row> {
   }
 
   heard(at = nextMoment()): void {
-    this.at = at;
+    this.at = Math.max(this.at, at);
   }
   isAfter(moment = Infinity): boolean {
     return this.at > moment;
