@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
 import type { RowId } from '../util/rows';
 import { NotificationPresenter } from './notification-presenter';
-import { type CachedNotification, dataOf, isAbout } from './notification-data';
+import { type CachedNotification, dataOf, isAbout, typeOf } from './notification-data';
 
 const QUEUE_AFTER_MS = 1_500;
 
@@ -98,7 +98,6 @@ export abstract class MandatoryQueue extends NotificationPresenter {
 
   /** Offers and payments may be asked for again: whoever has dealt with a trip's is done with all that wait. */
   private withItsLike(notification: CachedNotification): CachedNotification[] {
-    const typeOf = ({ notified }: CachedNotification) => notified.notification.idNotificationType;
     const idServicio = dataOf(notification)['idServicio'] as RowId | undefined;
     const isLike = (one: CachedNotification) =>
       isWaiting(one) && typeOf(one) === typeOf(notification) && isAbout(one, 'idServicio', idServicio);

@@ -6,6 +6,7 @@ import {
   dataOf,
   type NotificationData,
   type ToastNotificationOptions,
+  typeOf,
 } from './notification-data';
 
 /**
@@ -55,8 +56,8 @@ export class NotificationOwner {
     });
   }
 
-  owns({ notified }: CachedNotification): boolean {
-    return this.rule.types.includes(notified.notification.idNotificationType);
+  owns(notification: CachedNotification): boolean {
+    return this.rule.types.includes(typeOf(notification));
   }
 
   /** Whether the notification is left to this service: its type is, and no page shows its record. */
@@ -71,7 +72,7 @@ export class NotificationOwner {
     if (push.mandatoryPending && !rule.options?.isAlarm) return;
     if (rule.announcedBy?.some((selector) => this.activeComponents.find(selector))) return;
     rule.received?.(dataOf(notification), notification);
-    if (!rule.mandatory?.includes(notification.notified.notification.idNotificationType)) {
+    if (!rule.mandatory?.includes(typeOf(notification))) {
       return push.showQueueNotification(notification, rule.options);
     }
     const isPending = () => push.mandatoryPending === notification;

@@ -1,5 +1,4 @@
 import { Component, EventEmitter, inject, Output, ViewChild } from '@angular/core';
-import type { ReservarPage } from '@app/reservar/reservar.page';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { mayTakeFocus, openIn } from '@core/base/panel-window';
@@ -12,6 +11,8 @@ import { lookUpsOf } from '../look-ups';
 import { type LookUps, resolveReservarInitialization } from '../reglas/para-quien';
 
 const BOOKING = 'app-reservar';
+/** Of what lies over the trips only a booking says that it is confirmed and goes on by itself. */
+type OpenedPage = AbstractComponent & { readonly isConfirming?: boolean };
 
 /** The trips, and over them whatever is opened from there: a trip, its history, and every booking of the console. */
 @Component({
@@ -28,7 +29,7 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
   @ViewChild(PagePanel, { static: true }) panel!: PagePanel;
   /** Only the newest request opens a booking. */
   private readonly latest = new Latest();
-  private booking?: ReservarPage;
+  private booking?: OpenedPage;
   /** Open questions for whom a taxi is wanted. */
   private questions = 0;
 
@@ -41,7 +42,7 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
   }
 
   followPage(page: AbstractComponent): void {
-    if (page.elementRef.nativeElement.localName === BOOKING) this.booking = page as unknown as ReservarPage;
+    if (page.elementRef.nativeElement.localName === BOOKING) this.booking = page;
   }
 
   show(): void {
@@ -84,7 +85,7 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
   private followBooking(goOn: () => unknown): void {
     const { panel } = this;
     const whenGone = panel.moved.pipe(
-      filter(() => panel.opened.every((page) => (page as Partial<ReservarPage>).isConfirming)),
+      filter(() => panel.opened.every((page: OpenedPage) => page.isConfirming)),
       take(1),
     );
     this.follow(whenGone, () => mayTakeFocus(panel.element) && goOn());
