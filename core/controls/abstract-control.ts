@@ -118,6 +118,8 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
 
   protected change: (model: unknown) => void = () => {};
   protected touched: () => void = () => {};
+  /** Asks the form to check the field again, for a control that checks its own value. */
+  protected validityChanged: () => void = () => {};
   rowCss: CssClasses | null = null;
   private following?: Subscription;
   private wrong = false;
@@ -223,8 +225,12 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
 
   // Form binding
 
+  /** Another value counts as told, unless one of the user's is still on its way: that one will be. */
   writeValue(value: unknown): void {
+    const { value: before } = this;
+    const isTold = Object.is(before, this.lastValue);
     this.fromModel(value);
+    if (!Object.is(this.value, before)) this.lastValue = isTold ? this.value : undefined;
     this.toView();
   }
 
@@ -234,6 +240,10 @@ export abstract class AbstractControl<V = unknown, F extends ControlField = Cont
 
   registerOnTouched(touched: () => void): void {
     this.touched = touched;
+  }
+
+  registerOnValidatorChange(changed: () => void): void {
+    this.validityChanged = changed;
   }
 
   setDisabledState(disabled: boolean): void {

@@ -42,8 +42,8 @@ export abstract class AbstractNumericControl extends AbstractTextControl<number>
     const model = toNumericModel(this.value, this.kind);
     this.kind = format;
     if (this.isUnreadable || model === null) return;
-    this.fromModel(model);
-    this.toView();
+    super.writeValue(model);
+    this.validityChanged();
   }
   get format(): NumericFormat {
     return this.kind;

@@ -5,10 +5,11 @@ import { ActiveComponentsService } from '@core/base/active-components.service';
 import { provideCore, settle } from '@core/testing/core-testing';
 import { CheckboxComponent } from './checkbox.component';
 import { InputComponent } from './input.component';
+import { NumericInputComponent } from './numeric-input.component';
 import { ToggleComponent } from './toggle.component';
 
 @Component({
-  imports: [CheckboxComponent, InputComponent, ReactiveFormsModule, ToggleComponent],
+  imports: [CheckboxComponent, InputComponent, NumericInputComponent, ReactiveFormsModule, ToggleComponent],
   template: `
     <div [formGroup]="frm">
       <app-input
@@ -24,6 +25,7 @@ import { ToggleComponent } from './toggle.component';
       />
       <app-checkbox formControlName="activo" (valueChanged)="heard.push('ticked')" />
       <app-toggle falseValue="no" formControlName="respuesta" trueValue="si" />
+      <app-numeric-input formControlName="valor" [format]="format" />
     </div>
   `,
 })
@@ -32,7 +34,9 @@ class Host {
     nombre: new FormControl<string | null>('Ana', Validators.required),
     activo: new FormControl<unknown>(5),
     respuesta: new FormControl<unknown>('SI'),
+    valor: new FormControl<unknown>(3),
   });
+  format: 'currency' | 'percent' = 'percent';
   invalid: boolean | string = '';
   isNew = false;
   heard: string[] = [];
@@ -92,10 +96,36 @@ describe('the control contract', () => {
     expect(host.frm.value.nombre).toBe('Eva');
   });
 
+  it('tells what is chosen again after the form held something else', async () => {
+    const commit = async (text: string) => {
+      type(text);
+      send(find('ion-input'), 'ionChange');
+      await later();
+    };
+    send(find('ion-input'), 'ionFocus');
+    await commit('Eva');
+    host.frm.controls.nombre.setValue('Ana');
+    await commit('Eva');
+    // What the page makes of a text that it hasn't been told of doesn't stand for it.
+    type('eva');
+    host.frm.controls.nombre.setValue('EVA');
+    send(find('ion-input'), 'ionChange');
+    await later();
+    expect(host.heard.filter((event) => event === 'valueChanged')).toHaveLength(3);
+  });
+
   it('shows at once what the page writes into a text that is being edited', () => {
     send(find('ion-input'), 'ionFocus');
     host.frm.controls.nombre.setValue('Berta');
     expect(find('ion-input').value).toBe('Berta');
+  });
+
+  it('checks an amount again once it is one, and no percentage', () => {
+    const { valor } = host.frm.controls;
+    expect(valor.errors).toEqual({ beyond: true });
+    host.format = 'currency';
+    fixture.detectChanges();
+    expect([valor.errors, valor.value]).toEqual([null, 3]);
   });
 
   it('lets the form disable the field without touching the page’s own input', async () => {

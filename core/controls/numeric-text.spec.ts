@@ -61,6 +61,18 @@ describe('numeric text', () => {
     expect(readNumber(text, settings({ symbol: 'km' }), localize)).toBe(number);
   });
 
+  it.each<[string, Partial<NumericSettings>, string, number]>([
+    ['es', { format: 'currency' }, '1.234', 1234],
+    ['es', { format: 'currency' }, '1,234', 1.234],
+    ['es', { format: 'currency' }, '0.125', 0.125],
+    ['en', { format: 'currency' }, '1,234', 1234],
+    ['en', { format: 'currency' }, '1.234', 1.234],
+    ['es', {}, '1.234', 1.234],
+  ])('with four decimals, in %s %j, "%s" is %d', (language, changes, text, number) => {
+    localize.setLanguage(language);
+    expect(readNumber(text, settings({ digitsInfo: '1.2-4', ...changes }), localize)).toBe(number);
+  });
+
   it.each<[string, Partial<NumericSettings>, unknown, string, string]>([
     ['es', {}, 12345.678, '12.345,68', '12345,68'],
     ['ca', {}, 12345.678, '12.345,68', '12345,68'],
@@ -69,6 +81,8 @@ describe('numeric text', () => {
     ['en', { format: 'percent' }, 0.215, '21.5%', '21.5'],
     ['es', { format: 'currency', digitsInfo: '1.2-2' }, 12.5, '12,50 €', '12,50'],
     ['es', { format: 'currency', digitsInfo: '1.2-2' }, -1234.5, '-1.234,50 €', '-1234,50'],
+    ['es', { format: 'currency', digitsInfo: '1.2-4' }, 1234, '1.234,00 €', '1234,00'],
+    ['es', { format: 'currency', digitsInfo: '1.2-4' }, 0.125, '0,125 €', '0,125'],
     ['es', { symbol: 'km' }, '12.5', '12,5 km', '12,5'],
     ['es', { digitsInfo: '1.0-10' }, 12345, '12345', '12345'],
     ['es', { digitsInfo: '1.0-10' }, 12345.678, '12.345,678', '12345,678'],

@@ -40,7 +40,7 @@ export function shownText(
   const model = toNumericModel(value, settings.format);
   if (model === null) return '';
   const text = localize[settings.format](model, { digitsInfo: settings.digitsInfo });
-  // With three decimals or more, 1.234 could be read as either number: then a thousand is written without groups.
+  // With three decimals or more, 1.234 km could be read as either number: then a thousand is written without groups.
   const isClear = readNumber(text, settings, localize) === value;
   const written = isClear ? text : text.replaceAll(localize.groupSep, '');
   return settings.symbol ? `${written} ${settings.symbol}` : written;
@@ -90,11 +90,11 @@ function withoutUnit(text: string, { format, symbol }: NumericSettings, localize
 /**
  * Where the decimal point stands, -1 for none; undefined when the marks don't make a number. "," and "." can both
  * be it: with both in the text the last one is, one that stands twice only groups, and so does one that stands
- * where the console itself would write it.
+ * where the console itself would write it. Of money nobody types thousandths, whatever its field allows.
  */
 function decimalPoint(
   text: string,
-  { digitsInfo }: NumericSettings,
+  { digitsInfo, format }: NumericSettings,
   { groupSep }: LocalizeService,
 ): number | undefined {
   const marks = text.replace(/[^.,]/g, '');
@@ -103,8 +103,8 @@ function decimalPoint(
   const grouped = /^[-+]?\d{1,3}([.,])\d{3}(\1\d{3})*$/;
   if (both) return grouped.test(text.slice(0, last)) ? last : undefined;
   if (marks.length > 1) return grouped.test(text) ? -1 : undefined;
-  const isThousand =
-    marks === groupSep && decimalsOf(digitsInfo) < 3 && /^[-+]?[1-9]\d{0,2}.\d{3}$/.test(text);
+  const mayGroup = format === 'currency' || decimalsOf(digitsInfo) < 3;
+  const isThousand = mayGroup && marks === groupSep && /^[-+]?[1-9]\d{0,2}.\d{3}$/.test(text);
   return isThousand ? -1 : last;
 }
 

@@ -1,5 +1,5 @@
 import type { Content } from 'pdfmake';
-import { day, euros, percent, printed, table, text } from '../documents/print.ts';
+import { day, euros, percent, printed, table, text, unitPrice } from '../documents/print.ts';
 import type { Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import type { FileAnswer } from '../trips/export.ts';
@@ -126,7 +126,7 @@ export function invoiceDocument(store: Store, sheet: Sheet, watermark?: string):
         ['Fecha', 'Concepto', 'Cant.', 'Precio', 'I.V.A.', 'Total'],
         lines.map((line) => [
           ...[day(line['fecha']), text(line['concepto']), text(line['cantidad']).replace('.', ',')],
-          ...[euros(line['importeUnitario']), percent(line['tipoIva']), euros(line['total'])],
+          ...[unitPrice(line['importeUnitario']), percent(line['tipoIva']), euros(line['total'])],
         ]),
         [2, 3, 4, 5],
       ),

@@ -22,12 +22,17 @@ function printer(): Printer {
   return loaded;
 }
 
-const money = new Intl.NumberFormat('es-ES', {
-  style: 'currency',
-  currency: 'EUR',
-  useGrouping: 'always',
-} as never);
-export const euros = (amount: unknown): string => money.format(Number(amount) || 0);
+const money = (most: number) =>
+  new Intl.NumberFormat('es-ES', {
+    style: 'currency',
+    currency: 'EUR',
+    maximumFractionDigits: most,
+    useGrouping: 'always',
+  } as never);
+const [amounts, prices] = [money(2), money(4)];
+export const euros = (amount: unknown): string => amounts.format(Number(amount) || 0);
+/** What one of many costs can be less than a cent. */
+export const unitPrice = (price: unknown): string => prices.format(Number(price) || 0);
 export const text = (value: unknown) => (value === null || value === undefined ? '' : String(value));
 export const percent = (rate: unknown): string =>
   `${Math.round(Number(rate) * 1000) / 10} %`.replace('.', ',');

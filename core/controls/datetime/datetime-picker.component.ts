@@ -79,7 +79,7 @@ export class DatetimePickerComponent {
   /** What it begins with. From then on the moment is here alone, and nobody's copy can come back late. */
   @Input({ required: true }) set start(moment: Moment) {
     this.chosen = this.shown = moment;
-    this.isTyped = false;
+    this.isTyped = this.isTouched = false;
     this.typedDate = this.typedTime = this.refused = this.dotted = undefined;
     this.days = undefined;
   }
@@ -103,6 +103,8 @@ export class DatetimePickerComponent {
   protected typedTime?: string;
   /** Somebody has typed here: that is only given up with Escape. */
   isTyped = false;
+  /** Something was chosen or typed, if only what stood there. */
+  isTouched = false;
   /** What was typed and can't be taken. */
   protected refused?: 'date' | 'time';
 
@@ -227,6 +229,7 @@ export class DatetimePickerComponent {
   }
 
   private take(moment: Moment): void {
+    this.isTouched = true;
     this.chosen = moment;
     this.draw();
     this.momentChange.emit(moment);
@@ -238,7 +241,8 @@ export class DatetimePickerComponent {
     if (!from) return;
     if (BEGINS_DATE.test(event.key) && !event.ctrlKey && !event.altKey && !event.metaKey) return this.type();
     if (event.key === 'Enter') {
-      if (!event.repeat) this.choose(from);
+      // The focus is on the chosen day by itself: Enter on it takes what is there.
+      if (!event.repeat && (this.isTyped || !from.isSame(this.chosen, 'day'))) this.choose(from);
       return this.onEnter(event);
     }
     const weekday = (from.day() - this.of.firstDayOfWeek + 7) % 7;
@@ -319,7 +323,7 @@ export class DatetimePickerComponent {
   }
 
   protected typeDate(text: string): void {
-    this.isTyped = true;
+    this.isTyped = this.isTouched = true;
     this.typedDate = text;
     this.refused = undefined;
     this.typedOver ??= { month: this.shown, moment: this.chosen };
@@ -343,7 +347,7 @@ export class DatetimePickerComponent {
   }
 
   protected typeTime(text: string): void {
-    this.isTyped = true;
+    this.isTyped = this.isTouched = true;
     if (this.dotted) this.chosen = this.shown = joined(this.dotted, this.chosen);
     this.dotted = undefined;
     this.typedTime = text;

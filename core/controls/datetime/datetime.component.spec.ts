@@ -18,6 +18,7 @@ import type { Presentation } from './presentation';
         minuteValues="0,5,10"
         [parseFormat]="format"
         [presentation]="presentation"
+        (accepted)="heard.push(['accepted'])"
         (ionCancel)="heard.push(['ionCancel', $any($event.target).value])"
         (valueChanged)="changed($event)"
       />
@@ -91,8 +92,18 @@ describe('DatetimeComponent', () => {
     press('#upTimeMinuteButton');
     press('#AppDatetimeAceptarButton');
     await later();
-    expect(host.heard).toEqual([['valueChanged', dayjs('2026-03-14T10:37').format('YYYY-MM-DDTHH:mm:ssZ')]]);
+    expect(host.heard.slice(1)).toEqual([
+      ['valueChanged', dayjs('2026-03-14T10:37').format('YYYY-MM-DDTHH:mm:ssZ')],
+    ]);
     expect(host.field.displayValue).toContain('10:40');
+  });
+
+  it('"done" with nothing chosen leaves what somebody else has written meanwhile', async () => {
+    await show('date-time', 'YYYY-MM-DD HH:mm', '2026-03-14 20:00');
+    host.frm.setValue({ fecha: '2026-03-14 22:00' });
+    press('#AppDatetimeAceptarButton');
+    await later();
+    expect([host.frm.value.fecha, host.heard]).toEqual(['2026-03-14 22:00', [['accepted']]]);
   });
 
   it('is wrong, and says so, while it ends a range before that begins', async () => {

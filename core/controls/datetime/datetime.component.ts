@@ -108,7 +108,6 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   protected inlineView: 'date' | 'time' = 'date';
   protected pressed: EventTarget | null = null;
   private beginsAt?: string | null;
-  private validityChanged: () => void = () => {};
   private readonly redraw = inject(ChangeDetectorRef);
   private leaving?: Subscription;
   private stopMakingWay?: () => void;
@@ -167,10 +166,6 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     return this.isBeforeRange && !this.isHidden ? { mismatch: true } : null;
   }
 
-  registerOnValidatorChange(changed: () => void): void {
-    this.validityChanged = changed;
-  }
-
   // The value
 
   override fromModel(model: unknown): void {
@@ -212,10 +207,15 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     if (this.viewValue(event)) super.onIonChange(event);
   }
 
+  private get valueMoment(): Moment | undefined {
+    const moment = this.value ? readMoment(this.value, this.parseFormat) : undefined;
+    return moment?.isValid() ? moment : undefined;
+  }
+
   /** What the picker begins with: the value, or the present within the limits. */
   private firstMoment(): Moment {
-    const value = this.value ? readMoment(this.value, this.parseFormat) : undefined;
-    if (value?.isValid()) return value;
+    const value = this.valueMoment;
+    if (value) return value;
     const { min, max } = this;
     const present = readMoment(now().format(this.parseFormat), this.parseFormat);
     if (min && present.isBefore(momentOf(min), 'day')) return momentOf(min);
@@ -330,9 +330,12 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
 
   done(): void {
     if (!this.picker?.settle()) return;
-    const { moment } = this.picker;
+    const { isTouched, moment } = this.picker;
     this.dismiss();
-    this.choose(moment);
+    // Somebody else may have moved the date since the panel opened.
+    const kept = isTouched ? undefined : this.valueMoment;
+    this.choose(kept ?? moment);
+    if (kept) this.lastValue = this.value;
     // What the page has made of the change in the meantime is what the form holds.
     this.later(0, () => {
       this.isFocused = false;
