@@ -3,25 +3,35 @@ import type { WhoIsCallingResult } from './voice-ip.model';
 
 interface KnownCaller {
   name: string;
-  /** For whom a taxi is booked. */
-  idCliente?: number;
+  /** Whose trips are theirs; nobody's where they are found by their number. */
+  clientes: readonly number[];
   company?: string;
 }
 
-/** Who is on the telephone, as a taxi is booked for them; nobody when it's neither passenger nor client. */
+const idsOf = (clientes?: readonly { idreg: number }[]) => (clientes ?? []).map(({ idreg }) => idreg);
+
+/**
+ * Who is on the telephone, and as which clients; nobody when it's neither passenger nor client. What is known by a
+ * number may be of several people: those of one household share it.
+ */
 export function callerOf({ persona, esCliente, user, empresa }: WhoIsCallingResult): KnownCaller | undefined {
+  const [ofUser, ofEmpresa] = [idsOf(user?.clientes), idsOf(empresa?.clientes)];
   const company = empresa?.razonSocial;
+  const isOf = (clientes: readonly number[]) => ofEmpresa.some((one) => clientes.includes(one));
   if (persona) {
-    // Who travels for a company is booked by number: the company has other passengers too.
-    const isOwnClient = !!persona.cliente && !persona.cliente.idEmpresa;
-    const idCliente = (isOwnClient && persona.idCliente) || undefined;
-    return { name: fullName(persona), idCliente, company };
+    const { idCliente } = persona;
+    const own = idCliente ? [idCliente] : [];
+    const isUser = !!user && (ofUser.includes(idCliente!) || fullName(user) === fullName(persona));
+    // Who travels for a company is found by number: the company has other passengers too.
+    const alone = persona.cliente && !persona.cliente.idEmpresa ? own : [];
+    const isTheirs = isOf(isUser ? [...own, ...ofUser] : own) || (!idCliente && !isOf(ofUser));
+    return {
+      name: fullName(persona),
+      clientes: isUser && idCliente ? [...new Set([...own, ...ofUser])] : alone,
+      company: isTheirs ? company : undefined,
+    };
   }
   if (!esCliente) return undefined;
-  if (user) return { name: fullName(user), idCliente: user.clientes?.[0]?.idreg, company };
-  if (!empresa) return undefined;
-  return {
-    name: company ?? '',
-    idCliente: empresa.clientes?.find(({ esAdminEmpresa }) => esAdminEmpresa)?.idreg,
-  };
+  if (user) return { name: fullName(user), clientes: ofUser, company: isOf(ofUser) ? company : undefined };
+  return empresa ? { name: company ?? '', clientes: ofEmpresa } : undefined;
 }

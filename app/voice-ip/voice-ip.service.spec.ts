@@ -7,7 +7,7 @@ import { UserService } from '@core/auth/user.service';
 import type { VoiceIpGatewaySnapshot, VoiceIpProviderStatus } from '@core/realtime/channel-contract';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { provideCore, settle } from '@core/testing/core-testing';
-import { of, Subject, throwError } from 'rxjs';
+import { EMPTY, of, Subject, throwError } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { actionOf } from './call-keys';
 import { OPEN_USER_AGENT } from './sip-user-agent';
@@ -242,13 +242,31 @@ describe('the telephone of the console', () => {
     ]);
   });
 
-  it('asks who calls in an address that the caller can not change, and lives without an answer', async () => {
-    get.mockReturnValueOnce(of(null)).mockReturnValueOnce(throwError(() => new Error()));
-    expect(await service.resolveWhoIsCalling({ telephone: '+34&idUser=1' })).toBeUndefined();
-    expect(await service.resolveWhoIsCalling({ idUser: 3 })).toBeUndefined();
-    expect(get.mock.calls.flat()).toEqual([
-      'resolveWhoIsCalling?telephone=%2B34%26idUser%3D1&idUser=',
-      'resolveWhoIsCalling?telephone=&idUser=3',
-    ]);
+  it.each([
+    ['652908614', 'Hotels', {}, 'telephone=652908614&idUser='],
+    ['652908614', '652908614', {}, 'telephone=652908614&idUser='],
+    ['5004', 'F:4-Centre', { kind: 'flota', ownerId: 4 }, 'telephone=5004&idUser='],
+    ['1003', 'OPR:3-Joan', { kind: 'user', ownerId: 3 }, 'telephone=&idUser=3'],
+    ['anonymous', 'Marta', {}, undefined],
+  ])('finds out who %s is that the exchange calls %s', async (from, name, extension, asked) => {
+    get.mockReset().mockReturnValue(of(null));
+    resolve.mockResolvedValue(extension);
+    telephones.agents[0].ring({}, name, from);
+    expect(await service.whoIsCalling(service.webRTCSessions[0])).toBeUndefined();
+    expect(get.mock.calls.flat()).toEqual(asked ? [`resolveWhoIsCalling?${asked}`] : []);
+  });
+
+  it('asks again who calls when nobody could say so, in an address that the caller can not change', async () => {
+    const persona = { idreg: 1, nombre: 'Hugo' };
+    const away = throwError(() => new Error('away'));
+    get.mockReset().mockReturnValueOnce(away).mockReturnValueOnce(EMPTY).mockReturnValue(of({ persona }));
+    telephones.agents[0].ring({}, '+34&idUser=1', '+34&idUser=1');
+    const [session] = service.webRTCSessions;
+    await expect(service.whoIsCalling(session)).rejects.toThrow('away');
+    await expect(service.whoIsCalling(session)).rejects.toThrow();
+    expect(await service.whoIsCalling(session)).toEqual({ persona });
+    expect(await service.whoIsCalling(session)).toEqual({ persona });
+    expect(get).toHaveBeenCalledTimes(3);
+    expect(get).toHaveBeenCalledWith('resolveWhoIsCalling?telephone=%2B34%26idUser%3D1&idUser=');
   });
 });

@@ -2,6 +2,7 @@ import { inject, Injectable, signal } from '@angular/core';
 import type { CallsSettings, DeviceCallsSettings, DeviceSettingsChange } from '@app/devices/device.model';
 import { DevicesService } from '@app/devices/devices.service';
 import { applyVoiceIpProviderEvent } from '@app/interactions/reglas/voice-snapshot';
+import { answered } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
 import { AbstractModelService } from '@core/entity/abstract-model.service';
@@ -16,8 +17,7 @@ import type {
 } from '@core/realtime/channel-contract';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { fullName } from '@core/util/text';
-import { goOnWith } from '@core/util/told';
-import { firstValueFrom, merge, Subject, Subscription } from 'rxjs';
+import { merge, Subject, Subscription } from 'rxjs';
 import { metricsChangeOf, withMetrics } from './provider-events';
 import { type CallFailure, OPEN_USER_AGENT } from './sip-user-agent';
 import { VoiceIpServer, type ServerStatus } from './voice-ip-server';
@@ -217,7 +217,7 @@ export class VoiceIpService extends AbstractModelService {
     if (owner) await this.callOwner(owner, kind, this.translate.instant('conductor.administrador'));
   }
 
-  /** Who has this number, or is this user; nothing when nobody knows. */
+  /** Who has this number, or is this user; nothing when nobody has it. */
   async resolveWhoIsCalling(query: {
     telephone?: string;
     idUser?: number;
@@ -228,23 +228,32 @@ export class VoiceIpService extends AbstractModelService {
     const answer = this.api.get<WhoIsCallingResult | null>(
       `resolveWhoIsCalling?telephone=${telephone}&idUser=${idUser}`,
     );
-    return (await firstValueFrom(answer, { defaultValue: null }).catch(goOnWith(null))) ?? undefined;
+    return (await answered(answer)) ?? undefined;
   }
 
-  /** Who is at the other end of a call: asked once, and known as long as it lasts. */
+  /**
+   * Who is at the other end of a call: known as long as it lasts. Fails when nobody could say so, and is asked again
+   * the next time.
+   */
   whoIsCalling(session: VoiceIpSession): Promise<WhoIsCallingResult | undefined> {
-    return (session.caller ??= this.lookUp(session));
+    return (session.caller ??= this.lookUp(session).catch((error: unknown) => {
+      session.caller = undefined;
+      throw error;
+    }));
   }
 
-  /** An extension of the house belongs to a user; any other number may be that of a client. */
+  /**
+   * An extension of the house belongs to a user; any other number may be that of a client, whatever name the exchange
+   * gives it: a queue's, or one of a telephone book.
+   */
   private async lookUp(session: VoiceIpSession): Promise<WhoIsCallingResult | undefined> {
     const { extensionOrPhone: telephone, usernameOrPhone: name } = session;
     if (!telephone) return undefined;
     if (telephone === name) return this.resolveWhoIsCalling({ telephone });
     if (!Number.isFinite(Number(telephone))) return undefined;
     const { kind, ownerId } = await this.ws.resolveVoiceIpExtension({ extension: Number(telephone) });
-    if (kind === 'user' && ownerId) return this.resolveWhoIsCalling({ idUser: ownerId });
-    return name ? undefined : this.resolveWhoIsCalling({ telephone });
+    const isUser = kind === 'user' && ownerId;
+    return this.resolveWhoIsCalling(isUser ? { idUser: ownerId } : { telephone });
   }
 
   sendCommand(command: VoiceIpCallCenterCommand, callback: SocketAck): void {

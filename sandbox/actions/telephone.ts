@@ -9,7 +9,12 @@ export const resolveVoiceIpExtension = channelAction(
   'resolveVoiceIpExtension',
   ({ sandbox, socket }, owner) => {
     const { ownerId, kind, extension } = owner as { ownerId?: number; kind?: 'user'; extension?: number };
-    if (extension !== undefined) return ownerOf(String(extension)) ?? {};
+    if (extension !== undefined) {
+      const found = ownerOf(String(extension));
+      // Numbers from outside begin with the same digits.
+      const isThere = found && (found.kind !== 'user' || sandbox.store.table('users').get(found.ownerId));
+      return isThere ? found : {};
+    }
     if (!ownerId || !kind) throw apiError(400, 400, 'Falta el propietario de la extensión.');
     const state = kind === 'user' && sandbox.exchange.isSpeaking(ownerId) ? 'inuse' : 'idle';
     const host = (socket.handshake.headers.host ?? '').replace(/:\d+$/, '');

@@ -189,4 +189,11 @@ describe('for whom one books from a conversation', () => {
     expect([found?.persona, found?.cliente?.idreg, found?.telefono]).toEqual([persona, 5, '600111222']);
     expect(asked).toEqual([['cliente', 5]]);
   });
+
+  it('takes nobody for a stranger who could not be looked up', async () => {
+    const { asked, lookUps } = backEnd();
+    const request = { tipo: 1, telefono: '600111222', whoIsCalling: Promise.reject(new Error('away')) };
+    expect(await resolveReservarInitialization(request, lookUps)).toBeUndefined();
+    expect(asked).toEqual(['said']);
+  });
 });

@@ -54,7 +54,14 @@ export async function resolveReservarInitialization(
 ): Promise<ReservarInitialization | undefined> {
   const { tipo, interactionSession: session } = request;
   const { whoIsCalling } = parseInteractionData<InteractionSessionData>(session?.data);
-  const caller = whoIsCalling ?? (await request.whoIsCalling);
+  let caller: Caller;
+  try {
+    caller = whoIsCalling ?? (await request.whoIsCalling);
+  } catch (error) {
+    // Somebody who is known would travel as a stranger, and pay themselves.
+    lookUps.failed(error);
+    return undefined;
+  }
   const persona = await resolvePersona(request, caller, lookUps);
   const idUser = first(session?.idUser, caller?.idUser, caller?.user?.idreg, caller?.user?.idUser);
   const known = first(

@@ -16,6 +16,7 @@ import {
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
+import { goOnWith } from '@core/util/told';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
@@ -26,6 +27,9 @@ import { VoiceIpService } from '../voice-ip.service';
 
 /** Milliseconds in which buttons that have just come take no click: it was meant for what lay there before. */
 const ARRIVAL_MS = 400;
+
+/** Milliseconds until a look-up that has failed is tried again. */
+const LOOK_AGAIN_MS = 3_000;
 
 /**
  * One call: who it is, what can be done with it, and a taxi for them. Nothing here takes the keyboard from where
@@ -65,12 +69,13 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
   usernameOrPhone = '';
   extensionOrPhone?: string;
   company?: string;
-  /** The caller as a client. */
-  idCliente?: number;
+  /** The caller's clients. */
+  clientes: readonly number[] = [];
   /** What keeps all buttons waiting. */
   preloading: string | false = false;
   isArriving = true;
   private bound = new Subscription();
+  private nextLookUp?: ReturnType<typeof setTimeout>;
 
   ngOnChanges({ webRTCSessionId, whoIsCalling }: SimpleChanges): void {
     if (webRTCSessionId) this.setSession(this.webRTCSessionId);
@@ -94,7 +99,8 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
   setSession(id?: string): void {
     this.bound.unsubscribe();
     this.bound = new Subscription();
-    this.idCliente = this.company = undefined;
+    this.clientes = [];
+    this.company = undefined;
     this.preloading = false;
     const session = this.voiceIp.webRTCSessions.find((one) => one.id === id);
     this.session = session;
@@ -156,9 +162,16 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
 
   /** Shows the caller's trips. */
   async navigateServicios(): Promise<void> {
-    const { idCliente, extensionOrPhone: telefono } = this;
+    const { session, extensionOrPhone: telefono } = this;
+    if (!session || this.preloading) return;
+    this.preloading = 'servicios';
+    // Whoever is quicker than the look-up is shown the same list.
+    await this.identify(session);
+    if (this.session !== session) return;
+    this.preloading = false;
     this.stepAside();
-    const queryParams = idCliente ? { idCliente, empresa: this.usernameOrPhone } : { telefono };
+    const { clientes, usernameOrPhone: empresa } = this;
+    const queryParams = clientes.length ? { idCliente: clientes.join(), empresa } : { telefono };
     await this.console.amongTrips(() => this.voiceIp.navigate(['/servicios'], { queryParams }));
   }
 
@@ -175,15 +188,23 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
   }
 
   private async identify(session: VoiceIpSession): Promise<void> {
-    const found = this.whoIsCalling ?? (await this.voiceIp.whoIsCalling(session));
-    if (found && this.session === session) this.apply(found);
+    try {
+      const found = this.whoIsCalling ?? (await this.voiceIp.whoIsCalling(session));
+      if (found && this.session === session) this.apply(found);
+    } catch (error) {
+      goOnWith()(error);
+      clearTimeout(this.nextLookUp);
+      this.nextLookUp = this.later(LOOK_AGAIN_MS, () => {
+        if (this.session === session && !session.isEnded) void this.identify(session);
+      });
+    }
   }
 
   private apply(found: WhoIsCallingResult): void {
     const caller = callerOf(found);
     if (!caller) return;
     this.usernameOrPhone = caller.name || this.usernameOrPhone;
-    this.idCliente = caller.idCliente;
+    this.clientes = caller.clientes;
     this.company = caller.company;
   }
 }
