@@ -161,15 +161,17 @@ test('a save stores child rows: "new" adds, a negative key removes, others chang
     areasFlotas: [
       { idreg: -first.idreg, idFlota: 2 },
       { ...second, idFlota: 4 },
+      { idreg: 'new', idArea: 'new', idFlota: 5 },
     ],
   };
   const path = `api/area?id=${created['idreg']}&rel=${rel}`;
   const changed = (await send('PUT', path, changes, apiToken)).body as Json;
   assert.equal(changed['nombre'], 'Costa Brava');
   assert.deepEqual(
-    changed['areasFlotas'].map((link: Json) => [link['idreg'], link['idFlota']]),
-    [[second.idreg, 4]],
+    changed['areasFlotas'].map((link: Json) => link['idFlota']),
+    [4, 5],
   );
+  assert.equal(changed['areasFlotas'][0].idreg, second.idreg);
   assert.equal(changed['areasPoblaciones'].length, 1);
   await send('DELETE', `api/area?id=${created['idreg']}`, undefined, apiToken);
   assert.equal((await send('GET', path, undefined, apiToken)).body.api_code, 404);

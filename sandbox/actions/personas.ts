@@ -1,14 +1,21 @@
 import { action } from '../engine/action.ts';
-import { ownClients } from '../entities/personas.ts';
 
-/** Who among the passengers of a client, or of nobody, has a phone number already. */
+/** Who has a phone number already among the passengers of a client, or of nobody, whom the asker may see. */
 export const findPasajeroCliente = action('GET findPasajeroCliente', ({ query, store, user, answer }) => {
   const { telefono, idPasajero } = query;
+  if (!telefono || !user) return null;
   const idCliente = Number(query['idCliente']) || null;
-  if (!telefono || (user?.['idAbstractRole'] === 6 && !ownClients(store, user).has(idCliente))) return null;
-  const found = store
-    .table('personas')
-    .by('idCliente', idCliente)
-    .find((row) => row['telefono'] === telefono && String(row.idreg) !== idPasajero);
+  const personas = store.table('personas');
+  const sees = personas.declaration.visible?.(user, store);
+  const found = personas
+    .all()
+    .find(
+      (row) =>
+        row['telefono'] === telefono &&
+        row['idCliente'] === idCliente &&
+        !row['deleted'] &&
+        String(row.idreg) !== idPasajero &&
+        (!sees || sees(row)),
+    );
   return found ? answer('personas', found) : null;
 });

@@ -56,7 +56,7 @@ export function saveRow(
   }
   const row = before ? table.change(before.idreg, values) : table.add({ ...values, idreg: undefined });
   for (const { join, rows, relation } of children) {
-    for (const child of rows) saveChild(call, join, child, row, relation, !before);
+    for (const child of rows) saveChild(call, join, child, row, relation);
   }
   const stored = table.get(row.idreg) ?? row;
   table.declaration.saved?.(stored, before, call);
@@ -99,20 +99,11 @@ function checkChild(call: Call, { table, from, to }: Join, sent: Values, parent:
     throw refused(table, 'delete');
 }
 
-function saveChild(
-  call: Call,
-  join: Join,
-  sent: Values,
-  parent: Row,
-  relation: Relation | undefined,
-  isNewParent: boolean,
-): void {
+/** Whatever a child row says of its owner, often still "new": it belongs to the record that it came with. */
+function saveChild(call: Call, join: Join, sent: Values, parent: Row, relation?: Relation): void {
   const id = Number(sent['idreg']);
   if (id < 0) return join.table.remove(-id);
-  // Rows that name their owner mean what they say; a record that has just been made had no key to name.
-  const isNamed = !isNewParent && sent['idreg'] === 'new' && join.to in sent;
-  const values = isNamed ? sent : { ...sent, [join.to]: parent[join.from] };
-  saveRow(call, join.table, values, relation?.children ?? [], true);
+  saveRow(call, join.table, { ...sent, [join.to]: parent[join.from] }, relation?.children ?? [], true);
 }
 
 export function deleteRow(call: Call, table: Table, id: number): void {

@@ -1,5 +1,5 @@
 import type { Row, Values } from '../engine/entity.ts';
-import type { Store } from '../engine/store.ts';
+import { type Store, timestamp } from '../engine/store.ts';
 import { fleetsServing } from '../entities/empresas.ts';
 import { fleetOf, fleetOfDriver } from '../entities/own-fleet.ts';
 import { notify, type Notice } from '../notify.ts';
@@ -60,6 +60,23 @@ export function tellAbout(
     idConductor: vehicle?.['idProveedor'],
     to: to.filter((idUser) => idUser !== by?.idreg),
   });
+}
+
+const ORDER = 4;
+
+/** A driver's order to take a vehicle, which has to be answered. */
+export const tellOrder = (store: Store, trip: Row, vehicle: Row, by: Row | null): void =>
+  tellAbout(store, trip, ORDER, driverOf(store, vehicle), { by, vehicle, needToSolve: 3 });
+
+/** The orders to take a vehicle are settled once it was accepted, refused or taken away. */
+export function settleOrders(store: Store, { idreg }: Row, by: Row | null = null): void {
+  const notified = store.table('notified');
+  for (const order of store.table('notifications').by('idPrestacion', idreg)) {
+    if (order['idNotificationType'] !== ORDER) continue;
+    for (const one of notified.by('idNotification', order.idreg))
+      if (!one['attended'])
+        notified.change(one.idreg, { attended: timestamp(), idAttended: by?.idreg ?? null });
+  }
 }
 
 /** The fleets that a trip goes to: those that serve its client, else the one that took it in. */

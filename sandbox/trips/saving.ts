@@ -3,7 +3,7 @@ import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { fleetOf } from '../entities/own-fleet.ts';
 import { endOffers } from './offers.ts';
-import { clientOf, driverOf, fleetsFor, staffOf, tellAbout, vehiclesOf } from './people.ts';
+import { clientOf, driverOf, fleetsFor, settleOrders, staffOf, tellAbout, vehiclesOf } from './people.ts';
 import { priceOf } from './prices.ts';
 import { refusalOf } from './terms.ts';
 import { tripsOf } from './visible.ts';
@@ -34,7 +34,9 @@ export function savingTrip(values: Values, before: Row | undefined, { store, use
   // Whoever was to drive a vehicle that is taken off hears that nobody waits for him.
   for (const { idreg } of (values['prestaciones'] ?? []) as Values[]) {
     const vehicle = before && store.table('prestaciones').get(-Number(idreg));
-    if (vehicle) tellAbout(store, before, 7, driverOf(store, vehicle), { by: user, vehicle });
+    if (!vehicle) continue;
+    settleOrders(store, vehicle, user);
+    tellAbout(store, before, 7, driverOf(store, vehicle), { by: user, vehicle });
   }
   return before ? without(values, OF_ACTIONS.trip) : { ...values, estado: 0 };
 }
@@ -71,11 +73,12 @@ function pricedFor(store: Store, trip: Row, sent: Values, before: Row | undefine
 }
 
 /** A taxi that somebody is driving isn't deleted from under them; clients cancel what has been taken on. */
-export function removingTrip(trip: Row, { user }: Call): void {
+export function removingTrip(trip: Row, { store, user }: Call): void {
   const state = Number(trip['estado']);
   const isRunning = state >= 4 && state < DONE;
   if (isRunning || (user?.['idAbstractRole'] === 6 && state > 1))
     throw apiError(409, 409, 'Este servicio está en marcha: cancélelo.');
+  for (const vehicle of vehiclesOf(store, trip)) settleOrders(store, vehicle, user);
 }
 
 /** Where a trip stands, from where its vehicles do. */

@@ -3,7 +3,7 @@ import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { DERIVED, passOn, RELEASED, takeOn } from './hands.ts';
 import { endOffers } from './offers.ts';
-import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
+import { clientOf, driverOf, settleOrders, staffOf, tellAbout, tellOrder, vehiclesOf } from './people.ts';
 import { discountOf, priceOf, tripPrices } from './prices.ts';
 import { hasOpenQuote, isBeingQuoted, repriceLine } from './quotes.ts';
 import { driveBetween, positionOf } from './route.ts';
@@ -132,7 +132,7 @@ export const STEPS: Readonly<Record<string, Step>> = {
         taking.store.table('proveedores').get(chosen['idProveedor'])?.['idUser'] === taking.by?.idreg;
       return { ...chosen, estado: own ? ACCEPTED : ASSIGNED };
     },
-    tells: tell(4, driver),
+    tells: ({ store, trip, vehicle, by }) => tellOrder(store, trip, vehicle, by),
   },
   'servicios.asignarDisponible': {
     from: [PENDING, CONFIRMED],
@@ -274,6 +274,7 @@ export function takeStep(store: Store, name: string, idPrestacion: unknown, more
   if (estado === DONE && (vehicle['estado'] !== DONE || importe !== vehicle['importe']))
     values['descuento'] = discountOf(store, trip, vehicle, Number(importe));
   const changed = vehicles.change(vehicle.idreg, values);
+  if (vehicle['estado'] === ASSIGNED) settleOrders(store, vehicle, by);
   settleDriver(store, changed['idProveedor']);
   // Whoever it was taken from carries nobody any more.
   settleDriver(store, vehicle['idProveedor']);
@@ -339,6 +340,7 @@ export function cancelTrip(store: Store, trip: Row, sent: readonly Values[], by:
     if (Number(vehicle['estado']) >= DONE) continue;
     const own = sent.find((one) => Number(one['idreg']) === vehicle.idreg) ?? {};
     vehicles.change(vehicle.idreg, { estado: ANNULLED, ...costs(own) });
+    settleOrders(store, vehicle, by);
     settleDriver(store, vehicle['idProveedor']);
   }
   endOffers(store, trip.idreg);

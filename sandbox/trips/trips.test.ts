@@ -95,6 +95,49 @@ test('nobody undoes what somebody else did in the meantime', async () => {
   assert.equal(saved.prestaciones[0].idProveedor, first.idreg);
 });
 
+test("a driver's order has to be answered, and is settled once it was or nobody wants him any more", async () => {
+  const { idreg: idProveedor } = row('proveedores', (one) => one.idUser === 6);
+  const orders = async (idServicio: number): Promise<Loose[]> => {
+    const rel = 'notified{idNotified},[notification{idNotification}]';
+    const all: Loose[] = await send('conductor', 'GET', `notifiedUsers?rel=${rel}`);
+    const own = all.filter(({ notified: { notification: one } }) => one.idServicio === idServicio);
+    return own.map(({ notified }) => notified).filter((one) => one.notification.idNotificationType === 4);
+  };
+  for (const [who, step] of [
+    ['conductor', 'aceptar'],
+    ['conductor', 'rechazar'],
+    ['flota', 'desasignar'],
+    ['flota', 'cancelar'],
+  ]) {
+    const trip = await act('flota', 'servicios.confirmar', await book());
+    const assigned = await act('flota', 'servicios.asignar', trip, { idProveedor });
+    const [order] = await orders(trip.idreg);
+    assert.deepEqual([order.needToSolve, order.attended], [3, null], step);
+    await act(who, `servicios.${step}`, assigned);
+    assert.ok((await orders(trip.idreg))[0].attended, step);
+  }
+});
+
+test('a telephone number leads to the passenger whom the asker sees, also to one of nobody', async () => {
+  const callers = store
+    .table('personas')
+    .all()
+    .filter((one) => !one['idCliente']);
+  const [own, foreign] = [1, 2].map((fleet) => callers.find((one) => one['idFlota'] === fleet) as Loose);
+  const find = async (who: string, telefono: string, idCliente: unknown = null) =>
+    (await send(who, 'GET', `findPasajeroCliente?idCliente=${idCliente}&telefono=${telefono}&idPasajero=new`))
+      ?.idreg;
+  assert.deepEqual(
+    [
+      await find('flota', own.telefono),
+      await find('flota', foreign.telefono),
+      await find('cliente', own.telefono),
+    ],
+    [own.idreg, undefined, undefined],
+  );
+  assert.equal(await find('super', own.telefono, 1), undefined);
+});
+
 test('each role sees its own trips, vehicles without known passengers included', async () => {
   const seen = async (who: string): Promise<Loose[]> => send(who, 'GET', `pasajeros?${LIST}`);
   const [all, own, fleet] = await Promise.all(['super', 'cliente', 'flota'].map(seen));
