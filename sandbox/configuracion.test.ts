@@ -41,6 +41,33 @@ test("a company's night tariff between two towns is the price of its next bookin
   assert.notEqual(byDay.prestaciones[0].importe, 41.5);
 });
 
+test('on a holiday the tariffs for holidays hold, the weekday’s where none of them does', async () => {
+  const { from, to, company, client } = plan();
+  store.table('festivos').add({ idFlota: 1, dia: 6, mes: 1 });
+  const trip = { idCliente: client.idreg, recogidaIdUbicacion: from.idreg, destinoIdUbicacion: to.idreg };
+  const ends = { recogidaIdPoblacion: from.idPoblacion, destinoIdPoblacion: to.idPoblacion };
+  const price = (idTarifa: number, precio: number) =>
+    send('flota', 'POST', 'precioTarifa', {
+      ...{ idTarifa, idFlota: 1, idEmpresa: company.idreg, precio },
+      ...ends,
+    });
+  const tariff = (more: object) =>
+    send('flota', 'POST', 'tarifa', { idFlota: 1, descripcion: 'Propia', ...more });
+  for (const one of all('tarifas').filter(({ idFlota }) => idFlota === 1))
+    store.table('tarifas').change(one.idreg, { usarEnFestivos: 0 });
+  // Hours from midnight to midnight are the whole day.
+  const weekday = await tariff({ martes: 1, horario: 0, horaInicio: '00:00', horaFin: '00:00' });
+  await price(weekday.idreg, 70);
+  // The new price of the same way takes the place of the first.
+  await price(weekday.idreg, 57.5);
+  const onHoliday = async () =>
+    (await check('flota', { ...trip, recogida: '2032-01-06 11:00' })).prestaciones[0].importe;
+  assert.equal(await onHoliday(), 57.5);
+  const festive = await tariff({ usarEnFestivos: 1 });
+  await price(festive.idreg, 48);
+  assert.equal(await onHoliday(), 48);
+});
+
 test('a blocked evening refuses its bookings with the reason, and one save keeps the other half', async () => {
   const trip = { idCliente: 1, recogida: '2032-03-01 22:30' };
   const { idreg } = await send('flota', 'GET', 'bloqueoDiario?idFlota=1');

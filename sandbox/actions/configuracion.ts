@@ -118,7 +118,9 @@ export const savePrice = action<Values>('precioTarifa', (call) => {
   }
   const { permutar, idreg: _idreg, ...price } = call.body;
   const [first, ...others] = tariffsOf(call as Call<never>, price);
-  const row = call.save('preciosTarifa', { ...price, idTarifa: first, idreg: stored?.idreg });
+  // A new price for the same way takes the old one's place.
+  const idreg = (stored ?? samePrice(store, price, first))?.idreg;
+  const row = call.save('preciosTarifa', { ...price, idTarifa: first, idreg });
   const copy = (way: Values, idTarifa: number) =>
     call.save('preciosTarifa', { ...way, idTarifa, idreg: samePrice(store, way, idTarifa)?.idreg });
   const { idreg: _own, created: _created, updated: _updated, ...plain } = row as Values;

@@ -1,19 +1,12 @@
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { driveBetween, positionOf } from './route.ts';
-import { hasClosedPrice, tariffPrice } from './terms.ts';
+import { fleetsFor } from './people.ts';
+import { hasClosedPrice, isHoliday, tariffPrice } from './terms.ts';
 import { cents } from '../billing/numbers.ts';
 
 /** Euros. Night, weekends and holidays cost a fifth more. */
-export interface Tariff {
-  start: number;
-  kilometre: number;
-  minimum: number;
-  airport: number;
-  busy: number;
-}
-
-export const TARIFF: Tariff = { start: 3.2, kilometre: 1.24, minimum: 6.5, airport: 4.5, busy: 1.2 };
+const TARIFF = { start: 3.2, kilometre: 1.24, minimum: 6.5, airport: 4.5, busy: 1.2 };
 
 function isBusyHour(recogida: string): boolean {
   const date = new Date(recogida.replace(' ', 'T'));
@@ -22,10 +15,14 @@ function isBusyHour(recogida: string): boolean {
 }
 
 /** What a drive costs at an hour. */
-export function fare(kilometres: number, recogida: string, isAirport = false, tariff = TARIFF): number {
-  const drive = tariff.start + kilometres * tariff.kilometre;
-  const price = Math.max(tariff.minimum, drive * (isBusyHour(recogida) ? tariff.busy : 1));
-  return cents(price + (isAirport ? tariff.airport : 0));
+export function fare(
+  kilometres: number,
+  recogida: string,
+  { isAirport = false, isHoliday = false } = {},
+): number {
+  const drive = TARIFF.start + kilometres * TARIFF.kilometre;
+  const price = Math.max(TARIFF.minimum, drive * (isHoliday || isBusyHour(recogida) ? TARIFF.busy : 1));
+  return cents(price + (isAirport ? TARIFF.airport : 0));
 }
 
 export interface TripPrices {
@@ -79,7 +76,11 @@ export function tripPrices(store: Store, trip: Row | Values): TripPrices {
   const [from, to] = [place('recogida'), place('destino')];
   if (!from || !to) return { meter: 0, closed: 0, tariff: 0 };
   const isAirport = [trip['recogidaSeleccion'], trip['destinoSeleccion']].includes(AIRPORT);
-  const meter = fare(driveBetween(from, to).distance, String(trip['recogida']), isAirport);
+  const recogida = String(trip['recogida']);
+  const meter = fare(driveBetween(from, to).distance, recogida, {
+    isAirport,
+    isHoliday: isHoliday(store.table('festivos').all(), fleetsFor(store, trip as Row)[0], recogida),
+  });
   return {
     meter,
     closed: hasClosedPrice(store, trip) ? closedPrice(meter) : 0,

@@ -6,6 +6,7 @@ import { closedPrice, fare, usualTariff } from './prices.ts';
 import { clientsByFleet, Drivers, Places } from './demand.ts';
 import { driveBetween, positionOf } from './route.ts';
 import { owedFor, shareOf } from './shares.ts';
+import { isHoliday } from './terms.ts';
 import { cents } from '../billing/numbers.ts';
 import {
   ACCEPTED,
@@ -153,7 +154,8 @@ class SampleTrips {
     const end = minutes + Math.ceil(drive.duration / 60);
     const isAirport = from['infraestructura'] === AIRPORT;
     const recogida = this.at(minutes);
-    const meter = fare(drive.distance, recogida, isAirport);
+    const isFestive = isHoliday(this.seed.rows('festivos'), plan.fleet, recogida);
+    const meter = fare(drive.distance, recogida, { isAirport, isHoliday: isFestive });
     const created = this.past(type === BOOKING ? minutes - random.int(90, 5 * DAY_MINUTES) : minutes - 2);
     const vehicles = isHailed(type) || random.chance(0.92) ? 1 : random.int(2, 3);
     const state = this.stateFor(type, minutes, end);

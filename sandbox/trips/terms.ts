@@ -17,9 +17,9 @@ const DAYS = ['domingo', 'lunes', 'martes', 'miercoles', 'jueves', 'viernes', 's
 
 type Trip = Row | Values;
 
-/** From ten at night to six in the morning is a window too. */
+/** From ten at night to six in the morning is a window too, and from midnight to midnight the whole day. */
 const isWithin = (time: string, from: string, to: string) =>
-  from <= to ? time >= from && time < to : time >= from || time < to;
+  from < to ? time >= from && time < to : time >= from || time < to;
 
 const momentOf = (trip: Trip) => String(trip['recogida'] ?? '').replace('T', ' ');
 
@@ -29,19 +29,35 @@ const placeOf = (store: Store, trip: Trip, end: string): Values | undefined =>
   store.table('ubicaciones').get(trip[`${end}IdUbicacion`]) ??
   (trip[`${end}Ubicacion`] as Values | undefined);
 
-function holds(store: Store, tariff: Row, moment: string): boolean {
-  const [date, time = ''] = moment.split(' ');
-  const day = new Date(`${date}T12:00`);
-  const isHoliday = store
-    .table('festivos')
-    .by('idFlota', tariff['idFlota'])
-    .some((one) => one['dia'] === day.getDate() && one['mes'] === day.getMonth() + 1 && isOpen(one, time));
-  const isItsDay = tariff[DAYS[day.getDay()]] || (isHoliday && tariff['usarEnFestivos']);
-  return !!isItsDay && isOpen(tariff, time);
+const dayOf = (moment: string) => new Date(`${moment.slice(0, 10)}T12:00`);
+
+const isOpen = (row: Row, moment: string) =>
+  row['horario'] !== HOURS ||
+  isWithin(moment.slice(11, 16), String(row['horaInicio']), String(row['horaFin']));
+
+export function isHoliday(holidays: readonly Row[], idFlota: unknown, moment: string): boolean {
+  const day = dayOf(moment);
+  return holidays.some(
+    (one) =>
+      one['idFlota'] === idFlota &&
+      one['dia'] === day.getDate() &&
+      one['mes'] === day.getMonth() + 1 &&
+      isOpen(one, moment),
+  );
 }
 
-const isOpen = (row: Row, time: string) =>
-  row['horario'] !== HOURS || isWithin(time.slice(0, 5), String(row['horaInicio']), String(row['horaFin']));
+/** The tariffs by which a fleet drives at a moment: on a holiday those for holidays, the weekday's where it has none. */
+function tariffsAt(store: Store, idFlota: unknown, moment: string): Set<unknown> {
+  const open = store
+    .table('tarifas')
+    .by('idFlota', idFlota)
+    .filter((one) => isOpen(one, moment));
+  const festive = isHoliday(store.table('festivos').all(), idFlota, moment)
+    ? open.filter((one) => one['usarEnFestivos'])
+    : [];
+  const holding = festive.length ? festive : open.filter((one) => one[DAYS[dayOf(moment).getDay()]]);
+  return new Set(holding.map(({ idreg }) => idreg));
+}
 
 /** What the fleet's tariffs ask for the trip; nothing where none applies. A company's own prices come first. */
 export function tariffPrice(store: Store, trip: Trip): number | undefined {
@@ -59,13 +75,11 @@ export function tariffPrice(store: Store, trip: Trip): number | undefined {
       inside.has(Number(price[`${end}IdZona`]));
   };
   const [from, to] = [reaches('recogida'), reaches('destino')];
+  const holding = tariffsAt(store, idFlota, moment);
   const prices = store
     .table('preciosTarifa')
     .by('idFlota', idFlota)
-    .filter((price) => {
-      const tariff = store.table('tarifas').get(price['idTarifa']);
-      return tariff && from(price) && to(price) && holds(store, tariff, moment);
-    });
+    .filter((price) => holding.has(price['idTarifa']) && from(price) && to(price));
   const price =
     prices.find((one) => idEmpresa && one['idEmpresa'] === idEmpresa) ??
     prices.find((one) => !one['idEmpresa']);
