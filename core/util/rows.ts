@@ -6,6 +6,12 @@ export interface KeyedRow {
   idregNew?: RowId | null;
 }
 
+/** What is deleted, or is to be deleted by the next save, has its key negated. */
+export const isRemoved = ({ idreg }: KeyedRow): boolean => Number(idreg) < 0;
+/** The key under which a row is stored, removed or not; nothing for a new one. */
+export const storedKey = ({ idreg }: KeyedRow): number | undefined =>
+  idreg === 'new' || idreg == null ? undefined : Math.abs(Number(idreg));
+
 /**
  * The key that tells a row from its neighbours, also before it is stored. Numbers of new rows count per
  * page, so they are kept apart from the keys of stored ones.

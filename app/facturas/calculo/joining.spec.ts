@@ -1,5 +1,4 @@
-import { clashesOf } from '@core/pages/detail/clashes';
-import { rebase } from '@core/pages/detail/rebase';
+import { join } from '@core/pages/detail/rebase';
 import type { Factura } from '../factura.model';
 import { joiningOfInvoices } from './joining';
 
@@ -66,7 +65,7 @@ it.each<[string, [base: Factura, mine: Factura, theirs: Factura], object[]]>([
     [{ idreg: 'new', total: 605 }, { idreg: 2 }],
   ],
 ])('two people correct an invoice: %s', (_case, [base, mine, theirs], lines) => {
-  expect(rebase(mine, base, theirs, joiningOfInvoices).detalles).toMatchObject(lines);
+  expect(join(mine, base, theirs, joiningOfInvoices).value.detalles).toMatchObject(lines);
 });
 
 it.each<[string, object[], object[], string[]]>([
@@ -76,6 +75,6 @@ it.each<[string, object[], object[], string[]]>([
   ['a line that is removed here', [{ ...byHand, idreg: -1 }], [priced], ['detalles.1']],
   ['a line that has only another place', [{ ...byHand, numLinea: 2 }], [], []],
 ])('whoever saves is asked about what both have typed: %s', (_case, mine, theirs, asked) => {
-  const found = clashesOf(invoice(mine), invoice([byHand]), invoice(theirs), joiningOfInvoices);
-  expect(found.map(({ path }) => path.join('.'))).toEqual(asked);
+  const { clashes } = join(invoice(mine), invoice([byHand]), invoice(theirs), joiningOfInvoices);
+  expect(clashes.map(({ path }) => path.join('.'))).toEqual(asked);
 });

@@ -2,8 +2,7 @@ import { personasFilter, travelsIn } from '@app/servicios/reglas/vehicles';
 import { inMinutes, NOW, sampleTrip } from '@app/servicios/testing';
 import type { Pasajero, Prestacion, Servicio, TripCliente } from '@app/servicios/servicio.model';
 import { NEW } from '@core/entity/entity-schema';
-import { clashesOf } from '@core/pages/detail/clashes';
-import { rebase } from '@core/pages/detail/rebase';
+import { join } from '@core/pages/detail/rebase';
 import { duplicarServicio, vueltaDeServicio } from './copia';
 import { distanceBetween, isFlightAccepted, missingEnd, nearParadas } from './direcciones';
 import { joiningOfReservas } from './joining';
@@ -225,13 +224,14 @@ describe('Two people at one booking', () => {
       'prestaciones.7.pasajeros',
     ],
   ])('%s', (_, mine, theirs, expected) => {
-    const found = clashesOf(mine, base, theirs, joiningOfReservas(base));
-    expect(found.map(({ path }) => path.join('.')).join()).toBe(expected);
+    const { clashes } = join(mine, base, theirs, joiningOfReservas(base));
+    expect(clashes.map(({ path }) => path.join('.')).join()).toBe(expected);
   });
 
   it('send one passenger in a vehicle', () => {
     const mine = trip({}, link(-3, 30), link('new', 31));
-    const [vehicle] = rebase(mine, base, trip({}, link(9, 32)), joiningOfReservas(base)).prestaciones!;
+    const { value } = join(mine, base, trip({}, link(9, 32)), joiningOfReservas(base));
+    const [vehicle] = value.prestaciones!;
     expect(vehicle.pasajeros?.map(({ idreg, idPersona }) => [idreg, idPersona])).toEqual([
       [NEW, 31],
       [-9, 32],

@@ -1,7 +1,7 @@
 import { isNotFound, RowGoneError } from '@core/api/api-error';
 import { isDifferent } from '@core/util/deep';
-import { clashesOf, valueAt } from '@core/pages/detail/clashes';
-import { rebase } from '@core/pages/detail/rebase';
+import { valueAt } from '@core/pages/detail/clashes';
+import { join, rebase } from '@core/pages/detail/rebase';
 import { toAsync } from '@core/util/streams';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { joiningOfTrips } from '../servicios.schema';
@@ -85,4 +85,4 @@ export function showTrip({ servicios }: TripRun, row: Servicio, isWhole = true) 
 
 /** Somebody has given another value to the same field; what isn't carried here is no answer to it. */
 const clashes = (mine: unknown, base: unknown, now: unknown): boolean =>
-  clashesOf(mine, base, now).some(({ path }) => valueAt(mine, path) !== undefined);
+  join(mine, base, now).clashes.some(({ path }) => valueAt(mine, path) !== undefined);

@@ -1,6 +1,5 @@
-import { clashesOf } from '@core/pages/detail/clashes';
 import { withoutRow } from '@core/pages/detail/own-rows';
-import { rebase } from '@core/pages/detail/rebase';
+import { join } from '@core/pages/detail/rebase';
 import type { ZonaRegla } from '../zona-regla.model';
 import { joiningWithReglas, lastNew, reglasOf, reglasToSave, reorderReglas, withRegla } from './reglas';
 
@@ -64,7 +63,8 @@ describe("an owner's zone rules", () => {
     const theirs = { ...base, tipoServicio: 2, prioridad: 3 };
     const owner = (regla: ZonaRegla) => ({ idreg: 1, zonasReglas: [regla] });
     const sides = [owner(mine), owner(base), owner(theirs), joiningWithReglas] as const;
-    expect(clashesOf(...sides).map(({ path }) => path)).toEqual([['zonasReglas', 4]]);
-    expect(rebase(...sides).zonasReglas).toEqual([{ ...mine, prioridad: 3 }]);
+    const { clashes, value } = join(...sides);
+    expect(clashes.map(({ path }) => path)).toEqual([['zonasReglas', 4]]);
+    expect(value.zonasReglas).toEqual([{ ...mine, prioridad: 3 }]);
   });
 });

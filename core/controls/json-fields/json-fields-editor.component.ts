@@ -210,11 +210,24 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
   rebuildFields(): void {
     this.fields = this.sorted.map((definition) => {
       const value = this.sourceValues[definition.key] ?? null;
-      const shown =
-        typeof value === 'number' ? editedText(value, NUMBER, this.localize) : String(value ?? '');
-      return { ...definition, value, shown };
+      return { ...definition, value, shown: this.shownText(value) };
     });
     this.redraw.markForCheck();
+  }
+
+  private shownText(value: unknown): string {
+    return typeof value === 'number' ? editedText(value, NUMBER, this.localize) : String(value ?? '');
+  }
+
+  /** What one of its fields is called, and how it would show a value. */
+  partOf(key: string | number) {
+    const field = this.sorted.find((one) => one.key === key);
+    return (
+      field && {
+        fieldTitle: String(this.translate.instant(field.label)),
+        textFor: (value: unknown) => this.shownText(value),
+      }
+    );
   }
 
   definitionOf(field: JsonFieldView): JsonFieldDefinition {

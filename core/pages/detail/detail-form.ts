@@ -25,6 +25,8 @@ type Listener<Args extends unknown[], Message> = ((...args: Args) => void) | Sub
 export interface RowPatchOptions {
   /** A control that the user has changed keeps the user's value. */
   preserveChanges?: boolean;
+  /** The user's changes are in it: controls take it, and stay changed. */
+  isJoined?: boolean;
   /** "clone" rebuilds the lists of the form; "combine" patches their rows by key, adds new ones, removes none. */
   arrayMerge?: 'clone' | 'combine';
   arrayCombine?: DeepMergeOptions['arrayCombine'];
@@ -174,12 +176,13 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
   patchFormControl(
     control: UntypedFormControl,
     value: unknown,
-    { preserveChanges = true, path }: RowPatchOptions = {},
+    { isJoined, preserveChanges = true, path }: RowPatchOptions = {},
   ): UntypedFormControl {
     if (value && typeof value === 'object' && !isFlat(value)) {
       throw new Error(`Error intentant establir un valor no compatible amb un FormControl a '${path}'.`);
     }
-    if (value === control.value || (preserveChanges && control.dirty)) return control;
+    const takes = isJoined && differs(value, control.value) && !control.hasError('unreadable');
+    if (value === control.value || (preserveChanges && control.dirty && !takes)) return control;
     const { pristine } = control;
     control.setValue(value);
     if (pristine) {
@@ -189,7 +192,8 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
     return control;
   }
 
-  patchFormArray(array: FormArray, value: unknown, options: RowPatchOptions = {}): FormArray {
+  patchFormArray(array: FormArray, value: unknown, given: RowPatchOptions = {}): FormArray {
+    const { isJoined: _, ...options } = given;
     const { arrayMerge = 'clone' } = options;
     const rows = Array.isArray(value) ? (value as EntityRow[]) : [];
     if (arrayMerge === 'clone') {

@@ -2,10 +2,9 @@ import { Directive } from '@angular/core';
 import { FormArray, FormGroup } from '@angular/forms';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { deepAssign } from '@core/util/deep';
-import { clashesOf } from './clashes';
 import { DetailForm, type RowPatchOptions } from './detail-form';
 import { pristineCopy } from './pristine';
-import { type Joining, joiningOf, rebase } from './rebase';
+import { join, type Joining, joiningOf } from './rebase';
 import { Replacing } from './replacing';
 
 /** A record page's row and form take in what others have stored, around what was typed here. */
@@ -27,12 +26,14 @@ export abstract class DetailJoining<Row extends EntityRow = EntityRow> extends D
       preserveChanges && !!pristine && (isTouched || this.isSaving || this.isFilledIn(pristine));
     let joined = newest;
     if (isChanged) {
-      this.replacing.note(clashesOf(row, pristine, newest, this.joining));
-      joined = rebase(row, pristine, newest, this.joining);
+      const { clashes, value } = join(row, pristine, newest, this.joining);
+      this.replacing.note(clashes);
+      joined = value;
       // What was typed and put back is no change.
       this.markAsStored(frm, this.formRow(pristine));
     }
-    this.patchFormGroup(frm, this.formRow(this.withOwnLists(joined, newest)), options);
+    const shown = this.formRow(this.withOwnLists(joined, newest));
+    this.patchFormGroup(frm, shown, { ...options, isJoined: isChanged });
     // A control that takes a value makes the form forget what was changed outside of its controls.
     if (isTouched) frm.markAsDirty();
     frm.updateValueAndValidity();
@@ -65,8 +66,9 @@ export abstract class DetailJoining<Row extends EntityRow = EntityRow> extends D
   ): Line {
     const joining = joiningOf(this.joining?.within?.[list], this.row);
     const mine = { ...before, ...written };
-    this.replacing.note(clashesOf([mine], [before], [current], joining, [list]));
-    return rebase(mine, before, current, joining);
+    const { clashes, value } = join([mine], [before], [current], joining, [list]);
+    this.replacing.note(clashes);
+    return value[0];
   }
 
   /** Lists that the form itself holds join by their controls. */

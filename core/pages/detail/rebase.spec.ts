@@ -1,10 +1,12 @@
-import { rebase } from './rebase';
+import { join, rebase } from './rebase';
 
 const base = {
   name: 'A',
   open: 1,
   place: { town: 'X', street: 'Y' },
   towns: [{ id: 1 }, { id: 2 }],
+  needs: { idreg: 'new', wheelchair: false, air: false },
+  idNeeds: 'new',
   link: { idreg: 4, street: 'Y', town: 'X' },
   links: [
     { idreg: 1, of: 7, fee: 1 },
@@ -56,6 +58,12 @@ describe('what two people have made of one row', () => {
       { links: [one, two, three] },
     ],
     [
+      'a block of ticks that wasn’t there before',
+      { needs: { idreg: 'new', wheelchair: true, air: false }, idNeeds: 'new' },
+      { needs: { idreg: 7, wheelchair: false, air: true }, idNeeds: 7 },
+      { needs: { idreg: 7, wheelchair: true, air: true }, idNeeds: 7 },
+    ],
+    [
       'towns of a setting, added here and there, and one removed',
       { towns: [{ id: 1 }, { id: 3 }] },
       { towns: [{ id: 1 }, { id: 2 }, { id: 4 }] },
@@ -91,3 +99,35 @@ it.each([
   );
   expect(joined).toEqual({ ...trip, ...both });
 });
+
+const hours = {
+  label: 'Hours',
+  as: ({ allDay, from, to }: typeof shift) => (allDay ? 'all day' : `${from}–${to}`),
+};
+const shift = { allDay: 0, from: '08:00', to: '14:00', name: 'A' };
+it.each([
+  ['who change different things', { name: 'B' }, { allDay: 1 }, { allDay: 1, name: 'B' }, []],
+  [
+    'of whom one says “all day” and the other an end',
+    { allDay: 1 },
+    { to: '16:00' },
+    { allDay: 1 },
+    ['allDay'],
+  ],
+  [
+    'of whom one says an end and the other a beginning',
+    { to: '16:00' },
+    { from: '07:00' },
+    { to: '16:00' },
+    ['allDay'],
+  ],
+  ['who say the same', { allDay: true }, { allDay: 1 }, { allDay: 1 }, []],
+])(
+  'fields that mean something only together have one author: two people %s',
+  (_, mine, theirs, both, asked) => {
+    const joining = { whole: [['allDay', 'from', 'to']], written: { fields: { allDay: hours } } };
+    const { clashes, value } = join<object>({ ...shift, ...mine }, shift, { ...shift, ...theirs }, joining);
+    expect(value).toEqual({ ...shift, ...both });
+    expect(clashes.map(({ path }) => path.join('.'))).toEqual(asked);
+  },
+);

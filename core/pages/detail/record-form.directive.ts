@@ -7,12 +7,7 @@ import {
   SimpleChange,
   type SimpleChanges,
 } from '@angular/core';
-import {
-  type AbstractControl,
-  ControlContainer,
-  type FormControlName,
-  FormGroupDirective,
-} from '@angular/forms';
+import { ControlContainer, type FormControlName, FormGroupDirective } from '@angular/forms';
 import { ChangeMarks } from './change-marks';
 import type { DetailForm } from './detail-form';
 import type { FieldState } from './field-rules';
@@ -22,7 +17,12 @@ import type { FieldsInWords } from './replacing';
 type FormRecord = Pick<DetailForm, 'frm'> &
   Partial<Pick<DetailForm, 'fieldWords' | 'isNew' | 'loaded' | 'pristine' | 'rules'>>;
 /** What a control tells of itself. */
-type Speaking = { fieldTitle?: string; textFor?(value: unknown): string | undefined } | null;
+interface Speaking {
+  fieldTitle?: string;
+  textFor?(value: unknown): string | undefined;
+  /** One of the fields in it. */
+  partOf?(name: string | number): Speaking | undefined;
+}
 
 /** What is said of fields that keep a record from being saved. */
 export const EMPTY = 'common.falta';
@@ -55,15 +55,16 @@ export class RecordFormDirective
     const wrong = this.directives.filter(({ invalid }) => invalid);
     const empty = wrong.filter((field) => field.hasError('required'));
     const names = (empty.length ? empty : wrong).map(
-      ({ valueAccessor }) => (valueAccessor as Speaking)?.fieldTitle,
+      ({ valueAccessor }) => (valueAccessor as Speaking | null)?.fieldTitle,
     );
     const fields = [...new Set(names)].filter(Boolean).join(', ');
     return fields ? { text: empty.length ? EMPTY : WRONG, fields } : undefined;
   }
 
-  inWords(control: AbstractControl, ...values: unknown[]): ReturnType<FieldsInWords['inWords']> {
-    const field = this.directives.find((one) => one.control === control)?.valueAccessor as
+  inWords(...[control, values, part]: Parameters<FieldsInWords['inWords']>) {
+    const whole = this.directives.find((one) => one.control === control)?.valueAccessor as
       Speaking | undefined;
+    const field = part === undefined ? whole : whole?.partOf?.(part);
     return field?.fieldTitle
       ? { title: field.fieldTitle, texts: values.map((value) => field.textFor?.(value)) }
       : undefined;

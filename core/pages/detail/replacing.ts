@@ -6,10 +6,14 @@ import { differs } from './pristine';
 
 /** How the fields of a record speak of themselves; its frame knows them. */
 export interface FieldsInWords {
-  /** What a field is called, and values as it would show them; nothing of a field that doesn't show. */
+  /**
+   * What a field is called, or one of the fields in it, and values as it would show them; nothing of a field that
+   * doesn't show.
+   */
   inWords(
     control: AbstractControl,
-    ...values: unknown[]
+    values: readonly unknown[],
+    part?: string | number,
   ): { title: string; texts: (string | undefined)[] } | undefined;
 }
 
@@ -30,7 +34,7 @@ export class Replacing {
   note(found: readonly Clash[]): void {
     for (const clash of found) {
       // What the page works out by itself isn't asked about.
-      if (!clash.title && !clash.field && !controlAt(this.page.frm, clash.path)?.dirty) continue;
+      if (!clash.title && !clash.field && !controlAt(this.page.frm, clash.path).control?.dirty) continue;
       const name = clash.path.join('.');
       this.noted.set(name, { ...this.noted.get(name), ...clash });
     }
@@ -58,9 +62,12 @@ export class Replacing {
     return true;
   }
 
-  private sidesOf({ path }: Clash): [theirs: unknown, mine: unknown] {
+  private sidesOf({ group, path }: Clash): [theirs: unknown, mine: unknown] {
     const { pristine, row } = this.page;
-    return [valueAt(pristine, path), valueAt(row, path)];
+    const besides = path.slice(0, -1);
+    const at = (record: unknown) =>
+      group ? group.map((name) => valueAt(record, [...besides, name])) : valueAt(record, path);
+    return [at(pristine), at(row)];
   }
 
   /** "Pagado: 20,00 € → 30,00 €" */
@@ -70,8 +77,8 @@ export class Replacing {
     const say = (key: string) => translate.instant(key) as string;
     const sides = this.sidesOf(clash);
     if (!title && !field) {
-      const control = controlAt(frm, path);
-      const said = control && fieldWords?.inWords(control, ...sides);
+      const { control, part } = controlAt(frm, path);
+      const said = control && fieldWords?.inWords(control, sides, part);
       return said && (said.texts.includes(undefined) ? said.title : `${said.title}: ${change(said.texts)}`);
     }
     if (!field) return change(sides.map((row) => (row ? title!(row, say) : say('common.eliminado'))));
@@ -91,8 +98,13 @@ const change = (texts: readonly (string | undefined)[]): string =>
   texts.map((text) => text || '—').join('\u00a0→ ');
 
 /** A flat row keeps at its top level what its form has in groups. */
-function controlAt(form: FormGroup, [name, ...inner]: Clash['path']): AbstractControl | undefined {
+function controlAt(
+  form: FormGroup,
+  [name, ...inner]: Clash['path'],
+): { control?: AbstractControl; part?: string | number } {
   const groups = Object.values(form.controls).filter((control) => control instanceof FormGroup);
   const control = form.controls[name] ?? groups.find(({ controls }) => name in controls)?.controls[name];
-  return control instanceof FormGroup && inner.length ? controlAt(control, inner) : control;
+  return control instanceof FormGroup && inner.length
+    ? controlAt(control, inner)
+    : { control, part: inner[0] };
 }
