@@ -1,5 +1,5 @@
 import { expect, goTo, signIn, test } from './harness';
-import { trip, twoVehicles } from './trips';
+import { answer, trip, twoVehicles } from './trips';
 
 test('a taxi with two touches, and the last one called off alone', async ({ page, backend }) => {
   await signIn(page, 'secretaria');
@@ -37,11 +37,14 @@ test('a taxi with two touches, and the last one called off alone', async ({ page
   const body = { http_code: 409, api_code: 409, message: 'El taxi ya está en la puerta.' };
   await backend.answer({ method: 'PUT', path: 'servicios.cancelar', status: 409, body, times: 1 });
   await screen.locator('#cancelarButton').click();
+  await expect(page.locator('ion-alert')).toContainText('Aeropuerto');
+  await answer(page, 'Si');
   await expect(page.locator('ion-alert')).toContainText(body.message);
   await page.locator('ion-alert button').click();
   await expect(badge).toHaveText(String(count));
 
   await screen.locator('#cancelarButton').click();
+  await answer(page, 'Si');
   await expect(badge).toHaveText(String(count - 1));
   const newest = String(Math.max(...numbers.map(Number)));
   expect(await rows.locator('.row-number').allInnerTexts()).toEqual(numbers.filter((one) => one !== newest));

@@ -25,7 +25,12 @@ import { arrivalAfter, isCancelled } from './reglas/times';
 import { prestacionesSchema } from './prestaciones.schema';
 import type { Servicio, TripCliente, TripPerson } from './servicio.model';
 import { prepareServicio } from './servicio/guardado';
-import { createSolicitud, type SolicitudDireccion, type SolicitudOptions } from './servicio/solicitud';
+import {
+  createSolicitud,
+  isSameRequest,
+  type SolicitudDireccion,
+  type SolicitudOptions,
+} from './servicio/solicitud';
 import { TripLiveService } from './servicio/trip-live.service';
 
 /** Who pays, who travels, and where they are called. */
@@ -71,11 +76,12 @@ export class ServiciosService extends TripLiveService {
   cliente?: TripCliente;
   /** Shown until the booking page is ready, which closes it and clears this. */
   reservarLoader?: HTMLIonLoadingElement;
-  /** A taxi that was sent for, and nobody has said whether it is on its way. */
-  private unanswered?: Servicio;
+  /** Taxis that were sent for, and nobody has said whether they are on their way. */
+  private readonly unanswered = new Set<Servicio>();
 
   override clearCache(): Promise<true> {
-    this.cliente = this.unanswered = undefined;
+    this.cliente = undefined;
+    this.unanswered.clear();
     return super.clearCache();
   }
 
@@ -209,17 +215,19 @@ export class ServiciosService extends TripLiveService {
   private async sendSolicitud(servicio: Servicio): Promise<Servicio | number | false> {
     const { unanswered } = this;
     const query = this.registerQuery(reservasSchema);
-    this.unanswered = undefined;
-    try {
-      if (unanswered && timeOf(unanswered.recogida) > serverClock.now().getTime() - STILL_AWAITED_MS) {
-        this.unanswered = unanswered;
-        const before = await mayCreateAgain(this, query.model, unanswered);
-        this.unanswered = undefined;
+    const awaitedSince = serverClock.now().getTime() - STILL_AWAITED_MS;
+    for (const lost of unanswered) {
+      if (timeOf(lost.recogida) <= awaitedSince) unanswered.delete(lost);
+      else if (isSameRequest(lost, servicio)) {
+        const before = await mayCreateAgain(this, query.model, lost);
+        unanswered.delete(lost);
         if (before !== true) return before;
       }
+    }
+    try {
       return await firstValueFrom(this.saveRow(query, servicio, { showLoader: true }));
     } catch (error) {
-      if (isUncertain(error)) this.unanswered ??= servicio;
+      if (isUncertain(error)) unanswered.add(servicio);
       throw error;
     }
   }

@@ -6,6 +6,7 @@ import { type MiDireccion, savedAddress } from '@app/mi-perfil/direcciones/direc
 import { prestacionesSchema } from '@app/servicios/prestaciones.schema';
 import type { Prestacion, PrestacionRow, Servicio, TripCliente } from '@app/servicios/servicio.model';
 import { ServiciosService } from '@app/servicios/servicios.service';
+import { cancelTrip } from '@app/servicios/shared/cancel-trip';
 import { tripDialogs } from '@app/servicios/shared/trip-dialogs';
 import { ServiciosListPage, parseServicioDetailToPrestacionesList } from '@app/servicios/shared/trips-list';
 import { NoAnswerError } from '@core/api/api-error';
@@ -13,6 +14,7 @@ import { ServerPresence } from '@core/api/server-presence';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { UBICACION_MI_DIRECCION } from '@core/constants/places';
 import { SERVICIO_EN_CURSO, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
+import { LocalizeService } from '@core/localization/localize.service';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
 import { goOnWith } from '@core/util/told';
@@ -20,7 +22,7 @@ import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
-import { cancellable, mergeTrips } from './solicitudes';
+import { aboutRequest, cancellable, mergeTrips } from './solicitudes';
 
 /** A taxi with one or two touches, for clients who know from where; and what has become of those asked for. */
 @Component({
@@ -104,7 +106,8 @@ export class SolicitudesRapidasPage extends AbstractComponent {
 
   private async solicitarA(destino: Direccion, destinoSeleccion: number): Promise<void> {
     const chosen = await this.editSuplementos();
-    if (chosen) await this.solicitar({ ...chosen, destino, destinoSeleccion });
+    const request = { ...chosen, destino, destinoSeleccion };
+    if (chosen) await this.during('solicitarConDestino', () => this.solicitar(request));
   }
 
   private solicitar(options: object): Promise<void> {
@@ -130,8 +133,10 @@ export class SolicitudesRapidasPage extends AbstractComponent {
     const { servicio, ...prestacion } = this.clone(last);
     await this.during('cancelar', async () => {
       const trip = { ...servicio, prestaciones: [prestacion] } as Servicio;
-      const cancelled = await this.service.servicioDoAction('servicios.cancelar', trip).catch(goOnWith());
-      if (cancelled) this.show(this.rows.filter(({ idreg }) => idreg !== last.idreg));
+      const hour = this.injector.get(LocalizeService).localizedDateTime(servicio.recogida, 'HH:mm');
+      const about = aboutRequest(last, hour);
+      const cancelled = await cancelTrip(this, this.service, trip, about).catch(goOnWith());
+      if (cancelled) this.show(this.rows.filter((row) => row.servicio.idreg !== last.servicio.idreg));
     });
   }
 

@@ -9,6 +9,13 @@ export const cancellable = (rows: readonly PrestacionRow[]): PrestacionRow[] =>
     })
     .sort((a, b) => Number(a.servicio.idreg) - Number(b.servicio.idreg));
 
+/** Which of several requests it is: its number and hour, what was written for the driver, and where it goes. */
+export function aboutRequest({ servicio }: PrestacionRow, hour: string): string {
+  const { idreg, recogidaObservaciones, destinoDireccion, destinoUbicacion } = servicio;
+  const to = destinoDireccion || destinoUbicacion?.direccion;
+  return [idreg, hour, recogidaObservaciones, to].filter(Boolean).join(' · ');
+}
+
 /**
  * The open trips after some of them have changed. Each comes whole: a vehicle that it no longer has is gone, as are all
  * of a trip that has begun, ended, or was never this user's.

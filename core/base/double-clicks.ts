@@ -1,14 +1,21 @@
 const LAYERS = '[popover], ion-action-sheet, ion-alert, ion-menu, ion-modal, ion-popover, .ion-page';
 
+/** Whoever taps again sooner, and as near, has seen nothing change yet. */
+const SECOND_TAP_WITHIN_MS = 500;
+const SECOND_TAP_WITHIN_PX = 40;
+
 /**
  * Windows open and close at once, so that the second half of a double click would press what has just come to lie
  * under the pointer. It ends here.
  */
 export function guardDoubleClicks(page: Document): void {
   let pressed: Element | null = null;
-  const guard = (event: MouseEvent) => {
+  let last: PointerEvent | undefined;
+  const guard = (event: PointerEvent) => {
     const layer = (event.target as Element).closest(LAYERS);
-    if (event.detail < 2 || layer === pressed) pressed = layer;
+    const isSecond = event.detail > 1 || (!!last && isSecondTap(last, event));
+    last = event;
+    if (!isSecond || layer === pressed) pressed = layer;
     else {
       event.preventDefault();
       event.stopImmediatePropagation();
@@ -25,3 +32,9 @@ export function guardDoubleClicks(page: Document): void {
   };
   page.addEventListener('keydown', guardHeld, { capture: true });
 }
+
+/** A mouse counts its clicks; of a finger each tap is the first. */
+const isSecondTap = (last: PointerEvent, event: PointerEvent): boolean =>
+  event.pointerType === 'touch' &&
+  event.timeStamp - last.timeStamp < SECOND_TAP_WITHIN_MS &&
+  Math.hypot(event.clientX - last.clientX, event.clientY - last.clientY) < SECOND_TAP_WITHIN_PX;

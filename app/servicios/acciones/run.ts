@@ -13,6 +13,8 @@ export interface ActionHost {
   dialogs: TripDialogs;
   /** Closes the screen of the trip, for another one to take its place. */
   leave?: () => Promise<unknown>;
+  /** Which trip it is, where the screen shows several. */
+  about?: string;
 }
 
 type Send = (run: { params?: string; alertError?: boolean }) => Promise<Servicio>;
@@ -22,11 +24,12 @@ type Send = (run: { params?: string; alertError?: boolean }) => Promise<Servicio
  * Answers the trip as it is then; nothing when the user gave up, went elsewhere, or has read why it was refused.
  */
 export function runTripAction(
-  { servicios, dialogs, leave }: ActionHost,
+  host: ActionHost,
   name: string,
   servicio: Servicio,
 ): Promise<Servicio | undefined> {
-  const run: TripRun = { servicios, dialogs, leave, servicio: servicios.clone(servicio) };
+  const { servicios } = host;
+  const run: TripRun = { ...host, servicio: servicios.clone(servicio) };
   const isPossible = (now: Pick<TripRun, 'servicio'>) => servicios.servicioCanAction(now.servicio, name);
   return go(TRIP_STEPS[name], run, isPossible, (options) =>
     servicios.servicioDoAction(name, run.servicio, options),

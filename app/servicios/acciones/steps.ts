@@ -26,6 +26,7 @@ export interface TripRun {
   servicios: ServiciosService;
   dialogs: TripDialogs;
   leave?: () => Promise<unknown>;
+  about?: string;
   servicio: Servicio;
 }
 export interface VehicleRun extends TripRun {
@@ -54,8 +55,8 @@ export interface Step<Run> {
 const question =
   (isRisky: boolean) =>
   (header: string, message?: string) =>
-  ({ servicios }: TripRun): Promise<boolean> =>
-    servicios.showAlert({ header, message, YesNo: true, isRisky });
+  ({ servicios, about }: TripRun): Promise<boolean> =>
+    servicios.showAlert({ header, subHeader: about, message, YesNo: true, isRisky });
 
 export const confirm = question(false);
 /** Before somebody loses a trip or money: a quick Enter keeps it. */

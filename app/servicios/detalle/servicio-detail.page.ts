@@ -19,6 +19,7 @@ import { deepClone } from '@core/util/deep';
 import { Latest } from '@core/util/latest';
 import { fullName } from '@core/util/text';
 import { goOnWith } from '@core/util/told';
+import { ChangingButtons } from '@core/widgets/changing-buttons.directive';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonButton, IonContent, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -65,6 +66,7 @@ const DRAWN_AFTER_MS = 300;
 @Component({
   selector: 'app-servicio-detail',
   imports: [
+    ChangingButtons,
     ConnectionStrip,
     DatetimeComponent,
     IonButton,

@@ -1,6 +1,7 @@
 import { UBICACION_MI_DIRECCION } from '@core/constants/places';
 import { PASAJERO_ANONIMO, PASAJERO_CLIENTE, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
+import { isDifferent } from '@core/util/deep';
 import { MINUTE_MS, secondText } from '@core/util/timestamp';
 import { newPrestacion, ownRequisitos } from '../reglas/vehicles';
 import type { AtributosValues, Prestacion, Servicio, TripCliente, Ubicacion } from '../servicio.model';
@@ -44,6 +45,20 @@ const addressFields = (end: 'recogida' | 'destino', address?: SolicitudDireccion
   [`${end}Descripcion`]: address?.descripcion || address?.ubicacion?.descripcion || null,
   [`${end}TrackingNum`]: null,
 });
+
+/** What tells two requests apart: for whom, with what, and where to. Each has an hour of its own. */
+const askedFor = (trip: Servicio) => {
+  const { idCliente, recogidaObservaciones, requisitosCliente, prestaciones: [vehicle] = [] } = trip;
+  const { requisitosPersona, requisitosVehiculo, requisitosConductor } = vehicle ?? {};
+  return {
+    ...{ idCliente, recogidaObservaciones, destino: [trip.destinoIdDireccion, trip.destinoIdUbicacion] },
+    ...{ requisitosCliente, requisitosPersona, requisitosVehiculo, requisitosConductor },
+  };
+};
+
+/** Both may mean one taxi. */
+export const isSameRequest = (one: Servicio, other: Servicio): boolean =>
+  !isDifferent(askedFor(one), askedFor(other));
 
 /** The trip of somebody who wants a taxi at once, from where he is known to be. */
 export function createSolicitud(
