@@ -1,6 +1,5 @@
 import { timeOf } from '../util/timestamp';
 import { DIAS, FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
-import { serverClock } from '../util/server-clock';
 import type { Flag } from './driver-state';
 
 /** What says when a shift is worked: a weekly band of hours or one range of dates. */
@@ -34,7 +33,7 @@ function inBand(shift: ShiftTimes, now: Date): boolean {
   });
 }
 
-export function inShift(shifts: readonly ShiftTimes[] | null | undefined, now = serverClock.now()): boolean {
+export function inShift(shifts: readonly ShiftTimes[] | null | undefined, now: Date): boolean {
   return (shifts ?? []).some((shift) => {
     if (shift.horario === FRANJA_HORARIA) return inBand(shift, now);
     if (shift.horario !== TODO_EL_DIA) return false;

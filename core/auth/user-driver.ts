@@ -5,6 +5,7 @@ import { firstValueFrom, Subject } from 'rxjs';
 import { showOverlay } from '../base/show-overlay';
 import { windowOf } from '../base/windows';
 import { deepAssign } from '../util/deep';
+import { serverClock } from '../util/server-clock';
 import {
   changesState,
   estadoDisponibilidadColor,
@@ -48,7 +49,7 @@ export abstract class UserDriver extends UserAdmission {
   }
 
   estaEnTurno(turnos: readonly ShiftTimes[] = []): boolean {
-    return inShift(turnos);
+    return inShift(turnos, serverClock.now());
   }
 
   /** A driver with a trip in progress is taken to it; any other one chooses a state. */

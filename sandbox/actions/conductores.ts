@@ -2,12 +2,14 @@ import { action } from '../engine/action.ts';
 import type { Values } from '../engine/entity.ts';
 import { ownRow } from '../engine/rights.ts';
 import { answerEntity } from '../http/api.ts';
+import { followShifts } from '../shifts.ts';
 
 /** A driver goes on or off duty. */
 export const estadoConductor = action('PUT estadoConductor', (call) => {
   const { idreg } = ownRow(call, 'proveedores', call.query['id']);
   const { fueraServicio, fueraTurno, disponible } = call.body;
-  call.store.table('proveedores').change(idreg, { fueraServicio, fueraTurno, disponible });
+  const driver = call.store.table('proveedores').change(idreg, { fueraServicio, disponible });
+  followShifts(call.sandbox, driver, fueraTurno);
   return {};
 });
 

@@ -1,3 +1,4 @@
+import { inShift, type ShiftTimes } from '../../core/auth/shifts.ts';
 import { driverLists } from '../data/driver-lists.ts';
 import { apiError } from '../engine/action.ts';
 import { entity, isOutside, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
@@ -7,6 +8,7 @@ import { toPosition } from '../town/geometry.ts';
 import { standsOf, theTown } from '../town/town.ts';
 import { attributeValues } from './atributos.ts';
 import { notify } from '../notify.ts';
+import { followShifts, isOffShift } from '../shifts.ts';
 import { stateOf, tellTracking } from '../tracking.ts';
 import { ownsItsFleet } from './empresas.ts';
 import { ALONE, FLEETS } from './flotas.ts';
@@ -160,7 +162,9 @@ export const proveedores = entity({
     if (changed && user && !isStaff(user))
       throw apiError(400, 485, `No tiene permisos para establecer el campo '${changed}'.`);
     const account = store.table('users').get(values['idUser'] ?? before?.['idUser']);
-    return isBanned(account) ? { ...values, ...OFF_DUTY } : values;
+    if (isBanned(account)) return { ...values, ...OFF_DUTY };
+    if (!before || !('fueraTurno' in values)) return values;
+    return { ...values, fueraTurno: isOffShift(store, before.idreg, values['fueraTurno']) };
   },
   softDelete: true,
   computed: {
@@ -309,6 +313,19 @@ export const flotasOperadas = entity({
   },
 });
 
+/** Together they cover day and night; everybody has two days off. */
+const SHIFTS = [
+  { descripcion: 'Mañanas', horaInicio: '06:00', horaFin: '16:00' },
+  { descripcion: 'Tardes y noches', horaInicio: '16:00', horaFin: '02:00' },
+  { descripcion: 'Madrugadas', horaInicio: '22:00', horaFin: '06:00' },
+];
+
+function weeklyShift({ random }: Seed): ShiftTimes {
+  const free = random.int(0, 6);
+  const days = DAYS.map((day, index) => [day, Number((index + free) % 7 > 1)]);
+  return { ...random.pick(SHIFTS), horario: 0, ...Object.fromEntries(days) };
+}
+
 export const turnos = entity({
   plural: 'turnos',
   singular: 'turno',
@@ -336,24 +353,29 @@ export const turnos = entity({
     const own = ofFleet(store, String(fleetOf(store, user)));
     return (row) => own(proveedores.get(row['idProveedor']) ?? row);
   },
-  rows: ({ random, rows, at }) =>
-    rows('proveedores')
+  saved: ({ idProveedor }, _before, { store, sandbox }) => {
+    const driver = store.table('proveedores').get(idProveedor);
+    if (driver) followShifts(sandbox, driver);
+  },
+  rows: (seed) => {
+    const { random, rows, at } = seed;
+    const now = new Date();
+    return rows('proveedores')
       .filter((row) => row['esConductor'])
       .flatMap((row) => {
-        const early = random.chance(0.5);
-        const weekly = {
-          idProveedor: row.idreg,
-          descripcion: early ? 'Mañanas' : 'Tardes y noches',
-          horaInicio: early ? '06:00' : '16:00',
-          horaFin: early ? '16:00' : '02:00',
-          ...Object.fromEntries(DAYS.map((day, index) => [day, Number(index < 5 || random.chance(0.3))])),
-        };
-        if (!random.chance(0.1)) return [weekly];
+        // Some come and go as they like.
+        if (Number(row['idUser']) > 8 && random.chance(0.1)) return [];
+        // Whoever is at work when the sandbox starts works at that hour.
+        let weekly = weeklyShift(seed);
+        while (inShift([weekly], now) === Boolean(row['fueraTurno'])) weekly = weeklyShift(seed);
+        const shift = { idProveedor: row.idreg, ...weekly };
+        if (!random.chance(0.1)) return [shift];
         const day = random.int(1, 20);
         const holiday = { idProveedor: row.idreg, descripcion: 'Guardia', horario: 1 };
         return [
-          weekly,
+          shift,
           { ...holiday, inicio: at(day, 480).slice(0, 16), final: at(day + 2, 480).slice(0, 16) },
         ];
-      }),
+      });
+  },
 });

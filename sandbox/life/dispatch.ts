@@ -206,7 +206,7 @@ class Dispatch {
 
   private setOut(taxi: Taxi, vehicle: Row): void {
     const { fueraServicio, disponible } = taxi.driver;
-    if (fueraServicio) taxi.become({ fueraServicio: 0, fueraTurno: 0, disponible: 1 });
+    if (fueraServicio) taxi.become({ fueraServicio: 0, disponible: 1 });
     // Whoever still carries somebody comes as soon as that is done.
     if (disponible !== 3) this.step('enCamino', vehicle);
   }

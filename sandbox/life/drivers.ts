@@ -5,11 +5,14 @@ import { distance, toPosition } from '../town/geometry.ts';
 import { pressRedButton } from '../tracking.ts';
 import { minutes, mover, type Life } from './life.ts';
 import { pointOf, Taxi } from './taxi.ts';
-import { OFF_DUTY } from '../entities/users.ts';
+import { followShifts, isOffShift } from '../shifts.ts';
 
 /** Minutes between two red buttons among all drivers. */
 const [SOON_MINUTES, LATE_MINUTES] = [25, 70];
-const ON_DUTY = { fueraServicio: 0, fueraTurno: 0, disponible: 1 };
+const ON_DUTY = { fueraServicio: 0, disponible: 1 } as const;
+const OFF_DUTY = { fueraServicio: 1, disponible: 0 } as const;
+/** How likely somebody calls it a day while waiting, within the shift and after it. */
+const [LEAVES, LEAVES_LATE] = [0.03, 0.3];
 
 const townsOf = ({ store }: Life, taxi: Taxi) =>
   FLEETS[Number(fleetOfDriver(store, taxi.driver)) - 1]?.towns ?? ['Tossa de Mar'];
@@ -26,10 +29,11 @@ function goToStand(life: Life, taxi: Taxi): void {
 
 /** What a driver does whom nobody needs any more, or not yet. */
 export function rest(life: Life, taxi: Taxi): void {
-  const { random } = life;
+  const { random, store } = life;
   const { fueraServicio, disponible } = taxi.driver;
   if (fueraServicio) {
-    taxi.then(minutes(random, 40, 400), () => {
+    taxi.then(minutes(random, 10, 120), () => {
+      if (isOffShift(store, taxi.id, false)) return rest(life, taxi);
       taxi.become(ON_DUTY);
       goToStand(life, taxi);
     });
@@ -52,21 +56,30 @@ function wait(life: Life, taxi: Taxi): void {
     if (mood < 0.1) {
       taxi.become({ disponible: 0 });
       rest(life, taxi);
-    } else if (mood < 0.13) {
+    } else if (mood < 0.1 + (taxi.driver['fueraTurno'] ? LEAVES_LATE : LEAVES)) {
       taxi.become(OFF_DUTY);
       rest(life, taxi);
-    } else if (mood < 0.18) {
+    } else if (mood > 0.95) {
       taxi.connect(false);
       taxi.then(minutes(random, 2, 6), () => {
         taxi.connect(true);
         wait(life, taxi);
       });
-    } else if (mood < 0.35) {
+    } else if (mood > 0.78) {
       const { at } = theTown().addresses.any(random, townsOf(life, taxi));
       taxi.driveTo(at, () => goToStand(life, taxi));
     } else wait(life, taxi);
   });
 }
+
+/** Shifts begin and end. */
+export const shifts = mover(({ clock, sandbox, store }) => {
+  const look = () => {
+    for (const driver of store.table('proveedores').all()) followShifts(sandbox, driver);
+    clock.after(60, look);
+  };
+  look();
+});
 
 /** Every driver with a taxi but those of the sample accounts: they do what the person signed in does. */
 export const drivers = mover((life) => {

@@ -168,3 +168,35 @@ test('drivers at work listen to the walkie-talkie, and are gone with the end of 
   await allHeard();
   assert.ok(!listening.includes(Number(first['idUser'])));
 });
+
+test('shifts say who is off shift, whatever was chosen; who has none chooses', async () => {
+  const { idreg: idUser } = await signIn('conductor');
+  await signIn('super');
+  const { idreg } = store.table('proveedores').by('idUser', idUser)[0];
+  for (const { idreg: own } of [...store.table('turnos').by('idProveedor', idreg)])
+    store.table('turnos').remove(own);
+  const socket = await connect('conductor');
+  const told: boolean[] = [];
+  socket.on('conductorCambioDeTurno', ({ fueraTurno }: { fueraTurno: boolean }) => told.push(fueraTurno));
+  const choose = async (fueraTurno: boolean) => {
+    await send('conductor', 'PUT', `estadoConductor?id=${idreg}`, {
+      ...{ fueraServicio: fueraTurno, fueraTurno, disponible: 1 },
+    });
+    return store.table('proveedores').get(idreg)?.['fueraTurno'];
+  };
+  assert.deepEqual([await choose(true), await choose(false), await choose(true)], [1, 0, 1]);
+
+  const days = (does: 0 | 1) =>
+    Object.fromEntries(
+      ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'].map((day) => [day, does]),
+    );
+  const shift = { idProveedor: idreg, horario: 0, horaInicio: '00:00', horaFin: '00:00' };
+  const { idreg: idTurno } = await send('super', 'POST', 'turno', { ...shift, ...days(1) });
+  // Out of service he is off shift, too, as far as his telephone knows.
+  assert.equal(await choose(true), 0);
+  store.table('turnos').change(idTurno, days(0));
+  clock.step(61);
+  assert.equal(store.table('proveedores').get(idreg)?.['fueraTurno'], 1);
+  await allHeard();
+  assert.deepEqual(told, [false, false, true]);
+});

@@ -1,4 +1,5 @@
-import type { Row, Values } from '../engine/entity.ts';
+import type { Row } from '../engine/entity.ts';
+import { isOffShift } from '../shifts.ts';
 import { distance, toPoint, toPosition, type Point } from '../town/geometry.ts';
 import { placeOn, type Route } from '../town/roads.ts';
 import { theTown } from '../town/town.ts';
@@ -86,8 +87,11 @@ export class Taxi {
   }
 
   /** The driver's state, as the driver would change it on the phone. */
-  become(state: Values): void {
-    this.life.store.table('proveedores').change(this.id, state);
+  become(state: { fueraServicio?: 0 | 1; disponible?: number }): void {
+    const { store } = this.life;
+    const { fueraServicio } = { ...this.driver, ...state };
+    const fueraTurno = isOffShift(store, this.id, fueraServicio);
+    store.table('proveedores').change(this.id, { ...state, fueraTurno });
   }
 
   connect(isConnected: boolean): void {
