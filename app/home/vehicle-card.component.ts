@@ -89,24 +89,25 @@ export class VehicleCard {
   async selectVehiculo(): Promise<void> {
     const { vehiculos } = this;
     const { user } = vehiculos;
-    const driver = user.proveedor;
-    if (!driver) return;
-    const { idVehiculo, vehiculo } = driver;
+    if (!user.proveedor) return;
     const chosen = await vehiculos.pickRow<Vehiculo>({
       route: 'vehiculos',
-      selected: idVehiculo ?? null,
+      selected: user.proveedor.idVehiculo ?? null,
       filter: {
         AND: [
           ['deleted', 'is', null],
-          ['idEmpresa', '=', driver['idEmpresa']],
+          ['idEmpresa', '=', user.proveedor['idEmpresa']],
         ],
       },
     });
-    if (!chosen || chosen.idreg === idVehiculo) return;
+    if (!chosen) return;
     const dispositivos = await vehiculos.requestDispositivosVehiculo(Number(chosen.idreg));
-    Object.assign(driver, { idVehiculo: chosen.idreg, vehiculo: { ...chosen, dispositivos } });
+    // A session that was renewed meanwhile has brought a new record; one that is over has none.
+    const { idVehiculo, vehiculo } = user.proveedor ?? {};
+    if (!user.proveedor || chosen.idreg === idVehiculo) return;
+    Object.assign(user.proveedor, { idVehiculo: chosen.idreg, vehiculo: { ...chosen, dispositivos } });
     // Who isn't known to drive it drives the one of before.
-    if (!(await user.saveConductor())) Object.assign(driver, { idVehiculo, vehiculo });
+    if (!(await user.saveConductor())) Object.assign(user.proveedor ?? {}, { idVehiculo, vehiculo });
     await vehiculos.emparejarDispositivos();
   }
 }

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { VehiculosService } from '@app/vehiculos/vehiculos.service';
+import { ApiUserStore } from '@core/api/api-user-store';
 import { BlobService } from '@core/api/blob.service';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
@@ -123,6 +124,27 @@ describe('TrackingService', () => {
     await begin();
     await pass(NORMAL);
     expect(emitTrackingData).toHaveBeenCalledTimes(count);
+  });
+
+  it('tells at once where whoever gets a taxi is, and nothing without one', async () => {
+    const store = TestBed.inject(ApiUserStore);
+    const drives = async (idVehiculo: number | null) => {
+      Object.assign(user, { trackingAllowed: !!idVehiculo });
+      user.proveedor['idVehiculo'] = idVehiculo;
+      store.userUpdated.next({} as never);
+      await pass();
+    };
+    await drives(8);
+    expect(lats()).toEqual([]);
+    await drives(null);
+    await begin();
+    expect(lats()).toEqual([]);
+    await drives(8);
+    await drives(8);
+    expect(lats()).toEqual([41]);
+    await drives(null);
+    await pass(NORMAL);
+    expect(lats()).toEqual([41]);
   });
 
   it('follows the driver out of service and back, and ends with the session', async () => {

@@ -1,6 +1,7 @@
 import { inject, Injectable, NgZone } from '@angular/core';
 import type { TrackingSettings } from '@app/configuracion/settings/settings.model';
 import { VehiculosService } from '@app/vehiculos/vehiculos.service';
+import { ApiUserStore } from '@core/api/api-user-store';
 import { BlobService } from '@core/api/blob.service';
 import { AuthService } from '@core/auth/auth.service';
 import { changesState, ownDriver } from '@core/auth/driver-state';
@@ -51,6 +52,8 @@ export class TrackingService {
   trackingSettings?: TrackingSettings;
 
   private heartbeat?: ReturnType<typeof setInterval>;
+  /** The taxi that the driver is known to have; undefined until the device may be asked where it is. */
+  private idVehiculo?: number | null;
   /** Nobody may miss these: they wait for the channel. */
   private presses: RedButtonPressedPayload[] = [];
 
@@ -63,7 +66,11 @@ export class TrackingService {
     user.devicePermissionsChecking
       .pipe(filter(({ name }) => name === 'geolocation'))
       .subscribe(({ callback }) => void this.checkPermissions(callback));
-    user.devicePermissionsChecked.subscribe(() => void this.startIfAllowed());
+    user.devicePermissionsChecked.subscribe(() => {
+      this.idVehiculo = user.proveedor?.idVehiculo ?? null;
+      void this.startIfAllowed();
+    });
+    inject(ApiUserStore).userUpdated.subscribe(() => this.onUserUpdated());
     merge(user.estadoConductorChangedSubject, ws.conductorCambioEstadoSubject).subscribe(() => {
       if (!this.permissionsChecked) return;
       this.stop();
@@ -109,6 +116,15 @@ export class TrackingService {
     this.start();
   }
 
+  /** Whoever gets a taxi, from whomever, is seen in it at once. */
+  private onUserUpdated() {
+    const idVehiculo = this.user.proveedor?.idVehiculo ?? null;
+    if (this.idVehiculo === undefined || this.idVehiculo === idVehiculo) return;
+    this.idVehiculo = idVehiculo;
+    this.stop();
+    void this.startIfAllowed();
+  }
+
   start(): void {
     this.stopHeartbeat();
     const { user } = this;
@@ -130,7 +146,7 @@ export class TrackingService {
   private forget() {
     this.stop();
     this.permissionsChecked = false;
-    this.lastLocation = undefined;
+    this.idVehiculo = this.lastLocation = undefined;
     this.presses = [];
   }
 

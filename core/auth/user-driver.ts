@@ -103,10 +103,12 @@ export abstract class UserDriver extends UserAdmission {
   /** Whoever carries a passenger is busy, whatever was chosen before. */
   async resolveServicioEnCurso(): Promise<void> {
     if (!this.proveedor || !(await this.requestServiciosEnCurso()).length) return;
+    const { turnos } = this.proveedor;
     await this.updateProveedor({
       fueraServicio: false,
       disponible: CONDUCTOR_OCUPADO,
-      fueraTurno: !this.estaEnTurno(this.proveedor?.turnos),
+      // Who has no shifts says by hand whether he is on duty.
+      ...(turnos?.length !== 0 && { fueraTurno: !this.estaEnTurno(turnos) }),
     });
   }
 

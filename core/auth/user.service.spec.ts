@@ -136,6 +136,25 @@ describe('UserService', () => {
       expect(told).toEqual([{ idProveedor: 9, estado: { disponible: 3 } }]);
     });
 
+    it.each([
+      ['who has no shifts stays on duty by his own choice', [], { fueraServicio: false, disponible: 3 }],
+      ['shifts say whether he is on duty', [{ horario: 9 }], { fueraTurno: true, disponible: 3 }],
+    ])('is busy with a trip under way: %s', async (_name, turnos, sent) => {
+      await service.storeProveedor({ turnos: turnos as never });
+      const done = service.resolveServicioEnCurso();
+      (await vi.waitFor(() => wire.expectOne(({ url }) => url.includes('prestaciones')))).flush([
+        { idServicio: 1 },
+      ]);
+      const { request, flush } = await stateRequest().then((test) => ({
+        request: test.request,
+        flush: test.flush.bind(test),
+      }));
+      expect(request.body).toMatchObject(sent);
+      expect('fueraTurno' in request.body).toBe('fueraTurno' in sent);
+      flush(null);
+      await done;
+    });
+
     it('takes a refused state back, but not what was chosen since', async () => {
       const refused = service.updateProveedor({ disponible: 3, fueraTurno: true });
       const request = await stateRequest();

@@ -119,9 +119,9 @@ function referralOf(store: Store, typed: unknown): Row | undefined {
   return code;
 }
 
-/** Until the day that was named, or the minute. */
+/** Until the minute that was named, or until the day begins. */
 export const isBanned = (user: Row | undefined): boolean =>
-  !!user?.['banned'] && String(user['banned']) > timestamp().slice(0, 10);
+  !!user?.['banned'] && String(user['banned']) > timestamp();
 
 function signOut(store: Store, { idreg: idUser }: Row): void {
   for (const { idreg } of [...store.table('sessions').by('idUser', idUser)])

@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import type { RequisitosAtributos } from '@app/atributos/atributo.model';
 import { AtributosService } from '@app/atributos/atributos.service';
 import { AtributosChipsComponent } from '@app/atributos/shared/atributos-chips.component';
+import { isOver } from '@app/usuarios/shared/cuenta-rules';
 import { roleOrder, type Usuario } from '@app/usuarios/usuario.model';
 import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
 import { estadoDisponibilidadColor, estadoIcon, estadoLabel } from '@core/auth/driver-state';
@@ -255,7 +256,7 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
     return row.esConductor ? estadoLabel(row, row, (key) => this.translate.instant(key)) : '';
   }
   tone({ user }: ConductorRow): string | null {
-    return user?.banned ? 'var(--red)' : null;
+    return isOver(user?.banned) ? null : 'var(--red)';
   }
   standing(row: ConductorRow): string | null {
     return this.tone(row) ?? (row.validated ? null : 'var(--orange)');

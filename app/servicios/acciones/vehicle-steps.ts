@@ -3,7 +3,7 @@ import { CONDUCTOR_DISPONIBLE } from '@core/constants/drivers';
 import { COLABORACION_DERIVACION, COLABORACION_LIBERACION } from '@core/constants/fleets';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import { serverClock } from '@core/util/server-clock';
-import { hasAmount } from '../reglas/payments';
+import { hasAmount, isAnnulled } from '../reglas/payments';
 import { cancelsInTime } from '../reglas/times';
 import { tryDestino } from './destino';
 import {
@@ -56,7 +56,7 @@ const assignable = (taken: readonly number[]): ApiSearchClause => ({
     {
       OR: [
         ['user.banned', 'is', null],
-        ['user.banned', '<', serverClock.today()],
+        ['user.banned', '<=', serverClock.at()],
       ],
     },
     ...(taken.length ? [['idreg', 'not in', [...taken]] as ApiSearchClause] : []),
@@ -68,7 +68,7 @@ async function chooseConductor(run: VehicleRun): Promise<boolean> {
   // A fleet of one has nobody to choose among.
   if (servicios.user.flota?.singular) return assignMyself(run);
   const others = (servicio.prestaciones ?? []).filter(({ idreg }) => idreg !== prestacion.idreg);
-  const taken = others.flatMap(({ idProveedor }) => idProveedor ?? []);
+  const taken = others.flatMap((one) => (isAnnulled(one) ? [] : (one.idProveedor ?? [])));
   const required = await servicios.defaultRequisitos();
   const chosen = await servicios.pickRow<{ idreg: number }>({
     route: 'conductores',

@@ -1,7 +1,7 @@
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
 import { inMinutes, NOW, type RoleName, sampleContext, sampleTrip, sampleUser } from '../testing';
 import type { Prestacion, Servicio } from '../servicio.model';
-import { hintsOf, lateness, needsOf, priceMark, rowTone, tripNumber } from './aspecto';
+import { hintsOf, isCancelledRow, lateness, needsOf, priceMark, rowTone, tripNumber } from './aspecto';
 import { parseServicioDetailToPrestacionesList } from './filas';
 
 const rowOf = (trip: Partial<Servicio>, vehicle: Partial<Prestacion> = {}) =>
@@ -29,6 +29,7 @@ it.each([
   ['busy', 'operador', 6, 6],
   ['done', 'operador', 8, 8],
   [undefined, 'operador', 9, 9],
+  [undefined, 'operador', 5, 9],
 ] as const)('is %s to %s with trip %i and vehicle %i', (tone, role, estado, vehicle) => {
   expect(rowTone(context(role), rowOf({ estado }, { estado: vehicle }))).toBe(tone);
 });
@@ -78,4 +79,31 @@ it('numbers vehicles where there are several, and hides where a trip goes from w
     hintsOf(sampleUser(role, { denied: ['servicios.verDestino'] }), row).flatMap(({ texts }) => texts);
   expect(words('operador')).toContain('Calle Mayor');
   expect(words('conductor')).not.toContain('Calle Mayor');
+});
+
+it('an annulled vehicle looks cancelled, and is late for nobody, though the other one is under way', () => {
+  const row = rowOf({ recogida: inMinutes(-5), estado: 4 }, { estado: 9 });
+  expect([isCancelledRow(row), lateness(context(), row)]).toEqual([true, undefined]);
+});
+
+it.each<[RoleName, string, string[]]>([
+  ['operador', '', ['601', '602', '603']],
+  ['conductor', 'conductorPuedeLlamarAlPasajero', ['603']],
+  ['conductor', '', ['601', '602', '603']],
+  ['cliente', 'clientePuedeLlamarAlConductor', ['601', '602']],
+])('a search shows %s without the right %j the numbers %j alone, and all names', (role, denied, seen) => {
+  const person = (telefono: string) => ({
+    nombre: `Ana ${telefono}`,
+    nombre_apellidos: `Ana ${telefono}`,
+    telefono,
+  });
+  const row = {
+    ...rowOf({ cliente: { user: person('601') } }),
+    pasajeros: [{ idreg: 1, idPersona: 2, persona: person('602') }],
+    proveedor: { idreg: 50, user: person('603') },
+  };
+  const user = sampleUser(role, { denied: [`servicios.${denied}`] });
+  const texts = hintsOf(user, row as never).flatMap((hint) => hint.texts);
+  expect(texts.filter((text) => /^60\d$/.test(text!))).toEqual(seen);
+  expect(texts.filter((text) => /^Ana/.test(text!))).toHaveLength(3);
 });

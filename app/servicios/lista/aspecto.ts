@@ -10,29 +10,39 @@ import {
 import { PRESUPUESTO_ACEPTADO } from '@core/constants/quotes';
 import type { RowTone } from '@core/pages/list/list-view';
 import { isOfStaff, type TripContext, type TripUser } from '../reglas/context';
-import { canVerDestinoRow, isAsignada, realizandoServicio, servicioEnCamino } from '../reglas/display';
-import { paysLater } from '../reglas/payments';
+import {
+  canVerDestinoRow,
+  isAsignada,
+  mayCallDriver,
+  mayCallPassenger,
+  realizandoServicio,
+  servicioEnCamino,
+} from '../reglas/display';
+import { isAnnulled, paysLater } from '../reglas/payments';
 import { isLate } from '../reglas/times';
 import type { AtributosValues, PrestacionRow } from '../servicio.model';
 
 /** A trip whose hour has passed: somebody is on the way at least, or nobody is. */
 export type Lateness = 'late' | 'missed';
 
-export function lateness({ now }: TripContext, { servicio }: PrestacionRow): Lateness | undefined {
-  if (!isLate(servicio, now)) return undefined;
+export function lateness({ now }: TripContext, row: PrestacionRow): Lateness | undefined {
+  const { servicio } = row;
+  if (isAnnulled(row) || !isLate(servicio, now)) return undefined;
   return servicio.estado >= SERVICIO_EN_CAMINO ? 'late' : 'missed';
 }
 
 /** The driver's answer counts for more than where the trip stands. */
 export function rowTone({ user }: TripContext, row: PrestacionRow): RowTone | undefined {
+  if (isAnnulled(row)) return undefined;
   if (isAsignada(user, row)) return 'waiting';
   if (realizandoServicio(row)) return 'busy';
   if (servicioEnCamino(row)) return 'coming';
   return row.servicio.estado === SERVICIO_REALIZADO ? 'done' : undefined;
 }
 
-export const isCancelledRow = ({ servicio }: PrestacionRow): boolean =>
-  servicio.estado >= SERVICIO_CANCELADO_USUARIO;
+/** The trip, or this vehicle of it. */
+export const isCancelledRow = (row: PrestacionRow): boolean =>
+  row.servicio.estado >= SERVICIO_CANCELADO_USUARIO || isAnnulled(row);
 
 /** How the amount came about, where that is worth a mark. The three exclude each other. */
 export function priceMark(
@@ -92,19 +102,24 @@ export interface Hint {
   texts: readonly (string | null | undefined)[];
 }
 
+type Person = { nombre_apellidos?: string; telefono?: unknown; email?: unknown } | null | undefined;
+
 export function hintsOf(user: TripUser, row: PrestacionRow): Hint[] {
   const { servicio, proveedor, vehiculo, pasajeros = [] } = row;
   const { cliente, recogidaUbicacion, destinoUbicacion } = servicio;
-  const person = (
-    one: { nombre_apellidos?: string; telefono?: unknown; email?: unknown } | null | undefined,
-  ) => [one?.nombre_apellidos, one?.telefono, one?.email] as string[];
+  const person = (one: Person, isReachable = mayCallPassenger(user)) =>
+    [one?.nombre_apellidos, ...(isReachable ? [one?.telefono, one?.email] : [])] as string[];
   const hints: Hint[] = [
     { icon: 'person', texts: person(cliente?.user) },
     ...pasajeros.map(({ persona }) => ({ icon: 'person', texts: person(persona) })),
     { icon: 'business', code: cliente?.empresa?.codigo, texts: [cliente?.empresa?.razonSocial] },
     { icon: 'location', texts: [recogidaUbicacion?.direccion] },
     { icon: 'flag', texts: canVerDestinoRow(user, row) ? [destinoUbicacion?.direccion] : [] },
-    { icon: 'assets/icon/conductor.svg', code: proveedor?.alias, texts: person(proveedor?.user) },
+    {
+      icon: 'assets/icon/conductor.svg',
+      code: proveedor?.alias,
+      texts: person(proveedor?.user, mayCallDriver(user)),
+    },
     { icon: 'car-sport', texts: [vehiculo?.matricula] },
   ];
   return hints

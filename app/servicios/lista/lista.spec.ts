@@ -12,7 +12,16 @@ import {
 import { filterCacheRow, mergeFound, TripsCache } from './cache';
 import { resolveIdFlota, parseServicioDetailToPrestacionesList } from './filas';
 import { findClosestDay, groupTitle, showLineOfNow } from './grupos';
-import { pendingTrips, updateBageConfirmados, tipoFilter, tiposByDefault, toggleTipo } from './tipos';
+import {
+  pendingTrips,
+  searchedTipos,
+  tipoFilter,
+  tiposByDefault,
+  toggleTipo,
+  updateBageConfirmados,
+  validTipos,
+  withTipos,
+} from './tipos';
 
 const userAs = (role: RoleName) => ({
   ...sampleUser(role),
@@ -184,6 +193,18 @@ describe('kinds of trips', () => {
     expect((['operador', 'cliente'] as const).map((role) => tipoFilter(sampleUser(role), one)(row))).toEqual([
       false,
       true,
+    ]);
+  });
+
+  it('a search that ticks some shows those, and the buttons change its ticks', () => {
+    const search = { tipo: true, tipos: [{ value: 3, selected: true }, { value: 1 }], words: 'ana' };
+    const shown = searchedTipos(search)!;
+    expect(validTipos(shown)).toEqual(['parada']);
+    const more = withTipos(search, toggleTipo(shown, 'calle'));
+    expect([validTipos(searchedTipos(more)!), more.words]).toEqual([['parada', 'calle'], 'ana']);
+    expect([searchedTipos({ ...search, tipo: false }), searchedTipos({ tipo: true })]).toEqual([
+      undefined,
+      undefined,
     ]);
   });
 

@@ -43,7 +43,15 @@ import {
 import { groupTitle, showLineOfNow } from './grupos';
 import { ListaViva } from './lista-viva';
 import { ServicioCardComponent } from './servicio-card.component';
-import { tipoFilter, tiposByDefault, toggleTipo, validTipos } from './tipos';
+import {
+  searchedTipos,
+  tipoFilter,
+  type Tipos,
+  tiposByDefault,
+  toggleTipo,
+  validTipos,
+  withTipos,
+} from './tipos';
 
 /** Shown as they come, whatever the order in which a search finds them. */
 const SHOWN_ORDER = 'servicio.recogida,servicio.idreg';
@@ -62,7 +70,7 @@ export class ServiciosListPage extends ListaViva {
 
   /** A driver sees his own trips alone. */
   propios = false;
-  tipo = tiposByDefault();
+  private ownTipo = tiposByDefault();
   telefono?: string;
   /** For which company the clients travel whose trips are shown. */
   empresa?: string;
@@ -72,6 +80,18 @@ export class ServiciosListPage extends ListaViva {
 
   private readonly catalogue = inject(AtributosService);
   private isOfTipo?: ReturnType<typeof tipoFilter>;
+
+  /** The kinds that show. While a search has chosen its own, these are they, and afterwards those of before. */
+  get tipo(): Tipos {
+    return this.tipoOfSearch ?? this.ownTipo;
+  }
+  set tipo(shown: Tipos) {
+    if (this.tipoOfSearch) this.advancedSearch = withTipos(this.advancedSearch!, shown);
+    else this.ownTipo = shown;
+  }
+  private get tipoOfSearch(): Tipos | undefined {
+    return this.preferences.searchMode === SEARCH_ADVANCED ? searchedTipos(this.advancedSearch) : undefined;
+  }
 
   override get settingsStorageKey(): string {
     return 'serviciosListSettings';

@@ -20,6 +20,21 @@ export const validTipos = (tipos: Tipos): string[] =>
 export const toggleTipo = (tipos: Tipos, name: string): Tipos =>
   tipos[name] && validTipos(tipos).length < 2 ? tipos : { ...tipos, [name]: !tipos[name] };
 
+/** The kinds as ticks of a form. */
+export type TipoChoices = { tipo?: boolean | null; tipos?: { value: number; selected?: boolean | null }[] };
+
+/** Those that a search asks for; nothing where it takes them as they show. */
+export function searchedTipos({ tipo, tipos = [] }: TipoChoices = {}): Tipos | undefined {
+  const ticked = new Set(tipos.filter(({ selected }) => selected).map(({ value }) => value));
+  if (!tipo || !ticked.size) return undefined;
+  return Object.fromEntries(tiposServicio.map(({ display, value }) => [display, ticked.has(value)]));
+}
+
+export const withTipos = <Search extends TipoChoices>(search: Search, shown: Tipos): Search => ({
+  ...search,
+  tipos: tiposServicio.map(({ display, value }) => ({ value, selected: !!shown[display] })),
+});
+
 /** Only who has the buttons is shown less for them. */
 export function tipoFilter(user: TripUser, tipos: Tipos): (row: PrestacionRow) => boolean {
   if (!isOfStaff(user)) return () => true;

@@ -158,6 +158,7 @@ describe('what may be done with one vehicle', () => {
     [false, 'conductor', 'servicios.asignarDisponible', { estado: 1 }, [{ idProveedor: 51 }]],
     [false, 'conductor', 'servicios.asignarDisponible', { estado: 1 }, [{ estado: 9 }, {}]],
     [false, 'conductor', 'servicios.asignarDisponible', { estado: 1 }, [{}, drivenBy()]],
+    [true, 'conductor', 'servicios.asignarDisponible', { estado: 1 }, [{}, { ...drivenBy(), estado: 9 }]],
     [true, 'admin', 'servicios.desasignar', { estado: 3 }],
     [false, 'admin', 'servicios.desasignar', { estado: 4 }],
     [true, 'conductor', 'servicios.aceptar', { estado: 2 }, [drivenBy()]],

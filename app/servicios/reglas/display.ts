@@ -53,6 +53,12 @@ export function canVerDestino(user: TripUser, { estado, prestaciones = [] }: Ser
 export const canVerDestinoRow = (user: TripUser, { estado }: Pick<Prestacion, 'estado'>): boolean =>
   !user.isConductor || estado >= PRESTACION_ASIGNADA || user.hasPermission('servicios.verDestino');
 
+/** Drivers and collaborators learn a passenger's number only where they may ring; clients their driver's. */
+export const mayCallPassenger = (user: TripUser): boolean =>
+  !(user.isConductor || user.isColaborador) || user.hasPermission('servicios.conductorPuedeLlamarAlPasajero');
+export const mayCallDriver = (user: TripUser): boolean =>
+  !user.isCliente || user.hasPermission('servicios.clientePuedeLlamarAlConductor');
+
 const isStateBetween =
   (first: number, end: number) =>
   ({ servicio }: PrestacionRow) =>
@@ -116,10 +122,12 @@ export interface Arrival {
 /** Of an arriving vehicle, what its countdown counts; nothing while that is unknown. */
 export function arrivalOf({ notifications = [] }: Servicio, prestacion: Prestacion): Arrival | undefined {
   if (prestacion.estado !== PRESTACION_LLEGANDO) return undefined;
-  const told = notifications.find(
+  const arrivals = notifications.filter(
     ({ idNotificationType, idPrestacion }) =>
       idNotificationType === ALERTA_SERVICIO_LLEGANDO && idPrestacion === prestacion.idreg,
   );
+  // Another driver may have been on his way before.
+  const [told] = arrivals.sort((a, b) => b.created.localeCompare(a.created));
   const duration = (readJson(told?.data) as { duration?: unknown } | null | undefined)?.duration;
   if (!told || typeof duration !== 'number') return undefined;
   return { idPrestacion: prestacion.idreg as number, initial: told.created, duration };

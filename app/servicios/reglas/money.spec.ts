@@ -215,6 +215,7 @@ describe('cancelling late', () => {
     [{ isReturn: false, inTime: false }, 'admin', { servicioAnterior: linked(30) }],
     [undefined, 'operador', { servicioAnterior: linked(90) }],
     [undefined, 'super', { servicioAnterior: linked(90, 9) }],
+    [undefined, 'super', { servicioAnterior: linked(-900, 8) }],
     [
       { isReturn: false, inTime: true },
       'super',

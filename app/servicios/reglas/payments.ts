@@ -12,6 +12,7 @@ import {
 import {
   PASAJERO_ANONIMO,
   PASAJERO_PERSONA,
+  PRESTACION_ANULADA,
   PRESTACION_REALIZADA,
   SERVICIO_REALIZADO,
 } from '@core/constants/trips';
@@ -24,6 +25,8 @@ type Client = Pick<TripCliente, 'empresa'> | null | undefined;
 
 /** Done or annulled: nobody drives it any more. */
 export const isOver = ({ estado }: Prestacion): boolean => estado >= PRESTACION_REALIZADA;
+/** Somebody called this vehicle off: it is nobody's. */
+export const isAnnulled = ({ estado }: Pick<Prestacion, 'estado'>): boolean => estado === PRESTACION_ANULADA;
 export const isPaid = ({ pagada }: Prestacion): boolean => pagada === PAGADA;
 export const hasAmount = ({ importe }: Prestacion): boolean => Number(importe) > 0;
 /** The client's company pays later. */

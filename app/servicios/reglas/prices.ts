@@ -6,12 +6,13 @@ import {
   IMPORTE_TARIFA,
   IMPORTE_TAXIMETRO,
   PRESTACION_REALIZADA,
+  SERVICIO_REALIZADO,
 } from '@core/constants/trips';
 import { round } from '@core/util/number';
 import type { Pasajero, Prestacion, PrestacionRow, Servicio } from '../servicio.model';
 import { isFlota, isStaff, type TripContext } from './context';
 import { hasAmount, isOver, paysLater } from './payments';
-import { cancelsInTime, isCancelled } from './times';
+import { cancelsInTime } from './times';
 
 type Amounts = Pick<Prestacion, 'importe' | 'descuento' | 'propina'>;
 
@@ -206,11 +207,11 @@ export interface LinkedTrip {
   inTime: boolean;
 }
 
-/** The way back of a cancelled trip, or the way there, when the user may cancel that one too. */
+/** The way back of a cancelled trip, or the way there, while it is still to come and the user may cancel it, too. */
 export function linkedTripToCancel(context: TripContext, servicio: Servicio): LinkedTrip | undefined {
   const { user } = context;
   const { servicioSiguiente, servicioAnterior } = servicio;
-  const linked = [servicioSiguiente, servicioAnterior].find((one) => one && !isCancelled(one));
+  const linked = [servicioSiguiente, servicioAnterior].find((one) => one && one.estado < SERVICIO_REALIZADO);
   if (!linked) return undefined;
   const inTime = cancelsInTime(context, linked);
   const ownFleet = user.proveedor?.empresa?.idFlota;

@@ -16,7 +16,7 @@ import {
 import type { Prestacion, Servicio } from '../servicio.model';
 import { idFlotaOf, type TripContext } from './context';
 import { isReferredClient, isUserInvolved, matchRequisitosPrestacion } from './involvement';
-import { canAnularPago, hasAmount, isOver, isPaid } from './payments';
+import { canAnularPago, hasAmount, isAnnulled, isOver, isPaid } from './payments';
 import { validUmbraEnCamino, validUmbralLlegando } from './times';
 import { TripFacts } from './trip-actions';
 
@@ -62,9 +62,8 @@ class VehicleFacts extends TripFacts {
   }
   get drivesAnother(): boolean {
     const own = this.context.user.proveedor?.idreg;
-    return (
-      !!own && this.prestaciones.some((one) => one.idProveedor === own && one.idreg !== this.prestacion.idreg)
-    );
+    const others = this.prestaciones.filter(({ idreg }) => idreg !== this.prestacion.idreg);
+    return !!own && others.some((one) => one.idProveedor === own && !isAnnulled(one));
   }
   /** May be handed to another fleet: it is ours to give, and was not given already. */
   get canLeaveFleet(): boolean {

@@ -125,7 +125,7 @@ export class ServicioTrackingPage extends AbstractComponent {
     const now = this.drivers;
     for (const id of [...this.followed.keys()]) if (!now.has(id)) this.forget(id);
     this.followDrivers();
-    if (now.size && !this.positions.size && !this.isWaiting) this.startInitialLoader();
+    if (now.size && !this.positions.size && !this.isWaiting && !this.isAsking) this.startInitialLoader();
   }
 
   private forget(id: number): void {
@@ -194,6 +194,9 @@ export class ServicioTrackingPage extends AbstractComponent {
     this.usuario?.center(ZOOM);
   }
 
+  /** Whether to wait any longer. */
+  private isAsking = false;
+
   private startInitialLoader() {
     this.isWaiting = true;
     this.timer = this.later(FIRST_SIGN_WITHIN_MS, () => void this.askToWait());
@@ -207,7 +210,9 @@ export class ServicioTrackingPage extends AbstractComponent {
     const message = 'servicio.trackingConductorNoDisponible';
     const isWanted = () => !this.destroyed && !this.positions.size;
     const question = { id: QUESTION, header: 'common.Atencion', message, YesNo: true, isWanted };
+    this.isAsking = true;
     const goesOn = await this.showAlert(question);
+    this.isAsking = false;
     if (!isWanted()) return;
     if (goesOn) this.startInitialLoader();
     else await this.close();

@@ -1,4 +1,5 @@
-import { validatedAfter } from '../shared/cuenta-rules';
+import { serverClock } from '@core/util/server-clock';
+import { isOver, validatedAfter } from '../shared/cuenta-rules';
 import type { Usuario, UsuarioCliente } from '../usuario.model';
 import { companyLinks, isLocked, missingValidation, toForm, toSave, type UsuarioForm } from './usuario-rules';
 
@@ -128,4 +129,11 @@ describe('the record of an account', () => {
     const links = companyLinks({ clientes: [company('Óptica'), link({}), company('Banco')] });
     expect(links.map(({ empresa }) => empresa?.razonSocial)).toEqual(['Banco', 'Óptica']);
   });
+});
+
+it('a ban ends at its minute, or as its day begins', () => {
+  vi.spyOn(serverClock, 'at').mockReturnValue('2027-01-03 11:46:20');
+  const bans = ['2027-01-03 11:46', '2027-01-03 12:00', '2027-01-03', '2027-01-04', null];
+  expect(bans.map(isOver)).toEqual([true, false, true, false, true]);
+  vi.restoreAllMocks();
 });

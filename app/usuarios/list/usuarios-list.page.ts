@@ -20,6 +20,7 @@ import {
 } from '../usuario.model';
 import { type BusquedaUsuarios, usuariosClauses } from '../search/usuarios-clauses';
 import { UsuariosSearchComponent } from '../search/usuarios-search.component';
+import { isOver } from '../shared/cuenta-rules';
 import { UsuariosService } from '../usuarios.service';
 
 /** Every account, whatever its role. Drivers and staff open the record that they work with. */
@@ -108,11 +109,11 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   }
 
   tone({ banned, deleted }: UsuarioRow): string | null {
-    return banned || deleted ? 'var(--danger-text)' : null;
+    return !isOver(banned) || deleted ? 'var(--danger-text)' : null;
   }
   /** In the table, whether the person behind the account is known. */
   standing({ banned, validated }: UsuarioRow): string | null {
-    if (banned) return 'var(--danger-text)';
+    if (!isOver(banned)) return 'var(--danger-text)';
     return validated ? null : 'var(--warning-text)';
   }
 }

@@ -98,9 +98,8 @@ export const CUENTA = {
   permanentTrusted: permanent,
 } satisfies Record<string, FieldRule<CuentaSituation>>;
 
-/** A ban without an end, or with one that has passed: a day or a minute, as it is written. */
-export const isOver = (banned: unknown): boolean =>
-  !banned || String(banned) < serverClock.at().slice(0, String(banned).length);
+/** No ban, or one that has ended: at its minute, or as its day begins. */
+export const isOver = (banned: unknown): boolean => !banned || String(banned) <= serverClock.at();
 
 export const CONFIRMED_BY = { telefono: VALIDATION_PHONE, email: VALIDATION_EMAIL } as const;
 export type Confirmable = keyof typeof CONFIRMED_BY;
