@@ -140,7 +140,7 @@ describe('UserService', () => {
       ['who has no shifts stays on duty by his own choice', [], { fueraServicio: false, disponible: 3 }],
       ['shifts say whether he is on duty', [{ horario: 9 }], { fueraTurno: true, disponible: 3 }],
     ])('is busy with a trip under way: %s', async (_name, turnos, sent) => {
-      await service.storeProveedor({ turnos: turnos as never });
+      await service.storeProveedor({ turnos: turnos });
       const done = service.resolveServicioEnCurso();
       (await vi.waitFor(() => wire.expectOne(({ url }) => url.includes('prestaciones')))).flush([
         { idServicio: 1 },

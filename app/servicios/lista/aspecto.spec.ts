@@ -103,7 +103,7 @@ it.each<[RoleName, string, string[]]>([
     proveedor: { idreg: 50, user: person('603') },
   };
   const user = sampleUser(role, { denied: [`servicios.${denied}`] });
-  const texts = hintsOf(user, row as never).flatMap((hint) => hint.texts);
+  const texts = hintsOf(user, row).flatMap((hint) => hint.texts);
   expect(texts.filter((text) => /^60\d$/.test(text!))).toEqual(seen);
   expect(texts.filter((text) => /^Ana/.test(text!))).toHaveLength(3);
 });
