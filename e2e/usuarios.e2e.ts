@@ -32,6 +32,18 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 
 const stored = async (backend: Backend, email: string) =>
   (await backend.rows<User>('users')).find((user) => user.email === email);
+/** Without open trips an account can be deleted. */
+async function endTrips(backend: Backend, idUser: number): Promise<void> {
+  const own = (await backend.rows<Cliente>('clientes')).filter((link) => link.idUser === idUser);
+  const trips = await backend.rows<{ idreg: number; idCliente: number; estado: number }>('servicios');
+  const open = trips.filter(
+    ({ idCliente, estado }) => estado < 8 && own.some(({ idreg }) => idreg === idCliente),
+  );
+  await backend.putRows(
+    'servicios',
+    open.map(({ idreg }) => ({ idreg, estado: 8 })),
+  );
+}
 const lastBody = async (backend: Backend, method: string) =>
   (await backend.requests('user')).filter((request) => request.method === method).at(-1)?.body;
 
@@ -146,6 +158,11 @@ test('a ban needs its reason, a refused save keeps it, and a deleted account com
   await openRecord(page, CLIENT);
   await record(page).locator('#deleteRowButton').click();
   await button(page, 'Si').click();
+  await expect(page.getByRole('alertdialog')).toContainText(/Tiene \d+ viajes? pendientes?\./);
+  await button(page, 'Aceptar').click();
+  await endTrips(backend, CLIENT);
+  await record(page).locator('#deleteRowButton').click();
+  await button(page, 'Si').click();
   await expect(record(page)).toHaveCount(0);
   await openRecord(page, CLIENT);
   await expect(save(page)).toHaveCount(0);
@@ -226,7 +243,8 @@ test('a taxi at one touch comes to where its client has just moved', async ({ pa
   expect(trip).not.toContain('apiToken');
 });
 
-test('own-profile rules hold for no other account', async ({ page }) => {
+test('own-profile rules hold for no other account', async ({ page, backend }) => {
+  await endTrips(backend, CLIENT);
   await signIn(page, 'flota');
   await openRecord(page, CLIENT, '?miPerfil=true');
   await expect(record(page)).toContainText('Ficha Usuario');

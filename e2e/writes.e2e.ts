@@ -111,6 +111,11 @@ test('a record deleted elsewhere says so, and nobody saves into the void', async
   backend,
 }) => {
   const other = await otherConsole(browser);
+  const taxis = await backend.rows<{ idreg: number }>('vehiculos');
+  await backend.putRows(
+    'vehiculos',
+    taxis.map(({ idreg }) => ({ idreg, idArea: AREA + 1 })),
+  );
   await enter(page, AREA);
   await enter(other, AREA);
   await backend.channel(false);

@@ -13,6 +13,7 @@ import type {
 import { refusalIn } from './data/refusals.ts';
 import { ApiFailure, type ChannelCall } from './engine/action.ts';
 import type { Row } from './engine/entity.ts';
+import { isGone } from './entities/users.ts';
 import { type Change, type Store, type Table, timestamp } from './engine/store.ts';
 import { Journal } from './journal.ts';
 import { parseRelations } from './query/relations.ts';
@@ -70,7 +71,8 @@ export class Channel {
     this.io.use((socket, next) => {
       const { apiToken } = socket.handshake.auth as Partial<ChannelHandshake>;
       const [session] = this.store.table('sessions').by('token', apiToken ?? '');
-      if (!session || session['expired']) return next(new Error('Sesión no válida'));
+      const user = this.store.table('users').get(session?.['idUser']);
+      if (!user || isGone(this.store, user) || session['expired']) return next(new Error('Sesión no válida'));
       socket.data.idUser = Number(session['idUser']);
       return next();
     });
@@ -102,7 +104,7 @@ export class Channel {
     const ack = typeof args.at(-1) === 'function' ? (args.at(-1) as (answer: SocketAckAnswer) => void) : null;
     const action = this.sandbox.channelActions.find((one) => one.event === event);
     const user = this.store.table('users').get(socket.data.idUser);
-    if (!action || !user)
+    if (!action || !user || isGone(this.store, user))
       return ack?.({ failed: { code: 1, message: `El servidor no atiende "${event}".` } });
     const { drop, lose } = this.sandbox.steering.take('CHANNEL', event) ?? {};
     if (drop) return;

@@ -1,6 +1,6 @@
 import { action, apiError, type Call } from '../engine/action.ts';
 import { isStaff, type Row, type Values } from '../engine/entity.ts';
-import { timestamp } from '../engine/store.ts';
+import { removeRow } from '../engine/removal.ts';
 import { companiesOf, linksOf } from '../entities/empresas.ts';
 
 /** The company, for its administrators and the staff. */
@@ -55,7 +55,7 @@ export const desvincularUsuario = action<{ idUser: number; idEmpresa: number }>(
     const empresa = managed(call, body.idEmpresa);
     const link = linksWith(call, empresa).find((one) => one['idUser'] === Number(body.idUser));
     if (!link) throw apiError(400, 474, 'empresas.vincularUsuario.esteUsuarioNoEstaVinculado');
-    store.table('clientes').change(link.idreg, { deleted: timestamp() });
+    removeRow(call, store.table('clientes'), link);
     tell(call, empresa);
     return { idreg: link.idreg };
   },

@@ -6,7 +6,7 @@ import { timestamp } from '../engine/store.ts';
 import { versionedRecords } from '../http/versions.ts';
 import { isPin, sendPin } from '../pins.ts';
 import { apiUser } from '../api-user.ts';
-import { isBanned } from '../entities/users.ts';
+import { isBanned, isGone } from '../entities/users.ts';
 
 interface Credentials {
   /** The language chosen on the login screen. */
@@ -22,7 +22,7 @@ const findUser = ({ store }: Call<unknown>, email = '') =>
   store
     .table('users')
     .all()
-    .find((row) => String(row['email']).toLowerCase() === email.trim().toLowerCase() && !row['deleted']);
+    .find((row) => String(row['email']).toLowerCase() === email.trim().toLowerCase() && !isGone(store, row));
 
 const SESSION_MS = 24 * 3_600_000;
 
@@ -89,7 +89,7 @@ export const refreshToken = openAction<{ token?: string }>('POST refreshToken', 
   const sessions = call.store.table('sessions');
   const [session] = sessions.by('token', call.body?.token ?? call.token);
   const user = session && call.store.table('users').get(session['idUser']);
-  if (!user || user['deleted']) throw apiError(401, 498, 'API_ERR_INVALID_TOKEN');
+  if (!user || isGone(call.store, user)) throw apiError(401, 498, 'API_ERR_INVALID_TOKEN');
   // The former token stays good for the requests that are still under way with it.
   const token = randomBytes(24).toString('base64url');
   const { idUser, idDevice, proved } = session;

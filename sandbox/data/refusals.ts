@@ -1,8 +1,11 @@
+import { USED } from './uses.ts';
+
 /**
  * What people are refused with at work: in Spanish, as it is thrown, then in Catalan and English. "$0" and "$1" stand
  * for what differs.
  */
 const REFUSALS: readonly (readonly [string, string, string])[] = [
+  ...USED,
   // Rights
   ['No se ha encontrado el registro.', "No s'ha trobat el registre.", 'The record was not found.'],
   [

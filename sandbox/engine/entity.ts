@@ -35,8 +35,14 @@ export interface EntityDeclaration {
   page?: number;
   /** Columns that may not be empty. */
   required?: readonly string[];
-  /** Tables whose rows belong to this one's and go with them: links, texts. */
+  /** Tables whose rows belong to this one's and go with them: links, texts, an account. */
   cascade?: readonly string[];
+  /** Doesn't go with a row that points to it. */
+  stays?: (row: Row) => boolean;
+  /** Tables whose open rows keep those that they point to from being deleted: all, unless some are named. */
+  heldBy?: readonly string[];
+  /** Is over and holds nothing, such as a trip that was driven. */
+  isOver?: (row: Row, store: Store) => boolean;
   /** Columns that no answer may carry, such as password hashes. */
   hidden?: readonly string[];
   /** Columns of which most people read less than there is: what this one reads. Without a user everybody hears it. */

@@ -1,9 +1,10 @@
-import { joinByName, keyOf, resolveJoin, type Join } from '../query/joins.ts';
+import { joinByName, resolveJoin, type Join } from '../query/joins.ts';
 import type { Relation } from '../query/relations.ts';
 import { apiError, type Call } from './action.ts';
 import type { Row, Values } from './entity.ts';
+import { checkUnused, removeRow, restoreRow } from './removal.ts';
 import { checkSave, mayWrite, notFound, refused, seenRow } from './rights.ts';
-import { timestamp, type Table } from './store.ts';
+import type { Table } from './store.ts';
 
 /**
  * Stores a sent row with what hangs on it. Among child rows, "new" (or no key) adds, a negative key
@@ -48,6 +49,8 @@ export function saveRow(
     if (value === 'new' && column.startsWith('id')) own[column] = null;
   }
 
+  // Rows are deleted by asking for that, not by a save.
+  if (!before?.['deleted']) delete own['deleted'];
   const values = table.declaration.saving?.(own, before, call) ?? own;
   for (const column of table.declaration.required ?? []) {
     if ((column in values || !before) && (values[column] ?? '') === '') {
@@ -58,6 +61,7 @@ export function saveRow(
   for (const { join, rows, relation } of children) {
     for (const child of rows) saveChild(call, join, child, row, relation);
   }
+  if (before?.['deleted'] && !row['deleted']) restoreRow(call.store, table, before);
   const stored = table.get(row.idreg) ?? row;
   table.declaration.saved?.(stored, before, call);
   return stored;
@@ -95,35 +99,22 @@ function checkChild(call: Call, { table, from, to }: Join, sent: Values, parent:
   const owner = known?.[to] ?? null;
   if (!known) return;
   if (owner !== null && owner !== parent?.[from]) throw notFound();
-  if (Number(sent['idreg']) < 0 && !table.declaration.part && !mayWrite(call, table, known))
-    throw refused(table, 'delete');
+  if (!(Number(sent['idreg']) < 0)) return;
+  if (!table.declaration.part && !mayWrite(call, table, known)) throw refused(table, 'delete');
+  checkUnused(call.store, table, known);
 }
 
 /** Whatever a child row says of its owner, often still "new": it belongs to the record that it came with. */
 function saveChild(call: Call, join: Join, sent: Values, parent: Row, relation?: Relation): void {
   const id = Number(sent['idreg']);
-  if (id < 0) return join.table.remove(-id);
+  const gone = id < 0 && join.table.get(-id);
+  if (gone) removeRow(call, join.table, gone);
+  if (id < 0) return;
   saveRow(call, join.table, { ...sent, [join.to]: parent[join.from] }, relation?.children ?? [], true);
 }
 
 export function deleteRow(call: Call, table: Table, id: number): void {
-  const { store } = call;
   const row = seenRow(call, table, id);
   if (!mayWrite(call, table, row)) throw refused(table, 'delete');
-  table.declaration.removing?.(row, call);
-  const { softDelete, cascade = [], singular } = table.declaration;
-  if (softDelete) {
-    const deleted = timestamp();
-    table.change(id, { deleted });
-    for (const links of cascade.map((name) => store.table(name))) {
-      if (!links.declaration.softDelete) continue;
-      for (const { idreg } of [...links.by(keyOf(singular), id)]) links.change(idreg, { deleted });
-    }
-    return;
-  }
-  for (const name of cascade) {
-    const links = store.table(name);
-    for (const { idreg } of [...links.by(keyOf(singular), id)]) links.remove(idreg);
-  }
-  table.remove(id);
+  removeRow(call, table, row);
 }

@@ -62,6 +62,9 @@ export const vehiculos = entity({
   },
   params: { idFlota: ofFleet },
   visible: (user, store) => (isOutside(user) ? ofFleet(store, String(fleetOf(store, user))) : null),
+  // Past trips keep their plate.
+  softDelete: true,
+  heldBy: ['prestaciones', 'proveedores'],
   rows: (seed) => {
     const { random, rows } = seed;
     const owners = rows('empresas').filter((row) => row['tipo'] === 3 || ownsItsFleet(row));
@@ -167,6 +170,8 @@ export const proveedores = entity({
     return { ...values, fueraTurno: isOffShift(store, before.idreg, values['fueraTurno']) };
   },
   softDelete: true,
+  cascade: ['users'],
+  heldBy: ['prestaciones'],
   computed: {
     trackingCurrent: (row, store) => {
       const tracking = store.table('trackings').get(row.idreg);

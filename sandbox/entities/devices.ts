@@ -1,10 +1,12 @@
 import { entity, type EntityDeclaration, type Values } from '../engine/entity.ts';
 import { hashPassword } from '../engine/password.ts';
+import { signOut } from './users.ts';
 
 export const devices = entity({
   plural: 'devices',
   singular: 'device',
   writers: 'everybody',
+  cascade: ['deviceSecurity', 'deviceNotifications', 'deviceCalls', 'deviceWalkie', 'sessions'],
   columns: {
     idUser: null,
     description: '',
@@ -59,9 +61,10 @@ export const deviceSecurity = settings(
   },
   {
     // Everybody sets their own password here, which is the user's and no setting.
-    saving: ({ password, ...values }, before, { store, user }) => {
+    saving: ({ password, ...values }, before, { store, user, session }) => {
       if (user && typeof password === 'string' && password) {
         store.table('users').change(user.idreg, { password: hashPassword(password) });
+        signOut(store, user, session);
       }
       return values;
     },

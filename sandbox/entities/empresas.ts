@@ -268,6 +268,7 @@ export const empresas = entity({
   ],
   softDelete: true,
   cascade: ['clientes'],
+  heldBy: ['proveedores', 'vehiculos', 'flotas', 'facturas'],
   writers: (user) => isStaff(user) || user['idAbstractRole'] === 6,
   saving: keepTerms,
   rooms: (row) => ['empresas', row['tipo'] === CLIENT ? 'empresasCliente' : 'empresasProveedor'],
@@ -299,6 +300,7 @@ export const clientes = entity({
   singular: 'cliente',
   columns: { idUser: null, idEmpresa: null, esAdminEmpresa: 0, idReferido: null, deleted: null },
   softDelete: true,
+  heldBy: ['servicios', 'presupuestos'],
   // A fleet's people find those whose trips come to its fleet: it could do nothing with a trip of the others.
   listed: (user, store) => {
     if (!isOutside(user) || user['idAbstractRole'] === 6) return null;

@@ -25,6 +25,8 @@ export const issuedIn = (store: Store, idFlota: unknown, user: Row | null): ((ro
     ? () => true
     : (row) => store.table('empresas').get(row['idEmpresaEmisora'])?.['idFlota'] === Number(idFlota);
 
+const PAID = 3;
+
 const NOT_LINES = new Set([
   'estado',
   'vencimiento',
@@ -47,15 +49,7 @@ function keepIssued(values: Values, before: Row | undefined, { store, user }: Ca
     .by('numero', numero)
     .find((one) => one.idreg !== before?.idreg && one['idEmpresaEmisora'] === idEmpresaEmisora);
   if (twin) throw apiError(409, 409, `Ya existe una factura con el número ${String(numero)}.`);
-  for (const { idreg } of lines) if (Number(idreg) < 0) release(store, -Number(idreg));
   return before ? values : { ...values, idCreador: user?.idreg };
-}
-
-/** What is taken off an invoice can be billed again: a vehicle, or what companies owe each other for one. */
-function release(store: Store, idDetalleFactura: number): void {
-  for (const table of [store.table('prestaciones'), store.table('comisiones')])
-    for (const { idreg } of [...table.by('idDetalleFactura', idDetalleFactura)])
-      table.change(idreg, { idDetalleFactura: null });
 }
 
 /** Invoices; the trips' sample rows bring a year of them. */
@@ -100,12 +94,12 @@ export const facturas = entity({
     'detallesFactura->detalles{idFactura}',
   ],
   cascade: ['detallesFactura'],
+  isOver: (row) => row['estado'] === PAID,
   params: { idFlota: issuedIn },
   required: ['numero', 'idEmpresaReceptora'],
   saving: keepIssued,
-  removing: (row, { store }) => {
+  removing: (row) => {
     if (Number(row['estado']) > 1) throw apiError(409, 409, 'Una factura emitida no se puede eliminar.');
-    for (const { idreg } of store.table('detallesFactura').by('idFactura', row.idreg)) release(store, idreg);
   },
   userSettings: { facturasListSettings: invoiceListSettings },
 });
@@ -113,6 +107,8 @@ export const facturas = entity({
 export const detallesFactura = entity({
   plural: 'detallesFactura',
   singular: 'detalleFactura',
+  // What it bills can be billed again.
+  heldBy: [],
   visible: (user, store) => {
     const sees = visibleInvoices(user, store);
     const invoices = store.table('facturas');

@@ -50,7 +50,10 @@ export const flotas = entity({
   singular: 'flota',
   writers: (user, row, store) => isSuper(user) || (!!row && ownsFleet(user, row.idreg, store)),
   required: ['nombre'],
-  cascade: ['areasFlotas', 'referidosFlotas', 'flotasAtributos'],
+  cascade: [
+    ...['areasFlotas', 'referidosFlotas', 'flotasAtributos', 'flotasOperadas', 'derivados', 'zonasReglas'],
+    ...['bloqueosDiarios', 'bloqueosPeriodos', 'festivos'],
+  ],
   flags: {
     // To whom trips can be handed on.
     onlyDerivados: (user, store) => {

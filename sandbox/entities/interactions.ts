@@ -15,6 +15,7 @@ export const interactionSessions = entity({
   singular: 'interactionSession',
   live: stringifyRelations(interactionSessionsRelations),
   writers: (user, row) => isStaff(user) && !!row,
+  cascade: ['interactionMessages'],
   columns: {
     externalId: '',
     providerType: 1,

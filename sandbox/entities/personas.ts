@@ -9,6 +9,8 @@ export const personas = entity({
   plural: 'personas',
   singular: 'persona',
   writers: 'everybody',
+  softDelete: true,
+  heldBy: ['pasajeros'],
   required: ['nombre', 'apellidos', 'telefono'],
   columns: {
     idCliente: null,

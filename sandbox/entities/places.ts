@@ -88,6 +88,8 @@ export const direcciones = entity({
   plural: 'direcciones',
   singular: 'direccion',
   part: true,
+  // A trip has its place's own text.
+  heldBy: [],
   writers: 'everybody',
   visible: (user, store) => {
     if (isStaff(user)) return null;

@@ -48,6 +48,7 @@ export const presupuestos = entity({
   },
   relations: ['detallesPresupuesto->detalles{idPresupuesto}'],
   cascade: ['detallesPresupuesto'],
+  isOver: (row) => ![0, 1].includes(Number(row['estado'])),
   params: {
     idFlota: ofFleet,
   },
@@ -82,6 +83,7 @@ export const presupuestos = entity({
 export const detallesPresupuesto = entity({
   plural: 'detallesPresupuesto',
   singular: 'detallePresupuesto',
+  heldBy: [],
   visible: (user, store) => {
     const quotes = store.table('presupuestos');
     const sees = quotes.declaration.visible?.(user, store);

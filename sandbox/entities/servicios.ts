@@ -3,6 +3,7 @@ import { servicioDetailRelations } from '../../app/servicios/relaciones.ts';
 import { apiError } from '../engine/action.ts';
 import { entity, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
+import { DONE } from '../trips/codes.ts';
 import { tellTrips } from '../trips/live.ts';
 import { isOffered } from '../trips/offers.ts';
 import { removingTrip, savedTrip, savingTrip, savingVehicle } from '../trips/saving.ts';
@@ -25,6 +26,9 @@ const end = (name: 'recogida' | 'destino'): Values => ({
 const tripOf = (row: Row, store: Store) => store.table('servicios').get(row['idServicio']);
 export const tripOfVehicle = (row: Row, store: Store) =>
   store.table('servicios').get(store.table('prestaciones').get(row['idPrestacion'])?.['idServicio']);
+
+/** Driven, cancelled or deleted: what took part in it is free. */
+const isOver = (row: Row | undefined): boolean => !row || !!row['deleted'] || Number(row['estado']) >= DONE;
 
 const ofTrip = seesTrip(tripOf);
 const ofVehicle = seesTrip(tripOfVehicle);
@@ -67,6 +71,8 @@ export const servicios = entity({
     'ubicacion->destinoUbicacion{destinoIdUbicacion}',
   ],
   softDelete: true,
+  heldBy: [],
+  isOver,
   live: stringifyRelations(servicioDetailRelations),
   computed: {
     puedeProgramarVuelta: (row) =>
@@ -132,6 +138,8 @@ export const prestaciones = entity({
     'atributosConductor->requisitosConductor{idRequisitosConductor}',
   ],
   cascade: ['pasajeros', 'flotasAsignadas', 'colaboraciones'],
+  heldBy: ['detallesFactura', 'comisiones'],
+  isOver: (row, store) => isOver(row) || isOver(tripOf(row, store)),
   visible: ofTrip,
   saving: savingVehicle,
   tell: (rows, sandbox, before) => tellTrips(sandbox, rows, before, 'idServicio'),
@@ -143,6 +151,10 @@ export const pasajeros = entity({
   singular: 'pasajero',
   writers: changesTrip(tripOfVehicle),
   columns: { idPrestacion: null, idPersona: null },
+  isOver: (row, store) => {
+    const vehicle = store.table('prestaciones').get(row['idPrestacion']);
+    return isOver(vehicle) || isOver(tripOfVehicle(row, store));
+  },
   groups: ['prestaciones'],
   visible: ofVehicle,
   tell: () => {},

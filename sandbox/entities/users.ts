@@ -123,9 +123,18 @@ function referralOf(store: Store, typed: unknown): Row | undefined {
 export const isBanned = (user: Row | undefined): boolean =>
   !!user?.['banned'] && String(user['banned']) > timestamp();
 
-function signOut(store: Store, { idreg: idUser }: Row): void {
-  for (const { idreg } of [...store.table('sessions').by('idUser', idUser)])
-    store.table('sessions').remove(idreg);
+/** Ends a person's sessions; the device that they have in their hands may stay signed in. */
+export function signOut(store: Store, { idreg: idUser }: Row, but?: Row | null): void {
+  const sessions = store.table('sessions');
+  for (const { idreg, idDevice } of [...sessions.by('idUser', idUser)])
+    if (!but || idDevice !== but['idDevice']) sessions.remove(idreg);
+}
+
+/** Whoever no longer works for anybody is out, also when only their record was deleted. */
+export function isGone(store: Store, user: Row): boolean {
+  const work = store.table('proveedores').by('idUser', user.idreg);
+  const isDismissed = work.length > 0 && work.every((row) => row['deleted']);
+  return !!user['deleted'] || (isDismissed && user['idAbstractRole'] !== CLIENT);
 }
 
 export const OFF_DUTY = { fueraServicio: 1, fueraTurno: 1, disponible: 0 };
@@ -176,6 +185,10 @@ export const users = entity({
     'userPins->pins',
   ],
   softDelete: true,
+  cascade: ['proveedores', 'clientes'],
+  heldBy: [],
+  // Whoever asks for taxis goes on doing so when they no longer drive one.
+  stays: (row) => row['idAbstractRole'] === CLIENT,
   computed: { lastLogin: (row) => row['lastLogin'] },
   params: {
     idFlota: (store, value) => {
@@ -226,7 +239,8 @@ export const users = entity({
     return saved;
   },
   removing: (row, { store }) => signOut(store, row),
-  saved: (row, before, { store, body }) => {
+  saved: (row, before, { store, body, session }) => {
+    if (before && row['password'] !== before['password']) signOut(store, row, session);
     // Nobody is sent to a driver who may not work, and who may not sign in is out.
     if (isBanned(row) && !isBanned(before)) {
       for (const { idreg } of store.table('proveedores').by('idUser', row.idreg))

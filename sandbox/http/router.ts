@@ -6,6 +6,7 @@ import type { Row, Values } from '../engine/entity.ts';
 import { saveRow } from '../engine/save.ts';
 import { timestamp } from '../engine/store.ts';
 import { permissionsOf } from '../entities/roles.ts';
+import { isGone } from '../entities/users.ts';
 import { parseRelations } from '../query/relations.ts';
 import { compileShape } from '../query/shape.ts';
 import type { Sandbox } from '../sandbox.ts';
@@ -136,7 +137,7 @@ function asItIs({ store, path, answer }: Call, former: unknown): unknown {
 
 function checkSession({ session, user, token, path, store }: Call): void {
   if (!token) throw apiError(401, 401, 'Es necesario iniciar la sesión.');
-  if (!session || !user || user['deleted']) throw apiError(401, 498, 'La sesión no es válida.');
+  if (!session || !user || isGone(store, user)) throw apiError(401, 498, 'La sesión no es válida.');
   if (session['expired']) throw apiError(401, 490, 'API_ERR_SESSION_EXPIRED');
   if (!session['proved'] && !PROVING.includes(path))
     throw apiError(401, 401, 'Es necesario validar este dispositivo.');
