@@ -52,7 +52,7 @@ const blocksOf = (call: Call, row: Row): Values => ({
 export const bloqueoDiario = action<Values>('bloqueoDiario', (call) => {
   const { method, query, body, store } = call as unknown as Call;
   const table = store.table('bloqueosDiarios');
-  if (method === 'DELETE') return deleteRow(call as unknown as Call, table, Number(query['id']));
+  if (method === 'DELETE') return deleteRow(call, table, Number(query['id']));
   const known = table.by('idFlota', Number(method === 'GET' ? query['idFlota'] : body['idFlota']));
   if (method === 'GET') {
     const row = known[0] && seenRow(call, table, known[0].idreg);
