@@ -42,9 +42,9 @@ async function open(page: Page) {
   return desk;
 }
 
-async function ring(backend: Backend, from: string): Promise<string> {
+async function ring(backend: Backend, from: string, name?: string): Promise<string> {
   let id = '';
-  const call = async () => (id = (await backend.ring({ idUser: OPERATOR, from }))?.id ?? '');
+  const call = async () => (id = (await backend.ring({ idUser: OPERATOR, from, name }))?.id ?? '');
   await expect.poll(call, 'no telephone').toBeTruthy();
   return id;
 }
@@ -158,6 +158,64 @@ test('with three callers, keys and focus mean the one who is spoken with', async
   await expect.poll(states).toBe('waits ended ringing');
   await page.keyboard.press('F9');
   await expect.poll(states).toBe('answered ended ringing');
+});
+
+test('whoever calls is who they are, whatever the exchange calls them, and their list has all that comes for them', async ({
+  page,
+  backend,
+}) => {
+  const caller = await clara(backend);
+  const link = (await backend.rows<Row>('clientes')).find(({ idUser }) => idUser === caller.idreg)!;
+  const second = { ...link, idreg: 9_001 };
+  await backend.putRows('clientes', second);
+  const coming = await twoVehicles(backend, 2);
+  await backend.putRows('servicios', { idreg: coming, idCliente: second.idreg });
+  const desk = await open(page);
+  const card = desk.calls.locator('voice-ip-call');
+  await backend.answer({ method: 'GET', path: 'resolveWhoIsCalling', status: 500, times: 1 });
+  const call = await ring(backend, String(caller['telefono']), 'Hoteles');
+  await expect(card).toContainText(String(caller['nombre']));
+
+  // Nobody is heard yet, and one presses again.
+  const { x, y } = (await card.locator('.accept').boundingBox())!;
+  await page.mouse.click(x + 40, y + 20);
+  await expect(card.locator('.mute')).toBeVisible();
+  await page.waitForTimeout(700);
+  await page.mouse.click(x + 40, y + 20);
+  const state = await backend.callState<{ state: string; onHold: boolean }>(call);
+  expect([state.state, state.onHold]).toEqual(['answered', false]);
+  await expect(card.locator('.on')).toHaveCount(0);
+
+  const trips = card.locator('.book button').last();
+  const list = desk.trips.locator('app-servicios-list');
+  await trips.click();
+  await expect(list).toHaveCount(2);
+  await expect(list.last().locator('.list-row', { hasText: `${coming}-1` })).toBeVisible();
+  await expect(list.last()).toContainText(`de ${caller['nombre']}`);
+  await card.locator('.end').click();
+  await expect(card).toHaveCount(0);
+
+  // The next caller's list takes the place of hers, and says whose it is whatever is searched there.
+  await ring(backend, STRANGER, 'Hoteles');
+  await card.locator('.accept').click();
+  await trips.click();
+  await expect(list.last()).toContainText(`de ${STRANGER}`);
+  await expect(list).toHaveCount(2);
+  await list.last().getByText('Atrás').click();
+  await expect(list).toHaveCount(1);
+});
+
+test('a first-time writer becomes a passenger with the number they write from', async ({ page, backend }) => {
+  const chats = await backend.rows<Row>('interactionSessions');
+  const chat = chats.find((row) => !row['closed'] && row['providerType'] === 1)!;
+  const unknown = { idUser: null, idPersona: null, idEmpresa: null, data: '{}' };
+  const externalId = `34${STRANGER}@s.whatsapp.net`;
+  await backend.putRows('interactionSessions', { idreg: chat.idreg, ...unknown, externalId });
+  const desk = await open(page);
+  await desk.calls.locator(`#interactionSession_${chat.idreg}`).click();
+  await desk.calls.locator('#addPersonaButton').click();
+  await page.locator('ion-modal').getByText('Añadir').first().click();
+  await expect(page.locator('input[type=tel]').last()).toHaveValue(STRANGER);
 });
 
 test('another call and another booking take nothing away from somebody who types', async ({

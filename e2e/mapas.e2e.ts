@@ -37,6 +37,10 @@ test('an address is found by typing, by a click and by where one is, and kept', 
   await page.keyboard.type('aeropuerto');
   await expect(result(page, 'Aeropuerto').first()).toBeVisible();
   await page.keyboard.press('ArrowDown');
+  await page.keyboard.type(' gi');
+  await expect(picker(page).locator('ion-searchbar input')).toHaveValue('aeropuerto gi');
+  await expect(result(page, 'Aeropuerto').first()).toBeVisible();
+  await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   // An airport has several doors.
   const doors = page.locator('ion-action-sheet button:not(.action-sheet-cancel)');

@@ -162,7 +162,12 @@ test('a pickup that nobody finds is asked for again, and Enter leads onto what i
   await page.locator('ion-alert').getByRole('button', { name: 'Aceptar' }).click();
   // The second Enter comes before anybody has seen the list.
   await keyboard.at(button(page, 'recogida'), 'farmacia', 'Enter', 'Enter');
-  await keyboard.at(booking(page).locator('place-list button').first(), 'Enter');
+  // Whoever types on takes none of them.
+  await keyboard.at(booking(page).locator('place-list button').first(), ' c');
+  const search = booking(page).locator('app-search-address input');
+  await keyboard.at(search, 'a');
+  await expect(search).toHaveValue('farmacia ca');
+  await keyboard.at(search, 'ArrowDown', 'Enter');
   await expect(button(page, 'destino')).toBeFocused();
 });
 

@@ -1,9 +1,10 @@
 import { inject, Injectable } from '@angular/core';
+import type { Params } from '@angular/router';
 import type { InteractionSession } from '@app/interactions/interaction.model';
 import type { Persona } from '@app/personas/persona.model';
 import type { VoiceIpReservarRequest } from '@app/voice-ip/voice-ip.model';
 import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
-import { openIn, type PanelWindow } from '@core/base/panel-window';
+import type { PanelWindow } from '@core/base/panel-window';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { Subject } from 'rxjs';
 
@@ -19,6 +20,8 @@ export interface TripsPanel {
   show(): void;
   /** Closes the booking that is open; false when somebody wants to go on with it. */
   makeWay(): Promise<boolean>;
+  /** Opens a caller's trips, in place of those of the caller before. */
+  openCaller(queryParams: Params): Promise<void>;
 }
 
 /** What the panels of the operator console have in common. */
@@ -36,9 +39,9 @@ export class CallCenterService extends AppEntityService {
     return !!this.calls?.isShown();
   }
 
-  /** Does something that leads to trips, where they are; the hands follow. */
-  amongTrips<T>(work: () => Promise<T>): Promise<T> {
-    this.trips?.show();
-    return this.trips ? openIn(this.trips.panel, work) : work();
+  /** A caller's trips: those of their clients, or of their number. */
+  async showTripsOf(queryParams: Params): Promise<void> {
+    if (this.trips) await this.trips.openCaller(queryParams);
+    else await this.navigate(['/servicios'], { queryParams });
   }
 }

@@ -30,7 +30,20 @@ export const interactionSessionsEntitySchema: EntitySchema<InteractionSession> =
     addNewText: 'interactionSessions.listTitle',
     paginate: false,
     orderBy: 'created, idFlota',
-    filter: { pipe: ['flota?.nombre'], filterBehavior: 'local' },
+    filter: {
+      pipe: [
+        'flota?.nombre',
+        'user?.nombre',
+        'user?.apellidos',
+        'user?.telefono',
+        'persona?.nombre',
+        'persona?.apellidos',
+        'persona?.telefono',
+        'empresa?.razonSocial',
+        'data?.callerNumber',
+      ],
+      filterBehavior: 'local',
+    },
     map: (session) => ({
       ...session,
       data: parseInteractionData(session.data),

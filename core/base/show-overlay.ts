@@ -1,6 +1,6 @@
 import type { Injector } from '@angular/core';
 import { NavigationEnd, NavigationStart, Router } from '@angular/router';
-import { panelOf } from './panel-window';
+import { panelAround, panelOf } from './panel-window';
 import { SessionScope } from './session-scope';
 
 type Overlay = HTMLIonModalElement | HTMLIonPopoverElement;
@@ -74,5 +74,6 @@ export function leaveWithPage(
   // One that has to be answered, or in which somebody has typed, waits on.
   const close = () => question.backdropDismiss !== false && void question.dismiss(undefined, 'cancel');
   const leaving = onLeaving(router, close);
+  leaving.add(panelAround(question)?.moved.subscribe(close));
   void question.onWillDismiss().then(() => leaving.unsubscribe());
 }

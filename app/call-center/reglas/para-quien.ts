@@ -3,7 +3,7 @@ import {
   type InteractionSessionData,
   parseInteractionData,
 } from '@app/interactions/interaction.model';
-import { normalizePhoneNumber } from '@app/interactions/reglas/voice-names';
+import { normalizePhoneNumber, numberOf } from '@app/interactions/reglas/voice-names';
 import type { ReservarInitialization } from '@app/reservar/booked-trip';
 import type { TripCliente } from '@app/servicios/servicio.model';
 import type { WhoIsCallingResult } from '@app/voice-ip/voice-ip.model';
@@ -36,13 +36,6 @@ type Candidate = Omit<TripCliente, 'referido'> & {
 /** The first that is there; 0 and "" are. */
 const first = <T>(...values: (T | null | undefined)[]): T | undefined =>
   values.find((value) => value !== undefined && value !== null) ?? undefined;
-
-/** The number from which somebody calls or writes; some channels have none. */
-function ownNumber({ interactionSession: session, telefono }: ReservaRequest): string | undefined {
-  const { callerNumber } = parseInteractionData<InteractionSessionData>(session?.data);
-  const [, writer] = /^(.+)@s\.whatsapp\.net$/.exec(session?.externalId ?? '') ?? [];
-  return normalizePhoneNumber(callerNumber || writer || telefono) || undefined;
-}
 
 /**
  * For whom a taxi is booked that is wanted in a conversation or a call; nobody when it is for a client, and none was
@@ -80,7 +73,7 @@ export async function resolveReservarInitialization(
     lookUps.failed(error);
   }
   if (idUser && cliente === undefined) return undefined;
-  const telefono = known || ownNumber(request);
+  const telefono = known || numberOf(session) || normalizePhoneNumber(request.telefono) || undefined;
   const isStranger = !persona && !cliente && telefono;
   return {
     ...{ tipo, cliente: cliente ?? undefined, telefono },

@@ -1,4 +1,5 @@
 import { Component, EventEmitter, inject, Output, ViewChild } from '@angular/core';
+import type { Params } from '@angular/router';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { mayTakeFocus, openIn } from '@core/base/panel-window';
@@ -30,6 +31,8 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
   /** Only the newest request opens a booking. */
   private readonly latest = new Latest();
   private booking?: OpenedPage;
+  /** The trips of whoever called last. */
+  private ofCaller?: object;
   /** Open questions for whom a taxi is wanted. */
   private questions = 0;
 
@@ -53,6 +56,17 @@ export class CallCenterServiciosComponent extends AbstractComponent implements T
   makeWay(): Promise<boolean> {
     const { booking } = this;
     return booking && !booking.isConfirming ? this.panel.leave(booking) : Promise.resolve(true);
+  }
+
+  async openCaller(queryParams: Params): Promise<void> {
+    const { panel, router } = this;
+    const address = router.createUrlTree(['/servicios'], { queryParams });
+    this.show();
+    if (panel.url === router.serializeUrl(address)) return;
+    await openIn(panel, async () => {
+      if (this.ofCaller && !(await panel.leave(this.ofCaller))) return;
+      this.ofCaller = await panel.open(address);
+    });
   }
 
   async openReserva(request: ReservaRequest): Promise<void> {

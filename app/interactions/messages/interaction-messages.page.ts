@@ -24,6 +24,7 @@ import { ListFailure } from '@core/pages/list/list-failure.component';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { serverClock } from '@core/util/server-clock';
 import type { ChatProviderEventMessage } from '@core/realtime/websocket.service';
+import { whenSettled } from '@core/base/arrival';
 import { focusOn } from '@core/base/page-focus';
 import { hasMouse } from '@core/util/breakpoint';
 import { safeJsonStringify } from '@core/util/json';
@@ -47,6 +48,7 @@ import { isVoiceIpFrontendCallEvent } from '../exchange.model';
 import { interactionMessagesEntitySchema, interactionSessionsEntitySchema } from '../interactions.schema';
 import { InteractionsService } from '../interactions.service';
 import type { SentText } from '../reglas/outbox';
+import { numberOf } from '../reglas/voice-names';
 import { closingData, isChannelOn, outgoingText } from '../reglas/outgoing';
 import { interactionSessionsRelations } from '../relaciones';
 import { InteractionMessageBodyPipe } from '../shared/message.pipes';
@@ -63,10 +65,6 @@ export interface ReservaFromChat extends VoiceIpReservarRequest {
 
 /** Pixels above the first message at which the older ones are asked for. */
 const EARLY = 300;
-/** Milliseconds in which buttons that have slid under a resting pointer take no click. */
-const ARRIVAL_MS = 1_000;
-/** Pixels that a hand moves while it presses. */
-const TREMOR = 3;
 
 /** A conversation, its newest words at the bottom, and where an operator answers. */
 @Component({
@@ -380,17 +378,11 @@ export class InteractionMessagesPage
 
   /** Buttons slide to where the call was: a second press there was meant to hang up. */
   private arrive(): void {
-    const stop = new AbortController();
-    const settle = () => {
-      this.isArriving = false;
-      stop.abort();
-    };
+    this.stopArriving?.();
     this.isArriving = true;
-    this.later(ARRIVAL_MS, settle);
-    const look = ({ movementX, movementY }: PointerEvent) =>
-      Math.hypot(movementX, movementY) > TREMOR && settle();
-    document.addEventListener('pointermove', look, { signal: stop.signal });
+    this.stopArriving = whenSettled(() => (this.isArriving = false));
   }
+  private stopArriving?: () => void;
 
   // Writing
 
@@ -453,8 +445,9 @@ export class InteractionMessagesPage
   async addPersona(): Promise<void> {
     const { session, whoIsCalling } = this;
     const idFlota = this.flotas.flotaPredeterminada?.idreg;
-    const known = [this.persona, whoIsCalling?.persona, session?.persona, session?.user, session?.empresa];
-    const telefono = known.map((one) => one?.telefono).find(Boolean);
+    const people = [this.persona, whoIsCalling?.persona, session?.persona, session?.user];
+    const known = people.map((one) => one?.telefono).find(Boolean);
+    const telefono = known || numberOf(session) || session?.empresa?.telefono;
     this.persona = await this.service.pickRow<Persona>({
       route: 'mi-perfil/personas',
       selected: null,

@@ -1,4 +1,9 @@
 import { normalizeText } from '@core/util/text';
+import {
+  type InteractionSession,
+  type InteractionSessionData,
+  parseInteractionData,
+} from '../interaction.model';
 
 /** Telephone numbers, and the names that the exchanges give to extensions and queues. */
 
@@ -6,6 +11,13 @@ import { normalizeText } from '@core/util/text';
 export function normalizePhoneNumber(value?: unknown): string {
   const digits = String(value ?? '').replace(/\D/g, '');
   return digits.replace(/^0034/, '').replace(/^34(?=\d{9}$)/, '');
+}
+
+/** The number from which somebody calls or writes; some channels have none. */
+export function numberOf(session?: Pick<InteractionSession, 'data' | 'externalId'>): string | undefined {
+  const { callerNumber } = parseInteractionData<InteractionSessionData>(session?.data);
+  const [, writer] = /^(.+)@s\.whatsapp\.net$/.exec(session?.externalId ?? '') ?? [];
+  return normalizePhoneNumber(callerNumber || writer) || undefined;
 }
 
 /** A name as an exchange can hold it: "Recepció Nord" is "Recepcio-Nord". */

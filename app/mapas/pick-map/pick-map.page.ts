@@ -26,7 +26,7 @@ import { Latest } from '@core/util/latest';
 import { goOnWith } from '@core/util/told';
 import { MapComponent } from '../shared/map.component';
 import { MapMarkerHandle } from '../shared/marker-handle';
-import { type PlaceGroup, PlaceListComponent } from '../shared/place-list.component';
+import { continueIn, type PlaceGroup, PlaceListComponent } from '../shared/place-list.component';
 import { chooseZonePoint, zonePoints } from '../shared/zone-point';
 
 /** From here on streets have names. */
@@ -251,8 +251,18 @@ export class PickMapPage extends AbstractComponent {
   // The search
 
   onSearchFocus(): void {
+    if (this.goesOn) return;
     void this.searchbar?.getInputElement().then((input) => input.select());
   }
+
+  /** Whoever types on a place goes on with its search. */
+  protected goOn(): void {
+    this.goesOn = true;
+    const field = this.elementRef.nativeElement.querySelector<HTMLInputElement>('ion-searchbar input');
+    if (field) continueIn(field);
+    this.goesOn = false;
+  }
+  private goesOn = false;
 
   /** Typing lists what it may be; only who says that it is all gets the single answer at once. */
   onSearchInput(text: string): void {

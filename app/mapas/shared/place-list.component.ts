@@ -8,7 +8,16 @@ export interface PlaceGroup<Place> {
   places: readonly Place[];
 }
 
-/** Places to choose from, under the field that they were searched with. The arrows go through them, Enter takes one. */
+/** What is typed goes on after the text of the field. */
+export function continueIn(field: HTMLInputElement): void {
+  field.focus();
+  field.setSelectionRange(field.value.length, field.value.length);
+}
+
+/**
+ * Places to choose from, under the field that they were searched with. The arrows go through them, Enter takes one, and
+ * nothing that is typed does.
+ */
 @Component({
   selector: 'place-list',
   imports: [RowIcon, TextColorizedComponent],
@@ -37,6 +46,8 @@ export class PlaceListComponent<Place> {
   @Output() readonly chosen = new EventEmitter<Place>();
   /** The way up leads back to the field. */
   @Output() readonly left = new EventEmitter<void>();
+  /** Somebody writes: the key falls into the field that has the focus by then. */
+  @Output() readonly written = new EventEmitter<void>();
 
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
@@ -49,7 +60,12 @@ export class PlaceListComponent<Place> {
   }
 
   move(event: KeyboardEvent): void {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const { key, ctrlKey, altKey, metaKey } = event;
+    if (key.length === 1 && !ctrlKey && !altKey && !metaKey) {
+      this.written.emit();
+      if (key === ' ' && document.activeElement === event.currentTarget) event.preventDefault();
+    }
+    const step = { ArrowDown: 1, ArrowUp: -1 }[key];
     if (!step) return;
     event.preventDefault();
     const { buttons } = this;

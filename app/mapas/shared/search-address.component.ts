@@ -8,7 +8,7 @@ import type { Direccion, GeocodeAnswer, Prediction, ZonaPuntos } from '../direcc
 import { MapsService } from '../maps.service';
 import { Latest } from '@core/util/latest';
 import { goOnWith } from '@core/util/told';
-import { PlaceListComponent } from './place-list.component';
+import { continueIn, PlaceListComponent } from './place-list.component';
 import { zonePoints } from './zone-point';
 
 export interface SearchAddressOptions {
@@ -68,6 +68,7 @@ const GLANCE_MS = 300;
       [text]="textOf"
       (chosen)="onChosen($event)"
       (left)="field.focus()"
+      (written)="goOn()"
     />
   `,
 })
@@ -137,6 +138,11 @@ export class SearchAddressComponent extends AbstractComponent {
     field.value = letter;
     this.focus();
     this.onInput(letter);
+  }
+
+  /** Whoever types on a place goes on with its search; past the points of a station, with whatever follows. */
+  protected goOn(): void {
+    if (!this.points.length) continueIn(this.field.nativeElement);
   }
 
   /** Looks for the text once the typing pauses. */

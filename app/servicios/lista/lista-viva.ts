@@ -1,5 +1,7 @@
 import { Directive, inject, Input } from '@angular/core';
+import { toObservable } from '@angular/core/rxjs-interop';
 import { NoAnswerError } from '@core/api/api-error';
+import { MinuteClock } from '@core/base/minute-clock';
 import { EntityQuery } from '@core/entity/entity-query';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { SEARCH_CACHE } from '@core/pages/settings/list-settings';
@@ -30,6 +32,8 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   override readonly schema = prestacionesSchema;
   protected readonly aspectos = inject(AspectosService);
 
+  private readonly minute = toObservable(inject(MinuteClock).now);
+
   readonly cache = new TripsCache();
   /** The rows are those of the cache, not those that a search found. */
   usingCache = true;
@@ -37,7 +41,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   clientes: readonly number[] = [];
   /** The day to which the list opens. */
   closestDay?: string;
-  pendientes = pendingTrips([], this.service.user);
+  pendientes = pendingTrips([], this.service.user, serverClock.now());
   lastBackgroundTime?: string;
 
   /** The cache has changed since its rows were last taken over. */
@@ -57,6 +61,10 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
     // Another list of trips has filled the rows that both share.
     if (this.query!.completed) void this.initialRequest();
     this.follow(this.today.pipe(skip(1)), () => this.showChanges());
+    this.follow(this.minute.pipe(skip(1)), () => {
+      this.countPending();
+      this.live.redrawSoon();
+    });
     this.follow(this.injector.get(AppPlugin).stateChangedSubject, (state) => this.onAppStateChanged(state));
   }
 
@@ -160,7 +168,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
 
   private countPending() {
     const { user } = this.service;
-    this.pendientes = pendingTrips(this.cache.rows, user);
+    this.pendientes = pendingTrips(this.cache.rows, user, serverClock.now());
     updateBageConfirmados(user, this.pendientes);
   }
 

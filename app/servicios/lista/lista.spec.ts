@@ -212,8 +212,14 @@ describe('kinds of trips', () => {
     const rows = [
       sampleTrip({}, {}, {}),
       sampleTrip({ idreg: 71, tipo: 2, estado: 2 }, { ...drivenBy(), idreg: 9 }),
+      // Refused by its driver: it waits for another one, and at its hour for the office.
+      sampleTrip({ idreg: 72, tipo: 2, estado: 1, recogida: inMinutes(5) }, { idreg: 10, estado: 1 }),
     ].flatMap((one) => rowsOf(one));
-    const count = (role: RoleName) => pendingTrips(rows, sampleUser(role));
+    const count = (role: RoleName, minutes = 0) =>
+      pendingTrips(rows, sampleUser(role), new Date(NOW.getTime() + minutes * 60_000));
+    expect([count('operador', 6).totalPendientesConfirmar, count('operador', 6).badges.get(2)]).toEqual([
+      3, 2,
+    ]);
     expect([count('operador').totalPendientesConfirmar, count('operador').badges.get(1)]).toEqual([2, 2]);
     expect(ids(count('conductor').prestacionesPendientesConfirmar)).toEqual([9]);
     expect(count('cliente').totalPendientesConfirmar).toBe(0);

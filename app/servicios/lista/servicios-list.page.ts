@@ -331,7 +331,13 @@ export class ServiciosListPage extends ListaViva {
     super.requestAdvancedSearch();
   }
   override beforeRequestAdvancedSearch(): void {
-    this.searchInfo = this.ownInfo(this.translate.instant('listSettings.usandoBusquedaAvanzada') as string);
+    const { advancedSearch, telefono, translate } = this;
+    // Whoever searches on in a caller's trips has to know whose they are.
+    const isOfNumber = !!telefono && advancedSearch?.['words'] === telefono;
+    const info = isOfNumber
+      ? `${translate.instant('common.de')} ${telefono}`
+      : (translate.instant('listSettings.usandoBusquedaAvanzada') as string);
+    this.searchInfo = this.ownInfo(info);
   }
   override parseAdvancedSearch(value: BusquedaServicios): ApiSearchClause | undefined {
     return busquedaClauses(value, this.searchContext);

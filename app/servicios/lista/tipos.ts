@@ -1,5 +1,11 @@
-import { PRESTACION_ASIGNADA, SERVICIO_PENDIENTE, tiposServicio } from '@core/constants/trips';
+import {
+  PRESTACION_ASIGNADA,
+  PRESTACION_CONFIRMADA,
+  SERVICIO_PENDIENTE,
+  tiposServicio,
+} from '@core/constants/trips';
 import { isOfStaff, isStaff, type TripUser } from '../reglas/context';
+import { isLate } from '../reglas/times';
 import type { PrestacionRow } from '../servicio.model';
 
 /** Which kinds of trips show, by name. */
@@ -43,7 +49,10 @@ export function tipoFilter(user: TripUser, tipos: Tipos): (row: PrestacionRow) =
 }
 
 export interface PendingTrips {
-  /** Vehicles that somebody has to see to: staff to new trips, a driver to those he is offered. */
+  /**
+   * Vehicles that somebody has to see to: staff to new trips and to those that nobody drives though their hour has come, a
+   * driver to those he is offered.
+   */
   prestacionesPendientesConfirmar: readonly PrestacionRow[];
   /** How many trips they belong to; nobody counts them for clients. */
   totalPendientesConfirmar: number;
@@ -51,13 +60,15 @@ export interface PendingTrips {
   badges: ReadonlyMap<number, number>;
 }
 
-export function pendingTrips(cached: readonly PrestacionRow[], user: TripUser): PendingTrips {
+export function pendingTrips(cached: readonly PrestacionRow[], user: TripUser, now: Date): PendingTrips {
   const own = user.proveedor?.idreg;
   const looksAfterAll = isStaff(user);
+  const isUndriven = ({ servicio, estado, idProveedor }: PrestacionRow) =>
+    estado <= PRESTACION_CONFIRMADA && !idProveedor && isLate(servicio, now);
   const prestacionesPendientesConfirmar = cached.filter(
-    ({ servicio, estado, idProveedor }) =>
-      (looksAfterAll && servicio.estado === SERVICIO_PENDIENTE) ||
-      (!!own && estado === PRESTACION_ASIGNADA && idProveedor === own),
+    (row) =>
+      (looksAfterAll && (row.servicio.estado === SERVICIO_PENDIENTE || isUndriven(row))) ||
+      (!!own && row.estado === PRESTACION_ASIGNADA && row.idProveedor === own),
   );
   const badges = new Map<number, number>();
   for (const { servicio } of prestacionesPendientesConfirmar)

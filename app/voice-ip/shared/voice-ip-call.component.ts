@@ -15,6 +15,7 @@ import {
 } from '@app/interactions/reglas/voice-names';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { ARRIVAL_MS, whenSettled } from '@core/base/arrival';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { goOnWith } from '@core/util/told';
 import { RowIcon } from '@core/widgets/row-icon.directive';
@@ -25,8 +26,8 @@ import type { VoiceIpSession } from '../voice-ip-session';
 import type { VoiceIpReservarRequest, WhoIsCallingResult } from '../voice-ip.model';
 import { VoiceIpService } from '../voice-ip.service';
 
-/** Milliseconds in which buttons that have just come take no click: it was meant for what lay there before. */
-const ARRIVAL_MS = 400;
+/** Milliseconds in which a card that has just come takes no click: it was meant for what lay there before. */
+const GLANCE_MS = 400;
 
 /** Milliseconds until a look-up that has failed is tried again. */
 const LOOK_AGAIN_MS = 3_000;
@@ -74,6 +75,9 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
   /** What keeps all buttons waiting. */
   preloading: string | false = false;
   isArriving = true;
+  isEndResting = true;
+  private resting?: ReturnType<typeof setTimeout>;
+  private stopArriving?: () => void;
   private bound = new Subscription();
   private nextLookUp?: ReturnType<typeof setTimeout>;
 
@@ -84,10 +88,12 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.settle();
+    this.restEnd();
+    this.later(GLANCE_MS, () => (this.isArriving = false));
   }
 
   override ngOnDestroy(): void {
+    this.stopArriving?.();
     this.bound.unsubscribe();
     super.ngOnDestroy();
   }
@@ -112,8 +118,7 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
     this.bound.add(
       session.statusChanged.subscribe((status) => {
         if (status && ['accepted', 'failed', 'ended'].includes(status.type)) this.preloading = false;
-        // The second half of a double click on "answer" would hang up.
-        if (status?.type === 'accepted') this.settle();
+        if (status?.type === 'accepted') this.arrive();
       }),
     );
     void this.identify(session);
@@ -172,12 +177,22 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
     this.stepAside();
     const { clientes, usernameOrPhone: empresa } = this;
     const queryParams = clientes.length ? { idCliente: clientes.join(), empresa } : { telefono };
-    await this.console.amongTrips(() => this.voiceIp.navigate(['/servicios'], { queryParams }));
+    await this.console.showTripsOf(queryParams);
   }
 
-  private settle(): void {
+  /** Who hears no voice yet presses "answer" once more, where the other buttons are by now. */
+  private arrive(): void {
+    this.stopArriving?.();
     this.isArriving = true;
-    this.later(ARRIVAL_MS, () => (this.isArriving = false));
+    this.stopArriving = whenSettled(() => (this.isArriving = false));
+    this.restEnd();
+  }
+
+  /** Who has just been refused or cut off doesn't come back: that button waits longest, whatever the hand does. */
+  private restEnd(): void {
+    clearTimeout(this.resting);
+    this.isEndResting = true;
+    this.resting = this.later(ARRIVAL_MS, () => (this.isEndResting = false));
   }
 
   /** The bar makes room for what opens. In the console the card and its buttons stay. */
