@@ -14,6 +14,7 @@ const [WIDE, DESK, SMALL] = [
 ];
 
 test.use({
+  isFarAway: true,
   launchOptions: {
     executablePath: findHeadlessBrowser(),
     args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],

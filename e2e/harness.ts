@@ -1,6 +1,7 @@
 import { type Browser, type BrowserContextOptions, expect, type Page, test as base } from '@playwright/test';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { USUAL_DELAY } from '../sandbox/http/delay';
 import { startSandbox } from '../sandbox/server';
 
 export { expect };
@@ -45,6 +46,8 @@ export class Backend {
     return (text ? JSON.parse(text) : undefined) as T;
   }
 
+  /** Answers take as long as from a real back-end. */
+  farAway = () => this.call<void>('POST', 'delay', USUAL_DELAY);
   reset = () => this.call<void>('POST', 'reset', {});
   /** The requests so far, those of one path when it is given. */
   async requests(path?: string): Promise<LoggedRequest[]> {
@@ -126,7 +129,12 @@ export async function goTo(page: Page, path: string): Promise<void> {
 }
 
 /** Each worker has a back-end of its own; each test begins with the same sample data. */
-export const test = base.extend<{ backend: Backend; otherConsoles: void }, { sandboxUrl: string }>({
+export const test = base.extend<
+  { backend: Backend; isFarAway: boolean; otherConsoles: void },
+  { sandboxUrl: string }
+>({
+  /** `test.use({ isFarAway: true })`: the file's journeys meet the delays of a real back-end. */
+  isFarAway: [false, { option: true }],
   sandboxUrl: [
     async ({}, use) => {
       const sandbox = await startSandbox({ port: 0, appDir: APP, strict: true });
@@ -146,9 +154,10 @@ export const test = base.extend<{ backend: Backend; otherConsoles: void }, { san
   ],
   // Also for those that never speak to it: what the test before them has scripted would be theirs.
   backend: [
-    async ({ sandboxUrl }, use) => {
+    async ({ sandboxUrl, isFarAway }, use) => {
       const backend = new Backend(sandboxUrl);
       await backend.reset();
+      if (isFarAway) await backend.farAway();
       await use(backend);
       expect(await backend.faults(), 'requests that the contract does not have').toEqual([]);
     },

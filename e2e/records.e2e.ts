@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, signIn, test } from './harness';
 
+test.use({ isFarAway: true });
+
 interface Idioma {
   idreg: number;
   nativeName: string;

@@ -2,6 +2,8 @@ import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, signIn, test } from './harness';
 import { Keyboard } from './keyboard';
 
+test.use({ isFarAway: true });
+
 interface Row {
   idreg: number;
   [column: string]: unknown;

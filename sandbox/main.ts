@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
+import { spanOf, USUAL_DELAY } from './http/delay.ts';
 import { startSandbox } from './server.ts';
 
 const { values } = parseArgs({
@@ -10,6 +11,7 @@ const { values } = parseArgs({
     drivers: { type: 'string' },
     trips: { type: 'string' },
     pace: { type: 'string', default: '1' },
+    delay: { type: 'string', default: USUAL_DELAY.join('-') },
     host: { type: 'string', default: '127.0.0.1' },
     app: { type: 'string' },
   },
@@ -23,6 +25,7 @@ const { url } = await startSandbox({
   ...(values.drivers && { drivers: Number(values.drivers) }),
   ...(values.trips && { trips: Number(values.trips) }),
   pace: Number(values.pace),
+  delay: spanOf(values.delay),
   host: values.host,
   strict: true,
   appDir,

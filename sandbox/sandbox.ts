@@ -8,6 +8,7 @@ import { Entity } from './engine/entity.ts';
 import { findExports } from './engine/find.ts';
 import { Random } from './engine/random.ts';
 import { Store } from './engine/store.ts';
+import { Line, type Span } from './http/delay.ts';
 import { Operations } from './http/operations.ts';
 import { Steering } from './http/steering.ts';
 import { Clock } from './life/clock.ts';
@@ -30,6 +31,8 @@ export interface SampleOptions {
   drivers?: number;
   /** How many trips people ask for in an hour of life. */
   trips?: number;
+  /** Milliseconds that each answer takes; none unless told otherwise. */
+  delay?: Span;
 }
 
 /** One running stand-in: its rows, its actions, its channel and what a test has told it to do. */
@@ -41,6 +44,7 @@ export class Sandbox {
   readonly exchange: Exchange;
   readonly clock = new Clock();
   readonly operations = new Operations();
+  readonly line: Line;
   isStrict = false;
 
   private constructor(
@@ -49,7 +53,9 @@ export class Sandbox {
     private readonly movers: readonly Mover[],
     readonly contract: ContractCheck,
     readonly trips: number,
+    delay: Span,
   ) {
+    this.line = new Line(delay);
     this.actions = actions.filter((one) => one instanceof Action);
     this.channelActions = actions.filter((one) => one instanceof ChannelAction);
     this.channel = new Channel(this);
@@ -60,13 +66,18 @@ export class Sandbox {
     this.live();
   }
 
-  static async create({ rows = 300, drivers, trips = 15 }: SampleOptions = {}): Promise<Sandbox> {
+  static async create({
+    rows = 300,
+    drivers,
+    trips = 15,
+    delay = [0, 0],
+  }: SampleOptions = {}): Promise<Sandbox> {
     const entities = await load('entities', isEntity);
     const actions = await load('actions', isAction);
     const movers = await load('life', isMover);
     const contracts = await load('contract', isContract);
     const store = new Store(entities, rows, drivers);
-    return new Sandbox(store, actions, movers, new ContractCheck(contracts), trips);
+    return new Sandbox(store, actions, movers, new ContractCheck(contracts), trips, delay);
   }
 
   /** Life begins when time does, with the rows as they are then. */
@@ -89,6 +100,7 @@ export class Sandbox {
     this.store.reset();
     this.steering.reset();
     this.operations.clear();
+    this.line.reset();
     this.channel.reset();
     this.exchange.reset();
     this.live();

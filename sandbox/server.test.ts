@@ -277,6 +277,14 @@ test('a test reads what was asked and scripts what is answered', async () => {
   await assert.rejects(send('GET', 'api/areas', undefined, apiToken));
   assert.ok((await send('GET', 'api/areas', undefined, apiToken)).body.length);
 
+  // All answers take their time where a test wants it so, refusals too.
+  await steer('POST', 'delay', [60, 80]);
+  for (const token of [apiToken, 'unknown']) {
+    const asked = performance.now();
+    await send('GET', 'api/areas', undefined, token);
+    assert.ok(performance.now() - asked > 55);
+  }
+
   const [request] = await steer('GET', 'requests');
   assert.deepEqual(
     { ...request, at: undefined },

@@ -8,6 +8,7 @@ import { defaultUserDataDir } from '../desktop/browser.ts';
 import { readConfiguration } from '../desktop/configuration.ts';
 import { findBrowser, openDesktop } from '../desktop/main.ts';
 import { addressesOf } from '../sandbox/http/files.ts';
+import { spanOf, USUAL_DELAY } from '../sandbox/http/delay.ts';
 import { startSandbox } from '../sandbox/server.ts';
 import { installProgram, root, Unprepared } from './prepare.mjs';
 
@@ -29,7 +30,7 @@ async function watchClient(): Promise<void> {
 }
 
 /** The sandbox in a process of its own, which begins anew, with its sample data, whenever its code changes. */
-function watchSandbox(port: number, options: Record<string, number | undefined>): Promise<string> {
+function watchSandbox(port: number, options: Record<string, number | string | undefined>): Promise<string> {
   const given = Object.entries(options).flatMap(([name, value]) =>
     value === undefined ? [] : [`--${name}`, String(value)],
   );
@@ -65,6 +66,7 @@ export async function openConsole(args: string[]): Promise<void> {
       drivers: { type: 'string' },
       trips: { type: 'string' },
       pace: { type: 'string', default: '1' },
+      delay: { type: 'string', default: USUAL_DELAY.join('-') },
     },
   });
   const port = numberOf('port', values.port ?? '4300', 65_535);
@@ -87,6 +89,8 @@ export async function openConsole(args: string[]): Promise<void> {
   if (!asksForSandbox && backend) return openWindow(values.dev);
   if (backend) console.log(`On sample data, not on ${backend}`);
 
+  const delay = spanOf(values.delay);
+  if (!delay) throw new Unprepared(`--delay takes milliseconds, as 200 or 20-150, not "${values.delay}".`);
   const options = {
     rows: optional('rows', 1_000_000),
     drivers: optional('drivers', 100_000),
@@ -94,8 +98,8 @@ export async function openConsole(args: string[]): Promise<void> {
     pace: numberOf('pace', values.pace, 1000),
   };
   const url = values.dev
-    ? await watchSandbox(port, options)
-    : (await startSandbox({ port, appDir, strict: true, ...options })).url;
+    ? await watchSandbox(port, { ...options, delay: delay.join('-') })
+    : (await startSandbox({ port, appDir, strict: true, delay, ...options })).url;
   const address = ` The console is at ${url}`;
   if (values['no-window']) {
     console.log(address.trim());

@@ -32,6 +32,7 @@ export async function answerApi(
   const query = readQuery(url);
   const authorization = request.headers.authorization ?? '';
   const body = await readBody(request);
+  await sandbox.line.travel();
   sandbox.steering.log({ method, path, query, authorization, body, at: timestamp() });
 
   const fault = sandbox.isStrict
@@ -64,13 +65,16 @@ export async function answerApi(
           (former) => asItIs(call, former),
         )
       : run(call));
+    const told = withVersions(call, answer);
+    await sandbox.line.travel();
     if (scripted?.lose) cutShort(response);
-    else sendJson(response, 200, withVersions(call, answer));
+    else sendJson(response, 200, told);
   } catch (error) {
     if (!(error instanceof ApiFailure)) console.error(`${method} ${path}:`, error);
     const failure = error instanceof ApiFailure ? error : apiError(500, 500, 'API_ERR_INTERNAL_SERVER_ERROR');
     const { httpCode, apiCode, details } = failure;
     const message = refusalIn(languageOf(call), failure.message);
+    await sandbox.line.travel();
     sendJson(response, httpCode, { http_code: httpCode, api_code: apiCode, message, ...details });
   }
 }

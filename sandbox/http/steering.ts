@@ -6,6 +6,7 @@ import type { Sandbox } from '../sandbox.ts';
 import type { Caller } from '../telephone/call.ts';
 import { extensionOf } from '../telephone/directory.ts';
 import { pressRedButton, seen } from '../tracking.ts';
+import type { Span } from './delay.ts';
 import { pathOf, readBody, sendJson } from './messages.ts';
 
 export interface LoggedRequest {
@@ -95,6 +96,9 @@ export class Steering {
         return {};
       case 'DELETE answers':
         this.answers = [];
+        return {};
+      case 'POST delay':
+        this.sandbox.line.span = body as Span;
         return {};
       case 'POST emit': {
         const { event, args, idUser } = body as { event: string; args?: unknown[]; idUser?: number };
