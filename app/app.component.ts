@@ -8,7 +8,7 @@ import type { AbstractComponent } from '@core/base/abstract-component';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import { firstScreen } from '@core/base/first-screen';
 import { takeInputs } from '@core/base/page-inputs';
-import { nativePlugin } from '@core/plugins/native-host';
+import { clientStart } from '@core/plugins/client-start';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
@@ -41,8 +41,9 @@ export class AppComponent {
   constructor() {
     const listen = inject(SESSION_LISTENERS);
     const shown = firstScreen(this.router);
-    // A desktop window that hears nothing takes the former client again with its next start.
-    void shown.then(() => nativePlugin<{ begun(): void }>('ClientStart')?.begun?.());
+    // A desktop window that hears nothing starts again, and then takes the former client.
+    clientStart()?.running?.();
+    void shown.then(() => clientStart()?.begun?.());
     // While somebody types a password there is time for the rest; should it fail, signing in tries again.
     shown.then(listen).catch(() => undefined);
     this.auth.admission.subscribe((isAdmitted) => {

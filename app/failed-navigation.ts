@@ -1,4 +1,5 @@
 import { ErrorHandler, inject, Injectable, Injector } from '@angular/core';
+import { clientStart } from '@core/plugins/client-start';
 import { type NavigationError, RedirectCommand } from '@angular/router';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { showStartFailure } from './start-failure';
@@ -14,6 +15,8 @@ const isUnreachable = (error: unknown): boolean =>
 export class FailedNavigation extends AbstractBaseClass {
   answer({ error }: NavigationError): RedirectCommand | undefined {
     if ((error as { code?: number } | undefined)?.code !== NO_SUCH_PAGE) {
+      // Behind the first page there is none to go on with.
+      if (!this.router.navigated) clientStart()?.failed?.();
       void this.tell(error).then((told) => told || this.router.navigated || showStartFailure());
       return undefined;
     }

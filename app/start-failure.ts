@@ -1,3 +1,5 @@
+import { clientStart } from '@core/plugins/client-start';
+
 /** The last word where nothing else can be shown: the page itself is missing. */
 export function showStartFailure(text = 'La consola no ha podido arrancar. Vuelva a abrirla.'): void {
   const line = document.createElement('p');
@@ -5,4 +7,5 @@ export function showStartFailure(text = 'La consola no ha podido arrancar. Vuelv
   line.style.cssText = 'font: 1.1rem system-ui; margin: 30vh auto; max-width: 32rem; text-align: center';
   line.textContent = text;
   document.body.replaceChildren(line);
+  clientStart()?.failed?.();
 }

@@ -13,7 +13,8 @@ import { setupReloadWatcher } from './reload-watcher';
 import { claimWindow } from './running-window';
 import { openChromium } from './shell/chromium/chromium-shell';
 import type { Shell } from './shell/shell';
-import { Updater } from './updater';
+import { type InstalledClient, Refusal, Updater } from './updater';
+import { wordsIn } from './words';
 
 export { findBrowser } from './browser';
 
@@ -26,6 +27,8 @@ interface DesktopOptions {
   dev?: boolean;
   userDataDir?: string;
   browser?: string;
+  /** How long a window may show nothing before it starts again. */
+  beginsWithinMs?: number;
 }
 
 export interface Desktop {
@@ -34,6 +37,17 @@ export interface Desktop {
   close(): Promise<void>;
   /** The window of now; nothing when one with the same data ran already: that one has come to the front. */
   readonly shell?: Shell;
+}
+
+const BEGINS_WITHIN_MS = 30_000;
+
+/** What lasts from one window to the next, as the program opens them. */
+interface Desk {
+  installed: InstalledClient;
+  updater: Updater;
+  /** A version that showed nothing: the window after it says so. */
+  givenUp?: string;
+  restart(): Promise<void>;
 }
 
 /** Opens the console's window; fails with a sentence where none can be opened. */
@@ -45,11 +59,16 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop> {
   const claim = await claimWindow(userDataDir, async () => shell?.focus());
   if (!claim) return { closed: Promise.resolve(), close: async () => {} };
   let isRestart = false;
-  const restart = async () => {
-    isRestart = true;
-    await shell?.close();
+  const installed = { version: packageRecord.version, folder: resolve(options.appDir) };
+  const desk: Desk = {
+    installed,
+    updater: new Updater(join(userDataDir, 'updates'), installed),
+    restart: async () => {
+      isRestart = true;
+      await shell?.close();
+    },
   };
-  const open = async () => (shell = await openWindow(browser, userDataDir, options, restart));
+  const open = async () => (shell = await openWindow(browser, userDataDir, options, desk));
   try {
     await open();
   } catch (error) {
@@ -82,12 +101,11 @@ const reportError = (error: unknown) => console.error('The window goes on after 
 async function openWindow(
   browser: string,
   userDataDir: string,
-  { appDir, environment, dev = false }: DesktopOptions,
-  restart: () => Promise<void>,
+  { environment, dev = false, beginsWithinMs = BEGINS_WITHIN_MS }: DesktopOptions,
+  desk: Desk,
 ): Promise<Shell> {
-  const { version } = packageRecord;
-  const installed = { version, folder: resolve(appDir) };
-  const updater = new Updater(join(userDataDir, 'updates'), installed);
+  const { installed, updater } = desk;
+  const { version } = installed;
   if (!dev) await updater.tidy().catch(reportError);
   // This one serves the window until it closes: a newer client begins with the next one.
   const running = dev ? installed : await updater.newest();
@@ -98,9 +116,49 @@ async function openWindow(
   // The page says what is wrong with one that can't be read.
   const configuration = await files.configuration().catch(() => undefined);
   const { api, ws, google, updateFeed, updateKey } = configuration ?? {};
-  // No client begins without a configuration, and that speaks against none.
-  const hasBegun = configuration ? await updater.attempt(running) : async () => {};
+  const source = { updateFeed, updateKey };
   const keys = systemKeyKeeper(join(userDataDir, 'credentials.key'));
+  const words = async () => wordsIn(await shell.language());
+
+  // No client begins without a configuration, and that speaks against none.
+  let isWatched = !dev && !!configuration;
+  const showsNothing = async () => {
+    if (!isWatched) return;
+    isWatched = false;
+    const isGivenUp = await updater.showedNothing(running);
+    if (isGivenUp && running.folder === installed.folder) {
+      const { title, nothingShows } = await words();
+      return shell.showMessage(title, nothingShows, '');
+    }
+    if (isGivenUp) desk.givenUp = running.version;
+    await desk.restart();
+  };
+  let patience: NodeJS.Timeout | undefined;
+  let isHeard = false;
+  const start = new ClientStart({
+    running: () => {
+      isHeard = true;
+      clearTimeout(patience);
+    },
+    begun: async () => {
+      isHeard = true;
+      clearTimeout(patience);
+      isWatched = false;
+      await updater.hasBegun(running);
+    },
+    failed: showsNothing,
+    look: async () => {
+      try {
+        await updater.check(source, true);
+      } catch (error) {
+        const { faults, noAnswer } = await words();
+        return error instanceof Refusal ? faults[error.fault](error.version) : noAnswer;
+      }
+      if ((await updater.newest()).version === running.version) return (await words()).noNewer;
+      if (await shell.mayLeave()) await desk.restart();
+      return undefined;
+    },
+  });
 
   const shell = await openChromium(browser, {
     origin: ORIGIN,
@@ -112,23 +170,38 @@ async function openWindow(
     bridge: (shell) =>
       new PluginHost({
         OrvalenDesktopShell: new OrvalenDesktopShell(shell),
-        ClientStart: new ClientStart(hasBegun),
+        ClientStart: start,
         CredentialVault: new CredentialVault(join(userDataDir, 'credentials'), keys),
       }),
   });
+  if (!isHeard) patience = setTimeout(() => void showsNothing().catch(reportError), beginsWithinMs);
 
   const announce = async () => {
     await shell.showMessage(
       'Application Update',
       'A new version has been downloaded',
       'In a few seconds the application auto restart to apply the updates.',
+      'Later',
     );
     // Whoever has something unsaved may stay; the new version then comes with the next start.
-    if (await shell.mayLeave()) await restart();
+    if (await shell.mayLeave()) await desk.restart();
+  };
+  const tell = async ({ fault, version }: Refusal) => {
+    const { title, faults, tell } = await words();
+    await shell.showMessage(title, faults[fault](version), tell);
   };
   const stop = dev
     ? setupReloadWatcher(installed.folder, () => void shell.reload())
-    : updater.keepChecking({ updateFeed, updateKey }, announce);
-  void shell.closed.then(stop);
+    : updater.keepChecking(source, announce, tell);
+  void shell.closed.then(() => {
+    stop();
+    clearTimeout(patience);
+    isWatched = false;
+  });
+  if (desk.givenUp) {
+    const { title, givenUp, tell } = await words();
+    void shell.showMessage(title, givenUp(desk.givenUp, running.version), tell).catch(reportError);
+    desk.givenUp = undefined;
+  }
   return shell;
 }

@@ -73,20 +73,44 @@ describe('Updates', () => {
     assert.deepEqual(await readdir(join(folder, 'updates')), ['1.10', '1.9']);
   });
 
-  it('are tried once: what never begins gives way to the client before, and is not fetched again', async () => {
+  it('are on trial until they have shown a screen: two windows without one, and the client before is back', async () => {
     const taken = async () => (await updater().newest()).version;
-    const hasBegun = await updater().attempt(await updater().newest());
+    // A window of a former release left such a mark with every start.
+    await writeFile(join(folder, 'updates/1.10.tried'), '');
+    assert.equal(await taken(), '1.10');
+    const newest = await updater().newest();
+    assert.equal(await updater().showedNothing(newest), true);
     assert.equal(await taken(), '1.9');
     await publish('1.10');
     assert.equal(await check(), undefined);
-    await hasBegun();
-    assert.equal(await taken(), '1.10');
 
-    await updater().attempt(await updater().newest());
-    await updater().tidy();
-    assert.equal(await check(), undefined);
-    await publish('1.11');
-    assert.ok(await check());
-    assert.equal(await taken(), '1.11');
+    // Where the back-end wants no other one, it is fetched again, once in each run.
+    const run = updater();
+    assert.ok(await run.check({ updateFeed, updateKey }, true));
+    assert.equal(await run.showedNothing(newest), false);
+    assert.equal(await run.showedNothing(newest), true);
+    assert.equal(await run.check({ updateFeed, updateKey }, true), undefined);
+    assert.ok(await updater().check({ updateFeed, updateKey }, true));
+    await updater().hasBegun(newest);
+    assert.equal(await taken(), '1.10');
+  });
+
+  it('that have worked are given up for one run at most', async () => {
+    const run = updater();
+    const newest = await run.newest();
+    await run.showedNothing(newest);
+    assert.equal(await run.showedNothing(newest), true);
+    assert.equal((await run.newest()).version, '1.9');
+    await run.tidy();
+    assert.deepEqual(await updater().newest(), newest);
+  });
+
+  it('tell a certificate that nobody knows from a feed that is away', async () => {
+    const failing = (code: string) => {
+      const get = () => Promise.reject(new TypeError('fetch failed', { cause: { code } }));
+      return new Updater(folder, { version: '1', folder }, get).check({ updateFeed, updateKey });
+    };
+    await assert.rejects(failing('DEPTH_ZERO_SELF_SIGNED_CERT'), { fault: 'stranger' });
+    await assert.rejects(failing('ECONNREFUSED'), TypeError);
   });
 });

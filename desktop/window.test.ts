@@ -39,12 +39,13 @@ describe('The desktop window', { timeout: 300_000 }, () => {
   const visits: string[] = [];
   let desktop: Desktop;
 
-  const open = (environment = {}) =>
+  const open = (environment = {}, options = {}) =>
     openDesktop({
       appDir: join(folder, 'app'),
       userDataDir: join(folder, 'data'),
       browser: join(folder, 'browser'),
       environment: { api: `${outsideAddress}/api`, ...environment },
+      ...options,
     });
   const shell = () => desktop.shell as ChromiumShell;
   const inPage = <T>(expression: string) => shell()['main'].page.evaluate<T>(expression);
@@ -300,12 +301,30 @@ describe('The desktop window', { timeout: 300_000 }, () => {
     await shell()['main'].page.call('Input.insertText', { text: 'Major 1' });
     assert.equal(await inPage(`document.querySelector('input').value`), 'Major 1');
     assert.match(await inPage('fetch("/").then((r) => r.text())'), /Entry/);
-    await inPage(`document.querySelector('[popover]').shadowRoot.querySelector('button').click()`);
+    const press = (button: string) =>
+      inPage(`document.querySelector('[popover]').shadowRoot.querySelector('${button}').click()`);
+    const isAside = () => inPage(`document.querySelector('[popover]').offsetWidth < 40`);
+    await press('div button');
+    assert.equal(await isAside(), true);
+    await press('.mark');
+    assert.equal(await isAside(), false);
+    await press('.ok');
     await until(() => inPage('document.body.textContent === "Newer"'));
 
-    // This one shows no screen of the console: the next start does without it.
-    await openAgain();
-    assert.match(await inPage('document.body.textContent'), /Entry/);
+    await inPage('desktopPlatform.plugins.ClientStart.begun()');
+  });
+
+  it('gives up a newer client that shows nothing, by itself, and says so', async () => {
+    await desktop.close();
+    await desktop.closed;
+    const broken = join(folder, 'data/updates/100');
+    await mkdir(broken);
+    await writeFile(join(broken, 'index.html'), '<html lang="en"><script>none.such()</script>');
+    desktop = await open({}, { beginsWithinMs: 500 });
+    const told =
+      '[...document.querySelectorAll("[popover]")].map((one) => one.shadowRoot.textContent).join()';
+    await until(async () => (await inPage<string>(told)).includes('100'));
+    assert.equal(await inPage('document.body.firstChild.textContent'), 'Newer');
   });
 
   it('leaves nothing on the disk of what an outside page was opened with', async () => {

@@ -132,6 +132,10 @@ test('who looks at another conversation and comes back finds what waits to be se
   await box(page).fill('Arriba en');
   await comeBack();
   await expect(box(page)).toHaveValue('Arriba en');
+  // The window may not close over it for an update, either.
+  const leaves = page.evaluate(() => globalThis.mayLeave?.());
+  await page.getByRole('alertdialog').getByRole('button', { name: 'No' }).click();
+  expect(await leaves).toBe(false);
 
   // It is there, and nobody says so.
   await backend.answer({ method: 'CHANNEL', path: 'sendChatMessage', lose: true });

@@ -8,6 +8,15 @@ import { Updater } from '../desktop/updater.ts';
 
 const root = join(import.meta.dirname, '..');
 
+it('The key that signs releases never lies in the folder that goes to the desks', () => {
+  for (const key of ['release-key.pem', 'docs/old.pem']) {
+    const run = () =>
+      execFileSync(process.execPath, ['scripts/release.mjs', key], { cwd: root, stdio: 'pipe' });
+    assert.throws(run, /goes to every desk/);
+    assert.ok(!existsSync(join(root, key)));
+  }
+});
+
 it('What the release command makes is taken by a desk, without a configuration of its own', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quendra-release-'));
   const key = join(folder, 'key.pem');

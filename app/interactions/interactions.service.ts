@@ -6,6 +6,7 @@ import { AppEntityService } from '@core/entity/app-entity.service';
 import type { EntityQuery } from '@core/entity/entity-query';
 import type { ChannelStatus } from '@core/realtime/abstract-websocket.service';
 import { type ChatProviderEventMessage, WebsocketService } from '@core/realtime/websocket.service';
+import { UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { Subject } from 'rxjs';
 import {
   type InteractionMessage,
@@ -43,7 +44,8 @@ export class InteractionsService extends AppEntityService {
 
   constructor() {
     super();
-    const { ws } = this;
+    const { ws, outbox } = this;
+    inject(UnsavedChangesGuard).protect({ isOn: () => outbox.isInUse, question: 'common.descartarCambios' });
     ws.statusChanged.subscribe((status) => this.onWsStatusChanged(status));
     ws.userLoggedSubject.subscribe(() => this.onWsUserLogged());
     ws.reconnectedSecurlySubject.subscribe(() => void this.refreshVoiceIpQueries());

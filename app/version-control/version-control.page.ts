@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { AppConfig } from '@core/config/app-config';
+import { clientStart } from '@core/plugins/client-start';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
 import { IonButton, IonContent, IonSpinner } from '@ionic/angular';
@@ -24,6 +25,8 @@ export class VersionControlPage extends AbstractComponent {
   override readonly fillsWindow = true;
   /** The desktop window fetches newer versions by itself. */
   protected readonly isUpdated = !!(AppConfig.updateFeed && AppConfig.updateKey);
+  /** Why the window has no newer one yet, in its own words. */
+  protected update?: string;
   private isShown = false;
 
   override ionViewWillEnter(): void {
@@ -48,7 +51,12 @@ export class VersionControlPage extends AbstractComponent {
     if (isRecent && !this.service.mantinance?.active) {
       await this.nav.navigateRoot('/home');
     } else {
+      if (!isRecent && this.isUpdated) void this.fetchVersion();
       this.later(LOOK_AGAIN_AFTER_MS, () => void this.lookAgain());
     }
+  }
+
+  private async fetchVersion(): Promise<void> {
+    this.update = await clientStart()?.lookForVersion?.();
   }
 }

@@ -53,6 +53,11 @@ export interface Shell {
   notify(title: string, text: string): Promise<boolean>;
   /** Opens a web page in a window without bridge or rights, of which nothing stays on the disk. */
   openOutside(url: string, size: { width: number; height: number }): Promise<OutsideWindow>;
-  /** A message over the page that takes no focus; settles when the user has closed it. */
-  showMessage(title: string, message: string, detail: string): Promise<void>;
+  /**
+   * A message over the page that takes no focus; settles when the user has closed it. With `later`, the text of a second
+   * button, it can be put aside: a small mark brings it back.
+   */
+  showMessage(title: string, message: string, detail: string, later?: string): Promise<void>;
+  /** The language of the page, as "es". */
+  language(): Promise<string>;
 }

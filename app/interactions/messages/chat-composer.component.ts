@@ -1,4 +1,4 @@
-import { Component, ElementRef, EventEmitter, Input, Output, ViewChild } from '@angular/core';
+import { Component, type DoCheck, ElementRef, EventEmitter, Input, Output, ViewChild } from '@angular/core';
 import { hasMouse } from '@core/util/breakpoint';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -53,7 +53,7 @@ import { TranslatePipe } from '@ngx-translate/core';
     </button>
   `,
 })
-export class ChatComposer {
+export class ChatComposer implements DoCheck {
   /** One can write. What was begun before stays open to whoever writes it. */
   @Input() isOpen = false;
   @Input() canSend = false;
@@ -71,16 +71,24 @@ export class ChatComposer {
   /** Enter sends. The way on from the text is the same whether any stands there. */
   protected readonly isDesk = hasMouse();
 
-  get text(): string {
+  @Input() text = '';
+
+  /** Asked each time: a text that comes back may be the very one that stood here last. */
+  ngDoCheck(): void {
+    this.show(this.text);
+  }
+
+  private get typed(): string {
     return this.box.nativeElement.value;
   }
-  @Input() set text(text: string) {
-    if (this.text !== text) this.box.nativeElement.value = text;
+
+  private show(text: string) {
+    if (this.typed !== text) this.box.nativeElement.value = text;
     this.hasInputText = !!text;
   }
 
   private write(text: string) {
-    this.text = text;
+    this.show(text);
     this.textChange.emit(text);
   }
 
@@ -96,7 +104,7 @@ export class ChatComposer {
 
   /** The very next letter belongs to the next text. */
   private send(): void {
-    const { text } = this;
+    const text = this.typed;
     if (!text.trim() || !this.canSend) return;
     this.write('');
     this.sent.emit(text);
@@ -109,7 +117,7 @@ export class ChatComposer {
   }
 
   onInput(_event: Event): void {
-    const { text, box } = this;
+    const { typed: text, box } = this;
     const isAtEnd = box.nativeElement.selectionStart === text.length;
     const isDone = this.enterPressed && isAtEnd && text.endsWith('\n');
     const said = text.slice(0, -1);
@@ -123,7 +131,7 @@ export class ChatComposer {
     if (key === 'Enter' && !this.controlPressed) this.enterPressed = false;
     if (key !== 'Control') return;
     this.controlPressed = false;
-    if (this.enterPressed) this.write(`${this.text}\n`);
+    if (this.enterPressed) this.write(`${this.typed}\n`);
     this.enterPressed = false;
   }
 }

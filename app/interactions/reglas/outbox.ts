@@ -35,6 +35,12 @@ export class Outbox {
     this.sent.clear();
   }
 
+  /** Whether a window that closes would lose something. */
+  get isInUse(): boolean {
+    const isWritten = [...this.drafts.values()].some((draft) => draft.trim());
+    return isWritten || [...this.sent.keys()].some((id) => this.onTheWay(id).length > 0);
+  }
+
   /** The texts that are on their way, in their order. */
   onTheWay(id: number): readonly SentText[] {
     return this.sent.get(id)?.filter(({ isLost }) => !isLost) ?? [];

@@ -213,11 +213,15 @@ export class ChromiumShell implements Shell {
     return window;
   }
 
-  async showMessage(title: string, message: string, detail: string) {
+  language() {
+    return this.main.page.evaluate<string>('document.documentElement.lang');
+  }
+
+  async showMessage(title: string, message: string, detail: string, later = '') {
     for (;;) {
       const { page } = this.main;
       try {
-        return await page.evaluate<void>(pageScript(showText, title, message, detail));
+        return await page.evaluate<void>(pageScript(showText, title, message, detail, later));
       } catch {
         // A page that is loaded anew shows it again.
         await delay(1000);

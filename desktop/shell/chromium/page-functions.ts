@@ -122,25 +122,42 @@ export function raiseNotice(title: string, body: string, icon: string): Promise<
   });
 }
 
-/** Shows a message over the page until its button is pressed. Nobody's keys go to it: they may be typing. */
-export function showText(title: string, message: string, detail: string): Promise<void> {
+/**
+ * Shows a message over the page until its button is pressed. Nobody's keys go to it: they may be typing. With `later` it
+ * can be folded to a mark in the window's corner.
+ */
+export function showText(title: string, message: string, detail: string, later: string): Promise<void> {
   const style = document.createElement('style');
   style.textContent = `
     :host { box-sizing: border-box; width: min(400px, 100vw - 32px); margin: 0; padding: 16px;
       inset: auto 16px calc(16px + var(--calls, 0px)) auto; border: 1px solid var(--line, #8888); border-radius: 10px;
       background: var(--card, Canvas); color: var(--ion-text-color, CanvasText); box-shadow: 0 8px 32px #0005;
       font: 14px/1.4 var(--ion-font-family, system-ui); }
+    :host([folded]) { width: auto; padding: 0; border-radius: 14px; inset: auto 4px calc(4px + var(--calls, 0px)) auto; }
+    :host([folded]) > :not(.mark), :host(:not([folded])) > .mark { display: none; }
     h1 { margin: 0; font-size: 16px; font-weight: 600; }
     p { margin: 8px 0 12px; }
-    button { display: block; min-width: 96px; min-height: 32px; margin-inline-start: auto; border: 0; border-radius: 6px;
-      background: var(--ion-color-primary, ButtonFace); color: var(--ion-color-primary-contrast, ButtonText);
-      font: inherit; font-weight: 600; cursor: pointer; }`;
-  const line = (tag: string, text: string) =>
-    Object.assign(document.createElement(tag), { textContent: text });
-  const button = line('button', 'OK');
+    div { display: flex; justify-content: end; gap: 8px; }
+    button { min-width: 96px; min-height: 32px; border: 0; border-radius: 6px; background: none; color: inherit;
+      font: inherit; font-weight: 600; cursor: pointer; }
+    .ok { background: var(--ion-color-primary, ButtonFace); color: var(--ion-color-primary-contrast, ButtonText); }
+    .mark { display: grid; place-items: center; min-width: 0; width: 26px; min-height: 26px; padding: 0; font-size: 16px; }`;
+  const line = (tag: string, text: string, className = '') =>
+    Object.assign(document.createElement(tag), { textContent: text, className });
+  const button = line('button', 'OK', 'ok');
+  const buttons = document.createElement('div');
   const notice = Object.assign(document.createElement('div'), { popover: 'manual', role: 'status' });
   notice.setAttribute('aria-label', title);
-  notice.attachShadow({ mode: 'open' }).append(style, line('h1', message), line('p', detail), button);
+  const mark = Object.assign(line('button', '⟳', 'mark'), { title: message });
+  mark.setAttribute('aria-label', message);
+  mark.onclick = () => notice.removeAttribute('folded');
+  if (later) {
+    const aside = line('button', later);
+    aside.onclick = () => notice.setAttribute('folded', '');
+    buttons.append(aside);
+  }
+  buttons.append(button);
+  notice.attachShadow({ mode: 'open' }).append(style, line('h1', message), line('p', detail), buttons, mark);
   document.body.append(notice);
   notice.showPopover();
   return new Promise((resolve) => {
