@@ -1,5 +1,6 @@
 import { bootstrapApplication } from '@angular/platform-browser';
 import { ConfigurationError, loadEnvironment } from '@core/config/app-config';
+import { keepTimeOf } from '@core/util/timestamp';
 import { AppComponent } from './app.component';
 import { appConfig } from './app.config';
 import { showStartFailure } from './start-failure';
@@ -10,5 +11,8 @@ function showFailure(error: unknown) {
 }
 
 loadEnvironment()
-  .then(() => bootstrapApplication(AppComponent, appConfig))
+  .then(({ timeZone = 'Europe/Madrid' }) => {
+    keepTimeOf(timeZone);
+    return bootstrapApplication(AppComponent, appConfig);
+  })
   .catch(showFailure);

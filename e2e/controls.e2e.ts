@@ -76,11 +76,11 @@ const controls: Record<string, Control> = {
       await accept(page);
     },
   },
-  // The clocks of that night know no 2:05, and the field does.
+  // The clocks of that night show 3:05 in place of 2:05.
   salida: {
     label: 'Salida',
-    stored: '2026-03-29 02:05',
-    spoken: '"Salida domingo, 29/03/2026 02:05"',
+    stored: '2026-03-29 03:05',
+    spoken: '"Salida domingo, 29/03/2026 03:05"',
     keys: press('Enter', ...'290326', 'Tab', ...'205', 'Enter'),
     mouse: async (page) => {
       await page.locator('.typed-date').fill('29.3.26');

@@ -40,3 +40,29 @@ test.describe('on a computer set to New York, and a day behind', () => {
       .toEqual([10, 10]);
   });
 });
+
+test.describe('in London', () => {
+  test.use({ timezoneId: 'Europe/London' });
+
+  test('the night in which the clocks go forward has the hours of the office', async ({ page, backend }) => {
+    const id = await twoVehicles(backend, 3);
+    const year = Number(madrid(Date.now()).slice(0, 4)) + 1;
+    const sunday = `${year}-03-${31 - new Date(Date.UTC(year, 2, 31)).getUTCDay()}`;
+    await backend.putRows('servicios', {
+      idreg: id,
+      recogida: `${sunday} 01:30`,
+      llegada: `${sunday} 04:30`,
+    });
+    await signIn(page, 'flota');
+    await goTo(page, `/servicio/${id}`);
+    const field = trip(page).locator('app-datetime[formcontrolname=recogida]');
+    await expect(field).toContainText('01:30');
+    await field.locator('.datetime-button').press('0');
+    await page.keyboard.type('230');
+    await page.keyboard.press('Enter');
+    await expect(field).toContainText('03:30');
+    await expect(field.locator('error-message')).toContainText('los relojes se adelantan');
+    const sent = async () => (await backend.requests('servicios.edit.recogida')).at(-1)?.body;
+    await expect.poll(sent).toMatchObject({ recogida: `${sunday} 03:30` });
+  });
+});

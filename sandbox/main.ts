@@ -4,6 +4,9 @@ import { parseArgs } from 'node:util';
 import { spanOf, USUAL_DELAY } from './http/delay.ts';
 import { startSandbox } from './server.ts';
 
+// The sample fleet's town, wherever this machine is.
+process.env['TZ'] ??= 'Europe/Madrid';
+
 const { values } = parseArgs({
   options: {
     port: { type: 'string', default: '4300' },

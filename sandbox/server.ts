@@ -96,6 +96,7 @@ function allowOtherOrigins({ headers }: IncomingMessage, response: ServerRespons
   response.setHeader('Access-Control-Allow-Headers', `Authorization, Content-Type, ${OPERATION_KEY}`);
   response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE');
   response.setHeader('Access-Control-Allow-Private-Network', 'true');
+  response.setHeader('Access-Control-Expose-Headers', 'Date');
   response.setHeader('Access-Control-Max-Age', '600');
 }
 

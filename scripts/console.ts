@@ -12,6 +12,9 @@ import { spanOf, USUAL_DELAY } from '../sandbox/http/delay.ts';
 import { startSandbox } from '../sandbox/server.ts';
 import { installProgram, root, Unprepared } from './prepare.mjs';
 
+// The sample fleet's town, wherever this machine is.
+process.env['TZ'] ??= 'Europe/Madrid';
+
 const appDir = join(root, 'dist', 'app');
 
 /** Rebuilds on every change; the window, or the page's own tab, shows it after a reload. */

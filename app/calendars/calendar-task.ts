@@ -1,7 +1,7 @@
 import { pasajeroOf } from '@app/servicios/reglas/display';
 import type { Servicio } from '@app/servicios/servicio.model';
-import { serverClock } from '@core/util/server-clock';
 import { fullName } from '@core/util/text';
+import { timeOf } from '@core/util/timestamp';
 import dayjs from 'dayjs';
 import type { CalendarTask } from './calendar.model';
 
@@ -16,7 +16,7 @@ export function buildTask(
 ): CalendarTask | undefined {
   const { idreg, estado, recogidaUbicacion: from, destinoUbicacion, prestaciones } = servicio;
   if (!from || !destinoUbicacion || !prestaciones) return undefined;
-  const startDate = dayjs(serverClock.momentOf(servicio.recogida));
+  const startDate = dayjs(timeOf(servicio.recogida));
   const title = text('calendars.reserva_title_calendar', { empresa, id: idreg });
   return {
     action,

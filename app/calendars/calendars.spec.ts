@@ -7,7 +7,7 @@ import { UserService } from '@core/auth/user.service';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
 import { provideCore, settle } from '@core/testing/core-testing';
 import { serverClock } from '@core/util/server-clock';
-import { secondText } from '@core/util/timestamp';
+import { keepTimeOf, secondText } from '@core/util/timestamp';
 import { of, Subject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CalendarsService } from './calendars.service';
@@ -97,12 +97,16 @@ describe('the calendars of a phone', () => {
 
   it('have a booking at its moment, wherever the phone is and however its clock goes', async () => {
     // The office is five hours ahead; the phone is three minutes slow.
-    serverClock.told(secondText(new Date(Date.now() + (5 * 60 + 3) * 60_000)));
+    vi.stubEnv('TZ', 'UTC');
+    keepTimeOf('Asia/Karachi');
+    serverClock.told(secondText(new Date(Date.now() + 3 * 60_000)));
     const service = await start();
     service.createReserva(booking());
     await settle();
     serverClock.told(secondText(new Date()));
-    expect(events).toMatchObject([{ start: new Date(2027, 0, 5, 5, 30) }]);
+    keepTimeOf(undefined);
+    vi.unstubAllEnvs();
+    expect(events).toMatchObject([{ start: new Date('2027-01-05T05:30:00Z') }]);
   });
 
   it('get what happened while they were closed, with the last word on each booking', async () => {

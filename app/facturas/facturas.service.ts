@@ -33,6 +33,7 @@ import { escapeHtml } from '@core/util/html';
 import { serverClock } from '@core/util/server-clock';
 import { capitalize } from '@core/util/text';
 import { markTold } from '@core/util/told';
+import { now } from '@core/util/wall-clock';
 import { firstValueFrom } from 'rxjs';
 import { type Billed, invoicesOf, type LeftOut, leftOut } from './calculo/facturacion';
 import { createDetallesFactura, type LineasOptions } from './calculo/lineas';
@@ -306,7 +307,7 @@ export class FacturasService extends AppEntityService {
   /** Asks for the year of the declaration first. */
   async printModelo347(kind: number, idFlota?: number | null): Promise<void> {
     const tipo = kind === FACTURA_DE_COBRO ? FACTURA_DE_COBRO : FACTURA_DE_PAGO;
-    const year = serverClock.now().getFullYear();
+    const year = now().year();
     const ejercicio = await askText(this, {
       message: 'facturas.modelo347_input_ejercicio',
       button: 'buttons.print',

@@ -83,6 +83,8 @@ export class BookedTrip {
   definitions: RequisitosDefinitions = { Cliente: NONE, Persona: NONE, Vehiculo: NONE, Conductor: NONE };
   trazabilidadFields: string[] = [];
   private vehiclesBegun = 0;
+  /** The pickup with which a new booking began. */
+  private present = '';
   private readonly questions = new Set<Promise<unknown>>();
 
   constructor(
@@ -131,6 +133,16 @@ export class BookedTrip {
     this.write(changes);
     this.validationRequired = true;
     this.page.edited();
+  }
+
+  /** The clock has been put right: a pickup that nobody has chosen yet begins anew. */
+  renewPresent(): void {
+    const { row, pristine } = this.page.record();
+    if (!this.present || row?.recogida !== this.present) return;
+    const recogida = (this.present = minuteText(roundMinutes(serverClock.now())));
+    this.write({ recogida, llegada: recogida });
+    if (pristine) Object.assign(pristine, { recogida, llegada: recogida });
+    this.setLlegadaEstimada();
   }
 
   setLlegadaEstimada(): void {
@@ -195,7 +207,7 @@ export class BookedTrip {
     }
     row.idCliente = row.cliente?.idreg ?? null;
     row.idCreador = this.idCreador;
-    row.recogida = row.llegada = minuteText(roundMinutes(serverClock.now()));
+    row.recogida = row.llegada = this.present = minuteText(roundMinutes(serverClock.now()));
     row.prestaciones = [];
     await this.resolveAtributosDefinitions(row);
     if (!isOrdered(row)) {

@@ -34,6 +34,7 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepClone } from '@core/util/deep';
+import { serverClock } from '@core/util/server-clock';
 import { fullName } from '@core/util/text';
 import { goOnWith } from '@core/util/told';
 import { ExpandButtonComponent } from '@core/widgets/expand-button.component';
@@ -153,6 +154,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     const ws = inject(WebsocketService);
     // Only in the trips' room one hears what others do.
     this.follow(rowActionsOf(ws, 'servicios'), () => undefined);
+    this.follow(serverClock.corrected, () => this.trip.renewPresent());
     this.follow(ws.serviciosSubject, (trip) => void this.onServicioNotifiedByWebsocket(trip));
   }
 

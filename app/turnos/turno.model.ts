@@ -1,9 +1,8 @@
 import type { ShiftTimes } from '@core/auth/shifts';
 import { FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
 import type { EntityRow } from '@core/entity/entity-schema';
-import { serverClock } from '@core/util/server-clock';
 import { fullName } from '@core/util/text';
-import dayjs, { type Dayjs } from 'dayjs';
+import { type Moment, now as wallNow } from '@core/util/wall-clock';
 
 /** When a driver works: the same hours on some days of every week, or from one moment to another. */
 export interface Turno extends EntityRow, ShiftTimes {
@@ -20,7 +19,7 @@ export const isWeekly = ({ horario }: Pick<Turno, 'horario'>): boolean => horari
 export const conductorName = ({ proveedor }: Pick<Turno, 'proveedor'>): string => fullName(proveedor?.user);
 
 /** The kind that a shift isn't of has times to offer, should it be changed: this hour and the next. */
-export function withTimes(turno: Turno, now: Dayjs = dayjs(serverClock.now())): Turno {
+export function withTimes(turno: Turno, now: Moment = wallNow()): Turno {
   const later = now.add(1, 'hour');
   return {
     ...turno,

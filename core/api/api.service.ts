@@ -3,6 +3,7 @@ import { Injectable, InjectionToken } from '@angular/core';
 import { AbstractControl } from '@angular/forms';
 import { AppConfig } from '@core/config/app-config';
 import { deepClone } from '@core/util/deep';
+import { serverClock } from '@core/util/server-clock';
 import { firstValue } from '@core/util/streams';
 import { goOnWith } from '@core/util/told';
 import {
@@ -15,6 +16,7 @@ import {
   retry,
   switchMap,
   take,
+  tap,
   throwError,
   throwIfEmpty,
   timeout,
@@ -248,11 +250,14 @@ export class ApiService extends AbstractBaseClass {
                   withCredentials: options.withCredentials ?? true,
                   body: options.body,
                   params,
+                  observe: 'response',
                 })
               : throwError(() => this.notSent(request)),
           ).pipe(
             throwIfEmpty(() => new NoAnswerError()),
             take(1),
+            tap(({ headers }) => serverClock.answered(headers.get('date'))),
+            map(({ body }): unknown => body),
             timeout(timeLimit * 1_000),
           );
           return Object.keys(key).length ? this.untilKnown(ask) : ask;

@@ -1,4 +1,4 @@
-import { timeOf } from '../util/timestamp';
+import { dayText, HOUR_MS, timeOf, twoDigits } from '../util/timestamp';
 import { DIAS, FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
 import type { Flag } from './driver-state';
 
@@ -18,18 +18,22 @@ const time = (text: string | null | undefined): [number, number] | null => {
   return match && [Number(match[1]), Number(match[2])];
 };
 
-function at(now: Date, dayOffset: number, [hours, minutes]: [number, number]): Date {
-  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + dayOffset, hours, minutes);
-}
+/** Some days from then, as a date of Greenwich. */
+const dayFrom = (now: Date, days: number) => new Date(Date.parse(dayText(now)) + days * 24 * HOUR_MS);
+
+const at = (day: Date, [hours, minutes]: [number, number]): number =>
+  timeOf(`${day.toISOString().slice(0, 10)} ${twoDigits(hours)}:${twoDigits(minutes)}`);
 
 function inBand(shift: ShiftTimes, now: Date): boolean {
   const [from, to] = [time(shift.horaInicio), time(shift.horaFin)];
   if (!from || !to) return false;
   // A band that ends at or before its start reaches into the next day, so yesterday's counts too.
   const overnight = to[0] * 60 + to[1] <= from[0] * 60 + from[1] ? 1 : 0;
+  const moment = now.getTime();
   return [0, -1].some((offset) => {
-    const day = DIAS[(at(now, offset, [12, 0]).getDay() + 6) % 7];
-    return !!shift[day] && at(now, offset, from) <= now && now < at(now, offset + overnight, to);
+    const day = dayFrom(now, offset);
+    const isWorked = !!shift[DIAS[(day.getUTCDay() + 6) % 7]];
+    return isWorked && at(day, from) <= moment && moment < at(dayFrom(now, offset + overnight), to);
   });
 }
 

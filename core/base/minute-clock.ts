@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '@core/util/timestamp';
+import { dayText, MINUTE_MS, timeOf } from '@core/util/timestamp';
 import { serverClock } from '../util/server-clock';
 import {
   computed,
@@ -22,7 +22,7 @@ export class MinuteClock {
 
   readonly now: Signal<Date> = this.time.asReadonly();
   /** At midnight, the start of the day; it changes once a day. */
-  readonly today = computed(() => new Date(this.time()).setHours(0, 0, 0, 0));
+  readonly today = computed(() => timeOf(dayText(this.time())));
 
   constructor() {
     const page = inject(DOCUMENT);

@@ -43,6 +43,8 @@ export interface EnvironmentRecord {
   ws: { url: string; urlLocal: string; path: string; local: boolean };
   language: { default: LanguageRecord; available: LanguageRecord[] };
   currency: CurrencyRecord;
+  /** Where the back-end's clock hangs, and all times are meant; "Europe/Madrid" without it. */
+  timeZone?: string;
   google: {
     maps: {
       url: string;

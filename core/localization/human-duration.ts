@@ -1,4 +1,5 @@
-import dayjs, { type ConfigType } from 'dayjs';
+import { timeOf } from '@core/util/timestamp';
+import dayjs from 'dayjs';
 import duration from 'dayjs/plugin/duration';
 import relativeTime from 'dayjs/plugin/relativeTime';
 
@@ -9,4 +10,5 @@ dayjs.extend(relativeTime);
 export const humanDuration = (seconds = 0): string => dayjs.duration(seconds, 'seconds').humanize();
 
 /** The same between two moments. */
-export const humanSpan = (from: ConfigType, until: ConfigType): string => dayjs(from).from(until, true);
+export const humanSpan = (from: string, until: string): string =>
+  dayjs(timeOf(from)).from(timeOf(until), true);

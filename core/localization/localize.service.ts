@@ -13,7 +13,8 @@ import { Router } from '@angular/router';
 import { AppConfig, type CurrencyRecord, type LanguageRecord } from '@core/config/app-config';
 import { firstValue } from '@core/util/streams';
 import { TranslateService, type TranslationObject } from '@ngx-translate/core';
-import dayjs, { type ConfigType } from 'dayjs';
+import { momentOf } from '@core/util/wall-clock';
+import dayjs, { type Dayjs } from 'dayjs';
 import './written-dates';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
 import { ApiService } from '../api/api.service';
@@ -30,7 +31,8 @@ for (const locale of Object.values(NUMBERS)) registerLocaleData(locale);
 const IN_USE: ApiSearchClause = ['active', '=', 1];
 
 export type Idioma = LanguageRecord;
-export type DateValue = ConfigType;
+/** A text is shown as it is written, a moment as the back-end's wall clock shows it. */
+export type DateValue = string | number | Date | Dayjs | null | undefined;
 type NumericValue = number | string | null | undefined;
 
 export interface CurrencyOptions {
@@ -183,7 +185,9 @@ export class LocalizeService {
     return this.localizedDateTime(value);
   }
   localizedDateTime(value: DateValue, format = 'LLLL'): string {
-    return value ? dayjs(value).locale(this.language.isoCode).format(format) : '';
+    if (!value) return '';
+    const moment = dayjs.isDayjs(value) ? value : momentOf(value);
+    return moment.locale(this.language.isoCode).format(format);
   }
 
   currency(value: NumericValue, options: CurrencyOptions = {}): string {

@@ -3,7 +3,8 @@ import { LocalizePipe } from '@core/localization/localize.pipe';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { TranslatePipe } from '@ngx-translate/core';
-import dayjs from 'dayjs';
+import { serverClock } from '@core/util/server-clock';
+import { timeOf } from '@core/util/timestamp';
 
 /** A short loss is made good before anybody has read of it. In milliseconds. */
 const TOLD_AFTER_MS = 5000;
@@ -52,7 +53,7 @@ export class ConnectionStrip implements OnInit, OnDestroy {
       return;
     }
     if (this.timer || this.isLost()) return;
-    const gone = disconnectedAt ? dayjs().diff(disconnectedAt) : 0;
+    const gone = disconnectedAt ? serverClock.now().getTime() - timeOf(disconnectedAt) : 0;
     this.zone.runOutsideAngular(() => {
       const tell = () => this.zone.run(() => this.isLost.set(!this.ws.wsConnected));
       this.timer = setTimeout(tell, Math.max(TOLD_AFTER_MS - gone, 0));

@@ -1,4 +1,3 @@
-import { secondText } from '../util/timestamp';
 import { DestroyRef, Injectable } from '@angular/core';
 import { AppConfig } from '@core/config/app-config';
 import { filter, merge, skipWhile, Subject } from 'rxjs';
@@ -264,12 +263,12 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
     if (!this.socket) return;
     this.status = 'reconnecting';
     void this.reconnect();
-    this.disconnectedAt = secondText(new Date(since));
+    this.disconnectedAt = serverClock.at(since);
   }
 
   private onLost() {
     this.isListening = false;
-    this.disconnectedAt = secondText(new Date());
+    this.disconnectedAt = serverClock.at();
     this.status = 'reconnecting';
     this.retryLater();
   }
@@ -302,7 +301,7 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
     this.failures = 0;
     this.socket = undefined;
     if (!socket) return;
-    if (socket.connected) this.disconnectedAt = secondText(new Date());
+    if (socket.connected) this.disconnectedAt = serverClock.at();
     socket.off();
     socket.disconnect();
   }

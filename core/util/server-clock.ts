@@ -1,30 +1,41 @@
-import dayjs from 'dayjs';
 import { Subject } from 'rxjs';
-import { dayText, secondText } from './timestamp';
+import { dayText, secondText, timesOf } from './timestamp';
 
 /** What the server tells has whole seconds, and takes a moment to arrive. */
 const UNNOTICED_MS = 2_000;
-/** Time zones lie whole quarters of an hour apart; what differs beyond that is a clock that goes wrong. */
-const ZONES_APART_MS = 15 * 60_000;
 
 /**
- * The server's clock, as its answers tell it; until the first of them, this device's own. It shows what hangs on the
- * wall there: a computer whose clock is wrong, or that is set to another part of the world, decides alike.
+ * The server's clock, as the channel's greeting tells it; before that as its first answers do, and until then this
+ * device's own. A computer whose clock is wrong decides alike; one that is set to another part of the world does, too,
+ * since `timestamp` knows where the server's wall is.
  */
 class ServerClock {
   private ahead = 0;
+  private isGreeted = false;
   /** It shows another time than one would have expected. */
   readonly corrected = new Subject<void>();
 
-  told(time: string | null | undefined): void {
-    const told = dayjs(time || null);
-    if (!told.isValid()) return;
+  /** What its wall shows. In the hour that comes twice, that is the time nearer to what one would have expected. */
+  told(shown: string | null | undefined): void {
+    const now = this.now().getTime();
+    const [first, second = first] = timesOf(shown);
+    if (first === undefined) return;
+    this.isGreeted = true;
+    this.set(Math.abs(second - now) < Math.abs(first - now) ? second : first);
+  }
+
+  /** The date of an answer; the greeting is nearer to the back-end's own clock. */
+  answered(date: string | null): void {
+    const moment = Date.parse(date ?? '');
+    if (!this.isGreeted && !Number.isNaN(moment)) this.set(moment);
+  }
+
+  private set(moment: number): void {
     const before = this.ahead;
-    this.ahead = told.valueOf() - Date.now();
+    this.ahead = moment - Date.now();
     if (Math.abs(this.ahead - before) > UNNOTICED_MS) this.corrected.next();
   }
 
-  /** The date whose local fields are those of the server's wall. */
   now(): Date {
     return new Date(Date.now() + this.ahead);
   }
@@ -32,11 +43,6 @@ class ServerClock {
   /** "YYYY-MM-DD" */
   today(): string {
     return dayText(this.now());
-  }
-
-  /** When the server's clock shows this, as a moment for others on this device, such as its calendar. */
-  momentOf(shown: string | null | undefined): Date {
-    return new Date(dayjs(shown).valueOf() - Math.round(this.ahead / ZONES_APART_MS) * ZONES_APART_MS);
   }
 
   /** What the server's clock showed at a moment of this device's clock. */

@@ -1,5 +1,5 @@
 import { patterns } from './patterns';
-import { twoDigits } from './timestamp';
+import { aheadAt, MINUTE_MS, twoDigits } from './timestamp';
 
 export function capitalize(value: unknown): string {
   if (typeof value !== 'string') return '';
@@ -73,10 +73,10 @@ export function toNormalizedPascalCase(value: unknown): string {
 export const fullName = (person: { nombre?: string | null; apellidos?: string | null } | null | undefined) =>
   [person?.nombre, person?.apellidos].filter(Boolean).join(' ');
 
-/** Local time with its offset from UTC, such as "2024-05-01T09:30:00.000+02:00". */
+/** What the back-end's wall clock shows, with its distance from Greenwich: "2024-05-01T09:30:00.000+02:00". */
 export function getLocalISOString(date = new Date()): string {
-  const ahead = -date.getTimezoneOffset();
-  const local = new Date(date.getTime() + ahead * 60_000).toISOString().slice(0, -1);
+  const ahead = aheadAt(date) / MINUTE_MS;
+  const local = new Date(date.getTime() + ahead * MINUTE_MS).toISOString().slice(0, -1);
   const size = Math.abs(ahead);
   return `${local}${ahead < 0 ? '-' : '+'}${twoDigits(Math.floor(size / 60))}:${twoDigits(size % 60)}`;
 }

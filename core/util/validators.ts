@@ -1,5 +1,5 @@
 import type { AbstractControl, FormGroup, ValidationErrors } from '@angular/forms';
-import dayjs from 'dayjs';
+import { momentOf } from './wall-clock';
 
 /** Valid when the first two controls of the group hold the same value, or none: a repeated password. */
 export function matchValidator(group: AbstractControl): ValidationErrors | null {
@@ -15,7 +15,7 @@ export function dateRangeValidator(group: AbstractControl): ValidationErrors | n
 
 /** Whether a range ends before it begins; one with an open end doesn't. */
 export function isReversed(from: unknown, to: unknown): boolean {
-  const [start, end] = [from, to].map((value) => dayjs((value as string | undefined) ?? null));
+  const [start, end] = [from, to].map((value) => momentOf((value as string | undefined) ?? ''));
   return start.isValid() && end.isValid() && start.isAfter(end);
 }
 

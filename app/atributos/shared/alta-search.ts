@@ -51,10 +51,11 @@ export abstract class AltaSearch<Row extends EntityRow>
     <search-frame [search]="search">
       <app-checkbox formControlName="creacion" label="api.fecha_alta_text" />
       @if (search.frm.value.creacion) {
-        <app-datetime formControlName="creacionDesde" label="common.desde" />
+        <app-datetime formControlName="creacionDesde" label="common.desde" looks="back" />
         <app-datetime
           formControlName="creacionHasta"
           label="common.hasta"
+          looks="back"
           [from]="search.frm.value.creacionDesde"
         />
       }

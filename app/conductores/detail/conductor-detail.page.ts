@@ -19,11 +19,10 @@ import { RecordRules } from '@core/pages/detail/record-rules';
 import { numberInAddress } from '@core/pages/page-owner';
 import { rowActionsOf } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
-import { serverClock } from '@core/util/server-clock';
 import { fullName } from '@core/util/text';
 import { goOnWith } from '@core/util/told';
+import { momentOf, now } from '@core/util/wall-clock';
 import { TranslatePipe } from '@ngx-translate/core';
-import dayjs from 'dayjs';
 import { CONDUCTOR_ATRIBUTOS, VEHICULO_ATRIBUTOS } from '../conductor-needs';
 import type { Conductor } from '../conductor.model';
 import { areasDeUsuario, conductorLinks } from '../conductores.schema';
@@ -49,7 +48,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   readonly cuenta: Cuenta = new Cuenta(this, {
     at: 'user',
     defaultRole: ROLE_CONDUCTOR,
-    banUntil: () => dayjs(serverClock.now()).add(BAN_HOURS, 'hours').format(MOMENT),
+    banUntil: () => now().add(BAN_HOURS, 'hours').format(MOMENT),
     roleChosen: (role) => this.frm.patchValue({ esConductor: drivesAs(role, !!this.row.esConductor) }),
   });
   /** The areas are the account's. */
@@ -165,7 +164,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
         areasUsers: user?.areasUsers ?? [],
         isBanned: !!user?.banned,
         // Where an account stands by itself, a ban ends with a day.
-        banned: user?.banned ? dayjs(user.banned).format(MOMENT) : null,
+        banned: user?.banned ? momentOf(user.banned).format(MOMENT) : null,
         passwords: { password: null, confirm: null },
       },
     };

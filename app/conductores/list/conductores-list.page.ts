@@ -26,9 +26,9 @@ import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
 import { compare } from '@core/util/compare';
 import { capitalize } from '@core/util/text';
+import { momentOf } from '@core/util/wall-clock';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import dayjs from 'dayjs';
 import { asksForSomething, CONDUCTOR_ATRIBUTOS, meetsTrip, VEHICULO_ATRIBUTOS } from '../conductor-needs';
 import type { ConductorRow } from '../conductor.model';
 import { ConductoresService } from '../conductores.service';
@@ -295,7 +295,7 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   override resolveOrderByValue(order: ListOrder, row: ConductorRow, value: unknown, page: this): unknown {
     if (!String(order.pipe).includes('mesCreacion'))
       return super.resolveOrderByValue(order, row, value, page);
-    return row.created && dayjs(row.created).format('YYYYMMDDHHmmss');
+    return row.created && momentOf(row.created).format('YYYYMMDDHHmmss');
   }
 
   // New people, and searching

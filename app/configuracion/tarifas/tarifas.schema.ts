@@ -4,7 +4,7 @@ import { TIPO_UBICACION_ZONA } from '@core/constants/places';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { fleetParam, type OfFleet } from '@core/entity/fleet';
 import type { ListChecks } from '@core/pages/list/list-checks';
-import { serverClock } from '@core/util/server-clock';
+import { now } from '@core/util/wall-clock';
 import dayjs from 'dayjs';
 import { ENDS, type Festivo, type PrecioTarifa, type Tarifa } from './tarifa.model';
 import { placeKey, PLACES } from './tarifa-rules';
@@ -73,7 +73,7 @@ export const festivosSchema: EntitySchema<Festivo> = {
       return new FormGroup({
         idreg: new FormControl(),
         dia: new FormControl(1, required),
-        mes: new FormControl(serverClock.now().getMonth() + 1, required),
+        mes: new FormControl(now().month() + 1, required),
         ...horario(),
       });
     },

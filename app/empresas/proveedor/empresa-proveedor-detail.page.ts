@@ -8,7 +8,7 @@ import { type LoadRowOptions } from '@core/pages/detail/detail-row';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { RecordRules } from '@core/pages/detail/record-rules';
 import { deepMerge } from '@core/util/deep';
-import { serverClock } from '@core/util/server-clock';
+import { now } from '@core/util/wall-clock';
 import { IonIcon } from '@ionic/angular';
 import { type EmpresaProveedor, usersOf } from '../empresa.model';
 import { empresasProveedorSchema } from '../empresas.schema';
@@ -69,7 +69,7 @@ export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<Proveedor
     };
   }
   get numFactura(): string {
-    return numFacturaExample(this.row, serverClock.now().getFullYear());
+    return numFacturaExample(this.row, now().year());
   }
   get users() {
     return usersOf(this.row.proveedores);

@@ -7,7 +7,7 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { serverClock } from '@core/util/server-clock';
 import { IonContent } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import dayjs from 'dayjs';
+import { momentOf } from '@core/util/wall-clock';
 import type { PrintIvaOptions } from '../facturas.service';
 
 type Trimestre = keyof PrintIvaOptions['trimestre'];
@@ -25,7 +25,7 @@ export function quartersAfter(
 
 /** The year, and the four whole months before this one. */
 export function defaultOptions(now: Date): PrintIvaOptions {
-  const month = dayjs(now).startOf('month');
+  const month = momentOf(now).startOf('month');
   return {
     trimestre: { ...QUARTER },
     ejercicio: month.year(),
@@ -77,12 +77,14 @@ export const isPeriod = ({
               formControlName="emisionDesde"
               displayDateFormat="L"
               label="common.desde"
+              looks="back"
               parseFormat="YYYY-MM-DD"
             />
             <app-datetime
               formControlName="emisionHasta"
               displayDateFormat="L"
               label="common.hasta"
+              looks="back"
               parseFormat="YYYY-MM-DD"
               [from]="frm.value.emisionDesde"
             />

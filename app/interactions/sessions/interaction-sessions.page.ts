@@ -1,5 +1,7 @@
 import { Component, EventEmitter, inject, Output, ViewEncapsulation } from '@angular/core';
+import { toObservable } from '@angular/core/rxjs-interop';
 import { FlotasService } from '@app/flotas/flotas.service';
+import { MinuteClock } from '@core/base/minute-clock';
 import { expectKeys } from '@core/base/type-ahead';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
@@ -7,6 +9,7 @@ import type { ListRequest } from '@core/pages/list/list-core';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { RowTone } from '@core/pages/list/list-view';
 import type { RowAction } from '@core/realtime/row-actions';
+import { merge } from 'rxjs';
 import {
   type InteractionMessage,
   InteractionMessageOrigin,
@@ -72,7 +75,7 @@ const OPEN: ApiSearchClause = ['closed', 'is', null];
           @if (isCallInProgress(session)) {
             <span track="time" class="session-time" [callClock]="session"></span>
           } @else {
-            <span track="time" class="session-time">{{ newest | interactionSessionTime }}</span>
+            <span track="time" class="session-time">{{ newest | interactionSessionTime: now() }}</span>
           }
         }
       </ng-template>
@@ -87,6 +90,8 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
   /** The conversation that was chosen, for the screen around the list. */
   @Output() readonly preloadedRowOpened = new EventEmitter<InteractionSession>();
 
+  protected readonly now = inject(MinuteClock).now;
+  private readonly minutes = toObservable(this.now);
   readonly isRinging = isRinging;
   readonly isCallInProgress = isCallInProgress;
 
@@ -101,7 +106,7 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
     this.live.redrawDelay = 80;
     const { service } = this;
     const { ws } = service;
-    this.follow(service.queriesRenewed, () => this.live.redrawSoon());
+    this.follow(merge(service.queriesRenewed, this.minutes), () => this.live.redrawSoon());
     this.follow(ws.chatMessagesReceivedSubject, ({ message }) =>
       this.onChatMessageReceived(message as unknown as InteractionMessage),
     );

@@ -1,7 +1,7 @@
 import { inject, Pipe, type PipeTransform } from '@angular/core';
 import { humanSpan } from '@core/localization/human-duration';
-import { serverClock } from '@core/util/server-clock';
 import { fullName } from '@core/util/text';
+import { dayText, secondText } from '@core/util/timestamp';
 import { TranslateService } from '@ngx-translate/core';
 import {
   type InteractionMessage,
@@ -59,11 +59,11 @@ export class InteractionSessionTitlePipe implements PipeTransform {
 /** The hour of today's messages, the age of older ones. */
 @Pipe({ name: 'interactionSessionTime' })
 export class InteractionSessionTimePipe implements PipeTransform {
-  transform(message?: InteractionMessage | null): string | undefined {
+  transform(message: InteractionMessage | null | undefined, now: Date): string | undefined {
     const [moment] = (message?.updated ?? '').split('.');
     if (!moment) return undefined;
-    const now = serverClock.at();
-    return moment.slice(0, 10) === now.slice(0, 10) ? moment.slice(11, 16) : humanSpan(moment, now);
+    const isToday = moment.slice(0, 10) === dayText(now);
+    return isToday ? moment.slice(11, 16) : humanSpan(moment, secondText(now));
   }
 }
 

@@ -1,5 +1,5 @@
-import { secondText } from '@core/util/timestamp';
-import dayjs from 'dayjs';
+import { timeOf } from '@core/util/timestamp';
+import { momentOf } from '@core/util/wall-clock';
 import {
   type AnyBounds,
   type AnyPosition,
@@ -168,6 +168,7 @@ export function decode(points?: string | null): google.maps.LatLng[] {
   }
 }
 
+const writtenTime = (time: string | number | Date) => momentOf(time).format('YYYY-MM-DD HH:mm:ss');
 const encode = (path: google.maps.LatLng[]) =>
   path.length ? google.maps.geometry.encoding.encodePath(path) : '';
 
@@ -219,7 +220,7 @@ export function toDirectionsLeg(leg: AnyLeg) {
   const { distance, duration, duration_in_traffic, start_address, end_address } = leg;
   const time = ({ text, time_zone, value }: AnyTime) => ({
     ...{ text, time_zone },
-    value: value ? dayjs(value).toDate() : undefined,
+    value: value ? new Date(timeOf(writtenTime(value))) : undefined,
   });
   return {
     ...{ distance, duration, start_address, end_address, steps },
@@ -267,7 +268,7 @@ export function toPlainLeg(leg: AnyLeg): PlainLeg {
   const { distance, duration, duration_in_traffic, start_address, end_address } = leg;
   const time = ({ text, time_zone, value }: AnyTime): PlainTime => ({
     ...{ text, time_zone },
-    value: value ? secondText(dayjs(value).toDate()) : '',
+    value: value ? writtenTime(value) : '',
   });
   return {
     ...{ distance, start_address, end_address, steps },

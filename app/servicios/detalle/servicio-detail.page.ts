@@ -17,7 +17,9 @@ import { NotificationsService } from '@core/realtime/notifications.service';
 import type { RowAction } from '@core/realtime/row-actions';
 import { deepClone } from '@core/util/deep';
 import { Latest } from '@core/util/latest';
+import { serverClock } from '@core/util/server-clock';
 import { fullName } from '@core/util/text';
+import { HOUR_MS, timeOf } from '@core/util/timestamp';
 import { goOnWith } from '@core/util/told';
 import { ChangingButtons } from '@core/widgets/changing-buttons.directive';
 import { RowIcon } from '@core/widgets/row-icon.directive';
@@ -296,15 +298,31 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
 
   // Times
 
-  onFechaRecogidaChange(): Promise<void> {
+  async onFechaRecogidaChange(): Promise<void> {
     const { recogida, llegada } = this.frm.value as Pick<Servicio, 'recogida' | 'llegada'>;
     const { duration } = this.row.route ?? {};
     const from = this.pristine?.recogida ?? recogida;
+    const hourAgo = serverClock.now().getTime() - HOUR_MS;
+    if (timeOf(recogida) < hourAgo && timeOf(from) >= hourAgo && !(await this.confirmsPast(recogida))) {
+      return this.showTimes();
+    }
     const arrival = duration
       ? arrivalAfter(recogida, duration)
       : llegada && arrivalMoved(llegada, from, recogida);
-    return this.sendTimes('servicios.edit.recogida', { recogida, llegada: arrival });
+    await this.sendTimes('servicios.edit.recogida', { recogida, llegada: arrival });
   }
+
+  /** Mostly the day was forgotten. */
+  private confirmsPast(recogida: string): Promise<boolean> {
+    return this.showAlert({
+      header: 'common.Atencion',
+      message: 'servicios.recogidaPasada',
+      interpolateMessage: { recogida: this.localize.mediumDateHour(recogida) },
+      YesNo: true,
+      isRisky: true,
+    });
+  }
+
   async onFechaLlegadaChange(): Promise<void> {
     // An arrival before the pickup is told at the field.
     if (this.frm.controls['llegada'].invalid) return;
@@ -322,6 +340,10 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
     // Refused, or others have agreed on another one meanwhile.
     await this.readAgain();
     if (!isLatest() || this.destroyed) return;
+    this.showTimes();
+  }
+
+  private showTimes(): void {
     const { recogida, llegada } = this.pristine!;
     this.frm.patchValue({ recogida, llegada }, { emitEvent: false });
     this.frm.markAsPristine();

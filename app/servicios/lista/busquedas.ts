@@ -12,7 +12,7 @@ import {
   type ClauseValue,
   combineClauses,
 } from '@core/entity/clauses';
-import { dayText } from '@core/util/timestamp';
+import { momentOf } from '@core/util/wall-clock';
 import { type Tipos, tipoValue, validTipos } from './tipos';
 
 interface Choice {
@@ -182,7 +182,6 @@ export function namedSearchClauses(
 
 /** The trips of an unknown caller, a month back and three ahead. */
 export function phoneSearch(telefono: string, now: Date): BusquedaServicios {
-  const inMonths = (months: number) =>
-    dayText(new Date(now.getFullYear(), now.getMonth() + months, now.getDate()));
+  const inMonths = (months: number) => momentOf(now).add(months, 'month').format('YYYY-MM-DD');
   return { recogida: true, recogidaDesde: inMonths(-1), recogidaHasta: inMonths(3), words: telefono };
 }

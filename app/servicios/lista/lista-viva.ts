@@ -10,7 +10,7 @@ import type { RowAction } from '@core/realtime/row-actions';
 import { serverClock } from '@core/util/server-clock';
 import { MINUTE_MS, timeOf } from '@core/util/timestamp';
 import { goOnWith } from '@core/util/told';
-import { firstValueFrom, skip } from 'rxjs';
+import { firstValueFrom, pairwise, skip } from 'rxjs';
 import { prestacionesSchema } from '../prestaciones.schema';
 import type { PrestacionRow, Servicio } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
@@ -60,7 +60,10 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
     if (this.embeded) return this.showGiven();
     // Another list of trips has filled the rows that both share.
     if (this.query!.completed) void this.initialRequest();
-    this.follow(this.today.pipe(skip(1)), () => this.showChanges());
+    // A day that goes back was the wrong one, and so was what it was asked for.
+    this.follow(this.today.pipe(pairwise()), ([before, today]) =>
+      today < before ? this.loadAnew() : this.showChanges(),
+    );
     this.follow(this.minute.pipe(skip(1)), () => {
       this.countPending();
       this.live.redrawSoon();
@@ -235,11 +238,14 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
     }
     const away = Math.abs(serverClock.now().getTime() - timeOf(this.lastBackgroundTime)) / MINUTE_MS;
     if (away < AUDIT_MINUTES) void this.auditCacheServicios(this.lastBackgroundTime);
-    else
-      void this.loadCache().then(
-        () => this.refreshRequest(),
-        (error) => (this.failure = error),
-      );
+    else this.loadAnew();
+  }
+
+  private loadAnew() {
+    void this.loadCache().then(
+      () => this.refreshRequest(),
+      (error) => (this.failure = error),
+    );
   }
 
   /** Runs the search in force again. */

@@ -1,6 +1,8 @@
 import { Component, inject } from '@angular/core';
+import { comingHour } from '@core/controls/datetime/typed-moment';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { existing, momentOf } from '@core/util/wall-clock';
 import { ofertasSchema } from '../ofertas.schema';
 import { OfertasService } from '../ofertas.service';
 import type { Oferta, Servicio } from '../servicio.model';
@@ -18,6 +20,7 @@ type OfertaForm = Oferta & { hora?: string };
         formControlName="fecha"
         icon="calendar-outline"
         label="reservar.fecha"
+        looks="ahead"
         presentedAs="popover"
         required
       />
@@ -30,6 +33,7 @@ type OfertaForm = Oferta & { hora?: string };
         presentation="time"
         presentedAs="popover"
         required
+        (valueChanged)="onHoraChange()"
       />
     </record-frame>
   `,
@@ -48,6 +52,16 @@ export class OfertaDetailPage extends AbstractDetailComponent<OfertaForm> {
       preloaded?.idreg === idServicio ? preloaded : await this.servicios.getServicio(idServicio);
     const idProveedor = this.service.user.proveedor?.idreg ?? null;
     return { ...row, idServicio, idProveedor, fecha: this.servicio.recogida };
+  }
+
+  /** "0015" shortly before midnight is tomorrow's: the date moves along. */
+  protected onHoraChange(): void {
+    const { fecha, hora } = this.frm.value as Required<OfertaForm>;
+    const offered = momentOf(`${fecha.slice(0, 10)} ${hora}`);
+    const coming = existing(comingHour(offered));
+    if (!coming.isSame(offered)) {
+      this.frm.patchValue({ fecha: coming.format('YYYY-MM-DD'), hora: coming.format('HH:mm') });
+    }
   }
 
   override mapping(row: OfertaForm): OfertaForm {

@@ -10,7 +10,7 @@ import {
   TIPO_SERVICIO_RESERVA,
   TIPO_SERVICIO_SOLICITUD,
 } from '@core/constants/trips';
-import { dayText } from '@core/util/timestamp';
+import { momentOf } from '@core/util/wall-clock';
 import type { Servicio, TripFactura } from '../servicio.model';
 import type { FacturacionSettings, TripContext, TripUser } from './context';
 import { hasAmount, paysLater } from './payments';
@@ -18,7 +18,7 @@ import { hasAmount, paysLater } from './payments';
 /** The first day whose trips can still be billed, "YYYY-MM-DD". */
 export function fechaLimiteFacturacion(settings: FacturacionSettings | undefined, now: Date): string {
   const months = Number(settings?.mesesFacturables) || 5;
-  return dayText(new Date(now.getFullYear(), now.getMonth() - months, 1));
+  return momentOf(now).subtract(months, 'month').format('YYYY-MM-01');
 }
 
 export function isFacturable({ settings, now }: TripContext, servicio: Servicio | undefined): boolean {

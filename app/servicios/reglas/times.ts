@@ -7,11 +7,11 @@ import { HOUR_MS, MINUTE_MS, minuteText, timeOf } from '@core/util/timestamp';
 import type { Prestacion, Servicio } from '../servicio.model';
 import type { TripContext, TripSettings } from './context';
 
+const STEP_MS = 5 * MINUTE_MS;
+
 /** Moves on to the next multiple of five minutes; a time on a multiple moves on, too. */
 export function roundMinutes(time: Date | number): Date {
-  const date = new Date(time);
-  date.setMinutes(date.getMinutes() + 5 - (date.getMinutes() % 5), 0, 0);
-  return date;
+  return new Date((Math.floor(Number(time) / STEP_MS) + 1) * STEP_MS);
 }
 
 /** The arrival after a drive of some seconds, as a trip keeps it. */

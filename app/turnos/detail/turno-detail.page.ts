@@ -44,6 +44,7 @@ const MINUTES = Array.from({ length: 12 }, (_, step) => step * 5);
           @for (end of ends; track end.name) {
             <app-datetime
               displayDateFormat="ll"
+              looks="ahead"
               parseFormat="YYYY-MM-DD HH:mm"
               presentation="date-time"
               [formControlName]="end.name"

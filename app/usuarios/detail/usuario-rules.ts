@@ -1,8 +1,7 @@
 import { UserValidation } from '@core/auth/user-validation';
 import type { UserService } from '@core/auth/user.service';
 import { NEW } from '@core/entity/entity-schema';
-import { serverClock } from '@core/util/server-clock';
-import dayjs from 'dayjs';
+import { now } from '@core/util/wall-clock';
 import { type CuentaForm, cuentaToSave } from '../shared/cuenta-rules';
 import type { Usuario, UsuarioCliente } from '../usuario.model';
 
@@ -12,7 +11,7 @@ export interface UsuarioForm extends CuentaForm {
 }
 
 /** The day that is offered as the end of a ban. */
-export const banUntil = (): string => dayjs(serverClock.now()).add(1, 'month').format('YYYY-MM-DD');
+export const banUntil = (): string => now().add(1, 'month').format('YYYY-MM-DD');
 
 /** What the form opens with: only live links, and a date to offer should the account be banned. */
 export function toForm(row: Usuario, { multiFlota }: { multiFlota: boolean }): UsuarioForm {

@@ -1,4 +1,5 @@
 import { serverClock } from '@core/util/server-clock';
+import { timeOf } from '@core/util/timestamp';
 import { VALIDATION_EMAIL, VALIDATION_GOOGLE_AUTH, VALIDATION_PHONE } from '../user-validation';
 
 /** Bits that must all be confirmed; one of a group of them is enough. */
@@ -77,7 +78,7 @@ export function secondsLeft(
   now = serverClock.now().getTime(),
 ): number {
   if (!expiration) return 0;
-  const until = new Date(typeof expiration === 'string' ? expiration.replace(' ', 'T') : expiration);
-  const seconds = Math.trunc((until.getTime() - now) / 1000);
+  const until = typeof expiration === 'string' ? timeOf(expiration) : expiration.getTime();
+  const seconds = Math.trunc((until - now) / 1000);
   return seconds > 0 ? seconds : 0;
 }

@@ -4,7 +4,7 @@ import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } fr
 import { DatetimePickerComponent, type PickerSettings } from './datetime-picker.component';
 import type { Columns } from './offered-dates';
 import { datesOf, hasDatePart, hasTimePart, type Presentation } from './presentation';
-import { isoOf, type Moment, now, readMoment } from './wall-clock';
+import { isoOf, type Moment, now, readMoment } from '@core/util/wall-clock';
 
 const WIDE = 768;
 const TOOLBAR = 44;

@@ -19,8 +19,17 @@ import {
   type OfferedDates,
   weeksOf,
 } from './offered-dates';
-import { comingHour, type DateWords, readDate, readDateOrTime, readTime, type Time } from './typed-moment';
-import { isFarOff, joined, type Moment, now } from './wall-clock';
+import {
+  comingHour,
+  type DateWords,
+  isLongGone,
+  type Looks,
+  readDate,
+  readDateOrTime,
+  readTime,
+  type Time,
+} from './typed-moment';
+import { isFarOff, joined, type Moment, now } from '@core/util/wall-clock';
 
 type TimeUnit = 'hour' | 'minute';
 /** What the calendar shows, and the least that one chooses in it. */
@@ -32,8 +41,8 @@ export interface PickerSettings extends OfferedDates {
   locale: string;
   /** Times outside `min` and `max` are refused too, not only days. */
   limitsTime?: boolean;
-  /** What is asked for lies ahead: a day or an hour that has long gone by is the next one. */
-  isAhead?: boolean;
+  /** What a date or an hour means that is typed in part. */
+  looks?: Looks;
 }
 
 interface Day {
@@ -332,34 +341,42 @@ export class DatetimePickerComponent {
     this.draw();
   }
 
+  /** What lies back already, such as the pickup of a trip that is over, is corrected where it lies. */
+  private get looks(): Looks {
+    const { looks } = this.of;
+    return looks === 'ahead' && isLongGone(this.typedOver?.moment ?? this.chosen) ? undefined : looks;
+  }
+
   /** Where a time is asked for as well, an hour can stand in place of the date or behind it. */
   private readTypedDate(text: string, showsTime = this.showsTime): Moment | undefined {
     const { month, moment } = this.typedOver ?? { month: this.shown, moment: this.chosen };
-    const from = this.of.isAhead ? now() : undefined;
+    const { looks } = this;
     const typed = showsTime
-      ? readDateOrTime(text, month, this.words, from)
-      : { date: readDate(text, month, this.words, from) };
+      ? readDateOrTime(text, month, this.words, looks)
+      : { date: readDate(text, month, this.words, looks) };
     if (!typed?.date && !typed?.time) return undefined;
     if (typed.date && !isDayOffered(typed.date, this.of)) return undefined;
     const day = joined(typed.date ?? moment, moment);
     const at = typed.time ? this.atTime(day, typed.time) : day;
-    return at && from && !typed.date ? comingHour(at, moment, from) : at;
+    return at && looks === 'ahead' && !typed.date ? comingHour(at) : at;
   }
 
   protected typeTime(text: string): void {
     this.isTyped = this.isTouched = true;
     if (this.dotted) this.chosen = this.shown = joined(this.dotted, this.chosen);
     this.dotted = undefined;
+    this.typedOver ??= { month: this.shown, moment: this.chosen };
     this.typedTime = text;
     this.refused = undefined;
     const time = this.readTyped(text);
-    if (time) this.chosen = time;
+    if (time) this.chosen = this.shown = time;
     this.draw();
   }
 
   private readTyped(text: string): Moment | undefined {
     const time = readTime(text);
-    return time && this.atTime(this.chosen, time);
+    const at = time && this.atTime(this.typedOver?.moment ?? this.chosen, time);
+    return at && this.dates && this.looks === 'ahead' ? comingHour(at) : at;
   }
 
   private atTime(day: Moment, { hour, minute }: Time): Moment | undefined {

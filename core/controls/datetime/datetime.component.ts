@@ -20,10 +20,20 @@ import { AbstractControl, HIDE_BINDING, refusesUnreadable, valueAccessor } from 
 import { controlEvent } from '../control-event';
 import { ControlRowComponent } from '../control-row.component';
 import { BEGINS_DATE, DatetimePickerComponent, type PickerSettings } from './datetime-picker.component';
+import type { Looks } from './typed-moment';
 import { makeWay } from './make-way';
 import type { Columns } from './offered-dates';
 import { datesOf, hasDatePart, hasTimePart, type Presentation } from './presentation';
-import { asWritten, isFarOff, isoOf, type Moment, momentOf, now, readMoment } from './wall-clock';
+import {
+  asWritten,
+  existing,
+  isFarOff,
+  isoOf,
+  type Moment,
+  momentOf,
+  now,
+  readMoment,
+} from '@core/util/wall-clock';
 
 const EDGE = 8;
 /** What is pressed through the layer around the panel: somebody waits at the other end. */
@@ -70,8 +80,8 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     this.validityChanged();
   }
   @Input() max?: string;
-  /** What is asked for lies ahead: "0030" typed before midnight is tomorrow's. */
-  @Input({ transform: booleanAttribute }) isAhead = false;
+  /** Where the field's dates lie: "0030" typed before midnight is tomorrow's where it looks ahead. */
+  @Input() looks?: Looks;
   @Input() presentation: Presentation = 'date';
   /** Of the in-line picker alone; with its own buttons nothing reaches the form before "done". */
   @Input({ transform: booleanAttribute }) readonly = false;
@@ -108,6 +118,8 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
   protected inlineView: 'date' | 'time' = 'date';
   protected pressed: EventTarget | null = null;
   private beginsAt?: string | null;
+  /** What was taken in place of an hour that the clocks leave out. */
+  private replacing?: string;
   private readonly redraw = inject(ChangeDetectorRef);
   private leaving?: Subscription;
   private stopMakingWay?: () => void;
@@ -162,6 +174,10 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
     return isReversed(this.beginsAt, this.value);
   }
 
+  protected get isReplaced(): boolean {
+    return !!this.replacing && this.value === this.replacing;
+  }
+
   validate(): ValidationErrors | null {
     return this.isBeforeRange && !this.isHidden ? { mismatch: true } : null;
   }
@@ -194,7 +210,10 @@ export class DatetimeComponent extends AbstractControl<string> implements Picker
 
   /** The chosen moment, as ISO text, in the format of the form. */
   override fromView(chosen: unknown): void {
-    this.value = asWritten(chosen as string).format(this.parseFormat);
+    const moment = asWritten(chosen as string);
+    const real = this.hasBothParts ? existing(moment) : moment;
+    this.value = real.format(this.parseFormat);
+    this.replacing = real.isSame(moment) ? undefined : this.value;
   }
 
   override toModel(): void {

@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import { isDayOffered, isInRange, isTimeOffered, stepMinutes, weeksOf } from './offered-dates';
-import { comingHour, type DateWords, readDate, readDateOrTime, readTime } from './typed-moment';
-import { asWritten, isoOf, joined, momentOf, now, readMoment } from './wall-clock';
+import { comingHour, type DateWords, type Looks, readDate, readDateOrTime, readTime } from './typed-moment';
+import { asWritten, existing, isoOf, joined, momentOf, now, readMoment } from '@core/util/wall-clock';
 
 const day = (text: string) => readMoment(text, 'YYYY-MM-DD');
 const write = (moment: ReturnType<typeof day> | undefined) => moment?.format('YYYY-MM-DD');
@@ -112,7 +112,7 @@ describe('where a time is asked for as well', () => {
     ['1830 2/1', undefined],
     ['8 mañana', undefined],
   ])('"%s" is %s', (text, expected) => {
-    const typed = readDateOrTime(text, near, spanish);
+    const typed = readDateOrTime(text, near, spanish, 'ahead');
     const { date = near, time } = typed ?? {};
     const moment = typed && joined(date, time ? near.hour(time.hour).minute(time.minute) : near);
     expect(moment?.format('YYYY-MM-DD HH:mm')).toBe(expected);
@@ -124,15 +124,32 @@ it('a word that begins another one is read as well', () => {
   expect(read).toEqual([1, 2]);
 });
 
-it('where all lies ahead, what has long gone by is the next one', () => {
+describe('what is missing of a typed date', () => {
   const at = (text: string) => readMoment(text, 'YYYY-MM-DD HH:mm');
-  const late = at('2026-03-31 23:50');
-  expect(['2', '30'].map((text) => write(readDate(text, late, spanish, late)))).toEqual([
-    '2026-04-02',
-    '2026-03-30',
-  ]);
-  const hours = ['2026-03-31 00:30', '2026-03-31 22:00'].map((hour) => comingHour(at(hour), late, late));
-  expect(hours.map((hour) => hour.format('DD HH:mm'))).toEqual(['01 00:30', '31 22:00']);
+  afterEach(() => void vi.useRealTimers());
+
+  it.each<[Looks, string, string, string]>([
+    ['ahead', '2026-03-31', '2', '2026-04-02'],
+    ['ahead', '2026-03-31', '30', '2026-03-30'],
+    ['ahead', '2027-01-04', '31/12', '2027-12-31'],
+    ['back', '2027-01-04', '31/12', '2026-12-31'],
+    ['back', '2027-01-04', '31/12/2027', '2027-12-31'],
+    ['back', '2027-01-04', '28/1', '2027-01-28'],
+    ['back', '2026-12-30', '2/1', '2027-01-02'],
+    ['back', '2026-07-10', '2/12', '2025-12-02'],
+    ['back', '2027-01-04', '12/3/45', '1945-03-12'],
+    [undefined, '2027-01-04', '31/12', '2026-12-31'],
+    [undefined, '2026-12-30', '2/1', '2027-01-02'],
+  ])('in a field that looks %s is found from %s: "%s" is %s', (looks, today, text, date) => {
+    vi.useFakeTimers({ now: new Date(`${today}T23:50`), toFake: ['Date'] });
+    expect(write(readDate(text, now(), spanish, looks))).toBe(date);
+  });
+
+  it('an hour that has long gone by is tomorrow’s', () => {
+    vi.useFakeTimers({ now: new Date('2026-03-31T23:50'), toFake: ['Date'] });
+    const hours = ['2026-03-31 00:30', '2026-03-31 22:00'].map((hour) => comingHour(at(hour)));
+    expect(hours.map((hour) => hour.format('DD HH:mm'))).toEqual(['01 00:30', '31 22:00']);
+  });
 });
 
 it.each([
@@ -163,6 +180,13 @@ describe('the wall clock', () => {
       expect(asWritten(isoOf(moment)).format(format)).toBe(text);
     }
     expect(readMoment('2026-03-29 01:30', format).add(1, 'hour').format('HH:mm')).toBe('02:30');
+  });
+
+  it('shows no hour that the clocks leave out', () => {
+    const shown = ['2026-03-29 01:59', '2026-03-29 02:30', '2026-10-25 02:30'].map((text) =>
+      existing(momentOf(text)),
+    );
+    expect(shown.map((moment) => moment.format('HH:mm'))).toEqual(['01:59', '03:30', '02:30']);
   });
 
   it('tells others the distance from Greenwich, and reads theirs', () => {

@@ -1,4 +1,4 @@
-import { momentOf, type Moment } from './wall-clock';
+import { momentOf, type Moment } from '@core/util/wall-clock';
 
 /** Allowed values, as comma-separated text or a list. */
 export type Columns = string | number | number[] | undefined;

@@ -1,6 +1,5 @@
-import { serverClock } from '@core/util/server-clock';
 import { fold } from '@core/util/text';
-import { type Moment, now } from './wall-clock';
+import { type Moment, now } from '@core/util/wall-clock';
 
 const YEARS_AHEAD = 20;
 /** Years from now that are written out where four figures may be an hour. */
@@ -8,8 +7,12 @@ const YEARS_NEAR = 2;
 /** Days. */
 const HALF_A_YEAR = 183;
 const HALF_A_MONTH = 15;
+const A_MONTH = 31;
 /** Hours. */
 const HALF_A_DAY = 12;
+
+/** Where a field's dates lie, seen from now: a pickup ahead, a birthday back. Others lie near the field's date. */
+export type Looks = 'ahead' | 'back' | undefined;
 
 /** How the console's language writes a date. */
 export interface DateWords {
@@ -36,11 +39,10 @@ function indexIn(names: readonly string[], word: string): number {
 
 /**
  * The date that a person typed: "20", "20/3", "2003", "20.3.26", "20032026", "20 de marzo", "2026-03-20", "mañana",
- * "viernes". What is missing comes from `near`, the date one typed it over; of a date long past without its year, the
- * next one is meant, and where all lies ahead of a moment (`from`) that holds for a day without its month, too. Nothing
- * when it can't be read.
+ * "viernes". What is missing comes from `near`, the date one typed it over, and from where the field looks. Nothing when it
+ * can't be read.
  */
-export function readDate(text: string, near: Moment, words: DateWords, from?: Moment): Moment | undefined {
+export function readDate(text: string, near: Moment, words: DateWords, looks?: Looks): Moment | undefined {
   if (text.includes(':')) return undefined;
   const parts = fold(text).match(/\d+|[a-z]+/g) ?? [];
   const numbers = parts.filter((part) => /\d/.test(part));
@@ -59,7 +61,7 @@ export function readDate(text: string, near: Moment, words: DateWords, from?: Mo
   const [day, written, year] = inOrder(numbers, words.monthFirst, month);
   if (!day || numbers.length > 3 || (written !== undefined && month !== undefined)) return undefined;
   const inMonth = month ?? (written === undefined ? undefined : Number(written));
-  const date = dateOf(Number(day), inMonth, year, near, from);
+  const date = dateOf(Number(day), inMonth, year, near, looks);
   // "lunes 8" is none where the 8th is a Friday; a whole date may have been written over an old one.
   const isOther = inMonth === undefined && weekday !== undefined && date?.day() !== weekday;
   return isOther ? undefined : date;
@@ -94,27 +96,35 @@ function dateOf(
   month: number | undefined,
   year: string | undefined,
   near: Moment,
-  from?: Moment,
+  looks?: Looks,
 ): Moment | undefined {
   if (year !== undefined && !/^(19|20)?\d\d$/.test(year)) return undefined;
-  const date = near
-    .date(1)
-    .year(year === undefined ? near.year() : fullYear(Number(year)))
-    .month((month ?? near.month() + 1) - 1)
-    .date(day);
-  if (date.date() !== day || (month !== undefined && date.month() !== month - 1)) return undefined;
+  const inYear = (full: number): Moment | undefined => {
+    const date = near
+      .date(1)
+      .year(full)
+      .month((month ?? near.month() + 1) - 1)
+      .date(day);
+    return date.date() === day && (month === undefined || date.month() === month - 1) ? date : undefined;
+  };
+  const date = inYear(year === undefined ? near.year() : fullYear(Number(year)));
+  if (!date || year?.length === 4) return date;
   if (month === undefined) {
-    const isLongPast = from && from.diff(date, 'day') > HALF_A_MONTH;
+    const isLongPast = looks === 'ahead' && now().diff(date, 'day') > HALF_A_MONTH;
     return isLongPast ? dateOf(day, month, year, near.date(1).add(1, 'month')) : date;
   }
-  const isLongPast = year === undefined && near.diff(date, 'day') > HALF_A_YEAR;
-  return isLongPast ? dateOf(day, month, String(near.year() + 1), near) : date;
+  const days = year === undefined ? date.diff(near, 'day') : 0;
+  // A field that looks ahead never goes back a year by itself.
+  const nearer = days < -HALF_A_YEAR ? 1 : days > HALF_A_YEAR && !looks ? -1 : 0;
+  const meant = nearer ? inYear(date.year() + nearer) : date;
+  const isToCome = looks === 'back' && meant && meant.diff(now(), 'day') > A_MONTH;
+  return isToCome ? inYear(meant.year() - (year === undefined ? 1 : 100)) : meant;
 }
 
 /** "26" is 2026, "75" is 1975. */
 function fullYear(year: number): number {
   if (year > 99) return year;
-  const thisYear = serverClock.now().getFullYear();
+  const thisYear = now().year();
   const full = thisYear - (thisYear % 100) + year;
   return full > thisYear + YEARS_AHEAD ? full - 100 : full;
 }
@@ -135,13 +145,13 @@ export function readDateOrTime(
   text: string,
   near: Moment,
   words: DateWords,
-  from?: Moment,
+  looks?: Looks,
 ): { date?: Moment; time?: Time } | undefined {
   const typed = text.trim();
   const alone = /^\d{1,2}$|\d\s+\d/.test(typed) ? undefined : readTime(typed);
   if (alone) return { time: alone };
   const [, day = typed, hour] = DAY_AND_HOUR.exec(typed) ?? [];
-  const read = (date: string) => (/^\d{3,4}$/.test(date) ? undefined : readDate(date, near, words, from));
+  const read = (date: string) => (/^\d{3,4}$/.test(date) ? undefined : readDate(date, near, words, looks));
   // Behind a month in words the last figures may belong to the date: "2 de abril de 2027", "April 20".
   const isSpelled = /\p{L}/u.test(day) && !(/^\D+$/.test(day) && read(day));
   const whole = !hour || isSpelled ? read(typed) : undefined;
@@ -150,11 +160,10 @@ export function readDateOrTime(
   return date && time ? { date, time } : undefined;
 }
 
+export const isLongGone = (moment: Moment): boolean => now().diff(moment, 'hour') >= HALF_A_DAY;
+
 /** An hour typed without its day, where all lies ahead: "0030" shortly before midnight is tomorrow's. */
-export function comingHour(moment: Moment, near: Moment, from: Moment): Moment {
-  const isLongGone = (one: Moment) => from.diff(one, 'hour') >= HALF_A_DAY;
-  return isLongGone(moment) && !isLongGone(near) ? moment.add(1, 'day') : moment;
-}
+export const comingHour = (moment: Moment): Moment => (isLongGone(moment) ? moment.add(1, 'day') : moment);
 
 /** The time that a person typed: "9", "930", "1030", "10:30", "10.30", "10h30", "3 pm". */
 export function readTime(text: string): Time | undefined {

@@ -13,8 +13,13 @@ import type { CreatedSearch } from './created-search';
   template: `
     <app-checkbox formControlName="creacion" label="presupuestosListSettings.fechaEmision" />
     @if (value.creacion) {
-      <app-datetime formControlName="creacionDesde" label="common.desde" />
-      <app-datetime formControlName="creacionHasta" label="common.hasta" [from]="value.creacionDesde" />
+      <app-datetime formControlName="creacionDesde" label="common.desde" looks="back" />
+      <app-datetime
+        formControlName="creacionHasta"
+        label="common.hasta"
+        looks="back"
+        [from]="value.creacionDesde"
+      />
     }
   `,
 })

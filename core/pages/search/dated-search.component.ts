@@ -14,11 +14,13 @@ import type { DatedSearch } from './dated-search';
     @for (part of parts; track part) {
       <app-checkbox [formControlName]="part" [label]="labels[part]" />
       @if (value[part]) {
-        <app-datetime label="common.desde" [formControlName]="part + 'Desde'" />
+        @let looks = part === 'emision' ? 'back' : undefined;
+        <app-datetime label="common.desde" [formControlName]="part + 'Desde'" [looks]="looks" />
         <app-datetime
           label="common.hasta"
           [formControlName]="part + 'Hasta'"
           [from]="value[part === 'emision' ? 'emisionDesde' : 'vencimientoDesde']"
+          [looks]="looks"
         />
       }
     }
