@@ -5,8 +5,9 @@ import { canEditLine, footerOf, lineTotal, sameTrip, totalOf } from './presupues
 
 const line = (idreg: number, idServicio: number, total: number, estado = 1) =>
   ({ idreg, total, prestacion: { idServicio, servicio: { estado } } }) as DetallePresupuesto;
-const staff = { isCliente: false };
-const client = { isCliente: true };
+const staff = { isCliente: false, hasPermission: () => true };
+const noIssuer = { isCliente: false, hasPermission: () => false };
+const client = { isCliente: true, hasPermission: () => true };
 
 describe('a quote', () => {
   it('adds up to the cent, without the lines that are leaving it', () => {
@@ -33,6 +34,8 @@ describe('a quote', () => {
     [client, 0, 1, false, 0, []],
     [staff, 0, 1, false, 0, ['emitir']],
     [staff, 0, 8, false, 0, ['delete', 'emitir']],
+    [noIssuer, 0, 8, false, 0, ['delete']],
+    [noIssuer, 1, 1, false, 1, ['cancelar', 'confirmar']],
     [staff, 1, 1, false, 1, ['cancelar', 'confirmar']],
     [staff, 1, 1, true, 0, ['undo', 'save']],
     [staff, 1, 1, true, 1, ['undo', 'save']],

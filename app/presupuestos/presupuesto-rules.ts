@@ -23,6 +23,7 @@ const isOpen = (estado: number) => estado < PRESUPUESTO_ACEPTADO;
 
 export interface Who {
   isCliente: boolean;
+  hasPermission(name: string): boolean;
 }
 
 export const isEditable = ({ isCliente }: Who, { estado }: Pick<Presupuesto, 'estado'>): boolean =>
@@ -51,7 +52,8 @@ export function footerOf(
   const isAwaited = shownRows(presupuesto.detalles).some(
     ({ prestacion }) => prestacion?.servicio && Number(prestacion.servicio.estado) < SERVICIO_EN_CURSO,
   );
-  return isAwaited ? ['emitir'] : ['delete', 'emitir'];
+  const issue = who.hasPermission('presupuestos.emitir') ? (['emitir'] as const) : [];
+  return isAwaited ? [...issue] : ['delete', ...issue];
 }
 
 /** Two people may write on one quote: what its lines come to is worked out from both. */

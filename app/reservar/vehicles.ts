@@ -5,8 +5,8 @@ import { passengerPays } from '@app/servicios/reglas/payments';
 import { isKept, isQuoted } from '@app/servicios/reglas/prices';
 import type { Prestacion, TripCliente, TripPerson } from '@app/servicios/servicio.model';
 import { createPrestacionForm } from '@app/servicios/servicios.schema';
+import { bookingMayChangeCliente } from '@app/servicios/reglas/billing';
 import { pickPersona } from '@app/servicios/shared/pick-persona';
-import { NO_PAGADA } from '@core/constants/payments';
 import {
   IMPORTE_PRESUPUESTO,
   IMPORTE_TAXIMETRO,
@@ -241,9 +241,7 @@ export class Vehicles {
   // For whom
 
   get clienteEsModificable(): boolean {
-    return !this.trip.row.prestaciones?.some(
-      ({ detallesFactura, pagada }) => detallesFactura?.length || (pagada ?? NO_PAGADA) !== NO_PAGADA,
-    );
+    return bookingMayChangeCliente(this.trip.row);
   }
 
   async changeCliente(): Promise<void> {

@@ -6,14 +6,13 @@ import { MapsService } from '@app/mapas/maps.service';
 import { firstAddress, prefixDireccion } from '@app/mapas/shared/address-fields';
 import { isRead, type LatLngLiteral, toLatLngLiteral } from '@app/mapas/shared/lat-lng';
 import type { PlaceGroup } from '@app/mapas/shared/place-list.component';
-import { summarizeRoute } from '@app/mapas/shared/route-converters';
 import type { SearchAddressOptions, SoughtAddress } from '@app/mapas/shared/search-address.component';
 import { zonePoints } from '@app/mapas/shared/zone-point';
 import { type MiDireccion, savedAddress } from '@app/mi-perfil/direcciones/direccion.model';
+import { tripRoute } from '@app/servicios/shared/trip-route';
 import { HANDS_REST_AFTER_MS, Typing } from '@core/base/typing';
 import { UBICACION_GEOLOCALIZADA, UBICACION_MAPA, UBICACION_MI_DIRECCION } from '@core/constants/places';
 import { PASAJERO_PERSONA, TIPO_SERVICIO_PARADA } from '@core/constants/trips';
-import { NEW } from '@core/entity/entity-schema';
 import { deepAssign } from '@core/util/deep';
 import { oneByOne } from '@core/util/in-turn';
 import { Latest } from '@core/util/latest';
@@ -582,10 +581,8 @@ export class Way {
     const route = await trip.whileLoading(this.showRecorrido(leavesLater ? { drivingOptions } : {}));
     if (!isNewest() || trip.page.isLeft()) return;
     const { row } = trip;
-    const { distance, duration } = route ?? {};
-    const known = { idreg: row.route?.idreg ?? NEW, distance, duration };
     // The old way leads somewhere else.
-    row.route = route ? { ...known, data: summarizeRoute(route) } : undefined;
+    row.route = route ? tripRoute(route, row.route?.idreg) : undefined;
     if (!route) row.idRoute = null;
     this.events.drawn();
     trip.setLlegadaEstimada();

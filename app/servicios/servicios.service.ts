@@ -8,7 +8,6 @@ import { isUncertain } from '@core/api/api-error';
 import { attrEntidadName, REQUIRED_OF } from '@core/constants/attributes';
 import { expectKeys, forgetKeys } from '@core/base/type-ahead';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
-import { NEW } from '@core/entity/entity-schema';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
@@ -31,6 +30,7 @@ import {
   type SolicitudDireccion,
   type SolicitudOptions,
 } from './servicio/solicitud';
+import { tripRoute } from './shared/trip-route';
 import { TripLiveService } from './servicio/trip-live.service';
 
 /** Who pays, who travels, and where they are called. */
@@ -262,9 +262,8 @@ export class ServiciosService extends TripLiveService {
     const found = await this.maps.directionsService(request).catch(goOnWith(false));
     const [best] = found ? found.routes : [];
     if (!best) return servicio;
-    const { distance, duration = 0 } = best;
-    servicio.llegada = arrivalAfter(servicio.recogida, duration);
-    servicio.route = { idreg: NEW, data: summarizeRoute(best), distance, duration };
+    servicio.llegada = arrivalAfter(servicio.recogida, best.duration ?? 0);
+    servicio.route = tripRoute(best);
     return servicio;
   }
 

@@ -4,7 +4,7 @@ import type { Row, Values } from '../engine/entity.ts';
 import { seenRow } from '../engine/rights.ts';
 import { timestamp } from '../engine/store.ts';
 import { tripsSheet } from '../trips/export.ts';
-import { isClientsFleet, isInHandsOf } from '../trips/hands.ts';
+import { hasWholeTrip, isInHandsOf } from '../trips/hands.ts';
 import { wholeTrip } from '../trips/live.ts';
 import { endOffers, isOffered } from '../trips/offers.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from '../trips/people.ts';
@@ -15,7 +15,7 @@ import { arrivals, cancelTrip, STEPS, takeStep, TOO_LATE } from '../trips/steps.
 import { minutesAhead, priceRules, refusalOf } from '../trips/terms.ts';
 import { ticket } from '../trips/ticket.ts';
 import { tripsOf } from '../trips/visible.ts';
-import { CLOSED, METER, QUOTE, TARIFF } from '../trips/codes.ts';
+import { CLOSED, DONE, METER, QUOTE, RUNNING, TARIFF } from '../trips/codes.ts';
 
 type Body = Values & { prestaciones?: Values[] };
 
@@ -37,21 +37,19 @@ function refuseOthers({ user }: Call<unknown>, isTheirs: (user: Row) => boolean)
   if (user && isStaff && !isTheirs(user)) throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
 }
 
+/** Not for whoever was handed one of several taxis. */
+const OF_THE_WHOLE = ['servicios.cancelar', 'servicios.cambiarTipo', 'servicios.edit.changeCliente'];
+
 /** What happens to a whole trip; the answer is the trip as it then is. */
 const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row | void>> = {
-  'servicios.cancelar': (call, trip) => {
-    const { store, body, user } = call;
-    const vehicles = vehiclesOf(store, trip);
-    // Where several fleets drive, the trip as a whole is its client's own fleet's.
-    refuseOthers(
-      call,
-      (one) =>
-        vehicles.every((vehicle) => isInHandsOf(store, one, vehicle)) || isClientsFleet(store, one, vehicles),
-    );
-    return cancelTrip(store, trip, sentList(body, 'prestaciones'), user);
-  },
+  'servicios.cancelar': ({ store, body, user }, trip) =>
+    cancelTrip(store, trip, sentList(body, 'prestaciones'), user),
   'servicios.cambiarTipo': (call, trip) => edit(call, trip, 'servicio.tipo', ['tipo']),
-  'servicios.edit.recogida': (call, trip) => edit(call, trip, 'generic.recogida', ['recogida', 'llegada']),
+  'servicios.edit.recogida': (call, trip) => {
+    // Whoever reads a new hour expects a taxi.
+    if (Number(trip['estado']) > DONE) throw apiError(409, 409, TOO_LATE);
+    return edit(call, trip, 'generic.recogida', ['recogida', 'llegada']);
+  },
   'servicios.edit.llegada': (call, trip) => edit(call, trip, 'servicio.llegada', ['llegada']),
   'servicios.edit.estado': ({ store, body, user }, trip) => {
     const estado = Number(body['estado']);
@@ -151,7 +149,11 @@ export const servicioActions = action<Body>('PUT servicios.*', (call) => {
   const trip = tripFor(call, query['id']);
   if (Object.hasOwn(TRIP_ACTIONS, path)) {
     const vehicles = vehiclesOf(store, trip);
-    refuseOthers(call, (one) => vehicles.some((vehicle) => isInHandsOf(store, one, vehicle)));
+    refuseOthers(call, (one) =>
+      OF_THE_WHOLE.includes(path)
+        ? hasWholeTrip(store, one, vehicles)
+        : vehicles.some((vehicle) => isInHandsOf(store, one, vehicle)),
+    );
     const changed = TRIP_ACTIONS[path](call, trip);
     return call.answer('servicios', changed ?? (store.table('servicios').get(trip.idreg) as Row));
   }
@@ -192,7 +194,10 @@ export const validateDireccion = action<AddressCheck>(
     const stored = store.table('ubicaciones').get(idUbicacion) as Row;
     // Who wants a taxi at once is told at once whether there is one; a booking's hour is asked for later.
     const recogida = servicio['tipo'] === 2 ? timestamp() : null;
-    const refusal = refusalOf(store, { ...servicio, [`${step}IdUbicacion`]: idUbicacion, recogida });
+    // A ride under way ends wherever it does.
+    const isRunning = store.table('servicios').get(servicio['idreg'])?.['estado'] === RUNNING;
+    const asked = { ...servicio, [`${step}IdUbicacion`]: idUbicacion, recogida };
+    const refusal = isRunning ? undefined : refusalOf(store, asked);
     if (refusal) throw apiError(400, 474, refusal);
     return {
       valid: true,

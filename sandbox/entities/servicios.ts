@@ -24,8 +24,9 @@ const end = (name: 'recogida' | 'destino'): Values => ({
 });
 
 const tripOf = (row: Row, store: Store) => store.table('servicios').get(row['idServicio']);
+const vehicleOf = (row: Row, store: Store) => store.table('prestaciones').get(row['idPrestacion']);
 export const tripOfVehicle = (row: Row, store: Store) =>
-  store.table('servicios').get(store.table('prestaciones').get(row['idPrestacion'])?.['idServicio']);
+  store.table('servicios').get(vehicleOf(row, store)?.['idServicio']);
 
 /** Driven, cancelled or deleted: what took part in it is free. */
 const isOver = (row: Row | undefined): boolean => !row || !!row['deleted'] || Number(row['estado']) >= DONE;
@@ -94,7 +95,7 @@ export const servicios = entity({
 export const prestaciones = entity({
   plural: 'prestaciones',
   singular: 'prestacion',
-  writers: changesTrip(tripOf),
+  writers: changesTrip(tripOf, (vehicle) => vehicle),
   columns: {
     idServicio: null,
     numVehiculo: 1,
@@ -149,7 +150,7 @@ export const prestaciones = entity({
 export const pasajeros = entity({
   plural: 'pasajeros',
   singular: 'pasajero',
-  writers: changesTrip(tripOfVehicle),
+  writers: changesTrip(tripOfVehicle, vehicleOf),
   columns: { idPrestacion: null, idPersona: null },
   isOver: (row, store) => {
     const vehicle = store.table('prestaciones').get(row['idPrestacion']);

@@ -114,7 +114,14 @@ test('a released vehicle is that fleet’s which confirms it, and of two each of
   assert.equal((await act(3, 'asignar', trip, '', 1)).api_code, 404);
   assert.equal((await act(2, 'asignar', trip, '', 0, { idProveedor: driverOf(2) })).api_code, 480);
   assert.equal((await act(1, 'asignar', trip, '', 1, { idProveedor: driverOf(1) })).api_code, 480);
-  // The whole trip is its client's own fleet's to cancel.
-  assert.equal((await act(2, 'cancelar', trip)).api_code, 480);
+  // The whole trip is its client's own fleet's to cancel and to change.
+  for (const name of ['cancelar', 'edit.changeCliente', 'cambiarTipo'])
+    assert.equal((await act(2, name, trip)).api_code, 480, name);
+  const [first, second] = trip.prestaciones;
+  const save = (who: string, ...prestaciones: Loose[]) =>
+    send(who, 'PUT', `servicio?id=${trip.idreg}&${WHOLE}`, { idreg: trip.idreg, prestaciones });
+  assert.equal((await save('2', { idreg: -first.idreg }, second)).api_code, 484);
+  assert.equal((await save('2', { ...first, importe: 3 }, second)).api_code, 483);
+  assert.equal((await save('2', first, { ...second, importe: 3 })).prestaciones[1].importe, 3);
   assert.equal((await act(1, 'cancelar', trip)).estado, 10);
 });

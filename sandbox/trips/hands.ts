@@ -38,13 +38,14 @@ export function isInHandsOf(store: Store, user: Row, vehicle: Row): boolean {
   );
 }
 
-/** The client's own fleet: the one that has a vehicle of the trip which nobody handed to it. */
-export function isClientsFleet(store: Store, user: Row, vehicles: readonly Row[]): boolean {
-  return vehicles.some(
-    (vehicle) =>
-      isInHandsOf(store, user, vehicle) &&
-      !store.table('colaboraciones').by('idPrestacion', vehicle.idreg).length,
-  );
+/**
+ * Where several fleets drive, the trip as a whole is the client's own fleet's: the one that has a vehicle which nobody
+ * handed to it.
+ */
+export function hasWholeTrip(store: Store, user: Row, vehicles: readonly Row[]): boolean {
+  const own = vehicles.filter((vehicle) => isInHandsOf(store, user, vehicle));
+  const isHanded = ({ idreg }: Row) => store.table('colaboraciones').by('idPrestacion', idreg).length > 0;
+  return own.length === vehicles.length || own.some((vehicle) => !isHanded(vehicle));
 }
 
 /** Whoever could take over a trip that its fleet lets go: the fleets of the pickup's area, else all of them. */

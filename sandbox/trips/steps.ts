@@ -328,12 +328,18 @@ export function arrivals(store: Store): Values[] {
 export function cancelTrip(store: Store, trip: Row, sent: readonly Values[], by: Row | null): Row {
   const vehicles = store.table('prestaciones');
   if (Number(trip['estado']) > DONE) throw apiError(409, 409, 'Este servicio ya está cancelado.');
-  const isClient = by?.['idAbstractRole'] === 6;
+  // A hotel cancels what it has ordered as its guest would.
+  const isClient = [6, 8].includes(Number(by?.['idAbstractRole']));
+  // Whoever could only be offered other hours owes nothing.
+  const isOffered = store
+    .table('ofertas')
+    .by('idServicio', trip.idreg)
+    .some((one) => !!one['enviada']);
   const isTooLate = isClient ? Number(trip['estado']) >= WAITING : vehiclesOf(store, trip).some(isBegun);
   if (isTooLate || hasOpenQuote(store, trip)) throw apiError(409, 409, TOO_LATE);
   // What a cancellation costs the staff decide; clients pay nothing in time, and what was agreed later on.
   const costs = (own: Values): Values => {
-    if (isClient) return cancelsInTime(store, trip) ? { importe: 0 } : {};
+    if (isClient) return isOffered || cancelsInTime(store, trip) ? { importe: 0 } : {};
     return pick(own, 'importe', 'cargoPasajero');
   };
   for (const vehicle of vehiclesOf(store, trip)) {

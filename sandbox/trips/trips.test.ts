@@ -161,6 +161,10 @@ test('a cancelled trip keeps what was agreed, and can be brought back', async ()
   const cancelled = await act('flota', 'servicios.cancelar', trip, { importe: 4.5 });
   assert.deepEqual([...states(cancelled), cancelled.prestaciones[0].importe], [10, 9, 4.5]);
   assert.deepEqual(states(await act('cliente', 'servicios.cancelar', await book())), [9, 9]);
+  // Nobody comes at another hour to what is off.
+  const later = { idreg: trip.idreg, recogida: '2031-05-07 10:00' };
+  const moved = await send('flota', 'PUT', `servicios.edit.recogida?id=${trip.idreg}&${WHOLE}`, later);
+  assert.equal(moved.api_code, 409);
   const body = { idreg: trip.idreg, estado: 1 };
   assert.deepEqual(
     states(await send('super', 'PUT', `servicios.edit.estado?id=${trip.idreg}&${WHOLE}`, body)),

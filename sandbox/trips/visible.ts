@@ -1,7 +1,7 @@
 import type { Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { fleetOf } from '../entities/own-fleet.ts';
-import { fleetsLookedAfter, isInHandsOf } from './hands.ts';
+import { fleetsLookedAfter, hasWholeTrip, isInHandsOf } from './hands.ts';
 
 type Test = (trip: Row) => boolean;
 
@@ -77,7 +77,11 @@ export const seesTrip =
 
 /** People see more trips than they have a hand in: they change those that they serve, drive or have asked for. */
 export const changesTrip =
-  (tripOf: (row: Row, store: Store) => Row | undefined) =>
+  (
+    tripOf: (row: Row, store: Store) => Row | undefined,
+    /** Of rows that belong to one vehicle: the others' are changed by whoever has the whole trip. */
+    vehicleOf?: (row: Row, store: Store) => Row | undefined,
+  ) =>
   (user: Row, row: Row | undefined, store: Store): boolean => {
     const role = Number(user['idAbstractRole']);
     if (!row || role === 2 || role === 6) return true;
@@ -86,6 +90,8 @@ export const changesTrip =
     if (!trip || !driver) return false;
     if (trip['idCreador'] === driver.idreg) return true;
     const vehicles = store.table('prestaciones').by('idServicio', trip.idreg);
+    const vehicle = vehicleOf?.(row, store);
+    if (vehicle && role < 6) return isInHandsOf(store, user, vehicle) || hasWholeTrip(store, user, vehicles);
     return vehicles.some((one) =>
       role < 6 ? isInHandsOf(store, user, one) : one['idProveedor'] === driver.idreg,
     );

@@ -2,18 +2,25 @@ import type { Direccion } from '@app/mapas/direccion.model';
 import { MapsService } from '@app/mapas/maps.service';
 import { firstAddress, prefixDireccion } from '@app/mapas/shared/address-fields';
 import { UBICACION_GEOLOCALIZADA, UBICACION_MAPA } from '@core/constants/places';
+import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepAssign } from '@core/util/deep';
+import { pause } from '@core/util/pause';
 import { goOnWith } from '@core/util/told';
-import type { Servicio } from '../servicio.model';
-import type { TripRun } from './steps';
+import { firstValueFrom } from 'rxjs';
+import type { Prestacion, Servicio } from '../servicio.model';
+import type { ServiciosService } from '../servicios.service';
+import type { TripRun, VehicleRun } from './steps';
 
 interface Checked {
   valid?: boolean;
   direccion?: Partial<Direccion>;
 }
 
-/** Where a ride that went wherever the passenger said has ended: here, or at a place on the map. */
-export async function tryDestino(run: TripRun): Promise<Partial<Servicio> | undefined> {
+/** A taxi that nobody hears of in this time is looked for on the map. */
+const HEARD_WITHIN_MS = 3_000;
+
+/** Where a ride that went wherever the passenger said has ended: where its taxi is, or at a place on the map. */
+export async function tryDestino(run: VehicleRun): Promise<Partial<Servicio> | undefined> {
   const here = await findHere(run);
   if (here) return check(run, here, UBICACION_GEOLOCALIZADA);
   const { servicios } = run;
@@ -24,11 +31,26 @@ export async function tryDestino(run: TripRun): Promise<Partial<Servicio> | unde
 }
 
 /** Nothing where that isn't known: then it is shown on the map. */
-async function findHere({ servicios, servicio }: TripRun): Promise<Direccion | undefined> {
+async function findHere({ servicios, servicio, prestacion }: VehicleRun): Promise<Direccion | undefined> {
   const loader = await servicios.presentLoader('reservar.geolocalizando');
-  const here = await servicios.injector.get(MapsService).geocodeHere(servicio).catch(goOnWith());
+  const maps = servicios.injector.get(MapsService);
+  // Only its driver is where the taxi is.
+  const asked = servicios.miPrestacion(prestacion)
+    ? maps.geocodeHere(servicio)
+    : taxiOf(servicios, prestacion).then(
+        (taxi) => taxi && firstValueFrom(maps.geocodeCoordinates(taxi, servicio)),
+      );
+  const here = await asked.catch(goOnWith());
   await servicios.dismissLoader(loader);
   return here && firstAddress(here);
+}
+
+/** Where the driver of a vehicle was last heard of. */
+async function taxiOf(servicios: ServiciosService, { idProveedor }: Prestacion) {
+  if (!idProveedor) return undefined;
+  const samples = servicios.injector.get(WebsocketService).tracking(idProveedor);
+  const known = await Promise.race([firstValueFrom(samples), pause(HEARD_WITHIN_MS)]);
+  return known?.at(-1)?.location;
 }
 
 async function check(

@@ -54,9 +54,9 @@ export interface Step<Run> {
 
 const question =
   (isRisky: boolean) =>
-  (header: string, message?: string) =>
+  (header: string, message?: string, interpolateMessage?: object) =>
   ({ servicios, about }: TripRun): Promise<boolean> =>
-    servicios.showAlert({ header, subHeader: about, message, YesNo: true, isRisky });
+    servicios.showAlert({ header, subHeader: about, message, interpolateMessage, YesNo: true, isRisky });
 
 export const confirm = question(false);
 /** Before somebody loses a trip or money: a quick Enter keeps it. */

@@ -1,6 +1,13 @@
 import { PresupuestosService } from '@app/presupuestos/presupuestos.service';
+import { LocalizeService } from '@core/localization/localize.service';
 import { isStaff } from '../reglas/context';
-import { asksPenalizacion, importePendiente, linkedTripToCancel, penalizar } from '../reglas/prices';
+import {
+  asksPenalizacion,
+  costeCancelacion,
+  importePendiente,
+  linkedTripToCancel,
+  penalizar,
+} from '../reglas/prices';
 import { isCancelled } from '../reglas/times';
 import type { Servicio } from '../servicio.model';
 import { showTrip } from './newest';
@@ -66,7 +73,10 @@ async function askCancelar(run: TripRun): Promise<boolean> {
     servicio.prestaciones = penalizar(servicio, percentage);
     return true;
   }
-  if (!(await confirmLoss('servicios.cancelar', 'servicios.cancelarMessage')(run))) return false;
+  const owed = costeCancelacion(context, servicio);
+  const question = owed ? 'servicios.cancelarConCosteMessage' : 'servicios.cancelarMessage';
+  const amount = owed ? { importe: servicios.injector.get(LocalizeService).currency(owed) } : undefined;
+  if (!(await confirmLoss('servicios.cancelar', question, amount)(run))) return false;
   if (isStaff(context.user)) servicio.prestaciones = penalizar(servicio, 0);
   return true;
 }
@@ -102,6 +112,7 @@ export const TRIP_STEPS: Readonly<Record<string, Step<TripRun>>> = {
     basis: ({ servicios, servicio }) => [
       asksPenalizacion(servicios.context(), servicio),
       importePendiente(servicio),
+      costeCancelacion(servicios.context(), servicio),
     ],
     isDone: (_run, now) => isCancelled(now),
     after: cancelLinked,

@@ -99,11 +99,8 @@ export class MenuServicioDetailComponent extends AbstractMenuComponent<Servicio>
       'navigateServiciosCliente',
       ({ idCliente }) => idCliente && isStaff(this.user),
     ),
-    this.request(
-      'common.cambiarCliente',
-      'shuffle',
-      'cambiarCliente',
-      (trip) => isStaff(this.user) && this.service.clienteEsModificable(trip),
+    this.request('common.cambiarCliente', 'shuffle', 'cambiarCliente', (trip) =>
+      this.service.canChangeCliente(trip),
     ),
     this.item(
       'presupuestos.verPresupuesto',

@@ -2,7 +2,7 @@ import { FacturasService } from '@app/facturas/facturas.service';
 import { InfoVuelosService } from '@app/info-vuelos/info-vuelos.service';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
 import { type ActionHost, runTripAction, runVehicleAction } from '../acciones/run';
-import { isFacturableAutomaticamente } from '../reglas/billing';
+import { isBilledOnceDriverIsPaid } from '../reglas/billing';
 import type { Prestacion, Servicio } from '../servicio.model';
 
 const PAYMENTS = ['servicios.payment.efectivo', 'servicios.payment.tpv'];
@@ -37,7 +37,7 @@ export class TripActions {
     const answer = await this.inHand(() => this.run(`${name}${prestacion.numVehiculo}`, act), prestacion);
     if (!answer || !PAYMENTS.includes(name)) return answer;
     // The screen may still be taking up what it answers.
-    const isInvoiced = isFacturableAutomaticamente(this.host.servicios.context(), answer);
+    const isInvoiced = isBilledOnceDriverIsPaid(this.host.servicios.context(), answer);
     if (isInvoiced) await this.run(FACTURAR, () => this.facturarServicio(answer));
     return answer;
   }

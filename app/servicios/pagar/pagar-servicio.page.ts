@@ -18,6 +18,7 @@ import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { paidToDriver } from '../detalle/trip-news';
+import { isBilledOncePaidByApp } from '../reglas/billing';
 import type { Servicio, TripEmpresa, TripFlota } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
 import type { GatewayStage } from './gateway-payments';
@@ -284,10 +285,10 @@ export class PagarServicioPage extends AbstractComponent {
 
   /** Some companies want each trip's invoice at once. The payment stands whatever comes of it. */
   async facturarServicio(): Promise<void> {
-    if (!this.service.user.canFacturar || !billsAtOnce(this.row)) return;
+    if (!this.service.user.canFacturar || !isBilledOncePaidByApp(this.row)) return;
     this.facturando = true;
     const servicio = await this.service.getServicio(Number(this.row!.idreg)).catch(goOnWith());
-    if (billsAtOnce(servicio)) {
+    if (isBilledOncePaidByApp(servicio)) {
       const facturas = this.injector.get(FacturasService);
       const answer = await facturas.facturarServicioAutomaticamente(servicio!).catch(goOnWith());
       if (answer?.billed) void this.showToast({ message: 'facturas.servicioFacturadoAutomaticamente' });
@@ -341,9 +342,4 @@ export class PagarServicioPage extends AbstractComponent {
   private settleMandatory(settled: boolean): void {
     this.push.settleMandatory(settled, (one) => isAbout(one, 'idServicio', this.row?.idreg));
   }
-}
-
-function billsAtOnce(servicio: Servicio | undefined): boolean {
-  const { facturarAutomaticamente, periodoFacturacion } = servicio?.cliente?.empresa ?? {};
-  return !!facturarAutomaticamente && !periodoFacturacion;
 }

@@ -121,6 +121,20 @@ describe('what may be done with a trip', () => {
     // Where several fleets drive, the client's own cancels.
     [true, 'admin', 'servicios.cancelar', shared, [{}, { colaboraciones: [handedBy(1)] }]],
     [false, 'admin', 'servicios.cancelar', shared, [{ colaboraciones: [handedBy(2)] }, {}]],
+    // ... and changes it as a whole.
+    [false, 'admin', 'servicios.modificar', shared, [{ colaboraciones: [handedBy(2)] }, {}]],
+    [
+      false,
+      'admin',
+      'servicios.cambiarTipo',
+      { ...shared, tipo: 2 },
+      [{ colaboraciones: [handedBy(2)] }, {}],
+    ],
+    [true, 'admin', 'servicios.cambiarTipo', { ...shared, tipo: 2 }],
+    // A hotel calls off the taxi that it has ordered, as a client would.
+    [true, 'colaborador', 'servicios.cancelar', { idCreador: 50 }],
+    [false, 'colaborador', 'servicios.cancelar', { idCreador: 51 }, [drivenBy()]],
+    [false, 'colaborador', 'servicios.cancelar', { idCreador: 50, estado: 6 }],
     [false, 'super', 'constructor'],
   ];
   it.each(cases.map((one) => [say(one), one] as const))(

@@ -12,7 +12,8 @@ import {
 } from '@core/constants/trips';
 import { momentOf } from '@core/util/wall-clock';
 import type { Servicio, TripFactura } from '../servicio.model';
-import type { FacturacionSettings, TripContext, TripUser } from './context';
+import { type FacturacionSettings, isStaff, type TripContext, type TripUser } from './context';
+import { hasWholeTrip, isUserInvolved } from './involvement';
 import { hasAmount, paysLater } from './payments';
 
 /** The first day whose trips can still be billed, "YYYY-MM-DD". */
@@ -32,8 +33,10 @@ export function isFacturable({ settings, now }: TripContext, servicio: Servicio 
   );
 }
 
-/** The invoice follows by itself once the driver has been paid. */
-export function isFacturableAutomaticamente(context: TripContext, servicio: Servicio | undefined): boolean {
+// Two ways to be paid after which the invoice follows by itself
+
+/** A driver was paid: what can be billed is, where the company wants it with each ride and doesn't pay later. */
+export function isBilledOnceDriverIsPaid(context: TripContext, servicio: Servicio | undefined): boolean {
   const empresa = servicio?.cliente?.empresa;
   return (
     isFacturable(context, servicio) &&
@@ -43,8 +46,22 @@ export function isFacturableAutomaticamente(context: TripContext, servicio: Serv
   );
 }
 
-/** The trip's client may still be another one. */
-export function clienteEsModificable({ user }: TripContext, { tipo, prestaciones = [] }: Servicio): boolean {
+/** A client has paid by app: the back-end knows whether it can be billed. */
+export function isBilledOncePaidByApp(servicio: Servicio | undefined): boolean {
+  const { facturarAutomaticamente, periodoFacturacion } = servicio?.cliente?.empresa ?? {};
+  return !!facturarAutomaticamente && !periodoFacturacion;
+}
+
+// Two moments at which somebody else may become the client
+
+/** While it is booked or changed: unless money has moved, or an invoice names it. */
+export const bookingMayChangeCliente = ({ prestaciones }: Pick<Servicio, 'prestaciones'>): boolean =>
+  !prestaciones?.some(
+    ({ detallesFactura, pagada }) => detallesFactura?.length || (pagada ?? NO_PAGADA) !== NO_PAGADA,
+  );
+
+/** On its own page: an order, of which nothing was paid or billed, whose passengers the user may leave unnamed. */
+export function tripMayChangeCliente({ user }: TripContext, { tipo, prestaciones = [] }: Servicio): boolean {
   const isOrdered = tipo === TIPO_SERVICIO_RESERVA || tipo === TIPO_SERVICIO_SOLICITUD;
   const mayBeAnonymous = user.hasPermission('servicios.permitirPasajeroAnonimo');
   return (
@@ -57,6 +74,13 @@ export function clienteEsModificable({ user }: TripContext, { tipo, prestaciones
     )
   );
 }
+
+/** The same, and it is the user's to give to somebody else. */
+export const canChangeCliente = (context: TripContext, servicio: Servicio): boolean =>
+  isStaff(context.user) &&
+  isUserInvolved(context.user, servicio).isEditable &&
+  hasWholeTrip(context.user, servicio) &&
+  tripMayChangeCliente(context, servicio);
 
 export const canProgramarVuelta = ({ user }: TripContext, servicio: Servicio | null | undefined): boolean =>
   !!servicio && !servicio.idServicioSiguiente && !user.isColaborador && !!servicio.destinoIdUbicacion;

@@ -8,9 +8,10 @@ import {
   SERVICIO_EN_CURSO,
 } from '@core/constants/trips';
 import type { Prestacion, Servicio } from '../servicio.model';
-import { idFlotaOf, isFlota, isStaff, type TripContext, type TripUser } from './context';
-import { hasHandedOn, isReferredClient, miPrestacion } from './involvement';
+import { idFlotaOf, isCallCenter, isFlota, isStaff, type TripContext, type TripUser } from './context';
+import { fleetsOf, hasHandedOn, isReferredClient, isUserInvolved, miPrestacion } from './involvement';
 import { isFacturado } from './payments';
+import { isCancelled } from './times';
 
 const drivesForUs = (user: TripUser, { proveedor }: Prestacion): boolean => {
   const own = idFlotaOf(user);
@@ -42,13 +43,21 @@ export const isConcerned = (user: TripUser, servicio: Servicio): boolean =>
   esParaMi(user, servicio) ||
   (isReferredClient(user, servicio) && !hasHandedOn(user, servicio));
 
+/** The call center looks after the trips of several fleets, and super users after all. */
+const isLookedAfter = (user: TripUser, servicio: Servicio): boolean =>
+  (user.isSuper || isCallCenter(user)) && isUserInvolved(user, servicio).isEditable;
+const drivesForThem = (user: TripUser, { proveedor }: Prestacion): boolean =>
+  user.isSuper || (isCallCenter(user) && fleetsOf(user).includes(proveedor?.empresa?.idFlota));
+
+/** A ride that is done can be corrected until its invoice; to one that was cancelled nobody comes. */
 export function canEditRecogida({ user }: TripContext, servicio: Servicio): boolean {
-  const isUnassigned = !servicio.prestaciones?.some(({ idProveedor }) => !!idProveedor);
+  const driven = (servicio.prestaciones ?? []).filter(({ idProveedor }) => !!idProveedor);
   return (
-    isConcerned(user, servicio) &&
+    (isConcerned(user, servicio) || isLookedAfter(user, servicio)) &&
     user.hasPermission('servicios.edit.recogida') &&
+    !isCancelled(servicio) &&
     !isFacturado(servicio) &&
-    (isUnassigned || esParaMi(user, servicio))
+    (!driven.length || esParaMi(user, servicio) || driven.some((one) => drivesForThem(user, one)))
   );
 }
 
@@ -83,13 +92,25 @@ export const canEditFormaPago = ({ user }: TripContext, { idDetalleFactura }: Pr
   user.isSuper && !idDetalleFactura;
 export const canEditCargoPasajero = canEditFormaPago;
 
-export const canEditEstadoConductor = ({ user }: TripContext, prestacion: Prestacion): boolean =>
-  isFlota(user) &&
+/** What somebody who has handed a vehicle on sees of it, is its new fleet's to change. */
+const isInHand = (user: TripUser, servicio: Servicio, prestacion: Prestacion): boolean =>
+  isFlota(user) && isUserInvolved(user, servicio, prestacion).isEditable;
+
+export const canEditEstadoConductor = (
+  { user }: TripContext,
+  servicio: Servicio,
+  prestacion: Prestacion,
+): boolean =>
+  isInHand(user, servicio, prestacion) &&
   user.hasPermission('servicios.edit.estadoConductor') &&
   (isStaff(user) || miPrestacion(user, prestacion));
 
-export const canEditObservacionesConductor = ({ user }: TripContext, prestacion: Prestacion): boolean =>
-  isFlota(user) &&
+export const canEditObservacionesConductor = (
+  { user }: TripContext,
+  servicio: Servicio,
+  prestacion: Prestacion,
+): boolean =>
+  isInHand(user, servicio, prestacion) &&
   user.hasPermission('servicios.edit.observacionesConductor') &&
   !!prestacion.idProveedor &&
   (isStaff(user) || (miPrestacion(user, prestacion) && prestacion.estado >= PRESTACION_ACEPTADA));

@@ -25,8 +25,7 @@ export function isUserInvolved(user: TripUser, servicio: Servicio, prestacion?: 
   const drives = drivesIt(user, servicio, prestacion);
   if (user.isColaborador) {
     // A hotel follows the taxi that it has asked for, whoever drives it.
-    const isOwn = !!servicio.idCreador && servicio.idCreador === user.proveedor?.idreg;
-    return drives ? everything(true) : { ...NOBODY, isInvolved: isOwn };
+    return drives ? everything(true) : { ...NOBODY, isInvolved: hasOrdered(user, servicio) };
   }
   if (user.isConductor) return driverInvolvement(user, servicio, prestacion, drives);
   if (user.isSuper) return everything(user.hasPermission('areas.accesoGlobal'));
@@ -43,6 +42,10 @@ export function isUserInvolved(user: TripUser, servicio: Servicio, prestacion?: 
   }
   return NOBODY;
 }
+
+/** Asked for it as somebody who works for a fleet, or with one. */
+export const hasOrdered = (user: TripUser, { idCreador }: Pick<Servicio, 'idCreador'>): boolean =>
+  !!idCreador && idCreador === user.proveedor?.idreg;
 
 function driverInvolvement(
   user: TripUser,
@@ -86,7 +89,7 @@ function drivesIt(user: TripUser, servicio: Servicio, prestacion?: Prestacion): 
 }
 
 /** The fleets whose trips somebody of the staff looks after. */
-const fleetsOf = (user: TripUser): readonly (number | null | undefined)[] =>
+export const fleetsOf = (user: TripUser): readonly (number | null | undefined)[] =>
   user.isAdmin
     ? [idFlotaOf(user)]
     : (user.proveedor?.flotasOperadas ?? []).map(({ idFlota, flota }) => idFlota ?? flota?.idreg);
@@ -127,11 +130,12 @@ function servesFleet(
 }
 
 /** Seen though another fleet may serve it: the trip waits for anybody, or user or fleet brought it in. */
-function isReachable(user: TripUser, { idCliente, cliente, estado, idCreador }: Servicio): boolean {
+function isReachable(user: TripUser, servicio: Servicio): boolean {
+  const { idCliente, cliente, estado } = servicio;
   const hasClient = !!cliente || !!idCliente;
   return (
     (hasClient && !cliente?.idReferido && estado === SERVICIO_PENDIENTE) ||
-    (!!idCreador && idCreador === user.proveedor?.idreg) ||
+    hasOrdered(user, servicio) ||
     isReferredClient(user, { cliente })
   );
 }

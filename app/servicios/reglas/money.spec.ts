@@ -8,9 +8,14 @@ import {
   type UserOptions,
 } from '../testing';
 import type { Prestacion, PrestacionRow, Servicio } from '../servicio.model';
-import { clienteEsModificable, fechaLimiteFacturacion, isFacturable, extractFacturas } from './billing';
+import { extractFacturas, fechaLimiteFacturacion, isFacturable, tripMayChangeCliente } from './billing';
 import type { BookingSettings } from './context';
-import { canEditImporte, canEditRecogida } from './edits';
+import {
+  canEditEstadoConductor,
+  canEditImporte,
+  canEditObservacionesConductor,
+  canEditRecogida,
+} from './edits';
 import {
   findEmpresaAndFlotaInequivocaPagoPorApp,
   importeColor,
@@ -23,6 +28,7 @@ import {
   asksPenalizacion,
   choosePrice,
   importePendiente,
+  costeCancelacion,
   linkedTripToCancel,
   mostrarPrecio,
   mostrarPrecioTarjeta,
@@ -321,7 +327,7 @@ describe('billing', () => {
     [false, {}, { tipoPasajero: 1 }, ['servicios.permitirPasajeroAnonimo']],
   ])('the client can be another one: %s %j %j', (may, trip, vehicle, denied) => {
     const context = sampleContext(sampleUser('admin', { denied }));
-    expect(clienteEsModificable(context, sampleTrip(trip, vehicle))).toBe(may);
+    expect(tripMayChangeCliente(context, sampleTrip(trip, vehicle))).toBe(may);
   });
 
   it.each([
@@ -369,4 +375,52 @@ describe('corrections', () => {
   ])('the pickup: %s %j', (may, vehicle) => {
     expect(canEditRecogida(sampleContext(sampleUser('admin')), sampleTrip({}, vehicle))).toBe(may);
   });
+});
+
+describe('the pickup can be moved', () => {
+  const handed = { flotasAsignadas: [{ idFlota: 2, idPrestacion: 7 }] };
+  const operates = {
+    proveedor: { idreg: 50, empresa: { idreg: 10, idFlota: 1 }, flotasOperadas: [{ idFlota: 2 }] },
+  };
+  it.each<[boolean, RoleName, Partial<Servicio>, Partial<Prestacion>, UserOptions?]>([
+    [true, 'operador', handed, drivenBy(51, 6, 2), operates],
+    [false, 'operador', handed, drivenBy(51, 6, 3), operates],
+    [true, 'super', handed, drivenBy(51, 6, 2)],
+    [true, 'admin', { estado: 8 }, drivenBy()],
+    [false, 'admin', { estado: 9 }, {}],
+    [false, 'admin', { estado: 10 }, {}],
+  ])('%s: %s %j %j', (may, role, trip, vehicle, user) => {
+    expect(canEditRecogida(sampleContext(sampleUser(role, user)), sampleTrip(trip, vehicle))).toBe(may);
+  });
+});
+
+it('remarks for the driver of a vehicle that was handed on are its new fleet’s to write', () => {
+  const context = sampleContext(sampleUser('admin'));
+  const colaboraciones = [{ tipo: 1, idFlotaEmisora: 1 }];
+  const handed = sampleTrip(
+    { flotasAsignadas: [{ idFlota: 2, idPrestacion: 7 }] },
+    { ...drivenBy(51, 6, 2), colaboraciones },
+  );
+  const own = sampleTrip({}, drivenBy(51, 6));
+  const may = (trip: Servicio) =>
+    [canEditObservacionesConductor, canEditEstadoConductor].map((rule) =>
+      rule(context, trip, trip.prestaciones![0]),
+    );
+  expect([may(handed), may(own)]).toEqual([
+    [false, false],
+    [true, true],
+  ]);
+});
+
+it.each<[number, RoleName, number, Partial<Servicio>, string[]?]>([
+  [24.5, 'cliente', 20, {}],
+  [0, 'cliente', 90, {}],
+  [24.5, 'colaborador', 20, {}],
+  [0, 'cliente', 20, { ofertas: [{ idreg: 1, idServicio: 70, fecha: '' }] }],
+  [0, 'cliente', 20, {}, ['servicios.mostrarPrecio']],
+  [0, 'admin', 20, {}],
+])('cancelling costs %s as %s reads it, %s minutes before, with %j', (owed, role, minutes, trip, denied) => {
+  const context = sampleContext(sampleUser(role, { denied }));
+  const servicio = sampleTrip({ recogida: inMinutes(minutes), ...trip }, { importe: 24.5 });
+  expect(costeCancelacion(context, servicio)).toBe(owed);
 });

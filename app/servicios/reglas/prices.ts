@@ -183,7 +183,21 @@ export const importePendiente = ({ prestaciones = [] }: Servicio): number =>
 
 /** Staff who cancel late say how much of the amount stands. */
 export const asksPenalizacion = (context: TripContext, servicio: Servicio): boolean =>
-  !context.user.isCliente && !cancelsInTime(context, servicio) && importePendiente(servicio) > 0;
+  !cancelsAsClient(context) && !cancelsInTime(context, servicio) && importePendiente(servicio) > 0;
+
+/** Also who orders taxis for others, as a hotel does, has no say in what it costs. */
+const cancelsAsClient = ({ user }: TripContext) => user.isCliente || user.isColaborador;
+
+/**
+ * What a client owes who cancels now, as far as he is shown amounts. Whoever could only be offered other hours owes
+ * nothing.
+ */
+export function costeCancelacion(context: TripContext, servicio: Servicio): number {
+  const { ofertas, prestaciones = [] } = servicio;
+  if (!cancelsAsClient(context) || ofertas?.length || cancelsInTime(context, servicio)) return 0;
+  const shown = prestaciones.filter((one) => mostrarPrecio(context, servicio, one));
+  return importePendiente({ ...servicio, prestaciones: shown });
+}
 
 /**
  * The vehicles as a cancellation sends them: of what is pending, this percentage stays, charged to the client. A

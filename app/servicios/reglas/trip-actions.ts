@@ -13,7 +13,7 @@ import {
 } from '@core/constants/trips';
 import type { Prestacion, Servicio } from '../servicio.model';
 import type { TripContext } from './context';
-import { hasWholeTrip, isUserInvolved } from './involvement';
+import { hasOrdered, hasWholeTrip, isUserInvolved } from './involvement';
 import { canPagarPorApp, isFacturado, paysLater } from './payments';
 import { isQuoted } from './prices';
 import { validUmbralCancelacion } from './times';
@@ -77,6 +77,10 @@ export class TripFacts {
       this.prestaciones.some(({ estado }) => estado >= PRESTACION_LLEGANDO && estado !== PRESTACION_ANULADA)
     );
   }
+  /** Where several fleets drive, somebody's own vehicles aren't the trip. */
+  get isWhole(): boolean {
+    return hasWholeTrip(this.context.user, this.servicio);
+  }
   get isInCancelTime(): boolean {
     return validUmbralCancelacion(this.context, this.servicio);
   }
@@ -97,8 +101,15 @@ interface TripAction {
   client?: Rule;
   /** Drivers and collaborators of the trip. */
   driver?: Rule;
+  /** A collaborator, such as a hotel's reception, who has ordered it for somebody. */
+  orderer?: Rule;
   staff?: Rule;
 }
+
+const cancelsAsClient: Rule = (trip) =>
+  !trip.isQuoteOpen &&
+  !trip.reached(SERVICIO_ESPERANDO) &&
+  (trip.isInCancelTime || (trip.isRequest && trip.has('servicios.cancelarSolicitudes')));
 
 const collectsByApp: Rule = (trip) =>
   !trip.paysLater &&
@@ -111,22 +122,16 @@ const collectsByApp: Rule = (trip) =>
 export const TRIP_ACTIONS = {
   'servicios.modificar': {
     client: (trip) => !trip.reached(SERVICIO_EN_CAMINO) && trip.isInCancelTime,
-    staff: (trip) => !trip.reached(SERVICIO_ASIGNADO),
+    staff: (trip) => !trip.reached(SERVICIO_ASIGNADO) && trip.isWhole,
   },
   'servicios.enviarOfertas': { staff: (trip) => trip.isBooking && trip.isPending && !trip.isQuoteOpen },
   'servicios.aceptarOferta': { client: (trip) => trip.isBooking && trip.isPending && trip.hasOffers },
   'servicios.presupuestar': { staff: (trip) => trip.isPending && trip.isUnquoted },
   'servicios.cancelar': {
-    client: (trip) =>
-      !trip.isQuoteOpen &&
-      !trip.reached(SERVICIO_ESPERANDO) &&
-      (trip.isInCancelTime || (trip.isRequest && trip.has('servicios.cancelarSolicitudes'))),
+    client: cancelsAsClient,
+    orderer: cancelsAsClient,
     staff: (trip) =>
-      !trip.isQuoteOpen &&
-      !trip.isPaymentStarted &&
-      !trip.isInvoiced &&
-      !trip.isClosed &&
-      hasWholeTrip(trip.context.user, trip.servicio),
+      !trip.isQuoteOpen && !trip.isPaymentStarted && !trip.isInvoiced && !trip.isClosed && trip.isWhole,
   },
   'presupuestos.emitir': {
     staff: (trip) => !trip.context.user.isOperador && trip.isPending && trip.isQuotePending,
@@ -144,7 +149,7 @@ export const TRIP_ACTIONS = {
     driver: (trip) => trip.context.user.isConductor && !trip.isInvoiced,
     staff: (trip) => !trip.isInvoiced,
   },
-  'servicios.cambiarTipo': { staff: (trip) => !trip.isBooking },
+  'servicios.cambiarTipo': { staff: (trip) => !trip.isBooking && trip.isWhole },
 } satisfies Record<string, TripAction>;
 
 export type TripActionName = keyof typeof TRIP_ACTIONS;
@@ -160,9 +165,10 @@ export function servicioCanAction(
 ): boolean {
   const { user } = context;
   if (!isRecord(servicio) || !Object.hasOwn(TRIP_ACTIONS, name) || !user.hasPermission(name)) return false;
-  const { client, driver, staff }: TripAction = TRIP_ACTIONS[name as TripActionName];
+  const { client, driver, orderer, staff }: TripAction = TRIP_ACTIONS[name as TripActionName];
   const trip = new TripFacts(context, servicio);
   if (user.isCliente) return !!client?.(trip);
+  if (user.isColaborador && orderer && hasOrdered(user, servicio)) return orderer(trip);
   const { isAsignado, isEditable } = isUserInvolved(user, servicio);
   if (user.isConductor || user.isColaborador) return isAsignado && !!driver?.(trip);
   return isEditable && !!staff?.(trip);

@@ -1,6 +1,6 @@
 import type { Prestacion, Servicio, TripFactura } from '../servicio.model';
-import { isStaff, type TripContext } from './context';
-import { canProgramarVuelta, clienteEsModificable, isFacturable, extractFacturas } from './billing';
+import type { TripContext } from './context';
+import { canChangeCliente, canProgramarVuelta, isFacturable, extractFacturas } from './billing';
 import { canVerDestino } from './display';
 import * as edits from './edits';
 import { isUserInvolved, miPrestacion, type UserInvolvement } from './involvement';
@@ -64,7 +64,7 @@ export function tripView(context: TripContext, servicio: Servicio): TripView {
       (!user.isAdmin || edits.isConcerned(user, servicio)) &&
       isFacturable(context, servicio),
     canProgramarVuelta: canProgramarVuelta(context, servicio),
-    canChangeCliente: isStaff(user) && clienteEsModificable(context, servicio),
+    canChangeCliente: canChangeCliente(context, servicio),
   };
 }
 
@@ -80,8 +80,8 @@ function vehicleView(context: TripContext, servicio: Servicio, prestacion: Prest
     paymentColor: paymentColor(prestacion, cliente),
     canEditImporte: edits.canEditImporte(context, servicio, prestacion),
     canEditFormaPago: edits.canEditFormaPago(context, prestacion),
-    canEditEstadoConductor: edits.canEditEstadoConductor(context, prestacion),
-    canEditObservacionesConductor: edits.canEditObservacionesConductor(context, prestacion),
+    canEditEstadoConductor: edits.canEditEstadoConductor(context, servicio, prestacion),
+    canEditObservacionesConductor: edits.canEditObservacionesConductor(context, servicio, prestacion),
   };
 }
 

@@ -98,7 +98,10 @@ export abstract class TripRulesService extends AppEntityService {
   }
   readonly findEmpresaAndFlotaInequivocaPagoPorApp = payments.findEmpresaAndFlotaInequivocaPagoPorApp;
   clienteEsModificable(servicio: Servicio): boolean {
-    return billing.clienteEsModificable(this.context(), servicio);
+    return billing.tripMayChangeCliente(this.context(), servicio);
+  }
+  canChangeCliente(servicio: Servicio): boolean {
+    return billing.canChangeCliente(this.context(), servicio);
   }
   canProgramarVuelta(servicio: Servicio): boolean {
     return billing.canProgramarVuelta(this.context(), servicio);
