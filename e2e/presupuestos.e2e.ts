@@ -27,8 +27,10 @@ async function weekOfTransfers(backend: Backend): Promise<number> {
     open.delete(idServicio),
   );
   for (const [index, { idreg }] of vehicles.slice(0, TRIPS).entries()) {
+    const idDetallePresupuesto = known[index]?.idreg ?? 9000 + index;
+    await backend.putRows('prestaciones', { idreg, idDetallePresupuesto });
     await backend.putRows('detallesPresupuesto', {
-      ...{ idreg: known[index]?.idreg, idPresupuesto: quote.idreg, idPrestacion: idreg },
+      ...{ idreg: idDetallePresupuesto, idPresupuesto: quote.idreg, idPrestacion: idreg },
       ...{ concepto: `Traslado ${index + 1}`, cantidad: 1, importeUnitario: 30.1, total: 30.1 },
       fecha: `2031-05-${String(index + 1).padStart(2, '0')} 09:00:00`,
     });

@@ -173,6 +173,31 @@ test('a pickup that nobody finds is asked for again, and Enter leads onto what i
   await expect(button(page, 'destino')).toBeFocused();
 });
 
+test('what was agreed for a booking stands when something else is changed, however quick the server is', async ({
+  page,
+  backend,
+}) => {
+  const trip = (await bookings(backend)).find(
+    (one) => one['tipo'] === 1 && one['estado'] === 1 && one['idCliente'] === 4 && one['destinoIdUbicacion'],
+  )!;
+  const stored = async () =>
+    (await backend.rows<Row>('prestaciones')).filter(({ idServicio }) => idServicio === trip.idreg);
+  const [vehicle] = await stored();
+  await backend.putRows('prestaciones', { idreg: vehicle.idreg, tipoImporte: 3, importe: 99 });
+  await signIn(page);
+  for (const delay of [0, 50, 500]) {
+    await backend.answer({ method: 'POST', path: 'servicios.validateFecha', delay, times: 1 });
+    await goTo(page, `/reservar/${trip.idreg}`);
+    await button(page, 'nextSlideToRecorrido').click();
+    await button(page, 'nextSlideToConfirmar').click();
+    await booking(page).locator('.reference input').first().fill(`Centro ${delay}`);
+    await expect(booking(page).locator('.rate input')).toHaveValue(/^99/);
+    await button(page, 'saveRowButton').click();
+    await expect(page.locator('app-reservar')).toHaveCount(0);
+    expect((await stored()).map(({ importe, tipoImporte }) => [tipoImporte, importe])).toEqual([[3, 99]]);
+  }
+});
+
 test('a taxi that is added after a quote was asked for belongs to it', async ({ page, backend }) => {
   const known = new Set((await bookings(backend)).map(({ idreg }) => idreg));
   await signIn(page);

@@ -49,8 +49,12 @@ export class AtributosService extends AppEntityService {
     },
   );
   private readonly activations = new SharedRequest(
-    (_catalogue: readonly Atributo[]) => answered(this.api.get<FlotaAtributo[]>('flotasAtributos')),
-    (activations, catalogue) => this.atributosFlota.replace(activations, catalogue),
+    () =>
+      Promise.all([
+        answered(this.api.get<FlotaAtributo[]>('flotasAtributos')),
+        this.requestDefinidos(),
+      ] as const),
+    (answers) => this.atributosFlota.replace(...answers),
   );
   /** Counts the clears: what was begun before one is not kept after it. */
   private generation = 0;
@@ -106,8 +110,8 @@ export class AtributosService extends AppEntityService {
     return this.definidos?.length ? this.definidos : this.catalogue.get();
   }
 
-  async requestFlotasAtributos(catalogue: readonly Atributo[]): Promise<void> {
-    await this.activations.get(catalogue);
+  async requestFlotasAtributos(): Promise<void> {
+    await this.activations.get();
   }
 
   getDefaultAtributos(entidad: ATTR_ENTIDAD, flotas?: FlotaIds, mode?: AtributosMode): AtributosRecord {
@@ -200,9 +204,9 @@ export class AtributosService extends AppEntityService {
     const known = this.atributosJsonFields.get(entidad, flotas, mode);
     if (known) return known;
     const { generation } = this;
-    const catalogue = await this.requestDefinidos();
     const given = flotas !== null && flotas !== undefined;
-    if (given && !rowActivations) await this.requestFlotasAtributos(catalogue);
+    const activated = given && !rowActivations && this.requestFlotasAtributos();
+    const [catalogue] = await Promise.all([this.requestDefinidos(), activated]);
     // The answers may be another user's by now.
     if (generation !== this.generation) return this.definitions(entidad, flotas, mode, rowActivations);
     if (!given) return this.atributosJsonFields.set(entidad, definitionsOf(catalogue, entidad));

@@ -28,8 +28,8 @@ describe('a trip', () => {
     [{}, true],
     [{ Cliente: { factura: true } }, true],
     [{ Cliente: { factura: true, datafono: true } }, false],
-    [{ Vehiculo: { plazas: 7 } }, true],
-    [{ Vehiculo: { plazas: 5 } }, false],
+    [{ Vehiculo: { plazas: 5 } }, true],
+    [{ Vehiculo: { plazas: 8 } }, false],
     [{ Conductor: { ingles: true, aleman: false } }, true],
   ])('that asks for %j gets this driver: %s', (requisitos, meets) => {
     expect(meetsTrip(driver, requisitos)).toBe(meets);

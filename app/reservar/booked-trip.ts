@@ -54,6 +54,8 @@ export interface ReservarInitialization {
 export interface BookingPage {
   /** Other ones after each loading: nobody keeps them. */
   record(): { row: Servicio; frm: FormGroup; pristine?: Servicio };
+  /** Settles when the trip has been noted as it is stored: what is written into it from then on is a change. */
+  noted(): Promise<void>;
   /** The user has done something that would be lost. */
   edited(): void;
   /** The next question has the focus, at once when it follows from an answer. */
@@ -147,7 +149,7 @@ export class BookedTrip {
 
   setLlegadaEstimada(): void {
     const { recogida, route } = this.row;
-    if (route?.duration) this.frm.patchValue({ llegada: arrivalAfter(recogida, route.duration) });
+    this.frm.patchValue({ llegada: arrivalAfter(recogida, route?.duration) });
   }
 
   // What is still being found out
@@ -233,8 +235,7 @@ export class BookedTrip {
       row[`${end}Descripcion`] ||= place?.descripcion;
       row[`${end}Direccion`] ||= place?.direccion;
     }
-    const { duration } = row.route ?? {};
-    row.llegada ||= duration ? arrivalAfter(row.recogida, duration) : row.recogida;
+    row.llegada ||= arrivalAfter(row.recogida, row.route?.duration);
     if (!this.user.isCliente) return row;
     this.validationRequired = true;
     for (const one of row.prestaciones ?? []) {

@@ -18,13 +18,23 @@ import {
   IMPORTE_TARIFA,
   IMPORTE_TAXIMETRO,
 } from '@core/constants/trips';
+import { NEW } from '@core/entity/entity-schema';
 import { Latest } from '@core/util/latest';
 import { serverClock } from '@core/util/server-clock';
 import { timeOf } from '@core/util/timestamp';
 import dayjs from 'dayjs';
 import type { BookedTrip } from './booked-trip';
 import { missingEnd } from './reglas/direcciones';
-import { applyCupones, type DateAnswer, isApplied, offeredCupones, priced } from './reglas/precios';
+import {
+  applyCupones,
+  type DateAnswer,
+  isApplied,
+  keptCupones,
+  knownCupones,
+  priced,
+  pricedFor,
+  priceOf,
+} from './reglas/precios';
 import { vehicleKey } from './reglas/vehiculos';
 import type { Vehicles } from './vehicles';
 
@@ -54,6 +64,10 @@ export class Price {
   /** Why the back-end has refused it. */
   fechaRefusal = '';
   precioCerradoAndTarifa: DateAnswer = {};
+  /** What the closed price on offer was reckoned from; nothing while the stored one stands. */
+  precioCerradoData?: unknown;
+  /** By vehicle, what the price is for that it was given here. */
+  private readonly pricedFor = new Map<string, string>();
   private readonly newestDate = new Latest();
 
   constructor(
@@ -124,7 +138,9 @@ export class Price {
         if (isNewest()) this.fechaRefusal = reason;
       });
     };
-    const answer = await trip.whileLoading(ask());
+    // What is shown next is measured against the trip as it was stored.
+    const asked = Promise.all([ask(), trip.page.noted()]);
+    const [answer] = await trip.whileLoading(asked);
     if (!isNewest() || trip.page.isLeft()) return;
     // What was chosen meanwhile may cost something else.
     if (answer && trip.validationRequired) return this.validateFechaRecogidaToBackend(silent);
@@ -137,23 +153,42 @@ export class Price {
   private takePrices(answer: DateAnswer, sent: readonly Prestacion[]): void {
     const { trip, vehicles } = this;
     const { pristine, row } = trip.page.record();
-    this.precioCerradoAndTarifa = answer;
+    let precioCerradoData: unknown = answer.precioCerradoData ?? null;
     for (const vehicle of vehicles.availablePrestaciones) {
-      const form = vehicles.prestacionForm(vehicle);
-      const isSame = (one: Prestacion) => vehicleKey(one) === vehicleKey(vehicle);
+      const key = vehicleKey(vehicle);
+      const isSame = (one: Prestacion) => vehicleKey(one) === key;
       const asked = sent.find(isSame);
       const isTouched = (name: keyof Prestacion) =>
-        !!form?.get(name)?.dirty || vehicle[name] !== asked?.[name];
-      const price = priced(vehicle, answer, { addsSuplemento: trip.isAsked('editDestino'), isTouched });
+        !!vehicles.prestacionForm(vehicle)?.get(name)?.dirty || vehicle[name] !== asked?.[name];
+      let price = priced(vehicle, answer, { addsSuplemento: trip.isAsked('editDestino'), isTouched });
       if (!price) continue;
+      const stored = pristine?.prestaciones?.find(isSame);
+      const now = pricedFor(row, vehicle);
+      const isAsStored = !!stored && stored.idreg !== NEW && pricedFor(pristine!, stored) === now;
+      // What was agreed stands while it is for the same, also where one has come back to that.
+      const stands = isQuoted(vehicle) || (this.pricedFor.get(key) ?? (isAsStored && now)) === now;
+      const { precioCerrado } = price;
+      if (stands) price = { precioCerrado };
+      else if (isAsStored) price = { ...priceOf(stored), precioCerrado };
+      if (stands && vehicle.tipoImporte === IMPORTE_PRECIO_CERRADO) {
+        price.precioCerrado = vehicle.importe;
+        ({ precioCerradoData } = this);
+      } else if (isAsStored && stored.tipoImporte === IMPORTE_PRECIO_CERRADO) {
+        price.precioCerrado = stored.importe;
+        precioCerradoData = undefined;
+      }
+      this.pricedFor.set(key, now);
       vehicles.setPrestacion(vehicle, price);
       // An offer alone is no change of the user's.
-      const stored = pristine?.prestaciones?.find(isSame);
       if (stored) stored.precioCerrado = price.precioCerrado;
     }
-    const precioCerradoData = answer.precioCerradoData ?? null;
-    trip.write({ precioCerradoData, cuponesUsers: offeredCupones(row, answer) });
-    if (pristine) Object.assign(pristine, { precioCerradoData });
+    this.precioCerradoAndTarifa = answer;
+    this.precioCerradoData = precioCerradoData;
+    if (precioCerradoData !== undefined) {
+      trip.write({ precioCerradoData });
+      if (pristine) Object.assign(pristine, { precioCerradoData });
+    }
+    row.cuponesUsers = keptCupones(row, answer.cuponesUsers, pristine);
     trip.page.edited();
   }
 
@@ -177,7 +212,10 @@ export class Price {
     return usaTarifas && mayKnow && this.totalServicio > 0 && this.vehicles.availablePrestaciones.length > 1;
   }
   mostrarPrecioCerrado(vehicle: Prestacion): boolean {
-    return offersPrecioCerrado(this.terms, this.precioCerradoAndTarifa, vehicle);
+    const { precioCerradoAndTarifa: offer, precioCerradoData } = this;
+    // What was agreed is there, whatever is on offer today.
+    const precioCerradoDisponible = offer.precioCerradoDisponible || precioCerradoData === undefined;
+    return offersPrecioCerrado(this.terms, { ...offer, precioCerradoDisponible }, vehicle);
   }
   mostrarPrecioTarifa(vehicle: Prestacion): boolean {
     return offersTarifa(this.terms, this.precioCerradoAndTarifa, vehicle);
@@ -200,9 +238,11 @@ export class Price {
   }
 
   togglePrecioCerrado(tipoImporte: number, vehicle: Prestacion): void {
-    const { vehicles } = this;
+    const { trip, vehicles } = this;
     const prices = choosePrice(vehicles.availablePrestaciones, vehicle, tipoImporte);
     for (const [one, price] of prices) vehicles.setPrestacion(one, price);
+    // The answer under way is about the kind that was chosen before.
+    trip.validationRequired ||= this.asksFecha;
   }
 
   onIonBlurImporte(vehicle: Prestacion): void {
@@ -212,7 +252,7 @@ export class Price {
   // Coupons
 
   get cupones(): CuponUser[] {
-    return (this.trip.row.cuponesUsers ?? []) as CuponUser[];
+    return knownCupones(this.trip.row, this.precioCerradoAndTarifa.cuponesUsers);
   }
   get selectedCupones(): CuponUser[] {
     return this.cupones.filter(isApplied);
@@ -227,16 +267,17 @@ export class Price {
   /** Chooses among the client's coupons; who has none types the code of one. */
   async asignarCupon(): Promise<void> {
     const { cupones, trip } = this;
+    const { pristine, row } = trip.page.record();
     if (!cupones.length) {
-      const added = await this.cuponesService.addCupon(trip.row.idreg);
-      if (added) trip.row.cuponesUsers = applyCupones(trip.row, [added], () => true);
+      const added = await this.cuponesService.addCupon(row.idreg);
+      if (added) row.cuponesUsers = applyCupones(row, [added], () => true, pristine);
     } else {
       const selected = this.selectedCupones.map(({ idreg }) => idreg);
       const chosen = await openPage<CuponUser[]>(trip.service, 'mi-perfil/cupones', {
         present: 'modal',
-        inputs: { initializeMultiselect: { selected, idServicio: trip.row.idreg } },
+        inputs: { initializeMultiselect: { selected, idServicio: row.idreg } },
       });
-      if (chosen) trip.row.cuponesUsers = applyCupones(trip.row, chosen, ({ checked }) => !!checked);
+      if (chosen) row.cuponesUsers = applyCupones(row, chosen, ({ checked }) => !!checked, pristine);
     }
     trip.page.edited();
   }

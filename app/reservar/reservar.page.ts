@@ -42,7 +42,7 @@ import { ExpandedDirective } from '@core/widgets/expanded.directive';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { firstValueFrom, Subject } from 'rxjs';
+import { firstValueFrom, ReplaySubject, Subject } from 'rxjs';
 import { BookedTrip, type ReservarInitialization } from './booked-trip';
 import { BookingPrice } from './booking-price.component';
 import { BookingVehicle } from './booking-vehicle.component';
@@ -114,6 +114,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
   readonly trip = new BookedTrip(
     {
       record: () => ({ row: this.row, frm: this.frm, pristine: this.pristine }),
+      noted: () => firstValueFrom(this.noted, { defaultValue: undefined }),
       edited: () => this.loaded && this.markAsDirty(),
       guide: (goesOn) => this.guide(goesOn),
       isLeft: () => this.destroyed,
@@ -219,6 +220,13 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     return row;
   }
 
+  private readonly noted = new ReplaySubject<void>(1);
+
+  override setPristineRow(row?: Servicio | null): void {
+    super.setPristineRow(row);
+    this.noted.next();
+  }
+
   /** What a stored trip costs today; one that was opened for its destination then asks for that. */
   private async checkStored(): Promise<void> {
     await this.price.validateFechaRecogidaToBackend();
@@ -249,6 +257,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
   override ngOnDestroy(): void {
     super.ngOnDestroy();
     this.uncovered.complete();
+    this.noted.complete();
   }
 
   /**
@@ -479,8 +488,8 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     // A trip names its passengers: who travels for the first time comes before it.
     const passengers = this.injector.get(MiPerfilService);
     for (const link of newcomers(row.prestaciones)) link.idPersona = await passengers.keep(link.persona!);
-    // What was offered last is what the price stands for.
-    const { precioCerradoData = row.precioCerradoData } = this.price.precioCerradoAndTarifa;
+    // What was offered last is what the price stands for, unless it was agreed before.
+    const { precioCerradoData = row.precioCerradoData } = this.price;
     return this.trip.savingTrazabilidad(this.service.savingReserva({ ...row, precioCerradoData }));
   }
 

@@ -35,7 +35,7 @@ export function sampleBooking(more: Partial<Servicio> = {}, ...vehicles: Partial
     validateDireccion: ({ direccion }: { direccion: unknown }) => addresses.ask(direccion),
     pickRow: async (): Promise<unknown> => undefined,
   };
-  const record = { row: {} as Servicio, frm: new FormGroup({}), pristine: undefined };
+  const record = { row: {} as Servicio, frm: new FormGroup({}), pristine: undefined as Servicio | undefined };
   const load = (row: Servicio) => {
     const frm = createReservaForm();
     frm.patchValue(row);
@@ -43,7 +43,13 @@ export function sampleBooking(more: Partial<Servicio> = {}, ...vehicles: Partial
     Object.assign(record, { row, frm });
   };
   load(sampleTrip(more, ...vehicles));
-  const page = { record: () => record, edited: () => undefined, guide: () => undefined, isLeft: () => false };
+  const page = {
+    record: () => record,
+    noted: async () => undefined,
+    edited: () => undefined,
+    guide: () => undefined,
+    isLeft: () => false,
+  };
   const dialogs = { showAlert: async (_options: object) => true };
   const maps = { directionsService: async () => false, googleApiReady: async () => true };
   TestBed.configureTestingModule({

@@ -1,3 +1,5 @@
+import { sampleTrip } from '@app/servicios/testing';
+import { NEW } from '@core/entity/entity-schema';
 import { settle } from '@core/testing/core-testing';
 import { sampleBooking } from './testing';
 import { Vehicles } from './vehicles';
@@ -24,6 +26,64 @@ describe('The vehicles of a booking', () => {
     expect(trip.row.prestaciones?.map(({ idreg }) => idreg)).toEqual([7, -8, 9]);
     expect(vehicles.availablePrestaciones.map(({ numVehiculo }) => numVehiculo)).toEqual([1, 2]);
     expect(trip.row.numVehiculos).toBe(2);
+  });
+
+  const need = (key: string) => ({ id: 1, key, label: '', type: 'boolean' as const, order: 1 });
+  const definitions = {
+    ...{ Cliente: [], Persona: [], Conductor: [] },
+    Vehiculo: [need('rampa'), need('silla'), need('aire')],
+  };
+  const tick = (vehicles: Vehicles, key: string) => {
+    const [vehicle] = vehicles.availablePrestaciones;
+    const requisitosVehiculo = { ...vehicle.requisitosVehiculo, idreg: NEW, [key]: true } as const;
+    vehicles.prestacionForm(vehicle)!.patchValue({ requisitosVehiculo });
+  };
+  const travels = (id: number, ...keys: string[]) => ({
+    ...{ idreg: id, nombre: `${id}` },
+    requisitosVehiculo: Object.fromEntries(keys.map((key) => [key, true])),
+  });
+  const [eva, hugo] = [travels(1, 'aire'), travels(2, 'rampa')];
+  it.each<[string, (vehicles: Vehicles) => void, string]>([
+    ['first', (all) => [tick(all, 'rampa'), all.initializePersona(eva)], 'rampa,aire'],
+    ['afterwards', (all) => [all.initializePersona(eva), tick(all, 'rampa')], 'rampa,aire'],
+    [
+      'between two passengers',
+      (all) => [all.initializePersona(eva), tick(all, 'rampa'), all.initializePersona(travels(3))],
+      'rampa',
+    ],
+    [
+      'for a passenger who needs it',
+      (all) => [tick(all, 'silla'), all.initializePersona(hugo)],
+      'rampa,silla',
+    ],
+    ['by nobody', (all) => [all.initializePersona(hugo), all.initializePersona(eva)], 'aire'],
+  ])('bring what was ticked for them %s', (_, book, expected) => {
+    const { trip, within } = sampleBooking({ idreg: NEW, prestaciones: [] });
+    trip.definitions = definitions;
+    const vehicles = within(() => new Vehicles(trip));
+    const { idServicio } = vehicles.insertPrestacion();
+    book(vehicles);
+    const { requisitosVehiculo = {} } = vehicles.availablePrestaciones[0];
+    const needs = definitions.Vehiculo.filter(({ key }) => requisitosVehiculo![key]).map(({ key }) => key);
+    expect([needs.join(), idServicio]).toEqual([expected, NEW]);
+  });
+
+  it('take the passenger who was chosen while the trip was read anew', async () => {
+    const { load, service, trip, within } = sampleBooking({}, {});
+    const vehicles = within(() => new Vehicles(trip));
+    vehicles.loadPrestaciones();
+    const [vehicle] = vehicles.availablePrestaciones;
+    vi.spyOn(service, 'pickRow').mockImplementation(async () => {
+      load(sampleTrip({}, { idProveedor: 9 }));
+      vehicles.loadPrestaciones();
+      return eva;
+    });
+    await vehicles.selectPasajero(vehicle);
+    expect(vehicles.availablePrestaciones[0]).toMatchObject({
+      idProveedor: 9,
+      pasajeros: [{ idPersona: 1 }],
+    });
+    expect(vehicles.insertPrestacion().idServicio).toBe(70);
   });
 
   it('keep their client when another one can not be read', async () => {

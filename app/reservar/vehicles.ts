@@ -1,6 +1,6 @@
 import type { FormGroup } from '@angular/forms';
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
-import { newPrestacion, type Persona, travelsIn } from '@app/servicios/reglas/vehicles';
+import { forOtherCliente, newPrestacion, type Persona, travelsIn } from '@app/servicios/reglas/vehicles';
 import { passengerPays } from '@app/servicios/reglas/payments';
 import { isKept, isQuoted } from '@app/servicios/reglas/prices';
 import type { Prestacion, TripCliente, TripPerson } from '@app/servicios/servicio.model';
@@ -9,11 +9,11 @@ import { bookingMayChangeCliente } from '@app/servicios/reglas/billing';
 import { pickPersona } from '@app/servicios/shared/pick-persona';
 import {
   IMPORTE_PRESUPUESTO,
-  IMPORTE_TAXIMETRO,
   PASAJERO_ANONIMO,
   PASAJERO_CLIENTE,
   PASAJERO_PERSONA,
 } from '@core/constants/trips';
+import { NEW } from '@core/entity/entity-schema';
 import { goOnWith } from '@core/util/told';
 import type { BookedTrip } from './booked-trip';
 import {
@@ -21,6 +21,7 @@ import {
   hasPasajero,
   type REQUISITOS,
   requisitosFor,
+  tickedRequisitos,
   type RequisitosDefinitions,
   travellerOf,
   vehicleKey,
@@ -47,6 +48,8 @@ const EDITED = [
 export class Vehicles {
   /** Of those that are not to be removed. */
   private prestacionesUI: PrestacionUI[] = [];
+  /** By vehicle, what its passenger and client need of it. Of a stored one nobody can tell: all was ticked by hand. */
+  private readonly needed = new Map<string, Partial<Prestacion>>();
 
   constructor(readonly trip: BookedTrip) {}
 
@@ -109,9 +112,10 @@ export class Vehicles {
   insertPrestacion(): Prestacion {
     const { trip } = this;
     const vehicle = newPrestacion(trip.idregNew, {
-      ...requisitosFor(trip.definitions, trip.cliente, trip.usuario),
+      idServicio: Number(trip.row.idreg) || NEW,
       cargoPasajero: this.passengerPays(null),
     });
+    Object.assign(vehicle, this.needsOf(vehicle, trip.usuario));
     (trip.row.prestaciones ??= []).push(vehicle);
     this.prestacionCreated(vehicle);
     this.renumerarVehiculos();
@@ -143,6 +147,15 @@ export class Vehicles {
     const vehicles = this.availablePrestaciones;
     vehicles.forEach((vehicle, at) => this.setPrestacion(vehicle, { numVehiculo: at + 1 }));
     this.trip.frm.patchValue({ numVehiculos: vehicles.length });
+  }
+
+  /** What its client and this passenger need, added to what was ticked for it. */
+  private needsOf(vehicle: Prestacion, persona?: Persona | null): Partial<Prestacion> {
+    const { cliente, definitions } = this.trip;
+    const key = vehicleKey(vehicle);
+    const ticked = tickedRequisitos(vehicle, this.needed.get(key) ?? {}, definitions);
+    this.needed.set(key, requisitosFor(definitions, cliente, persona));
+    return requisitosFor(definitions, cliente, persona, ticked);
   }
 
   /** What a vehicle has to bring decides on its price. */
@@ -212,7 +225,7 @@ export class Vehicles {
     this.setPrestacion(vehicle, {
       ...travelsIn(vehicle, trip.cliente, tipoPasajero, persona),
       cargoPasajero: this.passengerPays(tipoPasajero, persona),
-      ...requisitosFor(trip.definitions, trip.cliente, persona),
+      ...this.needsOf(vehicle, persona),
     });
     trip.validationRequired = true;
     this.collapse(vehicle);
@@ -234,7 +247,10 @@ export class Vehicles {
     const { row, service, telefono } = this.trip;
     const { isUnknown } = this;
     const persona = await pickPersona(service, row, vehicle, { telefono, isUnknown });
-    if (persona) this.travels(vehicle, PASAJERO_PERSONA, persona);
+    // The trip may have been read anew meanwhile, and the vehicle with it.
+    const key = vehicleKey(vehicle);
+    const current = this.availablePrestaciones.find((one) => vehicleKey(one) === key);
+    if (persona && current) this.travels(current, PASAJERO_PERSONA, persona);
     else this.collapse(vehicle);
   }
 
@@ -267,10 +283,10 @@ export class Vehicles {
     this.availablePrestaciones.forEach((vehicle, at) => {
       const tipoPasajero = !at && cliente?.user ? PASAJERO_CLIENTE : other;
       this.setPrestacion(vehicle, {
-        ...requisitosFor(definitions, cliente, cliente?.user),
+        ...this.needsOf(vehicle, cliente?.user),
         ...travelsIn(vehicle, cliente, tipoPasajero),
         cargoPasajero: this.passengerPays(tipoPasajero),
-        ...{ tipoImporte: IMPORTE_TAXIMETRO, importe: 0 },
+        ...forOtherCliente,
       });
     });
     this.fillPasajero();

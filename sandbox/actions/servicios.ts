@@ -11,7 +11,7 @@ import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from '../trips/peo
 import { tripPrices } from '../trips/prices.ts';
 import { quoteTrip } from '../trips/quotes.ts';
 import { settleTrip } from '../trips/saving.ts';
-import { arrivals, cancelTrip, STEPS, takeStep, TOO_LATE } from '../trips/steps.ts';
+import { arrivals, cancelTrip, pick, STEPS, takeStep, TOO_LATE } from '../trips/steps.ts';
 import { minutesAhead, priceRules, refusalOf } from '../trips/terms.ts';
 import { ticket } from '../trips/ticket.ts';
 import { tripsOf } from '../trips/visible.ts';
@@ -28,6 +28,12 @@ function tripFor({ store, user }: Call<unknown>, id: unknown): Row {
   }
   return trip;
 }
+
+/** What of a vehicle another client begins anew. */
+const OF_THE_CLIENT = [
+  ...['tipoPasajero', 'cargoPasajero', 'tipoImporte', 'importe', 'suplemento', 'descuento', 'propina'],
+  ...['tasas', 'comisionCliente', 'idDetallePresupuesto'],
+];
 
 const sentList = (body: Body | null, name: string) => (body?.[name] ?? []) as Values[];
 
@@ -70,8 +76,7 @@ const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row
       for (const link of store.table('pasajeros').by('idPrestacion', vehicle.idreg)) {
         store.table('pasajeros').remove(link.idreg);
       }
-      const { tipoImporte, tipoPasajero, cargoPasajero } = sent;
-      store.table('prestaciones').change(vehicle.idreg, { tipoImporte, tipoPasajero, cargoPasajero });
+      store.table('prestaciones').change(vehicle.idreg, pick(sent, ...OF_THE_CLIENT));
     }
     store.table('servicios').change(trip.idreg, { idCliente, idCreador });
     return settleTrip(store, trip.idreg, user);

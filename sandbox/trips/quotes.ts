@@ -122,7 +122,8 @@ export function takeQuoteStep(store: Store, name: string, id: unknown, by: Row |
   for (const line of linesOf(store, changed)) {
     const vehicle = store.table('prestaciones').get(line['idPrestacion']);
     const trip = store.table('servicios').get(vehicle?.['idServicio']);
-    if (!vehicle || !trip) continue;
+    // One that has gone to another client, or to another quote, is no longer this one's.
+    if (vehicle?.['idDetallePresupuesto'] !== line.idreg || !trip) continue;
     // Whoever accepts the price books the trip.
     const booked = step.to === ACCEPTED && vehicle['estado'] === WAITING && { estado: CONFIRMED };
     store.table('prestaciones').change(vehicle.idreg, { importe: line['total'], ...booked });

@@ -30,6 +30,7 @@ export function savingTrip(values: Values, before: Row | undefined, { store, use
   const isAtOnce = !before && user && values['tipo'] === REQUEST;
   const refusal = isAtOnce ? refusalOf(store, values) : undefined;
   if (refusal) throw apiError(400, 474, refusal);
+  if (before) leaveQuotes(store, before, values);
   freeCoupons(store, before, values['cuponesUsers'] as Values[] | undefined);
   // Whoever was to drive a vehicle that is taken off hears that nobody waits for him.
   for (const { idreg } of (values['prestaciones'] ?? []) as Values[]) {
@@ -39,6 +40,16 @@ export function savingTrip(values: Values, before: Row | undefined, { store, use
     tellAbout(store, before, 7, driverOf(store, vehicle), { by: user, vehicle });
   }
   return before ? without(values, OF_ACTIONS.trip) : { ...values, estado: 0 };
+}
+
+/** For another client a vehicle stands on nobody's quote; otherwise only a quote's own steps put it on one, or take it off. */
+function leaveQuotes(store: Store, trip: Row, { idCliente = trip['idCliente'], prestaciones }: Values): void {
+  if (idCliente === trip['idCliente']) return;
+  const vehicles = store.table('prestaciones');
+  for (const { idreg, idDetallePresupuesto } of (prestaciones ?? []) as Values[]) {
+    if (idDetallePresupuesto === null && vehicles.get(idreg)?.['idServicio'] === trip.idreg)
+      vehicles.change(Number(idreg), { idDetallePresupuesto });
+  }
 }
 
 /** A booking sends every coupon that was offered: in place, so that only those with a trip go with this one. */

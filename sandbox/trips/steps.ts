@@ -59,7 +59,7 @@ interface Step {
   tells?: (taking: Taking) => void;
 }
 
-const pick = (sent: Values, ...names: string[]): Values =>
+export const pick = (sent: Values, ...names: string[]): Values =>
   Object.fromEntries(names.filter((name) => sent[name] !== undefined).map((name) => [name, sent[name]]));
 
 const tell =

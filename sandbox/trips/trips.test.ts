@@ -203,7 +203,15 @@ test('a quote is made, issued and refused, and a second one accepted', async () 
   ({ presupuesto } = again.prestaciones[0].detallePresupuesto);
   assert.notEqual(presupuesto.idreg, refused);
   await step('flota', 'emitir');
+  // One that was given to another client meanwhile isn't booked by whoever accepts.
+  const other = { ...again.prestaciones[0], tipoImporte: 1, importe: 0, idDetallePresupuesto: null };
+  const given = { idCliente: 2, idCreador: null, prestaciones: [other] };
+  const changed = await send('flota', 'PUT', `servicios.edit.changeCliente?id=${trip.idreg}&${WHOLE}`, given);
+  assert.equal(changed.prestaciones[0].detallePresupuesto, null);
   assert.equal((await step('cliente', 'aceptar')).estado, 2);
+  const [{ estado, importe }] = (await send('flota', 'GET', `servicio?id=${trip.idreg}&${WHOLE}`))
+    .prestaciones;
+  assert.deepEqual([estado, importe], [0, 0]);
 });
 
 test('a booking takes the coupons that it names, and leaves the others', async () => {

@@ -14,6 +14,9 @@ describe('attribute values', () => {
   it.each([
     ['a yes is required', { wifi: true }, { wifi: true, plazas: 4 }, true],
     ['1 is not true', { wifi: true }, { wifi: 1 }, false],
+    ['of seats more will do', { plazas: 2 }, { plazas: '4' }, true],
+    ['fewer will not', { plazas: 5 }, { plazas: 4 }, false],
+    ['nor will none', { plazas: 2 }, { plazas: null }, false],
     ['blanks ask for nothing', { wifi: false, itv: null, modelo: '', plazas: 0 }, null, true],
     [
       'what every row has is no attribute',
@@ -41,6 +44,7 @@ describe('attribute values', () => {
     ['nothing counts for the union', [null, { A: true }], 'union', undefined, { A: true }],
     ['nothing has no key in common', [null, { A: true }], 'intersection', undefined, {}],
     ['of others the first, even none', [{ C: null }, b], 'union', undefined, { C: null, A: false }],
+    ['of numbers the largest', [{ N: 0 }, { N: 7 }, { N: null }], 'union', undefined, { N: 7 }],
     ['no list', null, 'union', undefined, {}],
   ] as const)('merge: %s', (_, list, mode, boolean, merged) =>
     expect(mergeAtributos(list, mode, { boolean })).toEqual(merged),

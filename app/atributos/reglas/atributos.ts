@@ -33,11 +33,19 @@ export function parseAtributos(value: unknown): AtributosRecord {
 /** Asks for nothing: in a form that nobody has filled in, numbers are 0. */
 const BLANK: readonly unknown[] = [false, null, undefined, '', 0];
 
+const isAmount = (value: unknown) => value != null && value !== '' && Number.isFinite(Number(value));
+
+/** Of a number that is asked for, more will do. */
+const isEnough = (offered: unknown, wanted: unknown): boolean =>
+  typeof wanted === 'number' && typeof offered !== 'boolean'
+    ? isAmount(offered) && Number(offered) >= wanted
+    : offered === wanted;
+
 /** Whether a candidate offers all that is required. */
 export function matchAtributos(required: unknown, candidate: unknown): boolean {
   const wanted = parseAtributos(required);
   const offered = parseAtributos(candidate);
-  return attrNames(wanted).every((key) => BLANK.includes(wanted[key]) || offered[key] === wanted[key]);
+  return attrNames(wanted).every((key) => BLANK.includes(wanted[key]) || isEnough(offered[key], wanted[key]));
 }
 
 /** Nothing in it that a record would miss. */
@@ -55,7 +63,9 @@ const COMBINE: Record<BooleanOperator, (values: readonly boolean[]) => boolean> 
   last: (values) => values[values.length - 1],
 };
 
-/** One value object of several: yes/no values combined, of all others the first. */
+const isBlankOrAmount = (value: unknown) => BLANK.includes(value) || isAmount(value);
+
+/** One value object of several: yes/no values combined, of numbers the largest, of all others the first. */
 export function mergeAtributos(
   list: readonly unknown[] | null | undefined,
   mode: AtributosMode = 'union',
@@ -69,7 +79,10 @@ export function mergeAtributos(
     if (mode !== 'union' && owners.length < members.length) continue;
     const values = owners.map((member) => member[key]);
     const combine = Object.hasOwn(COMBINE, operator) ? COMBINE[operator] : COMBINE.or;
-    merged[key] = values.every((value) => typeof value === 'boolean') ? combine(values) : values[0];
+    if (values.every((value) => typeof value === 'boolean')) merged[key] = combine(values);
+    else if (values.some((value) => typeof value === 'number') && values.every(isBlankOrAmount))
+      merged[key] = Math.max(...values.map(Number));
+    else merged[key] = values[0];
   }
   return merged;
 }

@@ -4,7 +4,7 @@ import { roundMinutes } from '@app/servicios/reglas/times';
 import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { availablePasajeros, isKept } from '@app/servicios/reglas/prices';
 import { newPrestacion, ownRequisitos } from '@app/servicios/reglas/vehicles';
-import { SERVICIO_PENDIENTE } from '@core/constants/trips';
+import { PRESTACION_ANULADA, SERVICIO_PENDIENTE } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
 import { deepClone } from '@core/util/deep';
 import { secondText } from '@core/util/timestamp';
@@ -34,9 +34,17 @@ const copyPrestacion = (
     pasajeros: availablePasajeros({ pasajeros }).map((link) => ({ ...link, idreg: NEW, idPrestacion: NEW })),
   });
 
+/** What was annulled isn't ordered again, unless it is all there was. */
+function ridden({ prestaciones = [] }: Servicio): Prestacion[] {
+  const kept = prestaciones.filter(isKept);
+  const rides = kept.filter(({ estado }) => estado !== PRESTACION_ANULADA);
+  return (rides.length ? rides : kept).map((one, at) => ({ ...one, numVehiculo: at + 1 }));
+}
+
 function copyServicio(source: Servicio, { now, idCreador, idregNew }: CopyTerms): Servicio {
   const trip = deepClone(source);
   const recogida = secondText(roundMinutes(now));
+  const prestaciones = ridden(trip).map((one) => copyPrestacion(one, idregNew()));
   return {
     ...without(trip, OF_THE_OLD_TRIP),
     idreg: NEW,
@@ -46,7 +54,8 @@ function copyServicio(source: Servicio, { now, idCreador, idregNew }: CopyTerms)
     ...{ recogidaTrackingNum: '', destinoTrackingNum: '', recogidaEquipajeFacturado: false },
     precioCerradoData: null,
     ...{ idRequisitosCliente: NEW, requisitosCliente: { ...trip.requisitosCliente, idreg: NEW } },
-    prestaciones: trip.prestaciones?.filter(isKept).map((one) => copyPrestacion(one, idregNew())),
+    numVehiculos: prestaciones.length,
+    prestaciones,
   };
 }
 

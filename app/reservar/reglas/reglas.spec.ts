@@ -6,7 +6,7 @@ import { join } from '@core/pages/detail/rebase';
 import { duplicarServicio, vueltaDeServicio } from './copia';
 import { distanceBetween, isFlightAccepted, missingEnd, nearParadas } from './direcciones';
 import { joiningOfReservas } from './joining';
-import { offeredCupones, priced } from './precios';
+import { keptCupones, knownCupones, priced } from './precios';
 import { readTrazabilidad, trazabilidadFields, writeTrazabilidad } from '@app/servicios/reglas/trazabilidad';
 import { firstPasajero, hasPasajero, requisitosFor, withoutPrestacion } from './vehiculos';
 
@@ -115,10 +115,17 @@ it('A new destination keeps what its vehicle costs more, and the client the coup
     { importe: 20, suplemento: 0 },
   ]);
   const held = (idreg: number, idServicio: number | null = null) => ({ idreg, idCupon: 1, idServicio });
-  const trip = sampleTrip({ cuponesUsers: [held(1, 70), held(2), held(3, 70)] });
-  expect(offeredCupones(trip, { cuponesUsers: [held(1), held(2, 70)] })).toEqual([held(1, 70), held(2)]);
-  // What another trip has had stays with it.
-  expect(offeredCupones(trip, { cuponesUsers: [held(1), held(4, 71)] })).toEqual([held(1, 70)]);
+  const trip = sampleTrip({ cuponesUsers: [held(1, 70), held(2), held(3, 71)] });
+  const stored = sampleTrip({ cuponesUsers: [held(2, 70)] });
+  // One that is given back is named, one that is merely on offer isn't, and what another trip has had stays with it.
+  const offered = [held(1), held(5)];
+  expect(keptCupones(trip, offered, stored)).toEqual([held(1, 70), held(2)]);
+  expect(knownCupones(trip, offered).map(({ idreg }) => idreg)).toEqual([1, 2, 3, 5]);
+  const applied = (idCliente: number) => sampleTrip({ idCliente, cuponesUsers: [held(2, 70)] });
+  expect([500, 501].map((id) => keptCupones(applied(id), offered, stored))).toEqual([
+    [held(2, 70)],
+    [held(2)],
+  ]);
 });
 
 it('A price wins over what was typed, the rest of the vehicle only where nobody has touched it', () => {
@@ -188,6 +195,18 @@ describe('A copy', () => {
     ]);
     expect(copy.prestaciones![0].idProveedor).toBeUndefined();
     expect(source).toMatchObject({ estado: 8, prestaciones: [{ pagada: 1 }, { idreg: -8 }] });
+  });
+
+  it('orders no annulled vehicle again, unless there was no other', () => {
+    const numbers = (...states: number[]) => {
+      const vehicles = states.map((estado) => ({ estado }));
+      const { numVehiculos, prestaciones } = duplicarServicio(sampleTrip({}, ...vehicles), terms);
+      return [numVehiculos, ...prestaciones!.map(({ numVehiculo }) => numVehiculo)];
+    };
+    expect([numbers(9, 8), numbers(9, 9)]).toEqual([
+      [1, 1],
+      [2, 1, 2],
+    ]);
   });
 
   it('leads back', () => {

@@ -14,6 +14,7 @@ import {
 } from '@core/constants/trips';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
 import { NEW } from '@core/entity/entity-schema';
+import { differs } from '@core/pages/detail/pristine';
 
 /** Whoever asks for a taxi, unlike a driver who has the passenger in it. */
 export const isOrdered = ({ tipo }: Pick<Servicio, 'tipo'>): boolean =>
@@ -101,18 +102,36 @@ export function createRequisitos(
   return { [`requisitos${name}`]: values, [`idRequisitos${name}`]: values ? NEW : null };
 }
 
-/** What a vehicle has to bring for this client's company and this person, if anybody is named. */
+/**
+ * What a vehicle has to bring for this client's company and this person, if anybody is named, and besides what was ticked
+ * for it.
+ */
 export function requisitosFor(
   definitions: RequisitosDefinitions,
   cliente?: TripCliente | null,
   persona?: TripPerson | null,
+  ticked: Partial<Prestacion> = {},
 ): Partial<Prestacion> {
-  const both = (name: string) => [cliente?.empresa?.[name], persona?.[name]];
+  const all = (name: string) => [ticked[name as keyof Prestacion], cliente?.empresa?.[name], persona?.[name]];
   return {
-    ...createRequisitos('Persona', definitions, [persona?.['atributosPersona']]),
-    ...createRequisitos('Vehiculo', definitions, both('requisitosVehiculo')),
-    ...createRequisitos('Conductor', definitions, both('requisitosConductor')),
+    ...createRequisitos('Persona', definitions, [ticked.requisitosPersona, persona?.['atributosPersona']]),
+    ...createRequisitos('Vehiculo', definitions, all('requisitosVehiculo')),
+    ...createRequisitos('Conductor', definitions, all('requisitosConductor')),
   };
+}
+
+/** What was ticked for a vehicle by hand: all that its passenger and client didn't need, as far as it can still be asked for. */
+export function tickedRequisitos(
+  vehicle: Prestacion,
+  needed: Partial<Prestacion>,
+  definitions: RequisitosDefinitions,
+): Partial<Prestacion> {
+  const tickedOf = (name: (typeof REQUISITOS)[number]) => {
+    const [now, before] = [vehicle[`requisitos${name}`], needed[`requisitos${name}`]];
+    const ticked = definitions[name].filter(({ key }) => differs(now?.[key] ?? null, before?.[key] ?? null));
+    return [`requisitos${name}`, Object.fromEntries(ticked.map(({ key }) => [key, now?.[key]]))];
+  };
+  return Object.fromEntries(REQUISITOS.map(tickedOf));
 }
 
 export const hasRequisitos = (prestacion: Prestacion): boolean =>

@@ -57,8 +57,6 @@ const schema: EntitySchema<Servicio> = {
   },
 };
 
-/** Without a known way a trip is taken to last this long. */
-const USUAL_RIDE_S = 3600;
 /** What a notification says is read before its page comes. */
 const READ_AFTER_MS = 750;
 /** What has been added at the end of the page is there by then. */
@@ -194,7 +192,7 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
 
   override opening(servicio: Servicio): Servicio {
     const { recogida, route } = servicio;
-    servicio.llegada ||= arrivalAfter(recogida, route?.duration ?? USUAL_RIDE_S);
+    servicio.llegada ||= arrivalAfter(recogida, route?.duration);
     return servicio;
   }
 

@@ -1,7 +1,6 @@
 import { selectUserCliente } from '@app/clientes/shared/select-user-cliente';
 import {
   estadosServicio,
-  IMPORTE_TAXIMETRO,
   PASAJERO_ANONIMO,
   PASAJERO_CLIENTE,
   PASAJERO_PERSONA,
@@ -11,7 +10,7 @@ import {
   TIPO_SERVICIO_PARADA,
   TIPO_SERVICIO_SOLICITUD,
 } from '@core/constants/trips';
-import { travelsIn } from '../reglas/vehicles';
+import { forOtherCliente, travelsIn } from '../reglas/vehicles';
 import { passengerPays } from '../reglas/payments';
 import { isCancelled } from '../reglas/times';
 import type { Prestacion, Servicio } from '../servicio.model';
@@ -69,7 +68,7 @@ export class TripEdits {
     if (!cliente) return;
     const tipoPasajero = cliente.idUser ? PASAJERO_CLIENTE : PASAJERO_ANONIMO;
     const cargoPasajero = passengerPays(cliente, tipoPasajero);
-    const anew = { pasajeros: [], tipoImporte: IMPORTE_TAXIMETRO, cargoPasajero, tipoPasajero };
+    const anew = { ...forOtherCliente, pasajeros: [], cargoPasajero, tipoPasajero };
     const trip = this.trip();
     await this.edit('servicios.edit.changeCliente', {
       ...trip,

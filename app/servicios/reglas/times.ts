@@ -14,9 +14,12 @@ export function roundMinutes(time: Date | number): Date {
   return new Date((Math.floor(Number(time) / STEP_MS) + 1) * STEP_MS);
 }
 
+/** Seconds, where nobody knows how long the drive takes. */
+const USUAL_RIDE_S = 3600;
+
 /** The arrival after a drive of some seconds, as a trip keeps it. */
-export const arrivalAfter = (recogida: string, seconds: number): string =>
-  minuteText(roundMinutes(timeOf(recogida) + seconds * 1000));
+export const arrivalAfter = (recogida: string, seconds: number | null = USUAL_RIDE_S): string =>
+  minuteText(roundMinutes(timeOf(recogida) + (seconds || USUAL_RIDE_S) * 1000));
 
 /** The same where nobody knows how long it takes: it lies as far from the new pickup as from the old one. */
 export const arrivalMoved = (llegada: string, from: string, to: string): string =>

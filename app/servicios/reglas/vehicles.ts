@@ -5,6 +5,18 @@ import type { AtributosValues, Pasajero, Prestacion, TripCliente, TripPerson } f
 import { passengerPays } from './payments';
 import { availablePasajeros, isKept } from './prices';
 
+/** What nothing has been agreed for yet: by meter. */
+const UNPRICED: Partial<Prestacion> = {
+  tipoImporte: IMPORTE_TAXIMETRO,
+  ...{ importe: 0, propina: 0, tasas: 0, total: 0, comisionCliente: 0, descuento: 0, suplemento: 0 },
+};
+
+/** Another client has agreed to nothing: neither to an amount nor to the former one's quote. */
+export const forOtherCliente: Partial<Prestacion> = {
+  ...UNPRICED,
+  ...{ idDetallePresupuesto: null, detallePresupuesto: null },
+};
+
 export const newPrestacion = (idregNew: number, more: Partial<Prestacion> = {}): Prestacion => ({
   idreg: NEW,
   idServicio: NEW,
@@ -14,8 +26,7 @@ export const newPrestacion = (idregNew: number, more: Partial<Prestacion> = {}):
   cobro: null,
   cargoPasajero: false,
   tipoPasajero: null,
-  tipoImporte: IMPORTE_TAXIMETRO,
-  ...{ importe: 0, propina: 0, tasas: 0, total: 0, comisionCliente: 0, descuento: 0, suplemento: 0 },
+  ...UNPRICED,
   pagada: NO_PAGADA,
   ...{ impedirFacturacionCliente: false, impedirFacturacionProveedor: false },
   ...{ derivada: false, liberada: false },

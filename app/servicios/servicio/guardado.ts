@@ -1,7 +1,9 @@
 import { UBICACION_AEROPUERTO } from '@core/constants/places';
 import { IMPORTE_PRECIO_CERRADO, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
+import { serverClock } from '@core/util/server-clock';
 import { MINUTE_MS, secondText, timeOf } from '@core/util/timestamp';
+import { arrivalMoved } from '../reglas/times';
 import type { Prestacion, Servicio } from '../servicio.model';
 
 /** What only exists while a trip is shown or edited. */
@@ -18,6 +20,12 @@ function without(record: object, names: readonly string[]): void {
   for (const name of names) delete (record as Record<string, unknown>)[name];
 }
 
+/** Who wants a taxi at once is given a minute, from the sending where the form has taken longer. */
+function wanted({ llegada, recogida }: Servicio, now: Date): Pick<Servicio, 'recogida' | 'llegada'> {
+  const pickup = secondText(new Date(Math.max(timeOf(recogida), now.getTime()) + MINUTE_MS));
+  return { recogida: pickup, llegada: llegada && arrivalMoved(llegada, recogida, pickup) };
+}
+
 /**
  * Turns a trip, in place, into what the back-end stores. `summarize` cuts a route down to what is kept of it.
  */
@@ -25,6 +33,7 @@ export function prepareServicio(
   servicio: Servicio,
   idModifier: number,
   summarize: (route: never) => unknown,
+  now = serverClock.now(),
 ): Servicio {
   servicio.idModifier = idModifier;
   for (const end of ['recogida', 'destino'] as const) prepareEnd(servicio, end);
@@ -38,10 +47,9 @@ export function prepareServicio(
   const isData = precioCerradoData === null || isRecord(precioCerradoData);
   servicio.precioCerradoData = hasClosedPrice && isData ? JSON.stringify(precioCerradoData) : null;
 
-  // Who wants a taxi at once is given a minute: once, not with each change.
-  if (servicio.tipo === TIPO_SERVICIO_SOLICITUD && servicio.idreg === NEW) {
-    servicio.recogida = secondText(new Date(timeOf(servicio.recogida) + MINUTE_MS));
-  }
+  // Once, and not with each change.
+  if (servicio.tipo === TIPO_SERVICIO_SOLICITUD && servicio.idreg === NEW)
+    Object.assign(servicio, wanted(servicio, now));
   if (isRecord(route?.data)) {
     servicio.idRoute ||= 'new';
     route.data = JSON.stringify(summarize(route.data as never));
