@@ -1,7 +1,8 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
-import { cuentaControls } from '@app/usuarios/shared/cuenta-rules';
+import { cuentaControls, joiningOfCuentas } from '@app/usuarios/shared/cuenta-rules';
 import { fullNameForBackend } from '@app/usuarios/usuarios.schema';
 import { joiningWithReglas } from '@app/zonas/shared/reglas';
+import { estadoLabel } from '@core/auth/driver-state';
 import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { monthText } from '@core/localization/month-text';
 import type { LinkSet } from '@core/pages/detail/links';
@@ -34,7 +35,15 @@ export const conductoresSchema: EntitySchema<ConductorRow> = {
   // Told only to records that are open: the list follows what drivers do, not every word in their records.
   rowActionEntityName: 'proveedores',
   detail: {
-    joining: joiningWithReglas,
+    joining: {
+      whole: [['fueraServicio', 'fueraTurno', 'disponible']],
+      written: {
+        fields: {
+          fueraServicio: { label: 'generic.estado', as: (row: Conductor, say) => estadoLabel(row, row, say) },
+        },
+      },
+      within: { ...joiningWithReglas.within, user: joiningOfCuentas },
+    },
     relations: [
       'user{idUser}(-password,pin,created,updated,deleted)',
       [

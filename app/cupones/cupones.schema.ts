@@ -1,7 +1,7 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { CUPON_VALIDO_DURACION, TIPO_VALOR_PERCENTIL } from '@core/constants/coupons';
 import type { EntitySchema } from '@core/entity/entity-schema';
-import type { Cupon, CuponUser } from './cupon.model';
+import { type Cupon, type CuponUser, isImporte } from './cupon.model';
 
 const { min, required } = Validators;
 
@@ -9,6 +9,21 @@ export const cuponesSchema: EntitySchema<Cupon> = {
   name: { singular: 'cupon', plural: 'cupones' },
   detail: {
     confirmDelete: false,
+    joining: {
+      whole: [
+        ['tipoValor', 'valor'],
+        ['validoTipoString', 'validoTipo', 'validoDias', 'validoDesde', 'validoHasta'],
+      ],
+      written: {
+        fields: {
+          // 0.05 is 5 % or five cents.
+          tipoValor: {
+            label: 'generic.valor',
+            as: (cupon: Cupon, _say, write) => write[isImporte(cupon) ? 'currency' : 'percent'](cupon.valor),
+          },
+        },
+      },
+    },
     frm: new FormGroup({
       idreg: new FormControl(),
       nombre: new FormControl('', required),

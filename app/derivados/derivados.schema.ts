@@ -15,6 +15,7 @@ export const derivadosSchema: EntitySchema<DerivadoRow> = {
   name: { singular: 'derivado', plural: 'derivados' },
   detail: {
     relations: ['flotas->flotaEmisora{idFlotaEmisora}', 'flotas->flotaReceptora{idFlotaReceptora}'],
+    joining: { whole: [['idFlotaEmisora', 'idFlotaReceptora']] },
     frm: new FormGroup({
       idreg: new FormControl<number | typeof NEW>(NEW),
       idFlotaEmisora: new FormControl<number | null>(null, required),

@@ -67,6 +67,16 @@ export const empresasClienteSchema: EntitySchema<EmpresaForm> = {
         ],
       ],
     ],
+    // Who pays later isn't billed at once: each way of paying brings its method and its period.
+    joining: {
+      whole: [
+        [
+          ...['facturarAutomaticamente', 'pagoDemorado', 'anticiparPagoDemorado'],
+          ...['idPagoDemorado', 'periodoFacturacion'],
+        ],
+        ['tipoComisionCliente', 'comisionFija', 'comisionVariable'],
+      ],
+    },
     frm: new FormGroup({
       ...common(),
       tipo: field(TIPO_CLIENTE, required),
@@ -123,6 +133,12 @@ export const empresasProveedorSchema: EntitySchema<ProveedorForm> = {
         ['role{user.idRole}(name)'],
       ],
     ],
+    joining: {
+      whole: [
+        ['tipo', 'entidad'],
+        ['tipoRepartoComision', 'repartoComision'],
+      ],
+    },
     frm: new FormGroup({
       ...common(),
       idCallCenter: field<number>(),

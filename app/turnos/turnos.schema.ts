@@ -30,6 +30,8 @@ export const turnosSchema: EntitySchema<Turno> = {
     relations: ['proveedor{idProveedor}(idUser)', ['user(nombre,apellidos)']],
     // The two ends of a range stand under one validator.
     flatRow: true,
+    // A shift is of every week or of one period, and only the times of its kind count.
+    joining: { whole: [['horario', 'horaInicio', 'horaFin', 'inicio', 'final']] },
     frm: new FormGroup({
       idreg: new FormControl(),
       idProveedor: new FormControl<number | null>(null, required),

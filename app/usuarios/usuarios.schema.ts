@@ -3,7 +3,7 @@ import type { EntitySchema } from '@core/entity/entity-schema';
 import { monthText } from '@core/localization/month-text';
 import { createdControls } from '@core/pages/search/created-search';
 import { fullName } from '@core/util/text';
-import { cuentaControls } from './shared/cuenta-rules';
+import { cuentaControls, joiningOfCuentas } from './shared/cuenta-rules';
 import type { Usuario, UsuarioRow } from './usuario.model';
 
 const ATRIBUTOS = [
@@ -39,6 +39,18 @@ export const usuariosSchema: EntitySchema<Usuario> = {
       'userPins->pins(tipo,expiration)',
       ...ATRIBUTOS,
     ],
+    joining: {
+      ...joiningOfCuentas,
+      whole: [...joiningOfCuentas.whole!, ['idDireccion', 'direccion']],
+      written: {
+        fields: {
+          idDireccion: {
+            label: 'generic.direccion',
+            as: ({ direccion }: Usuario) => direccion?.ubicacion?.direccion,
+          },
+        },
+      },
+    },
     frm: new FormGroup({
       ...cuentaControls(),
       nacimiento: new FormControl(),

@@ -45,9 +45,17 @@ export class VehiculosService extends VehiculoDispositivos {
     );
     const subscription = drivers.subscribe(({ data }) => {
       const own = [data].flat().find(({ idreg }) => idreg === this.user.proveedor?.idreg);
-      if (own && 'idVehiculo' in own) void this.driveOther(Number(own['idVehiculo']) || null);
+      if (own) void this.takeRecord(own);
     });
     this.subscriptions.push(subscription);
+  }
+
+  /** What the office has changed of the driver: all of it goes back with the next choice of a taxi. */
+  private async takeRecord({ idVehiculo, ...told }: Record<string, unknown>): Promise<void> {
+    // The state has news of its own, which are there before these.
+    for (const name of ['fueraServicio', 'fueraTurno', 'disponible']) delete told[name];
+    await this.user.storeProveedor(told);
+    if (idVehiculo !== undefined) await this.driveOther(Number(idVehiculo) || null);
   }
 
   /** The office has given the driver another taxi: the own screen shows it, and speaks with its devices. */

@@ -20,7 +20,9 @@ export const fleets = contract(`
 `);
 
 const DRIVER = `
-  idUser, idEmpresa, idVehiculo, esConductor, vehiculoPropio, alias, fueraServicio, fueraTurno, disponible, validated,
+  idUser, idEmpresa, esConductor, vehiculoPropio, alias, validated,
+  # What the driver may be changing at this moment is sent only where the office has changed it.
+  [idVehiculo, fueraServicio, fueraTurno, disponible],
   [dispositivoConectado, luzEncendida, created, updated, deleted],
   idAtributosConductor, idRequisitosCliente, idRequisitosPersona,
   [atributosConductor { idreg, * }, requisitosCliente { idreg, * }, requisitosPersona { idreg, * }],

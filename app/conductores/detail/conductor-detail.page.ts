@@ -239,15 +239,14 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
     const { fueraServicio, fueraTurno, disponible } = this.row;
     const current: EstadoConductor = { fueraServicio, fueraTurno, disponible };
     const chosen = await this.user.selectEstadoConductor(event, current).catch(goOnWith());
-    if (!chosen) return;
-    this.frm.patchValue(chosen);
-    this.markAsDirty();
+    if (chosen) this.takeChoice(chosen);
   }
 
   // Saving and deleting
 
   override saving(form: Conductor): Conductor {
-    const saved = { ...conductorToSave(form, this.row), zonasReglas: this.zonasReglasToSave() };
+    const stored = this.isNew ? undefined : this.pristine;
+    const saved = { ...conductorToSave(form, this.row, stored), zonasReglas: this.zonasReglasToSave() };
     this.atributos.dropEmpty(saved);
     return saved;
   }

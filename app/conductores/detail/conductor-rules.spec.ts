@@ -133,6 +133,17 @@ describe('the record of somebody who works for a fleet', () => {
     });
   });
 
+  it.each([
+    ['an alias alone', { alias: 'B' }, []],
+    ['a taxi', { idVehiculo: 5 }, ['idVehiculo']],
+    ['a state', { disponible: 3 }, ['disponible', 'fueraServicio', 'fueraTurno']],
+  ])('leaves a driver where he is, unless the office has changed it: %s', (_, change, sent) => {
+    const stored = { idreg: 7, idVehiculo: 4, fueraServicio: 0, fueraTurno: 0, disponible: 1 } as Conductor;
+    const names = Object.keys(conductorToSave({ ...stored, ...change }, stored, stored));
+    const ofDriver = ['disponible', 'fueraServicio', 'fueraTurno', 'idVehiculo'];
+    expect(ofDriver.filter((name) => names.includes(name))).toEqual(sent);
+  });
+
   it('names the taxi by what is known of it', () => {
     const vehiculo = { matricula: '4821 MKL', descripcion: '' };
     expect(vehiculoText({ idVehiculo: 3, vehiculo })).toBe('4821 MKL');

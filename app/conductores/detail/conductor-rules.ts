@@ -6,8 +6,10 @@ import {
 } from '@app/usuarios/shared/cuenta-rules';
 import { TIPO_AUTONOMO } from '@core/constants/companies';
 import { ROLE_ADMIN, ROLE_OPERADOR, ROLE_SUPER, ROLE_SUPERVISOR } from '@core/constants/roles';
+import { equals } from '@core/auth/driver-state';
 import type { FieldRule } from '@core/pages/detail/field-rules';
 import { linksToSave } from '@core/pages/detail/links';
+import { differs } from '@core/pages/detail/pristine';
 import type { Conductor } from '../conductor.model';
 import { areasDeUsuario, conductorLinks } from '../conductores.schema';
 
@@ -74,11 +76,15 @@ export const vehiculoText = ({ idVehiculo, vehiculo }: Pick<Conductor, 'idVehicu
   idVehiculo ? [vehiculo?.matricula, vehiculo?.descripcion].filter(Boolean).join(' - ') : '';
 
 /** What is sent: the form, the account in its columns, and the links of both. */
-export function conductorToSave(form: Conductor, row: Conductor): Conductor {
+export function conductorToSave(form: Conductor, row: Conductor, stored?: Conductor): Conductor {
   const user = { ...form.user } as CuentaForm;
+  const { disponible, fueraServicio, fueraTurno, idVehiculo, ...record } = form;
   return {
-    ...form,
+    ...record,
+    // Drivers go home and change taxis by themselves, also while their record is being saved.
+    ...(!(stored && equals(form, stored)) && { disponible, fueraServicio, fueraTurno }),
+    ...(!(stored && !differs(stored.idVehiculo, idVehiculo)) && { idVehiculo }),
     ...linksToSave<Conductor>(row, Object.values(conductorLinks)),
     user: { ...cuentaToSave(user), ...linksToSave(row.user ?? {}, [areasDeUsuario]) },
-  };
+  } as Conductor;
 }

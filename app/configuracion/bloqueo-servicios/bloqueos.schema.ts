@@ -2,7 +2,7 @@ import { FormControl, FormGroup, Validators } from '@angular/forms';
 import type { ActivatedRoute } from '@angular/router';
 import { BLOQUEO_DIARIO_ABSOLUTO } from '@core/constants/fleets';
 import type { EntitySchema } from '@core/entity/entity-schema';
-import type { BloqueoDiario } from './bloqueo.model';
+import type { BloqueoDiario, PeriodoBloqueo } from './bloqueo.model';
 
 export type Half = 'reservas' | 'solicitudes';
 
@@ -19,6 +19,18 @@ export const bloqueosDiariosSchema = (half: Half): EntitySchema<BloqueoDiario> =
       `idFlota=${route.snapshot.queryParams['idFlota'] ?? ''}`,
     navigateBackOnSave: false,
     checkChangesComparingPristineRow: false,
+    joining: {
+      whole: [[`${half}Inicio`, `${half}Final`]],
+      within: {
+        periodos: {
+          whole: [['inicio', 'final']],
+          written: {
+            title: ({ inicio, final }: PeriodoBloqueo, _say, write) =>
+              [inicio, final].map((moment) => write.mediumDateHour(moment)).join(' → '),
+          },
+        },
+      },
+    },
     frm: new FormGroup({
       idreg: new FormControl(),
       idFlota: new FormControl(),

@@ -5,6 +5,9 @@ import type { Traduccion, TraduccionRow, TraduccionTexto } from './traduccion.mo
 
 const name = { singular: 'traduccion', plural: 'traducciones' };
 
+const languageOf = (idLang: TraduccionTexto['idLang']) =>
+  AppConfig.language.available.find(({ idreg }) => Number(idreg) === Number(idLang))?.nativeName ?? '';
+
 /** The record has a place for every language of the console; the texts of other languages stay as they are. */
 function withEveryLanguage(row: Traduccion): Traduccion {
   const languages = AppConfig.language.available.map(({ idreg }) => Number(idreg));
@@ -12,13 +15,13 @@ function withEveryLanguage(row: Traduccion): Traduccion {
   const missing = languages.filter((idLang) => !stored.some((text) => Number(text.idLang) === idLang));
   const empty = missing.map((idLang): TraduccionTexto => ({
     idreg: NEW,
-    // Tells the new texts of a record apart until they are stored.
-    idregNew: idLang,
     idLang,
     idLocalize: row.idreg ?? NEW,
     description: '',
   }));
-  return { ...row, localize_lang: [...stored, ...empty] };
+  // A language has one text, whoever writes it first.
+  const texts = [...stored, ...empty].map((text) => ({ ...text, idregNew: text.idLang }));
+  return { ...row, localize_lang: texts };
 }
 
 function withoutEmptyTexts(row: Traduccion): Traduccion {
@@ -39,6 +42,16 @@ export const traduccionSchema: EntitySchema<Traduccion> = {
       key: new FormControl('', [Validators.required, Validators.pattern(/^[^.]*$/)]),
       localize_lang: new FormArray([]),
     }),
+    joining: {
+      within: {
+        localize_lang: {
+          written: {
+            title: ({ idLang }: TraduccionTexto) => languageOf(idLang),
+            fields: { description: { label: 'common.descripcion' } },
+          },
+        },
+      },
+    },
     // The table lists texts: it hears of those.
     updateCacheRow: false,
     mapping: withEveryLanguage,

@@ -12,6 +12,7 @@ export const paradasSchema: EntitySchema<Parada> = {
   backend: { singular: 'ubicacion', plural: 'ubicaciones' },
   detail: {
     relations: 'poblacion{idPoblacion}(locality,aliasLocality)',
+    joining: { whole: [['lat', 'lng']] },
     frm: new FormGroup({
       idreg: new FormControl(),
       idPoblacion: new FormControl(null, required),

@@ -7,7 +7,7 @@ import type { ListChecks } from '@core/pages/list/list-checks';
 import { now } from '@core/util/wall-clock';
 import dayjs from 'dayjs';
 import { ENDS, type Festivo, type PrecioTarifa, type Tarifa } from './tarifa.model';
-import { placeKey, PLACES } from './tarifa-rules';
+import { endText, placeKey, PLACES } from './tarifa-rules';
 
 const { min, required } = Validators;
 
@@ -17,6 +17,9 @@ const horario = () => ({
   horaFin: new FormControl('00:00', required),
 });
 
+/** "Whole day" and hours of its own are one answer. */
+const HORARIO = ['horario', 'horaInicio', 'horaFin'] as const;
+
 interface Checks {
   checks: Pick<ListChecks<Tarifa>, 'multiSelect' | 'isCheckable'>;
 }
@@ -25,6 +28,7 @@ export const tarifasSchema: EntitySchema<Tarifa> = {
   name: { singular: 'tarifa', plural: 'tarifas' },
   detail: {
     params: fleetParam,
+    joining: { whole: [HORARIO] },
     frm: new FormGroup({
       idreg: new FormControl(null, required),
       descripcion: new FormControl('', required),
@@ -69,6 +73,7 @@ export const festivosSchema: EntitySchema<Festivo> = {
   name: { singular: 'festivo', plural: 'festivos' },
   detail: {
     relations: 'flota{idFlota}',
+    joining: { whole: [HORARIO, ['dia', 'mes']] },
     get frm() {
       return new FormGroup({
         idreg: new FormControl(),
@@ -111,6 +116,23 @@ export const preciosTarifaSchema: EntitySchema<PrecioTarifa> = {
     route: '/precio-tarifa/:id',
     params: priceParams,
     relations: priceRelations,
+    joining: {
+      whole: ENDS.map((end) => [
+        `${end}Tipo`,
+        ...PLACES.flatMap((place) => [placeKey(end, place), `${end}${place}`]),
+      ]),
+      written: {
+        fields: Object.fromEntries(
+          ENDS.map((end) => [
+            `${end}Tipo`,
+            {
+              label: end === 'recogida' ? 'generic.origen' : 'generic.destino',
+              as: (price: PrecioTarifa) => endText(price, end),
+            },
+          ]),
+        ),
+      },
+    },
     frm: new FormGroup({
       idreg: new FormControl(),
       idTarifa: new FormControl(null, required),

@@ -89,9 +89,7 @@ export class DerivadoDetailPage extends AbstractDetailComponent<DerivadoRow> {
     const found = code && (await this.service.selectFlotaReceptora(this.idFlota, code));
     if (!found || this.destroyed) return;
     const { flotaEmisora, flotaReceptora } = found;
-    const keys = { idFlotaEmisora: flotaEmisora?.idreg, idFlotaReceptora: flotaReceptora?.idreg };
     Object.assign(this.row, found);
-    this.frm.patchValue(keys);
-    this.markAsDirty();
+    this.takeChoice({ idFlotaEmisora: flotaEmisora?.idreg, idFlotaReceptora: flotaReceptora?.idreg });
   }
 }

@@ -27,8 +27,6 @@ export abstract class EmpresaDetailComponent<Row extends Empresa> extends Abstra
   async pickDireccionFiscal(): Promise<void> {
     const picked = await this.injector.get(MapsService).pick({ hideDescripcion: true });
     const direccionFiscal = picked && (picked.direccion || picked.ubicacion?.direccion);
-    if (!direccionFiscal) return;
-    this.frm.patchValue({ direccionFiscal });
-    this.markAsDirty();
+    if (direccionFiscal) this.takeChoice({ direccionFiscal });
   }
 }

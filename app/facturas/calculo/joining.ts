@@ -21,6 +21,7 @@ const joiningOfLines = (terms: LineTerms): Joining<DetalleFactura> => ({
 });
 
 export const joiningOfInvoices: Joining<Factura> = {
+  whole: [['idPayment', 'idGatewayCredentials', 'paymentCardId']],
   within: { detalles: (factura: Factura) => joiningOfLines(termsOf(factura)) },
   // Vehicles that one side has added or changed know nothing of the other side's withholding.
   follows: (factura, mine, now) =>

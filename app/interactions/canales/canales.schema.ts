@@ -29,6 +29,7 @@ const canalSchema = (name: Canal, headerTitle: string, settings: FormGroup): Ent
     headerTitle,
     navigateBackOnSave: false,
     fields: `idreg,nombre,${name}`,
+    joining: { within: { [name]: { within: { auth: { whole: [['apiId', 'apiHash']] } } } } },
     frm: new FormGroup({ idreg: new FormControl(), [name]: settings }),
   },
 });

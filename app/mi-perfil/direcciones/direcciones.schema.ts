@@ -1,6 +1,6 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import type { EntitySchema } from '@core/entity/entity-schema';
-import { type MiDireccion, ownerOf } from './direccion.model';
+import { type MiDireccion, ownerOf, textsOf } from './direccion.model';
 import { type AddressOwners, ownersClause } from './owners';
 
 const { required } = Validators;
@@ -20,6 +20,14 @@ export const direccionesSchema: EntitySchema<MiDireccion> = {
     // The record page of an address knows by whom it is used.
     queryParams: ({ idCliente, idPersona }: MiDireccion) =>
       idCliente ? { idCliente } : idPersona ? { idPersona } : {},
+    joining: {
+      whole: [['idUbicacion', 'direccion', 'ubicacion']],
+      written: {
+        fields: {
+          idUbicacion: { label: 'generic.direccion', as: (row: MiDireccion) => textsOf(row).direccion },
+        },
+      },
+    },
     frm: new FormGroup({
       idreg: new FormControl(),
       idCliente: new FormControl(),

@@ -101,7 +101,6 @@ export class MiDireccionDetailPage extends AbstractDetailComponent<MiDireccion> 
     // The web page of the former place isn't that of another one.
     if (picked.idUbicacion !== row.idUbicacion) picked.ubicacion = { url: null, ...picked.ubicacion };
     deepAssign(row, picked);
-    frm.patchValue(picked);
-    frm.markAsDirty();
+    this.takeChoice(picked);
   }
 }

@@ -113,6 +113,55 @@ describe('the tree of permissions', () => {
     expect(selected(open(items, availables, expected))).toEqual(selected(tree));
   });
 
+  it.each<
+    [string, Tree, string[], Partial<PermissionGrants>, string[], Partial<PermissionGrants>, PermissionGrants]
+  >([
+    [
+      'both withdraw something',
+      trips,
+      TRIPS,
+      {},
+      ['users'],
+      { denied: ['trips.pay.card'] },
+      { denied: ['trips.pay.card', 'users'], granted: [] },
+    ],
+    [
+      'one withdraws a branch in which the other gives something back',
+      trips,
+      TRIPS,
+      { denied: ['trips.pay.card'] },
+      ['trips.pay.card'],
+      { denied: ['trips'] },
+      { denied: ['trips.edit', 'trips.pay.cash'], granted: [] },
+    ],
+    [
+      'one gives a branch of which the other has withdrawn a part',
+      vip,
+      VIP,
+      { granted: ['vip.gold'] },
+      ['vip.silver'],
+      {},
+      { denied: [], granted: ['vip.silver'] },
+    ],
+    [
+      'one gives back a branch that has been withdrawn',
+      trips,
+      TRIPS,
+      { denied: ['trips'] },
+      ['trips'],
+      { denied: ['trips', 'users'] },
+      { denied: ['users'], granted: [] },
+    ],
+  ])('two people change them: %s', (_, items, availables, stored, toggled, theirs, expected) => {
+    const tree = open(items, availables, stored);
+    for (const name of toggled) tree.toggle(find(tree, name));
+    const permissions = { denied: [], granted: [], ...theirs };
+    const joined = tree.onNewest({ tree: items, availables, permissions });
+    expect(joined.grants).toEqual(expected);
+    expect(selected(joined)).toEqual(selected(open(items, availables, expected)));
+    expect(joined.hasChanges).toBe(true);
+  });
+
   it('shows what can be held, in folders that hold something', () => {
     const tree = open(
       [

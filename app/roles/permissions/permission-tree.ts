@@ -44,9 +44,34 @@ export class PermissionTree {
     this.settle();
   }
 
-  /** The grants are stored as they are now. */
-  saved(): void {
-    this.pristine = this.grants;
+  /** These grants are stored. */
+  saved(grants = this.grants): void {
+    this.pristine = grants;
+  }
+
+  /** What somebody else has stored meanwhile, with each permission that was changed here. */
+  onNewest(newest: Omit<PermissionsResponse, 'role'>): PermissionTree {
+    const stored = new PermissionTree({
+      availables: [...this.availables],
+      permissions: this.pristine,
+      tree: this.nodes,
+    });
+    const [before, mine] = [stored, this].map(
+      ({ nodes }) => new Map(flatten(nodes).map((one) => [one.name, one])),
+    );
+    const tree = new PermissionTree(newest);
+    // From the leaves up: a branch is held for what is left in it.
+    for (const node of flatten(tree.nodes).reverse()) {
+      const { expanded, selected } = mine.get(node.name) ?? node;
+      node.expanded = expanded;
+      if (node.isFolder || selected === (before.get(node.name) ?? node).selected) continue;
+      if (!node.children.length) tree.change(node, selected);
+      else if (tree.isOptIn(node)) node.selected = selected && tree.isStillHeld(node);
+      else node.selected = selected || tree.isStillHeld(node);
+    }
+    tree.settle();
+    tree.nodes = tree.build(tree.nodes);
+    return tree;
   }
 
   undo(): void {

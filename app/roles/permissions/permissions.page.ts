@@ -86,12 +86,15 @@ export class PermissionsPage extends AbstractComponent {
 
   /** Fails when the permissions could not be stored; the changes stay then. */
   async saveChanges(): Promise<boolean> {
-    const { tree } = this;
-    if (!tree) return true;
+    if (!this.tree) return true;
     this.loading = true;
     try {
-      await this.service.savePermissions(...this.whose, tree.grants);
-      tree.saved();
+      // Somebody else may have withdrawn some of them since they were read.
+      const newest = await firstValueFrom(this.service.loadPermissions(...this.whose));
+      const tree = (this.tree = this.tree.onNewest(newest));
+      const { grants } = tree;
+      await this.service.savePermissions(...this.whose, grants);
+      tree.saved(grants);
       return true;
     } finally {
       this.loading = false;

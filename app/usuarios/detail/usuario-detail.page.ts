@@ -185,8 +185,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     const { direccion, ...place } = picked;
     const isOwnText = direccion && direccion !== picked.ubicacion?.direccion;
     this.row.direccion = { ...place, ...(isOwnText && { direccion }), tipo: HOME_ADDRESS };
-    this.frm.patchValue({ idDireccion: this.row.idDireccion || NEW });
-    this.markAsDirty();
+    this.takeChoice({ idDireccion: this.row.idDireccion || NEW });
   }
 
   // Referral codes
@@ -216,8 +215,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     const flota = resolveFlotaReferida({ clientes: row.clientes?.length ? row.clientes : [{ referido }] });
     await this.resolveAtributosDefinitions(row, flota && Number(flota.idreg));
     this.atributos.refill(row, this.frm);
-    this.frm.patchValue({ codigoReferido: referido.codigoReferido });
-    this.markAsDirty();
+    this.takeChoice({ codigoReferido: referido.codigoReferido });
   }
 
   async desvincularCodigoReferido(): Promise<void> {

@@ -5,6 +5,7 @@ import { UserValidation, VALIDATION_EMAIL, VALIDATION_PHONE } from '@core/auth/u
 import type { UserService } from '@core/auth/user.service';
 import { AppConfig } from '@core/config/app-config';
 import type { FieldRule } from '@core/pages/detail/field-rules';
+import type { Joining } from '@core/pages/detail/rebase';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { matchValidator } from '@core/util/validators';
 import type { Usuario } from '../usuario.model';
@@ -37,6 +38,19 @@ export const cuentaControls = () => ({
   permanentSession: new FormControl(false),
   permanentTrusted: new FormControl(false),
 });
+
+/** Of an account, by itself or inside another record. */
+export const joiningOfCuentas: Joining<CuentaForm> = {
+  whole: [
+    ['isBanned', 'banned', 'bannedReason'],
+    ['idRole', 'idAbstractRole', 'role'],
+  ],
+  // One may have confirmed the telephone while the other confirmed the address: each is a bit.
+  follows: (_joined, mine, now, base) => {
+    const [own, theirs, before] = [mine, now, base].map(({ validated }) => Number(validated ?? 0));
+    return { validated: (own & theirs) | ((own ^ theirs) & ~before) };
+  },
+};
 
 /** Whose account it is, and what whoever looks at it may do. */
 export interface CuentaSituation {

@@ -8,7 +8,7 @@ export interface Clash {
   path: readonly (string | number)[];
   /** One that speaks for itself nowhere on the page; nothing for a row as a whole. */
   field?: FieldText;
-  /** All that the field says together with others beside it. */
+  /** The members beside it that say one thing with it, itself included. */
   group?: readonly string[];
   /** What the row is called; only rows that people write on have it. */
   title?: NonNullable<Joining['written']>['title'];

@@ -126,6 +126,13 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
     this.checkForChanges();
   }
 
+  /** What somebody has chosen counts like what is typed; what the page works out doesn't. */
+  takeChoice(values: object): void {
+    this.frm.patchValue(values);
+    for (const name of Object.keys(values)) this.frm.controls[name]?.markAsDirty();
+    this.markAsDirty();
+  }
+
   /** The page has filled in something for the user, such as a password from its dialog. */
   protected isFilledIn(stored: Row): boolean {
     return Object.entries(this.formValue()).some(([name, value]) =>

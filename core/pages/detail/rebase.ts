@@ -1,5 +1,6 @@
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
 import { isSameContent } from '@core/entity/same-content';
+import type { LocalizeService } from '@core/localization/localize.service';
 import { isRemoved, storedKey } from '@core/util/rows';
 import type { Clash } from './clashes';
 import { differs } from './pristine';
@@ -11,13 +12,15 @@ type Name<Row> = keyof Row & string;
 export type Say = (key: string) => string;
 
 type Format = 'currency' | 'decimal' | 'mediumDateHour' | 'percent' | 'shortDate';
+/** Writes a value as the console does. */
+export type Write = Pick<LocalizeService, Format>;
 
 /** How a field is called, and how its value is written. */
 export interface FieldText {
   /** Translation key. */
   label: string;
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the record that has the field
-  as?: ((record: any, say: Say) => string | null | undefined) | Format;
+  as?: ((record: any, say: Say, write: Write) => string | null | undefined) | Format;
 }
 
 /**
@@ -28,14 +31,17 @@ export interface FieldText {
 export interface Joining<Row extends object = any> {
   /** What belongs to the first of each, such as an arrival to its pickup: both come from one side. */
   together?: readonly (readonly Name<Row>[])[];
-  /** What says one thing: whoever has changed any of it has said all of it. */
+  /**
+   * What says one thing, such as a time and whether it counts: whoever has changed any of it has said all of it. The
+   * first of each has a text in `written`, unless the fields on the page tell it by themselves.
+   */
   whole?: readonly (readonly Name<Row>[])[];
   /** What nobody types: worked out from the joined row, once both sides have changed it. */
-  follows?: (joined: Row, mine: Row, now: Row) => Partial<Row>;
+  follows?: (joined: Row, mine: Row, now: Row, base: Row) => Partial<Row>;
   /** What people choose and type in it, where that has no field on the record's page that speaks for itself. */
   written?: {
     /** What a row in a list is called; one that has been written on outlives its removal by others. */
-    title?: (row: Row, say: Say) => string;
+    title?: (row: Row, say: Say, write: Write) => string;
     fields?: Partial<Record<Name<Row>, FieldText>>;
   };
   /** Of the rows and parts in it. */
@@ -135,9 +141,10 @@ function joinRecord(
     for (const name of group) clashes.delete(name);
     if (sides.length < 2 || !group.some((name) => differs(mine[name], now[name]))) continue;
     const field = written?.fields?.[group[0]];
-    clashes.set(group[0], [field ? { path: [...path, group[0]], field, group } : { path }]);
+    const isToldByRow = !!written?.title && !field;
+    clashes.set(group[0], [isToldByRow ? { path } : { path: [...path, group[0]], field, group }]);
   }
-  const following: Members = follows?.(value, mine, now) ?? {};
+  const following: Members = follows?.(value, mine, now, base) ?? {};
   // What neither side has changed stands as it was stored, however one would work it out today.
   if (Object.keys(following).some((name) => isChanged(name, mine) || isChanged(name, now)))
     Object.assign(value, following);

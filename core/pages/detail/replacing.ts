@@ -34,7 +34,8 @@ export class Replacing {
   note(found: readonly Clash[]): void {
     for (const clash of found) {
       // What the page works out by itself isn't asked about.
-      if (!clash.title && !clash.field && !controlAt(this.page.frm, clash.path).control?.dirty) continue;
+      const isTyped = partsOf(clash).some(({ path }) => controlAt(this.page.frm, path).control?.dirty);
+      if (!clash.title && !clash.field && !isTyped) continue;
       const name = clash.path.join('.');
       this.noted.set(name, { ...this.noted.get(name), ...clash });
     }
@@ -62,17 +63,27 @@ export class Replacing {
     return true;
   }
 
-  private sidesOf({ group, path }: Clash): [theirs: unknown, mine: unknown] {
+  private sidesOf(clash: Clash): [theirs: unknown, mine: unknown] {
     const { pristine, row } = this.page;
-    const besides = path.slice(0, -1);
-    const at = (record: unknown) =>
-      group ? group.map((name) => valueAt(record, [...besides, name])) : valueAt(record, path);
+    const at = (record: unknown) => {
+      const values = partsOf(clash).map(({ path }) => valueAt(record, path));
+      return clash.group ? values : values[0];
+    };
     return [at(pristine), at(row)];
   }
 
   /** "Pagado: 20,00 € → 30,00 €" */
   private inWords(clash: Clash): string | undefined {
-    const { field, path, title } = clash;
+    const { field, group, path, title } = clash;
+    if (group && !field) {
+      const parts = partsOf(clash).filter((part) => differs(...this.sidesOf(part)));
+      return (
+        parts
+          .map((part) => this.inWords(part))
+          .filter(Boolean)
+          .join(', ') || undefined
+      );
+    }
     const { fieldWords, frm, localize, translate } = this.page;
     const say = (key: string) => translate.instant(key) as string;
     const sides = this.sidesOf(clash);
@@ -81,18 +92,23 @@ export class Replacing {
       const said = control && fieldWords?.inWords(control, sides, part);
       return said && (said.texts.includes(undefined) ? said.title : `${said.title}: ${change(said.texts)}`);
     }
-    if (!field) return change(sides.map((row) => (row ? title!(row, say) : say('common.eliminado'))));
+    if (!field)
+      return change(sides.map((row) => (row ? title!(row, say, localize) : say('common.eliminado'))));
     const { as, label } = field;
     const records = this.sidesOf({ path: path.slice(0, -1) });
     const texts =
       typeof as === 'function'
-        ? records.map((record) => as(record, say) ?? '')
+        ? records.map((record) => (record ? as(record, say, localize) : null) ?? '')
         : sides.map((value) => (as ? localize[as](value as never) : String(value ?? '')));
     // Two ways to say the same.
     if (texts[0] === texts[1]) return undefined;
-    return `${title ? `${title(records[0], say)}, ` : ''}${say(label)}: ${change(texts)}`;
+    return `${title ? `${title(records[0], say, localize)}, ` : ''}${say(label)}: ${change(texts)}`;
   }
 }
+
+/** The fields that it is about. */
+const partsOf = ({ group, path }: Clash): Clash[] =>
+  group?.map((name) => ({ path: [...path.slice(0, -1), name] })) ?? [{ path }];
 
 const change = (texts: readonly (string | undefined)[]): string =>
   texts.map((text) => text || '—').join('\u00a0→ ');
