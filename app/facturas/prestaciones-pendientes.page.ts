@@ -39,7 +39,7 @@ const isPaidLike = (row: Payment, payment: Payment = {}): boolean =>
       smallTracks="'check day day number payment total' 'check from arrow to to to' / 20px 2fr 14px minmax(3rem, 1fr) 18px auto"
     >
       <ng-template listSlot="endTools">
-        @if (!match) {
+        @if (!search.match) {
           <b>{{ searchInfo }}</b>
         }
       </ng-template>
@@ -86,9 +86,8 @@ export class PrestacionesPendientesPage extends AbstractListComponent<Prestacion
   }
 
   /** What fits on one invoice may lie on any page. */
-  override async initialRequest(): Promise<void> {
-    const reading = this.request().then(() => this.readAll());
-    this.letRun(reading);
+  protected override get needsAll(): boolean {
+    return true;
   }
 
   /** All at once means all that fit on one invoice: first it has to be clear which. */
@@ -111,7 +110,8 @@ export class PrestacionesPendientesPage extends AbstractListComponent<Prestacion
     const [first] = this.checks.checkedRows;
     this.filtro = first && paymentOf(first);
     const means = first && this.paidWith(first);
-    this.searchInfo = means ? `${this.translate.instant('prestacionesPendientes.pagadasCon')} ${means}` : '';
+    const paidWith = this.translate.instant('prestacionesPendientes.pagadasCon') as string;
+    this.search.searchInfo = means ? `${paidWith} ${means}` : '';
   }
 
   preFilter(row: PrestacionPendiente): boolean {

@@ -58,7 +58,7 @@ export class NotificacionesListPage extends AbstractListComponent<CachedNotifica
   }
 
   get emptyText(): string {
-    if (this.match) return 'common.sinCoincidencias';
+    if (this.search.match) return 'common.sinCoincidencias';
     return this.filterUnattended
       ? 'notificaciones.sin_notificaciones_unattended'
       : 'notificaciones.sin_notificaciones';

@@ -65,7 +65,7 @@ export class Figures {
 
   /** Filtering, ordering, grouping and drawing for one more letter. */
   type(text: string): number {
-    this.page.match = text;
+    this.page.search.match = text;
     return timeOf(() => this.app.tick());
   }
 

@@ -267,6 +267,26 @@ describe('AbstractModelService', () => {
       expect(keys()).toEqual([1, 8]);
     });
 
+    it('and puts no late answer into a list that has begun anew: its present search decides', async () => {
+      const search = async (word: string, ...found: number[]) => {
+        const searched = service.request(query, { search: ['nombre', word] });
+        (await asked('search/zonas?limit=3&offset=0')).flush(zonas(...found));
+        await searched;
+      };
+      await search('a', 1, 2);
+      const one = service.updateCacheRow(query, { idreg: 2 });
+      const several = service.recheckRows(query, [1, 2]);
+      const late = [await asked('search/zona?id=2'), await asked('search/zonas')];
+      await search('b', 5);
+      for (const request of late) request.flush(zonas(2));
+      for (const url of ['search/zona?id=2', 'search/zonas']) {
+        const question = await asked(url);
+        expect(JSON.stringify(question.request.body)).toContain('["nombre","b"]');
+        question.flush([]);
+      }
+      expect([await one, await several, keys()]).toEqual([false, undefined, [5]]);
+    });
+
     it('by reading all that is loaded once more, when nobody can say what has changed', async () => {
       await load(0, zonas(1, 2, 3));
       await load(3, zonas(4, 5, 6), { event });

@@ -32,6 +32,7 @@ import type { ListSettings, ListSettingsAction } from '../pages/settings/list-se
 import { evalExpr, isExpression, type Expression } from '../util/expression';
 import type { RowId } from '../util/rows';
 import { firstValue } from '../util/streams';
+import { goOnWith } from '../util/told';
 import { ThemeService } from '../themes/theme.service';
 import type { ApiSearchClause } from './clauses';
 import { EntityModel } from './entity-model';
@@ -41,6 +42,7 @@ import { NEW, type EntityRow, type EntitySchema } from './entity-schema';
 import { loadRows, recheckRows, refreshListRow, renewRows, requestListRow } from './list-rows';
 import { findCreated, lookForCreated } from './lost-creation';
 import type {
+  CacheRowOptions,
   DeleteRowOptions,
   EntityRowEvent,
   GetRowOptions,
@@ -274,18 +276,18 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
   insertCacheRow<R extends object = Row>(
     query: EntityQuery<R>,
     row: R,
-    { host = this }: { host?: object } = {},
+    { host = this, failed }: CacheRowOptions = {},
   ): Promise<boolean> {
-    return refreshListRow(this.api, query, row, host);
+    return refreshListRow(this.api, query, row, host).catch(goOnWithout(failed));
   }
 
   /** A row was changed: it is read again as the list sees it, and leaves the list if it no longer belongs there. */
   updateCacheRow<R extends object = Row>(
     query: EntityQuery<R>,
     row: R,
-    { host = this }: { host?: object } = {},
+    { host = this, failed }: CacheRowOptions = {},
   ): Promise<boolean> {
-    return refreshListRow(this.api, query, row, host);
+    return refreshListRow(this.api, query, row, host).catch(goOnWithout(failed));
   }
 
   /** Rows were changed elsewhere: those that belong to the list are read again in one go, the others leave it. */
@@ -380,6 +382,13 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     return requestListRow(this.api, url, search);
   }
 }
+
+/** The row isn't known to be there; whoever can looks for it again. */
+const goOnWithout = (failed?: () => void) => (error: unknown) => {
+  if (failed) failed();
+  else goOnWith()(error);
+  return false;
+};
 
 /** Shows on the page that deletes a row that it is busy, if it has a place for it. */
 function mark(host: object, values: { loading: boolean; preloading: unknown }): void {

@@ -1,4 +1,4 @@
-import { matchWords } from '../util/text';
+import { searchedWords } from '../util/text';
 import { ApiEntity } from './api-entity';
 import type { ApiSearchClause } from './clauses';
 import type { ListFilter } from './entity-schema';
@@ -42,7 +42,7 @@ export function resolveFilterBackendClauses(
       `${filter.ignoreCase === false ? 'BINARY ' : ''}%${word}%`,
     ]);
 
-  const words = splitPipeWords ? matchWords(text) : [text];
+  const words = searchedWords(text, splitPipeWords);
   if (!words.length || !columns.length) return null;
   return splitPipeWords && concatPipeWords === 'AND'
     ? { AND: words.map((word) => ({ OR: like(word) })) }

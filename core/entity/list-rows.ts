@@ -115,7 +115,7 @@ function narrows(url: string, clauses: unknown): boolean {
 
 /**
  * Reads one row as the list sees it, and brings the list in step: a row that is gone or no longer meets the search
- * leaves it. Answers whether the list has the row now; a failure changes nothing.
+ * leaves it. Answers whether the list has the row now. Fails when there is no answer.
  */
 export async function refreshListRow<R extends object>(
   api: ApiService,
@@ -124,17 +124,16 @@ export async function refreshListRow<R extends object>(
   host: object,
 ): Promise<boolean> {
   const id = query.keyOf(row) as RowId;
-  const { search = query.model.list.search, extraParams } = query;
+  const { rows: loaded, search = query.model.list.search, extraParams } = query;
   const at = nextMoment();
-  try {
-    const [url, clauses] = await resolveRequest(query, { id, search, extraParams, host });
-    const found = await firstValueFrom(requestListRow<R>(api, url, clauses));
-    if (found) query.take(await firstValueFrom(openRows(query, [found], host)), at);
-    else query.remove(id, at);
-    return !!found;
-  } catch {
-    return false;
-  }
+  const [url, clauses] = await resolveRequest(query, { id, search, extraParams, host });
+  const found = await firstValueFrom(requestListRow<R>(api, url, clauses));
+  const opened = found ? await firstValueFrom(openRows(query, [found], host)) : [];
+  // The list has begun anew meanwhile: what belonged to its last search may be none of this one's.
+  if (query.rows !== loaded) return refreshListRow(api, query, row, host);
+  if (found) query.take(opened, at);
+  else query.remove(id, at);
+  return !!found;
 }
 
 /**
@@ -147,7 +146,7 @@ export async function recheckRows<R extends object>(
   keys: readonly RowId[],
   host: object,
 ): Promise<void> {
-  const { search = query.model.list.search, extraParams, model } = query;
+  const { rows: loaded, search = query.model.list.search, extraParams, model } = query;
   const at = nextMoment();
   const options = { host, search, extraParams, paginate: false };
   const [url, clauses] = await resolveRequest(query, options);
@@ -156,6 +155,7 @@ export async function recheckRows<R extends object>(
   const path = `search/${url.replace(/^search(\(OR\))?\//, '')}`;
   const answer = await answered(api.post<R[] | null>(path, combineClauses(own, wanted)));
   const rows = await firstValueFrom(openRows(query, answer ?? [], host));
+  if (query.rows !== loaded) return recheckRows(api, query, keys, host);
   query.take(rows, at);
   const found = new Set(rows.map((row) => String(query.keyOf(row))));
   query.removeAll(

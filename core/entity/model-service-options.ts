@@ -44,6 +44,12 @@ export interface SaveRowOptions {
   params?: string | readonly string[];
 }
 
+export interface CacheRowOptions {
+  host?: object;
+  /** Hears that there was no answer; nothing has changed then. */
+  failed?: () => void;
+}
+
 export interface DeleteRowOptions {
   host: object;
   params?: Record<string, string | number | boolean>;

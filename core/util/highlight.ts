@@ -1,5 +1,5 @@
 import { memoByText } from './memo';
-import { matchWords, normalizeText } from './text';
+import { normalizeText, searchedWords } from './text';
 
 export interface ColorMatchOptions {
   /** Search for each word of the text, not for the text as a whole. */
@@ -77,7 +77,7 @@ const searchesOf = memoByText(
     distinguishWords: boolean = true,
     maxDistinctions: number = 3,
   ): Search[] => {
-    const words = (splitWords ? matchWords(match) : [match]).map((word) =>
+    const words = searchedWords(match, splitWords).map((word) =>
       (ignoreAccents ? normalizeText(word) : word).replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&'),
     );
     const flags = ignoreCase ? 'gi' : 'g';

@@ -5,3 +5,10 @@ export function normalizePhoneNumber(value: unknown): string {
     .replace(/^\+/, '00')
     .replace(/^0034/, '');
 }
+
+/** A number with its country's code, however it is written. */
+const WITH_COUNTRY = /(?:\+|\b00)(?:[\s\-.()]*\d){9,}/g;
+
+/** A text in which telephone numbers with their country's code read as they are stored. */
+export const withStoredPhones = (text: string): string =>
+  text.replace(WITH_COUNTRY, (phone) => normalizePhoneNumber(phone));

@@ -1,4 +1,5 @@
 import { patterns } from './patterns';
+import { withStoredPhones } from './phone';
 import { aheadAt, MINUTE_MS, twoDigits } from './timestamp';
 
 export function capitalize(value: unknown): string {
@@ -37,6 +38,12 @@ const WORDS = /"([^"]*)"|[^\s.,/!$%^&*;:{}=\-_~()`"]+/g;
 export function matchWords(text: string | null | undefined): string[] {
   if (!text) return [];
   return Array.from(text.matchAll(WORDS), ([run, phrase]) => phrase?.trim() ?? run).filter(Boolean);
+}
+
+/** What a search looks for: the words of its text, or the text as it stands. */
+export function searchedWords(text: string | null | undefined, splitWords = true): string[] {
+  const asked = withStoredPhones(text ?? '');
+  return splitWords ? matchWords(asked) : asked ? [asked] : [];
 }
 
 export function toKebabCase(text: string): string {

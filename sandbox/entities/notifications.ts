@@ -71,6 +71,7 @@ export const notifiedUsers = entity({
   singular: 'notifiedUser',
   writers: 'everybody',
   columns: { idUser: null, idNotified: null },
+  page: 1000,
   // `notified` tells of its own rows, new ones included.
   tell: () => {},
   visible: (user) => (row) => row['idUser'] === user.idreg,

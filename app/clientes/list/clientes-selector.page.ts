@@ -86,19 +86,28 @@ export class ClientesSelectorPage extends AbstractListComponent<ClienteLink> {
     return `assets/icon/entidad-${empresa?.entidad === ENTIDAD_FISICA ? 'fisica' : 'juridica'}.svg`;
   }
 
-  /** What says why a row was found, each thing once. */
-  reasons({ user, empresa, flotas }: ClienteLink): unknown[] {
+  protected override readsAs(row: ClienteLink): string {
+    return `${this.name(row)}\n${this.company(row) ?? ''}`;
+  }
+
+  /** What says why a row was found, or which of several namesakes it is, each thing once. */
+  reasons(row: ClienteLink): unknown[] {
+    const { user, empresa, flotas } = row;
     const isPerson = !empresa || empresa.entidad === ENTIDAD_FISICA;
     const isCompany = empresa?.entidad === ENTIDAD_JURIDICA;
     const { nif, email, telefono } = (empresa ?? {}) as Record<string, unknown>;
-    const values = [
-      flotas,
+    const isFound = (value: unknown) => !!value && this.filterProperty(String(value));
+    const isShared = this.hasNamesake(row);
+    const own = [
       nif,
       isPerson && user?.email,
       (isCompany || email !== user?.email) && email,
       telefono,
       user?.telefono !== telefono && user?.telefono,
     ];
-    return values.filter((value) => value && this.filterProperty(String(value)));
+    return [
+      ...(isFound(flotas) ? [flotas] : []),
+      ...own.filter((value) => value && (isShared || isFound(value))),
+    ];
   }
 }

@@ -1,10 +1,9 @@
 import { Component, inject } from '@angular/core';
-import type { ApiSearchClause } from '@core/entity/clauses';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
-import { type CreatedSearch, createdClauses } from '@core/pages/search/created-search';
+import { createdClauses } from '@core/pages/search/created-search';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter, take } from 'rxjs';
 import type { ColaboracionRow } from '../colaboracion.model';
@@ -25,23 +24,26 @@ export class ColaboracionesListPage extends AbstractListComponent<ColaboracionRo
   readonly columns: ListColumns<ColaboracionRow> = {
     tipo: { title: 'colaboracionesListSettings.tipo', icon: '', field: 'tipo', width: '2rem' },
     ...tripColumns,
-    flota: { title: 'flotas.receptoras', field: 'flota', width: 'minmax(10rem, 22rem)' },
+    flota: {
+      title: 'flotas.receptoras',
+      field: 'flota',
+      serverField: 'flotaReceptora.nombre',
+      width: 'minmax(10rem, 22rem)',
+    },
     importe: { title: 'generic.importe', field: 'prestacion.importe', width: '7rem', isFigure: true },
     comision: { title: '%', field: 'comision', width: '5rem', isFigure: true },
+  };
+
+  protected override readonly advanced = {
+    form: () => ColaboracionesSearchComponent,
+    clauses: createdClauses,
   };
 
   override ngOnInit(): void {
     super.ngOnInit();
     // Opens on this month's.
     this.follow(this.preferences.settingsChanged.pipe(filter(Boolean), take(1)), ({ search }) =>
-      this.letRun(this.findFromListSettings(search?.values?.['currentMonth'])),
+      this.letRun(this.search.findFromListSettings(search?.values?.['currentMonth'])),
     );
-  }
-
-  override showAdvancedSearch(): void {
-    super.showAdvancedSearch({ component: ColaboracionesSearchComponent });
-  }
-  override parseAdvancedSearch(values: CreatedSearch): ApiSearchClause | undefined {
-    return createdClauses(values, this.buildSearchbarClauses(values.words ?? ''));
   }
 }

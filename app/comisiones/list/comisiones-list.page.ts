@@ -63,7 +63,7 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
     if (this.embeded) return this.showGiven();
     this.follow(this.preferences.settingsChanged.pipe(filter(Boolean), take(1)), (settings) => {
       if (this.idFactura) return this.showFactura();
-      return this.letRun(this.findFromListSettings(settings.search?.values?.['currentMonth']));
+      return this.letRun(this.search.findFromListSettings(settings.search?.values?.['currentMonth']));
     });
   }
 
@@ -91,10 +91,12 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
   private showFactura(): void {
     this.preferences.hide('search', 'print');
     if (this.list.filter) this.list.filter.filterBehavior = 'local';
-    this.letRun(this.find());
+    this.letRun(this.search.find());
     const numero = this.numeroFactura;
     if (numero)
-      this.searchInfo = this.translate.instant('comisiones.searchInfo.facturaNumero', { numero }) as string;
+      this.search.searchInfo = this.translate.instant('comisiones.searchInfo.facturaNumero', {
+        numero,
+      }) as string;
   }
   /** Whoever leads here hands the invoice over. */
   private readonly numeroFactura = (
@@ -163,6 +165,10 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
     group.sum['total'] = round((group.sum['total'] ?? 0) + (comision ? Number(total) : 0));
   }
 
+  protected override get needsAll(): boolean {
+    return this.isDivided || super.needsAll;
+  }
+
   get sumColor(): string {
     if (this.preferences.isGroupedBy('empresaEmisora')) return 'var(--green)';
     return this.preferences.isGroupedBy('empresaReceptora') ? 'var(--red)' : 'var(--accent)';
@@ -170,17 +176,15 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
 
   // Searching and exporting
 
-  override showAdvancedSearch(): void {
-    super.showAdvancedSearch({ component: ComisionesSearchComponent });
-  }
-  override parseAdvancedSearch(values: ComisionesSearch): ApiSearchClause | undefined {
-    const { facturado, words } = values;
-    return createdClauses(
-      values,
-      facturado ? ['idDetalleFactura', FACTURADO[facturado], null] : null,
-      this.buildSearchbarClauses(words ?? ''),
-    );
-  }
+  protected override readonly advanced = {
+    form: () => ComisionesSearchComponent,
+    clauses: (values: ComisionesSearch, words: ApiSearchClause | null) =>
+      createdClauses(
+        values,
+        values.facturado ? ['idDetalleFactura', FACTURADO[values.facturado], null] : null,
+        words,
+      ),
+  };
 
   override print({ label }: PrintSetting): void {
     const name = String(this.service.evalOrExpr(label));
@@ -191,12 +195,18 @@ export class ComisionesListPage extends AbstractListComponent<ComisionRow> {
   /** Asks what to export; the list stays as it is. */
   private async exportarExcel(): Promise<void> {
     const texts = { title: EXPORT, buttonText: 'buttons.export', icon: 'download-outline' };
-    const componentProps = { ...texts, ...(this.advancedSearch && { filter: this.advancedSearch }) };
+    const { advancedSearch } = this.search;
+    const componentProps = { ...texts, ...(advancedSearch && { filter: advancedSearch }) };
     const values = await showOverlay<ComisionesSearch>(this, 'export', () =>
       this.modalCtrl.create({ component: ComisionesSearchComponent, componentProps }),
     );
     if (!values) return;
-    const clauses = this.combineClauses(this.parseAdvancedSearch(values), this.initialFilter, 'AND');
+    const { search } = this;
+    const clauses = search.combineClauses(
+      search.parseAdvancedSearch({ ...values }),
+      this.initialFilter,
+      'AND',
+    );
     await this.service.exportarExcel(clauses, this.idFlota);
   }
 }

@@ -15,7 +15,6 @@ import {
   ROLE_SUPERVISOR,
 } from '@core/constants/roles';
 import type { EntityRowEvent } from '@core/entity/abstract-model.service';
-import type { ApiSearchClause } from '@core/entity/clauses';
 import type { ListOrder } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
@@ -32,7 +31,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { asksForSomething, CONDUCTOR_ATRIBUTOS, meetsTrip, VEHICULO_ATRIBUTOS } from '../conductor-needs';
 import type { ConductorRow } from '../conductor.model';
 import { ConductoresService } from '../conductores.service';
-import { type BusquedaConductores, conductoresClauses } from '../search/conductores-clauses';
+import { conductoresClauses } from '../search/conductores-clauses';
 import { ConductoresSearchComponent } from '../search/conductores-search.component';
 
 const NEW_ROLES = [
@@ -226,7 +225,7 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   }
   /** There are drivers, and none of them has what the trip asks for. */
   get lacksCapable(): boolean {
-    const isEmpty = this.hasRequisitos && this.matchAtributos && !this.shown.count && !this.match;
+    const isEmpty = this.hasRequisitos && this.matchAtributos && !this.shown.count && !this.search.match;
     return isEmpty && this.rows.some((row) => this.isAvailable(row));
   }
   /** The requirements as a row of chips. */
@@ -323,11 +322,9 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
     });
   }
 
-  override showAdvancedSearch(): void {
-    const componentProps = { idFlota: this.idFlota };
-    super.showAdvancedSearch({ component: ConductoresSearchComponent, componentProps });
-  }
-  override parseAdvancedSearch(answer: BusquedaConductores): ApiSearchClause | undefined {
-    return conductoresClauses(answer, this.buildSearchbarClauses(answer.words ?? ''));
-  }
+  protected override readonly advanced = {
+    form: () => ConductoresSearchComponent,
+    inputs: () => ({ idFlota: this.idFlota }),
+    clauses: conductoresClauses,
+  };
 }

@@ -17,7 +17,7 @@ import { DevicesService } from '../devices.service';
         <h3 [colorized]="filter">{{ device.description }}</h3>
         <p>
           {{ device.lastLoginLong }}
-          @if (match && filterProperty(device.lastLoginShortDate)) {
+          @if (search.match && filterProperty(device.lastLoginShortDate)) {
             (<span [colorized]="filter">{{ device.lastLoginShortDate }}</span
             >)
           }
@@ -71,7 +71,7 @@ export class DevicesListPage extends AbstractListComponent<UserDevice> {
   protected found(device: UserDevice): string[] {
     const { model, manufacturer } = infoOf(device);
     return [model, manufacturer].filter(
-      (name): name is string => !!this.match && !!name && this.filterProperty(name),
+      (name): name is string => !!this.search.match && !!name && this.filterProperty(name),
     );
   }
 

@@ -101,10 +101,19 @@ export class EmpresasListPage extends AbstractListComponent<Empresa> {
     );
   }
 
-  /** What says why a row was found. */
-  reasons({ nif, telefono, flota, flotas }: Empresa): unknown[] {
-    const values = [nif, telefono, ...(this.service.user.isSuper ? [flota?.nombre, flotas] : [])];
-    return values.filter((value) => value && this.filterProperty(String(value)));
+  protected override readsAs({ razonSocial }: Empresa): string {
+    return String(razonSocial);
+  }
+
+  /** What says why a row was found, or which of two companies of one name it is. */
+  reasons(row: Empresa): unknown[] {
+    const { nif, telefono, flota, flotas } = row;
+    const isFound = (value: unknown) => !!value && this.filterProperty(String(value));
+    const isShared = this.hasNamesake(row);
+    return [
+      ...[nif, telefono].filter((value) => value && (isShared || isFound(value))),
+      ...(this.service.user.isSuper ? [flota?.nombre, flotas].filter(isFound) : []),
+    ];
   }
 
   // Opening and making one

@@ -2,7 +2,6 @@ import { Component, inject } from '@angular/core';
 import type { Params } from '@angular/router';
 import { showOverlay } from '@core/base/show-overlay';
 import { FACTURA_DE_COBRO, FACTURA_DE_PAGO, FACTURA_EMITIDA, FACTURA_PAGADA } from '@core/constants/invoices';
-import type { ApiSearchClause } from '@core/entity/clauses';
 import type { MenuActionEvent } from '@core/entity/app-entity.service';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
@@ -10,7 +9,7 @@ import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
-import { type DatedSearch, datedClauses } from '@core/pages/search/dated-search';
+import { datedClauses } from '@core/pages/search/dated-search';
 import type { PrintSetting } from '@core/pages/settings/list-settings';
 import { round } from '@core/util/number';
 import { IonProgressBar } from '@ionic/angular';
@@ -52,13 +51,13 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
     this.tipo = Number(data['tipo'] ?? queryParams['tipo']) || undefined;
     this.propios = !!(data['propios'] ?? (queryParams['propios'] ?? 'false') !== 'false');
     this.list.orderBy = { pipe: this.isOfSuppliers ? 'interno' : 'emision,numero' };
-    this.initialFilter = this.combineClauses(roleClause(this.side), this.initialFilter);
+    this.initialFilter = this.search.combineClauses(roleClause(this.side), this.initialFilter);
     super.ngOnInit();
     this.follow(this.service.executeAction, (action) => void this.executeMenuAction(action));
     // Opens on this month's.
     this.follow(this.preferences.settingsChanged.pipe(filter(Boolean), take(1)), ({ search }) => {
       const month = Object.entries(search?.values ?? {}).find(([key]) => key === 'currentMonth')?.[1];
-      if (month) this.letRun(this.findFromListSettings(month));
+      if (month) this.letRun(this.search.findFromListSettings(month));
     });
   }
 
@@ -117,6 +116,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
     entidad: {
       title: () => (this.facturasCobro ? 'empresas.cliente' : 'empresas.proveedor'),
       field: 'entidad.razonSocial',
+      serverField: () => `empresa${this.facturasCobro ? 'Receptora' : 'Emisora'}.razonSocial`,
       width: 'minmax(16rem, 22rem)',
     },
     pago: { title: 'generic.formaPago', icon: '', field: 'idPayment', width: '3rem' },
@@ -161,12 +161,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
 
   // Searching
 
-  override showAdvancedSearch(): void {
-    super.showAdvancedSearch({ component: FacturasSearchComponent });
-  }
-  override parseAdvancedSearch(values: DatedSearch): ApiSearchClause | undefined {
-    return datedClauses(values);
-  }
+  protected override readonly advanced = { form: () => FacturasSearchComponent, clauses: datedClauses };
 
   // What the side menu asks for
 

@@ -174,11 +174,11 @@ export class InteractionMessagesPage
   }
 
   /** A folded search shows as long as somebody is in it, or has found something. */
-  search(): void {
+  toggleSearch(): void {
     void this.searchField?.setFocus();
   }
   endSearch(): void {
-    this.match = '';
+    this.search.match = '';
     this.focusToDo();
   }
 

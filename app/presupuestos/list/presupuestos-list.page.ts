@@ -1,14 +1,13 @@
 import { Component, inject } from '@angular/core';
 import type { Params } from '@angular/router';
 import { ENTIDAD_FISICA } from '@core/constants/companies';
-import type { ApiSearchClause } from '@core/entity/clauses';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
-import { type DatedSearch, datedClauses } from '@core/pages/search/dated-search';
+import { datedClauses } from '@core/pages/search/dated-search';
 import { capitalize } from '@core/util/text';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter, take } from 'rxjs';
@@ -30,7 +29,12 @@ export class PresupuestosListPage extends AbstractListComponent<PresupuestoRow> 
     estado: { title: 'presupuestosListSettings.estadoPresupuesto', icon: '', field: 'estado', width: '2rem' },
     numero: { title: 'common.id', field: 'numero', width: '7.5rem' },
     emision: { title: 'presupuestos.emision', field: 'emision', width: '6rem' },
-    cliente: { title: 'empresas.cliente', field: 'clienteNombre', width: 'minmax(0, 22rem)' },
+    cliente: {
+      title: 'empresas.cliente',
+      field: 'clienteNombre',
+      serverField: '',
+      width: 'minmax(0, 22rem)',
+    },
     importe: { title: 'generic.importe', field: 'importeTotal', width: '8rem', isFigure: true },
   };
 
@@ -39,7 +43,7 @@ export class PresupuestosListPage extends AbstractListComponent<PresupuestoRow> 
     // Opens on this month's quotes, together with all that nobody has issued yet.
     this.follow(this.preferences.settingsChanged.pipe(filter(Boolean), take(1)), ({ search }) => {
       const month = search?.values?.['currentMonth'];
-      this.letRun(this.findFromListSettings(month, { extraClauses: ['emision', 'is', null] }));
+      this.letRun(this.search.findFromListSettings(month, { extraClauses: ['emision', 'is', null] }));
     });
   }
 
@@ -55,12 +59,7 @@ export class PresupuestosListPage extends AbstractListComponent<PresupuestoRow> 
     this.initialFilter = ['presupuesto.idCliente', '=', id];
   }
 
-  override showAdvancedSearch(): void {
-    super.showAdvancedSearch({ component: PresupuestosSearchComponent });
-  }
-  override parseAdvancedSearch(values: DatedSearch): ApiSearchClause | undefined {
-    return datedClauses(values, this.buildSearchbarClauses(values.words ?? ''));
-  }
+  protected override readonly advanced = { form: () => PresupuestosSearchComponent, clauses: datedClauses };
 
   override formatGroup(group: RowGroup<PresupuestoRow>): GroupTitle {
     const { key, rows } = group;

@@ -157,8 +157,11 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
     cambiarEstadoServicio: () => this.edits.cambiarEstadoServicio(),
     cancelarServicio: () => this.actions.serviceDoAction('servicios.cancelar'),
     cambiarCliente: () => this.edits.changeCliente(),
-    navigateServiciosCliente: () =>
-      this.navigate(['/servicios'], { queryParams: { idCliente: this.row.idCliente } }),
+    navigateServiciosCliente: () => {
+      const { idreg, idCliente, cliente } = this.row;
+      const queryParams = { idCliente, empresa: clienteName(cliente) };
+      return this.navigate(['/servicio', idreg, 'servicios'], { queryParams });
+    },
   };
 
   override get push(): NotificationsService {

@@ -4,7 +4,6 @@ import { NoAnswerError } from '@core/api/api-error';
 import { MinuteClock } from '@core/base/minute-clock';
 import { EntityQuery } from '@core/entity/entity-query';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
-import { SEARCH_CACHE } from '@core/pages/settings/list-settings';
 import { AppPlugin, type AppState } from '@core/plugins/app.plugin';
 import type { RowAction } from '@core/realtime/row-actions';
 import { serverClock } from '@core/util/server-clock';
@@ -35,14 +34,17 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   private readonly minute = toObservable(inject(MinuteClock).now);
 
   readonly cache = new TripsCache();
-  /** The rows are those of the cache, not those that a search found. */
-  usingCache = true;
   /** The trips of these clients alone: a person, or all who travel for one company. */
   clientes: readonly number[] = [];
   /** The day to which the list opens. */
   closestDay?: string;
   pendientes = pendingTrips([], this.service.user, serverClock.now());
   lastBackgroundTime?: string;
+
+  /** The rows are those of the cache, not those that a search found. */
+  get usingCache(): boolean {
+    return this.search.isPlain;
+  }
 
   /** The cache has changed since its rows were last taken over. */
   private isBehind = false;
@@ -135,10 +137,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   /** Shows the cache, from the line of now on. */
   useCache(): void {
     const query = this.query!;
-    this.usingCache = true;
-    this.inForce = this.matchSearch = undefined;
-    this.preferences.searchMode = SEARCH_CACHE;
-    this.searchInfo = this.ownInfo();
+    this.search.reset();
     // An answer that is still on its way is nobody's any more.
     query.clear();
     query.model = this.model;
@@ -149,8 +148,6 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
     this.later(SCROLL_AFTER_MS, () => this.scrollToLineOfNow(0));
   }
 
-  /** What the results line says of the user's own switch, before what is searched. */
-  abstract ownInfo(info?: string): string;
   abstract scrollToLineOfNow(duration?: number): void;
 
   protected override get replacesRows(): boolean {
@@ -243,11 +240,8 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
 
   private loadAnew() {
     void this.loadCache().then(
-      () => this.refreshRequest(),
+      () => this.search.again(),
       (error) => (this.failure = error),
     );
   }
-
-  /** Runs the search in force again. */
-  abstract refreshRequest(): void;
 }

@@ -87,7 +87,10 @@ describe('the trips list', () => {
     // The same list: what is being read stays in its place.
     expect(page.rows).toBe(rows);
 
-    void page.findFromListSettings({ name: 'realizados', search: { clauses: ['servicio.estado', '=', 8] } });
+    void page.search.findFromListSettings({
+      name: 'realizados',
+      search: { clauses: ['servicio.estado', '=', 8] },
+    });
     await settle();
     searches()[0].flush(rowsOf(trip(7, { estado: 8 })));
     await settle();

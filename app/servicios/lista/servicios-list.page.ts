@@ -3,7 +3,7 @@ import { AtributosService } from '@app/atributos/atributos.service';
 import type { Atributo } from '@app/atributos/atributo.model';
 import { NotificationsButton } from '@app/notificaciones/shared/notifications-button.component';
 import { TalkButtons } from '@app/voice-ip/shared/talk-buttons.component';
-import { type ApiSearchClause, type ClauseSource } from '@core/entity/clauses';
+import { type ClauseSource } from '@core/entity/clauses';
 import type { MenuActionEvent } from '@core/entity/app-entity.service';
 import { NEW } from '@core/entity/entity-schema';
 import { ListParts } from '@core/pages/list/list-parts';
@@ -14,13 +14,11 @@ import {
   type PredefinedSearch,
   type PrintSetting,
   SEARCH_ADVANCED,
-  SEARCH_CACHE,
-  SEARCH_WORDS,
 } from '@core/pages/settings/list-settings';
 import { tiposServicio } from '@core/constants/trips';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { serverClock } from '@core/util/server-clock';
-import { capitalize, uncapitalize } from '@core/util/text';
+import { capitalize } from '@core/util/text';
 import { goOnWith } from '@core/util/told';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -56,6 +54,8 @@ import {
 /** Shown as they come, whatever the order in which a search finds them. */
 const SHOWN_ORDER = 'servicio.recogida,servicio.idreg';
 const EXPORT = 'servicios.exportarExcel';
+/** The list that a client's record opens, with rows of its own. */
+const HISTORY = 'serviciosCliente';
 /** How far down the screen the line of now rests: what is late or under way stays in sight above it. */
 const NOW_AT = 1 / 3;
 
@@ -86,11 +86,14 @@ export class ServiciosListPage extends ListaViva {
     return this.tipoOfSearch ?? this.ownTipo;
   }
   set tipo(shown: Tipos) {
-    if (this.tipoOfSearch) this.advancedSearch = withTipos(this.advancedSearch!, shown);
+    const { search } = this;
+    if (this.tipoOfSearch) search.advancedSearch = withTipos(search.advancedSearch!, shown);
     else this.ownTipo = shown;
   }
   private get tipoOfSearch(): Tipos | undefined {
-    return this.preferences.searchMode === SEARCH_ADVANCED ? searchedTipos(this.advancedSearch) : undefined;
+    return this.preferences.searchMode === SEARCH_ADVANCED
+      ? searchedTipos(this.search.advancedSearch)
+      : undefined;
   }
 
   override get settingsStorageKey(): string {
@@ -200,18 +203,17 @@ export class ServiciosListPage extends ListaViva {
 
   toggleTipoServicio(name: string): void {
     this.tipo = toggleTipo(this.tipo, name);
-    if (!this.usingCache) this.refreshRequest();
+    if (!this.usingCache) this.search.again();
   }
 
   toggleMisServicios(): void {
     this.propios = !this.propios;
-    this.searchInfo = this.ownInfo();
-    this.refreshRequest();
+    this.search.again();
   }
 
-  ownInfo(info = ''): string {
+  override get searchInfo(): string {
     const own = this.propios && (this.translate.instant('servicios.propios') as string);
-    return [own, this.ofCliente, info].filter(Boolean).join(' ');
+    return [own, this.ofCliente, super.searchInfo].filter(Boolean).join(' ');
   }
 
   /** The client whose trips alone are shown, by name where one of them tells it. */
@@ -242,6 +244,8 @@ export class ServiciosListPage extends ListaViva {
     } finally {
       service.loadingChanged.next(false);
       void this.auditCacheServicios();
+      // What was billed is none of what was to be billed any more.
+      if (!this.usingCache) this.search.again();
     }
   }
 
@@ -268,91 +272,30 @@ export class ServiciosListPage extends ListaViva {
     return rows;
   }
 
-  refreshRequest(): void {
-    const { searchMode } = this.preferences;
-    if (searchMode === SEARCH_CACHE) this.useCache();
-    else if (searchMode === SEARCH_ADVANCED) this.requestAdvancedSearch();
-    else if (searchMode === SEARCH_WORDS) this.filterToBackend(this.matchSearch);
-    else this.letRun(this.findFromListSettings(this.preferences.currentSettings('search')));
+  protected override readonly advanced = {
+    form: () =>
+      import('./busqueda/servicios-search.component').then((module) => module.ServiciosSearchComponent),
+    clauses: (value: BusquedaServicios) => busquedaClauses(value, this.searchContext),
+    info: (value: BusquedaServicios) => {
+      // Whoever searches on in a caller's trips has to know whose they are.
+      if (this.telefono && value.words === this.telefono)
+        return `${this.translate.instant('common.de')} ${this.telefono}`;
+      return busquedaClauses(value, this.searchContext) ? undefined : '';
+    },
+  };
+  protected override predefinedClauses(entry: PredefinedSearch): ClauseSource {
+    return namedSearchClauses(entry, this.searchContext);
   }
-
-  override findFromListSettings(
-    entry?: PredefinedSearch | typeof SEARCH_CACHE | null,
-  ): Promise<PrestacionRow[] | undefined> {
-    if (!entry) return Promise.resolve(undefined);
-    if (entry === SEARCH_CACHE) {
-      this.useCache();
-      return Promise.resolve(this.rows);
-    }
-    this.usingCache = false;
-    const { info } = entry.search ?? {};
-    const text = info ? (this.translate.instant(String(this.service.evalOrExpr(info))) as string) : '';
-    this.preferences.searchMode = entry.name;
-    this.searchInfo = this.ownInfo(uncapitalize(text));
-    return this.find(namedSearchClauses(entry, this.searchContext), { combineSearchbarClauses: false });
-  }
-
-  override filterToBackend(text?: string | null): void {
-    if (text) this.usingCache = false;
-    const [extra] = ownTripsClause(this.searchContext.idProveedor);
-    super.filterToBackend(text, { extra, searchInfo: this.ownInfo() });
-  }
-  protected override addWords(text: string): void {
-    if (this.usingCache) {
-      const [own] = ownTripsClause(this.searchContext.idProveedor);
-      this.inForce = { mode: SEARCH_CACHE, info: this.searchInfo, search: this.combineBaseClauses(own) };
-    }
-    this.usingCache = false;
-    super.addWords(text);
-  }
-  protected override leaveWords(): void {
-    if ((this.inForce?.mode ?? SEARCH_CACHE) === SEARCH_CACHE) this.useCache();
-    else super.leaveWords();
-  }
-
-  override showAdvancedSearch(): void {
-    void this.openSearch();
-  }
-
-  private async openSearch(
-    componentProps?: Record<string, unknown>,
-    onDismiss?: (value: BusquedaServicios) => unknown,
-  ): Promise<void> {
-    const { ServiciosSearchComponent: component } = await import('./busqueda/servicios-search.component');
-    super.showAdvancedSearch({
-      component,
-      componentProps,
-      onDismiss: onDismiss && ((_page, { data }) => data && void onDismiss(data)),
-    });
-  }
-
-  override requestAdvancedSearch(): void {
-    this.usingCache = false;
-    super.requestAdvancedSearch();
-  }
-  override beforeRequestAdvancedSearch(): void {
-    const { advancedSearch, telefono, translate } = this;
-    // Whoever searches on in a caller's trips has to know whose they are.
-    const isOfNumber = !!telefono && advancedSearch?.['words'] === telefono;
-    const info = isOfNumber
-      ? `${translate.instant('common.de')} ${telefono}`
-      : (translate.instant('listSettings.usandoBusquedaAvanzada') as string);
-    this.searchInfo = this.ownInfo(info);
-  }
-  override parseAdvancedSearch(value: BusquedaServicios): ApiSearchClause | undefined {
-    return busquedaClauses(value, this.searchContext);
-  }
-
-  override combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined {
-    return restrictSearch(super.combineBaseClauses(clauses), this.tipo, this.clientes);
+  protected override baseClauses(tipo = this.tipo): ClauseSource {
+    const [own] = ownTripsClause(this.propios ? this.user.proveedor?.idreg : undefined);
+    return restrictSearch(this.search.combineClauses(super.baseClauses(), own), tipo, this.clientes);
   }
 
   private get searchContext(): BusquedaContext {
     const { settings, now } = this.service.context();
     return {
-      idProveedor: this.propios ? this.user.proveedor?.idreg : undefined,
       fechaLimiteFacturacion: fechaLimiteFacturacion(settings.facturacion, now),
-      words: (text) => this.buildSearchbarClauses(text),
+      words: (text) => this.search.buildSearchbarClauses(text),
       atributo: (entidad, path, name, value) => {
         const isIndexed = this.atributos.some(
           (one) => one.entidad === entidad && one.attrName === name && !!one.indexado,
@@ -369,7 +312,7 @@ export class ServiciosListPage extends ListaViva {
       const clientes = idCliente.split(',').map(Number).filter(Boolean);
       if (clientes.join() === this.clientes.join()) return;
       Object.assign(this, { clientes, empresa });
-      if (this.initialized) this.useCache();
+      if (this.initialized) this.search.again();
     } else if (telefono) {
       this.telefono = normalizePhoneNumber(telefono);
     }
@@ -379,25 +322,35 @@ export class ServiciosListPage extends ListaViva {
   protected override ownerChanged(): void {}
 
   protected override cacheLoaded(): void {
-    if (this.telefono && this.usingCache) void this.searchByTelefono(this.telefono);
+    const { telefono, usingCache } = this;
+    if (usingCache && telefono) void this.searchFor(phoneSearch(telefono, serverClock.now()));
+    // What a client has travelled is over: the trips of today and later tell nothing of it.
+    else if (usingCache && this.queryKey === HISTORY) void this.searchFor({});
     else super.cacheLoaded();
   }
 
-  private async searchByTelefono(telefono: string): Promise<void> {
+  private async searchFor(values: BusquedaServicios): Promise<void> {
     // They say which fields hold telephone numbers.
     await this.preferences.settingsArrived();
     if (this.destroyed) return;
     this.preferences.updateListSchema();
-    this.advancedSearch = { ...this.list.filter?.frm?.value, ...phoneSearch(telefono, serverClock.now()) };
-    this.requestAdvancedSearch();
+    const form = this.list.filter?.frm?.value as object | undefined;
+    this.search.requestAdvancedSearch({ ...form, ...values });
   }
 
   override print({ label }: PrintSetting): void {
     if (label !== EXPORT) throw new Error(`Print not implemented yet '${label}'`);
-    void this.openSearch({ title: EXPORT, buttonText: 'buttons.export' }, (value) => {
-      const clauses = this.parseAdvancedSearch(value);
+    const { search } = this;
+    const componentProps = { title: EXPORT, buttonText: 'buttons.export' };
+    const onDismiss = (_page: object, { data }: { data?: unknown }) => {
+      const value = data as BusquedaServicios | undefined;
+      if (!value) return;
       // Whoever chose the kinds there means those.
-      return this.service.exportarExcel((value.tipo ? clauses : this.combineBaseClauses(clauses)) ?? null);
-    });
+      const base = this.baseClauses(searchedTipos(value) ?? this.tipo);
+      void this.service.exportarExcel(
+        search.combineClauses(search.parseAdvancedSearch({ ...value }), base) ?? null,
+      );
+    };
+    void search.showAdvancedSearch({ componentProps, onDismiss });
   }
 }

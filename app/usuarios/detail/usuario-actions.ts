@@ -9,9 +9,11 @@ const LEGAL_PERSON = 2;
 /** What the side menu may ask of the record on screen, by the names of its entries. */
 export function usuarioActions(page: UsuarioDetailPage): Record<string, () => MaybeAsync<unknown>> {
   /** Opens a list of what belongs to one of the account's clients. */
-  const openOfCliente = (route: string) => async () => {
+  const openOfCliente = (route: string, more?: () => object) => async () => {
     const cliente = await page.service.selectCliente(page.row.clientes ?? []);
-    if (cliente) await page.navigate([route], { queryParams: { idCliente: cliente.idreg ?? 'null' } });
+    if (!cliente) return;
+    const queryParams = { idCliente: cliente.idreg ?? 'null', ...more?.() };
+    await page.navigate([route.replace(':id', String(cliente.idreg))], { queryParams });
   };
   return {
     goToPermissions: () =>
@@ -19,7 +21,9 @@ export function usuarioActions(page: UsuarioDetailPage): Record<string, () => Ma
         queryParams: { idUser: page.row.idreg, userName: fullName(page.row) },
       }),
     goToPasajeros: openOfCliente('/mi-perfil/personas'),
-    navigateServiciosCliente: openOfCliente('/servicios'),
+    navigateServiciosCliente: openOfCliente('/servicio/:id/servicios', () => ({
+      empresa: fullName(page.row),
+    })),
     navigatePresupuestosCliente: openOfCliente('/presupuestos'),
     crearDatosFacturacion: () => {
       const { clientes, idreg } = page.row;

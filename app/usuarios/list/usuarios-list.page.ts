@@ -1,5 +1,4 @@
 import { Component, inject } from '@angular/core';
-import type { ApiSearchClause } from '@core/entity/clauses';
 import { NEW } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/abstract-list.component';
@@ -18,7 +17,7 @@ import {
   usuarioIcon,
   type UsuarioRow,
 } from '../usuario.model';
-import { type BusquedaUsuarios, usuariosClauses } from '../search/usuarios-clauses';
+import { usuariosClauses } from '../search/usuarios-clauses';
 import { UsuariosSearchComponent } from '../search/usuarios-search.component';
 import { isOver } from '../shared/cuenta-rules';
 import { UsuariosService } from '../usuarios.service';
@@ -41,7 +40,12 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
   /** Without the one by which the list is grouped. */
   readonly columns: ListColumns<UsuarioRow> = {
     icon: { width: '2rem' },
-    name: { title: 'generic.nombreApellidos', field: 'nombre_apellidos', width: 'minmax(0, 22rem)' },
+    name: {
+      title: 'generic.nombreApellidos',
+      field: 'nombre_apellidos',
+      serverField: 'nombre,apellidos',
+      width: 'minmax(0, 22rem)',
+    },
     needs: { width: 'minmax(0, 12rem)' },
     role: {
       title: 'generic.role',
@@ -77,13 +81,11 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
       : !requisitos;
   }
 
-  override showAdvancedSearch(): void {
-    const componentProps = { idFlota: this.idFlota };
-    super.showAdvancedSearch({ component: UsuariosSearchComponent, componentProps });
-  }
-  override parseAdvancedSearch(answer: BusquedaUsuarios): ApiSearchClause | undefined {
-    return usuariosClauses(answer, this.buildSearchbarClauses(answer.words ?? ''));
-  }
+  protected override readonly advanced = {
+    form: () => UsuariosSearchComponent,
+    inputs: () => ({ idFlota: this.idFlota }),
+    clauses: usuariosClauses,
+  };
 
   override selectRow(row?: UsuarioRow | typeof NEW | null, options?: SelectRowOptions): void {
     const isAccount = !row || row === NEW || isCliente(row) || !!this.checks.multiSelect;
@@ -101,6 +103,20 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
     const { idreg } = found;
     if (this.isPickRowMode) super.selectRow(row, { idreg });
     else await this.navigateToDetail(row, ['/conductor', idreg]);
+  }
+
+  protected override readsAs({ nombre_apellidos, role }: UsuarioRow): string {
+    return `${nombre_apellidos}\n${String(role?.name)}`;
+  }
+
+  /** What says why a row of the table was found, or which of several namesakes it is. */
+  reasons(row: UsuarioRow): unknown[] {
+    const { email, telefono, telefono2, idreg } = row;
+    const isShared = this.hasNamesake(row);
+    return [
+      ...[email, telefono].filter((value) => value && (isShared || this.filterProperty(value))),
+      ...[telefono2, idreg].filter((value) => this.filterProperty(value)),
+    ];
   }
 
   override groupOrderValue(row: UsuarioRow, page: this): unknown {

@@ -212,7 +212,7 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
     if (!tipo) return;
     // No search knows the new one.
     if (this.searchbar) this.searchbar.value = '';
-    this.match = '';
+    this.search.match = '';
     const before = this.active;
     this.zoneCreateRequested.emit(tipo);
     // Whoever types ahead types the name: its field is there before the next key, unless the map has yet to come.
@@ -267,7 +267,7 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
   toggleReorder(): void {
     if (this.reorderSaving) return;
     this.reorderEnabled = !this.reorderEnabled;
-    if (this.reorderEnabled) this.match = '';
+    if (this.reorderEnabled) this.search.match = '';
     this.list.orderBy = {
       ...this.list.orderBy,
       pipe: this.reorderEnabled ? '-zIndex,descripcion' : this.originalOrderBy,

@@ -10,10 +10,11 @@ import type { EntityQuery } from '@core/entity/entity-query';
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
 import { expectKeys, goOnTyping } from '@core/base/type-ahead';
 import { multiSelectNotify, pickRowNotify } from '@core/entity/row-picker';
+import { KeyboardPlugin } from '@core/plugins/keyboard.plugin';
 import { hasMouse } from '@core/util/breakpoint';
 import { findRowIndex, type KeyedRow, type RowId } from '@core/util/rows';
 import { firstValue, NO_VALUE, toAsync } from '@core/util/streams';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, Subject } from 'rxjs';
 import { ownerIn } from '../page-owner';
 import type {
   MultiSelectActivation,
@@ -21,9 +22,13 @@ import type {
   MultiSelectMode,
   PickRowInit,
 } from '../picker/picker-options';
+import type { ListSettingsAction } from '../settings/list-settings';
 import type { ListRequest } from './list-core';
 import { type Place, placeOf, rowAtPlace } from './list-place';
 import { ListView } from './list-view';
+
+/** As long as the search bar waits for the end of a word. */
+const FILTERED_AFTER_MS = 500;
 
 export interface SelectRowOptions {
   /** Key to open in place of the row's own. */
@@ -39,8 +44,8 @@ export interface SelectRowOptions {
  * The base of every list page. A page names its service, brings its rows in a `list-frame`, and overrides the
  * operations where its list differs.
  *
- * It stands in four layers: `ListCore` asks for the rows, `ListSearch` narrows them, `ListView` arranges those that
- * show, and here a row is chosen: its record opens, or whoever asked for one gets it.
+ * It stands in three layers: `ListCore` asks for the rows, `ListView` arranges those that show, and here a row is chosen:
+ * its record opens, or whoever asked for one gets it.
  */
 @Directive()
 export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> extends ListView<Row> {
@@ -80,6 +85,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     this.follow(this.service.created, ({ entity, row }) => {
       if (this.opened === NEW && EntityName.equals(entity, this.model)) this.opened = row.idreg;
     });
+    this.follow(this.service.listSettingsAction, (action) => this.listSettingsAction(action));
     this.follow(this.service.multiSelectModeActivated, (change) => this.onMultiSelectModeActivated(change));
     if (!this.isModal && !this.isPopover) this.startPickerMode();
   }
@@ -107,7 +113,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     this.query?.clear();
     this.answered = false;
     this.rowsChanged();
-    this.searchAnew();
+    this.search.again();
   }
 
   override get buildScrollToTopFabButton(): boolean {
@@ -122,8 +128,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
   }
 
   protected focusRow(): boolean {
-    const host = this.elementRef.nativeElement;
-    return focusOn(host.querySelector<HTMLElement>('.list-row[tabindex="0"]'));
+    return focusOn(this.stage?.entrance());
   }
 
   /** After a record one stands where one was, not where the row may have gone meanwhile. */
@@ -288,7 +293,7 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     return this.close();
   }
 
-  defaultOrderByCallback(page: unknown): void {
+  override defaultOrderByCallback(page: unknown): void {
     const list = page as this;
     if (!list.isPickRowMode || !list.selected || list.scrolled) return;
     list.scrolled = true;
@@ -358,6 +363,51 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
     const timestamp = this.multiSelectTimestamp;
     this.multiSelectTimestamp = undefined;
     this.service.multiSelectModeActivated.next({ name, active: false, timestamp });
+  }
+
+  // What search bar, side menu and settings panel ask for
+
+  /** Tells pages that the loaded rows are filtered anew, to compute their totals again. Nothing uses it at present. */
+  readonly rowsFiltered = new Subject<void>();
+
+  searchbarKeyUp({ key }: KeyboardEvent): void {
+    const { search, searchbar, rowsFiltered } = this;
+    if (!searchbar) return;
+    const behavior = this.list.filter?.filterBehavior;
+    const isEnter = key === 'Enter';
+    if (isEnter) {
+      void this.injector.get(KeyboardPlugin).hide();
+      search.match = searchbar.value ?? '';
+      if (behavior === 'combined') search.filterToBackend(search.match);
+    }
+    const isLocal = behavior === 'local' || (behavior === 'combined' && !isEnter);
+    if (isLocal && rowsFiltered.observed) this.later(FILTERED_AFTER_MS, () => rowsFiltered.next());
+  }
+
+  listSettingsAction(action: ListSettingsAction): void {
+    switch (action.name) {
+      case 'find':
+        return this.letRun(this.search.findFromListSettings(action.data));
+      case 'advancedSearch':
+        return this.isAnsweredAbove ? undefined : void this.search.showAdvancedSearch();
+      case 'groupBy':
+        return this.groupBy(action.data);
+      case 'restartSettings':
+        return this.preferences.restartSettings(this.settingsStorageKey);
+      case 'print':
+        return this.isAnsweredAbove ? undefined : this.print(action.data);
+      default:
+        if (this.debug) {
+          const { name } = action as { name: string };
+          console.warn(`${this.constructor.name}.listSettingsAction() -> not implemented action '${name}'.`);
+        }
+    }
+  }
+
+  /** The user acts on another list of the same service, which stands in front: one dialog is enough. */
+  private get isAnsweredAbove(): boolean {
+    const front = this.activeComponents.activeRoutedComponent;
+    return front !== this && front instanceof AbstractListComponent && front.service === this.service;
   }
 
   // Changing a row from the list itself

@@ -1,4 +1,5 @@
-import { FilterPipe, type RowFilter } from './filter.pipe';
+import { FilterPipe } from './filter.pipe';
+import { type RowFilter, rowFilter } from './row-filter';
 
 const pipe = new FilterPipe();
 const passes = (row: object, text: string, filter?: RowFilter | string) =>
@@ -43,20 +44,22 @@ describe('filtering loaded rows', () => {
   it('keeps checked rows, and never shows what the list excludes', () => {
     const host = {
       checks: { isChecked: (row: object) => row === ana },
-      filterToBackendRequired: () => false,
+      search: { filterToBackendRequired: () => false },
     };
     const filter: RowFilter = { pipe: 'nombre', host, preFilter: (row: object) => !('oculta' in row) };
     const rows = [ana, { nombre: 'Pau' }, { nombre: 'Pau', oculta: 1 }];
     expect(pipe.transform(rows, 'pau', filter)).toEqual([ana, { nombre: 'Pau' }]);
-    expect(rows.filter(pipe.rowFilter('pau', filter, { ignoreChecked: false }))).toEqual([{ nombre: 'Pau' }]);
+    expect(rows.filter(rowFilter('pau', filter, { ignoreChecked: false }))).toEqual([{ nombre: 'Pau' }]);
   });
 
   it('asks the page of a "backend" list whether to search, narrow or leave', () => {
     const answers: (boolean | 'local')[] = [true, 'local', false];
     const searched: unknown[] = [];
     const host = {
-      filterToBackendRequired: () => answers.shift(),
-      searchBackendSoon: (text: unknown) => searched.push(text),
+      search: {
+        filterToBackendRequired: () => answers.shift(),
+        searchBackendSoon: (text: unknown) => searched.push(text),
+      },
       checks: { isChecked: () => false },
     };
     const rows = [{ nombre: 'Ana' }, { nombre: 'Pau' }];

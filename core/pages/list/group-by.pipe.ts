@@ -3,6 +3,8 @@ import { type GroupByTypeComplex, groupRows, type RowAccessor, type RowGroup } f
 
 const NOT_A_GROUPING = "El argumento 'groupBy' para GroupByPipe no es de tipo 'GroupByTypeComplex'";
 
+// Lists group by `groupRows` itself: nothing uses these pipes at present.
+
 @Pipe({ name: 'groupBy', pure: false })
 export class GroupByPipe implements PipeTransform {
   transform<Row extends object, Host>(

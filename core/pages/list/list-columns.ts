@@ -17,6 +17,8 @@ export interface ListColumn<Field extends string = string> {
   icon?: string;
   /** What a tap on the title orders the rows by. */
   field?: Field;
+  /** What the server calls it, where `field` is the screen's own; empty if it knows no such thing. */
+  serverField?: string | (() => string);
   /** "5rem", or for texts "minmax(8rem, 22rem)": from the least to what they need. */
   width: string;
   /** Figures stand at the right edge, and so does their title. */

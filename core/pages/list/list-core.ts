@@ -6,6 +6,7 @@ import { UserSettingsService } from '@core/api/user-settings.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { MinuteClock } from '@core/base/minute-clock';
 import { SessionScope } from '@core/base/session-scope';
+import { dismissalOf } from '@core/base/show-overlay';
 import type { EntityRowEvent } from '@core/entity/abstract-model.service';
 import type { ApiSearchClause, ClauseSource } from '@core/entity/clauses';
 import { EntityModel } from '@core/entity/entity-model';
@@ -21,10 +22,16 @@ import { findRowIndex, type RowId } from '@core/util/rows';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import { goOnWith, markTold } from '@core/util/told';
-import { fromEvent } from 'rxjs';
-import type { ListSettings, PrintSetting } from '../settings/list-settings';
+import { fromEvent, skip } from 'rxjs';
+import {
+  type ListSettings,
+  type PredefinedSearch,
+  type PrintSetting,
+  SEARCH_CACHE,
+} from '../settings/list-settings';
 import { ListChecks } from './list-checks';
 import { ListPreferences } from './list-preferences';
+import { type AdvancedSearch, ListSearch } from './list-search';
 import { LiveRows } from './live-rows';
 import { joinQuery, leaveQuery } from './shared-queries';
 
@@ -51,6 +58,9 @@ export interface SearchBar {
   value?: string | null;
   setFocus(): Promise<void>;
 }
+
+/** The following rows, as many at once as the back-end gives. */
+export const REST: ListRequest = { event: {}, itemsPerPage: 200 };
 
 const UNPAGED =
   "S'ha declarat un component &lt;infinite-scroll&gt; al template i a l'esquema correpsonent la consulta s'ha declarat com a no paginada (schema.list.paginate: false)";
@@ -109,6 +119,26 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     () => this.foundRows,
     (row, mode) => mode.checkable?.(row, this) ?? true,
   );
+  readonly search = new ListSearch<Row>({
+    host: this,
+    model: () => this.model,
+    preferences: this.preferences,
+    base: () => this.baseClauses(),
+    predefined: (entry) => this.predefinedClauses(entry),
+    advanced: () => this.advanced,
+    rows: () => this,
+    request: (options) => this.request(options),
+    readOn: () => this.request(REST),
+    clear: () => this.clearRows(),
+    leave: () => this.service.listSettingsAction.next({ name: 'find', data: SEARCH_CACHE }),
+    open: (component, componentProps) =>
+      dismissalOf(this, 'advanced-search', () => this.modalCtrl.create({ component, componentProps })),
+    wordsOf: (info) =>
+      this.translate.instant(String(this.service.evalOrExpr(info, { args: this.settingsArgs }))) as string,
+    afterCheck: (work) => this.later(0, work),
+  });
+  /** The advanced search of the page, if it has one. */
+  protected readonly advanced?: AdvancedSearch;
   readonly live = new LiveRows<Row>({
     query: () => this.query,
     recheck: (keys) => this.service.recheckRows(this.query!, keys, { host: this }),
@@ -132,6 +162,10 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   protected readonly changes = inject(ChangeDetectorRef);
   private builtModel?: EntityModel<Row>;
   private again: () => Promise<unknown> = () => this.request();
+  /** Asks for the first rows as they were last asked for. */
+  private fromStart = this.again;
+  /** The order in which they were. */
+  private askedOrder?: ListOrder['pipe'];
   private running = 0;
   /** The request whose answer counts. */
   private current?: symbol;
@@ -146,6 +180,28 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     this.queryKey = data['queryKey'] ?? queryParams['queryKey'];
   }
 
+  /** What every request asks for: what the schema says, and what the page was opened with. */
+  protected baseClauses(): ClauseSource {
+    const { search } = this.list;
+    const own = typeof search === 'function' ? search.call(this, this) : search;
+    return this.search.combineClauses(own as ClauseSource, this.initialFilter);
+  }
+
+  /** What a predefined search of the settings asks for. */
+  protected predefinedClauses({ search }: PredefinedSearch): ClauseSource {
+    return search?.clauses as ClauseSource;
+  }
+
+  /** What the list shows, in words. */
+  get searchInfo(): string {
+    return this.search.searchInfo;
+  }
+
+  /** What comes is another list. */
+  protected clearRows(): void {
+    this.query?.clear();
+  }
+
   /** False for a page handed to an overlay as it is: the only route there is the window's. */
   protected get isRouted(): boolean {
     return this.route !== this.router.routerState.root;
@@ -157,6 +213,10 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   }
   get rows(): Row[] {
     return this.query?.rows ?? [];
+  }
+  /** There are more than have been read. */
+  get hasMore(): boolean {
+    return !!this.query?.page && !!this.list.paginate && !this.query.completed;
   }
   get page(): number | undefined {
     return this.query?.page;
@@ -220,6 +280,8 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       this.follow(deleted, (event) => void this.notifyCacheRow(event, 'delete'));
     }
     this.follow(this.injector.get(ServerPresence).returned, () => this.failure && this.retry());
+    this.follow(this.today.pipe(skip(1)), () => this.search.followToday());
+    this.follow(this.preferences.settingsChanged, () => this.search.followSettings());
     this.initializeListSettings();
     if ((list.requestOnInit || this.requestOnInit) && !this.query.completed) void this.initialRequest();
   }
@@ -291,9 +353,14 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       return this.rows;
     }
     this.again = () => this.request({ ...options, hasWords });
+    const orderBy = event && query.page ? (query.orderBy as ListOrder['pipe']) : this.wantedOrder;
+    if (!event) {
+      this.askedOrder = orderBy;
+      this.fromStart = () => this.request({ ...options, now: true, hasWords: true });
+    }
     // Should it fail, what was found before must not pass for its answer.
     const isSearch = now && !event;
-    if (!event) this.beginSearch({ ...options, hasWords });
+    if (!event) this.search.begin({ ...options, hasWords });
     this.preferences.updateListSchema();
     const checked = this.rowsToKeep();
     this.failure = undefined;
@@ -302,7 +369,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     this.loading = true;
     try {
       const search = await this.resolveSearch((event && query.search) || options.search);
-      const asked = { host: this, orderBy: this.originalOrderBy, ...options, event: !!event, search };
+      const asked = { host: this, orderBy, ...options, event: !!event, search };
       if (own === this.current) await this.service.request(query, asked);
       if (own !== this.current) return this.rows;
       if (!this.service.api.isConnected) {
@@ -312,7 +379,10 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       }
       this.refreshRowsWithCache(checked);
       this.lastSearch = search;
-      if (!event) void this.scrollToTop();
+      if (!event) {
+        this.search.end();
+        void this.scrollToTop();
+      }
       return this.rows;
     } catch (error) {
       if (own !== this.current) return this.rows;
@@ -335,7 +405,7 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   }
 
   private async resolveSearch(search: unknown): Promise<ApiSearchClause | undefined> {
-    const clauses = search ?? this.combineBaseClauses();
+    const clauses = search ?? this.search.combineBaseClauses();
     const resolved = await firstValue(EntityModel.resolveAsyncValue(clauses, { host: this }));
     return resolved === NO_VALUE ? undefined : ((resolved as ApiSearchClause | null) ?? undefined);
   }
@@ -344,9 +414,27 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
   async readAll(): Promise<void> {
     for (let known = -1; !this.query?.completed && this.rows.length > known && !this.destroyed;) {
       known = this.rows.length;
-      await this.request({ event: {}, now: true });
+      await this.request({ ...REST, now: true });
       if (this.failure) throw this.failure;
     }
+  }
+
+  /** The order in which the server is asked for the rows. */
+  protected get wantedOrder(): ListOrder['pipe'] {
+    return this.originalOrderBy;
+  }
+
+  /** What it shows needs every row, as the sums of groups do: it reads on by itself until all are here. */
+  protected get needsAll(): boolean {
+    return false;
+  }
+
+  /** What is loaded isn't what shows: the first rows in another order, or all of them, are asked for. */
+  protected readWhatLacks(): void {
+    if (!this.hasMore || this.loading || this.failure || this.search.isDue) return;
+    if (this.needsAll) this.later(0, () => this.letRun(this.request(REST)));
+    else if (String(this.wantedOrder) !== String(this.askedOrder))
+      this.later(0, () => this.letRun(this.fromStart()));
   }
 
   /** Shows the next page in place of this one. */
@@ -433,7 +521,9 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     const { query, service } = this;
     if (!query || !EntityName.equals(event.entity, query)) return;
     const update = { insert: 'insertCacheRow', update: 'updateCacheRow', delete: 'deleteCacheRow' } as const;
-    await this.whileLoading(() => service[update[kind]](query, event.row as Row, { host: this }));
+    const row = event.row as Row;
+    const failed = () => this.live.recheckSoon([query.keyOf(row) as RowId]);
+    await this.whileLoading(() => service[update[kind]](query, row, { host: this, failed }));
     this.rowsChanged();
   }
 
@@ -468,10 +558,10 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
     if (this.debug) console.log(`${this.constructor.name}.print()`, _entry);
   }
 
-  // What the search, one layer above, knows.
-  protected abstract beginSearch(options: ListRequest): void;
-  protected abstract readonly foundRows: readonly Row[];
-  abstract combineBaseClauses(clauses?: ClauseSource): ApiSearchClause | undefined;
+  /** The rows that the search has found, without those that show because they are checked. */
+  protected get foundRows(): readonly Row[] {
+    return this.rows;
+  }
 
   /** So has a list inside another screen: nobody else may empty or change its rows. */
   protected get hasOwnRows(): boolean {

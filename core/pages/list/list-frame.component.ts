@@ -50,6 +50,8 @@ import { ResultsLine } from './results-line.component';
 
 /** Pixels below which a table would break its names. */
 const NARROW = 704;
+/** Pages that a list reads by itself, one after the other: folded groups may never fill a window. */
+const GOES_ON = 10;
 /** Milliseconds within which whoever types without looking presses the next key. */
 const NEXT_KEY_WITHIN_MS = 300;
 
@@ -141,6 +143,7 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   @ViewChild(IonSearchbar) searchbar?: IonSearchbar;
   @ViewChild(ListRows, { read: ElementRef }) place!: ElementRef<HTMLElement>;
   @ViewChild(ListRows) rows!: ListRows;
+  @ViewChild(IonInfiniteScroll, { read: ElementRef }) private readonly end?: ElementRef<HTMLElement>;
 
   /** The list's own, not the window's; nothing until it is known. */
   width?: number;
@@ -150,6 +153,16 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
   private readonly app = inject(ApplicationRef);
+  /** The list goes on until the window is full: where nothing can be scrolled, nobody else would ask. */
+  private readonly ending = new IntersectionObserver((seen) => {
+    const { hasMore, loading, failure, page } = this.list;
+    if (!seen.at(-1)!.isIntersecting || page === 1) this.goneOn = 0;
+    if (!seen.at(-1)!.isIntersecting || !hasMore || loading || failure || this.goneOn >= GOES_ON) return;
+    this.goneOn++;
+    this.zone.run(() => this.list.letRun(this.list.request({ event: {} })));
+  });
+  /** Pages that were asked for in a row. */
+  private goneOn = 0;
   private readonly resized = new ResizeObserver(([{ contentRect }]) => this.follow(contentRect.width));
 
   /** Whose list it is, for those who look after several fleets. */
@@ -169,8 +182,15 @@ export class ListFrame implements AfterViewInit, OnDestroy {
     );
   }
 
+  /** Says anew whether its end is in sight. */
+  protected watchEnd(): void {
+    this.ending.disconnect();
+    if (this.end) this.ending.observe(this.end.nativeElement);
+  }
+
   ngOnDestroy(): void {
     this.resized.disconnect();
+    this.ending.disconnect();
   }
 
   private follow(width: number) {
@@ -225,12 +245,6 @@ export class ListFrame implements AfterViewInit, OnDestroy {
     return this.pages && !!query?.page && (query.page > 1 || !query.completed);
   }
 
-  /** There are more than have been read. */
-  get hasMore(): boolean {
-    const { query, list } = this.list;
-    return !!query?.page && !!list.paginate && !query.completed;
-  }
-
   /** Some lists are too long to be shown before one says what to look for. */
   get waitsForSearch(): boolean {
     const { list } = this;
@@ -257,7 +271,7 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   /** Enter searches; in a picker it takes the only row that is found, also before that is there. */
   protected async onEnter(event: Event): Promise<void> {
     const { list } = this;
-    const isOnly = () => list.isPickRowMode && list.shown.count === 1;
+    const isOnly = () => list.isPickRowMode && list.shown.count === 1 && !list.hasMore;
     const isFound = this.isApplied && !this.isSearching && isOnly();
     if (!isFound) list.searchbarKeyUp(event as KeyboardEvent);
     if (!list.isPickRowMode) return;
@@ -272,7 +286,7 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   /** From the search to the first row found, also before the search has waited for the end of the word. */
   protected async goToRows(): Promise<void> {
     const { list, isApplied } = this;
-    list.match = this.searchInput?.value ?? '';
+    list.search.match = this.searchInput?.value ?? '';
     // A list that follows what happens may be read again meanwhile.
     const isThere = !this.isSearching || (!list.isPickRowMode && !!list.shown.count);
     if (!(isApplied && isThere) && !(await this.found())) return;
@@ -290,12 +304,12 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   }
 
   protected get isSearching(): boolean {
-    return this.list.loading || this.list.isSearchDue;
+    return this.list.loading || this.list.search.isDue;
   }
 
   /** The list has heard of what stands in the search. */
   private get isApplied(): boolean {
-    return (this.searchInput?.value ?? '') === (this.list.match ?? '');
+    return (this.searchInput?.value ?? '') === (this.list.search.match ?? '');
   }
 
   loadMore(event: Event): void {

@@ -151,10 +151,10 @@ describe('a list page', () => {
   });
 
   it('narrows the loaded rows while typing, asks the server on Enter, and finds its way back', async () => {
-    await answer([ana, bosc, mar]);
-    page.match = 'ar';
+    await answer([ana, mar]);
+    page.search.match = 'ar';
     await redraw();
-    expect([shown(), page.isLocalFiltered, counted()]).toEqual([['Mar'], true, ['3', 'zonas.zonas']]);
+    expect([shown(), page.isLocalFiltered, counted()]).toEqual([['Mar'], true, ['2', 'zonas.zonas']]);
     expect(fixture.nativeElement.querySelector('h3 .filtered')?.textContent).toBe('ar');
     page.list.filter!.ignoreCase = false;
     expect(page.filter.options.ignoreCase).toBe(false);
@@ -171,18 +171,18 @@ describe('a list page', () => {
     ]);
     expect(counted()).toEqual(['1', 'zonas.zona']);
 
-    page.match = '';
-    page.toggleCurrentSearch();
+    page.search.match = '';
+    page.search.toggleCurrentSearch();
     expect((await answer([ana, bosc])).method).toBe('GET');
-    expect([page.preferences.searchMode, page.matchSearch]).toEqual(['cache', undefined]);
+    expect([page.preferences.searchMode, page.search.matchSearch]).toEqual(['cache', undefined]);
   });
 
   it('adds what is typed to the search in force, shows what the server finds, and finds its way back', async () => {
     await answer([ana, bosc, mar]);
     const south = { name: 'sur', search: { clauses: ['area', '=', 'sur'], info: 'Del sur' } };
-    page.letRun(page.findFromListSettings(south));
+    page.letRun(page.search.findFromListSettings(south));
     await answer([bosc, port, mar]);
-    page.match = 'proveedor';
+    page.search.match = 'proveedor';
     await redraw();
     // The rows hold the word where no column shows it.
     const search = await answer([port]);
@@ -191,24 +191,34 @@ describe('a list page', () => {
     });
     expect([shown(), page.preferences.searchMode, page.searchInfo]).toEqual([['Puerto'], 'sur', 'del sur']);
 
-    page.match = '';
+    page.search.match = '';
     await redraw();
     expect((await answer([bosc, port])).body).toEqual(['area', '=', 'sur']);
     expect([shown(), page.preferences.searchMode]).toEqual([['Bosque', 'Puerto'], 'sur']);
 
-    page.filterToBackend('ana');
+    page.search.filterToBackend('ana');
     expect((await answer([ana])).body).toEqual({ AND: [{ OR: [['zonas.nombre', 'like', '%ana%']] }] });
-    page.toggleCurrentSearch();
+    page.search.toggleCurrentSearch();
     expect((await answer([bosc])).body).toEqual(['area', '=', 'sur']);
-    expect([page.match, page.preferences.searchMode]).toEqual(['', 'sur']);
-    page.toggleCurrentSearch();
+    expect([page.search.match, page.preferences.searchMode]).toEqual(['', 'sur']);
+    page.search.toggleCurrentSearch();
     expect((await answer([ana])).method).toBe('GET');
+  });
+
+  it('asks the server by itself while there is more, also when it has found some', async () => {
+    await answer([ana, bosc, mar]);
+    page.search.match = 'ar';
+    await redraw();
+    expect(shown()).toEqual(['Mar']);
+    const parc = { idreg: 5, nombre: 'Parque' };
+    expect((await answer([mar, parc])).body).toEqual({ AND: [{ OR: [['zonas.nombre', 'like', '%ar%']] }] });
+    expect([shown(), page.isLocalFiltered]).toEqual([['Mar', 'Parque'], false]);
   });
 
   it('reads the rest of a list that only its loaded rows can be searched for', async () => {
     await answer([ana, bosc, mar]);
     page.list.filter!.filterBehavior = 'local';
-    page.match = 'puerto';
+    page.search.match = 'puerto';
     await redraw();
     expect(fixture.nativeElement.querySelector('.list-empty')).toBeNull();
     expect((await answer([port])).urlWithParams).toMatch(/limit=200&offset=3$/);
@@ -219,10 +229,10 @@ describe('a list page', () => {
     await answer([ana, bosc]);
     const [group] = page.shown.groups;
     page.toggleCollapsed(group);
-    page.match = 'a';
+    page.search.match = 'a';
     await redraw();
     expect(page.isCollapsed(group)).toBe(false);
-    page.match = '';
+    page.search.match = '';
     await redraw();
     expect(page.isCollapsed(group)).toBe(true);
   });
@@ -231,7 +241,7 @@ describe('a list page', () => {
     await answer([ana, bosc]);
     Object.assign(page, { month: 12 });
     const search = { clauses: { expr: "['mes', '=', month]" } };
-    page.letRun(page.findFromListSettings({ name: 'currentMonth', search }));
+    page.letRun(page.search.findFromListSettings({ name: 'currentMonth', search }));
     expect((await answer([ana])).body).toEqual(['mes', '=', 12]);
     midnight.set(1);
     await redraw();
@@ -244,7 +254,7 @@ describe('a list page', () => {
   it('lets no request hold up the next search, nor an older answer take its place', async () => {
     for (const words of ['ana', 'mar']) {
       await settle();
-      page.filterToBackend((page.match = words));
+      page.search.filterToBackend((page.search.match = words));
     }
     await settle();
     const [plain, older, newest] = http.match(() => true);
@@ -269,10 +279,22 @@ describe('a list page', () => {
     expect([question.body, page.rows[0].nombre]).toEqual([['idreg', 'in', [1]], 'Anna']);
   });
 
+  it('looks again for what was stored when the answer about it got lost', async () => {
+    await answer([ana]);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    page.service.created.next({ entity: page.query!, row: bosc });
+    await vi.advanceTimersByTimeAsync(0);
+    http.expectOne(({ url }) => url.includes('zona?id=2')).flush(null, { status: 500, statusText: 'x' });
+    await vi.advanceTimersByTimeAsync(300);
+    vi.useRealTimers();
+    expect((await answer([bosc])).body).toEqual(['idreg', 'in', [2]]);
+    expect(page.rows).toEqual([ana, bosc]);
+  });
+
   it('asks which rows that others change belong to the search in force', async () => {
     await answer([ana, bosc]);
-    page.match = 'a';
-    page.filterToBackend('a');
+    page.search.match = 'a';
+    page.search.filterToBackend('a');
     await answer([ana, mar]);
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     const change = (data: object[]) => channel.rowActionSubject.next({ action: 'x', entity: 'zonas', data });
@@ -396,6 +418,26 @@ describe('a list page', () => {
     expect(shown()[0]).toBe('Ana');
   });
 
+  it('leaves the order to the server while there is more, and reads on where that knows none', async () => {
+    const ordered = async (rows = [ana, bosc, mar]) =>
+      /orderBy=([^&]*)/.exec((await answer(rows)).urlWithParams)?.[1];
+    expect(await ordered()).toBe('nombre');
+    page.orderRows('area?.nombre');
+    fixture.detectChanges();
+    expect(await ordered()).toBe('area.nombre');
+    page.orderRows('area?.nombre');
+    fixture.detectChanges();
+    expect(await ordered()).toBe('area.-nombre');
+    void page.request({ event: {} });
+    const others = [5, 6, 7].map((idreg) => ({ idreg, nombre: `Zona ${idreg}`, area: 'sur' }));
+    expect(await ordered(others)).toBe('area.-nombre');
+
+    page.orderRows('-nombre', '');
+    fixture.detectChanges();
+    expect((await answer([port])).urlWithParams).toMatch(/limit=200&offset=6/);
+    expect(shown().slice(0, 3)).toEqual(['Mar', 'Ana', 'Zona 7']);
+  });
+
   it('says why there are no rows, and asks again', async () => {
     const fail = async () => {
       const refusal = { http_code: 500, api_code: 1, message: 'Avería' };
@@ -408,7 +450,7 @@ describe('a list page', () => {
     await answer([ana]);
     expect([shown(), fixture.nativeElement.querySelector('list-failure')]).toEqual([['Ana'], null]);
     // What was there before isn't what this search has found.
-    page.letRun(page.find(['nombre', '=', 'Mar']));
+    page.letRun(page.search.find(['nombre', '=', 'Mar']));
     expect([await fail(), shown()]).toEqual([expect.stringContaining('Avería'), []]);
   });
 
@@ -504,7 +546,7 @@ describe('a list page', () => {
       picker.detectChanges();
       await answer([ana, bosc, mar]);
       expect(list.checks.checkedRows.map(({ idreg }) => idreg)).toEqual([2, 3]);
-      list.filterToBackend('puerto');
+      list.search.filterToBackend('puerto');
       await answer([port]);
       expect(list.rows.map(({ idreg }) => idreg)).toEqual([4, 2, 3]);
       list.selectRow(list.rows[0]);

@@ -43,6 +43,8 @@ const MOVES: Record<string, { from?: false; steps: number }> = {
   Home: { from: false, steps: 1 },
   End: { from: false, steps: -1 },
 };
+/** Whole screens. */
+const PAGES: Record<string, number> = { PageDown: 1, PageUp: -1 };
 
 const REACHABLE = '.list-row, .list-divider';
 
@@ -120,7 +122,7 @@ export class RowContent implements OnInit {
         [class.list-today]="group.key === today"
         [attr.aria-expanded]="!list.isCollapsed(group)"
         [attr.aria-label]="
-          text && text.value === null ? ('common.sinAsignar' | translate) + ' ' + group.rows.length : null
+          text && text.value === null ? ('common.sinAsignar' | translate) + ' ' + countOf(group) : null
         "
       >
         @if (dividerSlot) {
@@ -138,7 +140,9 @@ export class RowContent implements OnInit {
             <span class="list-divider-alias">{{ text.alias }}</span>
           }
         }
-        <span class="list-count" [class.list-one]="group.rows.length === 1">{{ group.rows.length }}</span>
+        <span class="list-count" [class.list-one]="group.rows.length === 1 && !list.hasMore">{{
+          countOf(group)
+        }}</span>
         <chevron-up-down [collapsed]="list.isCollapsed(group)" />
       </div>
     </ng-template>
@@ -175,6 +179,8 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   @Input() isPaired = false;
   /** Somebody types while a row has the focus. */
   @Output() readonly typed = new EventEmitter<void>();
+  /** Other rows show. */
+  @Output() readonly drawn = new EventEmitter<void>();
 
   @ViewChild('rows', { static: true }) rows!: ElementRef<HTMLElement>;
   @ViewChild('row', { static: true }) rowTemplate!: TemplateRef<Item>;
@@ -190,9 +196,11 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   private readonly changes = inject(ChangeDetectorRef);
   private views!: RowViews;
   private steady!: Steady;
-  private drawn: readonly unknown[] = [];
+  private state: readonly unknown[] = [];
   /** What the rows are an answer to: another one begins at its top. */
   private asked: readonly unknown[] = [];
+  /** The row or title that somebody was on, while the search is the same. */
+  private been?: HTMLElement;
   /** The title that was just folded or unfolded. */
   private held?: HTMLElement;
   private readonly ends: (() => void)[] = [];
@@ -214,11 +222,16 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
       // Comes out of hiding, or has another width.
       const resized = new ResizeObserver(() => this.drawNear(0));
       resized.observe(rows);
+      const aim = ({ key }: KeyboardEvent) => {
+        if (key === 'Tab' && !rows.contains(document.activeElement)) this.entrance();
+      };
+      document.addEventListener('keydown', aim, { capture: true });
       // What depends on the hour goes on by itself.
       const clock = setInterval(() => this.zone.run(() => undefined), MINUTE_MS);
       this.ends.push(
         () => resized.disconnect(),
         () => clearInterval(clock),
+        () => document.removeEventListener('keydown', aim, { capture: true }),
       );
     });
   }
@@ -227,9 +240,9 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     const { list, rowSlot } = this;
     const folded = list.collapsed.map(({ value }) => +value).join('');
     const state = [rowSlot, list.shown, folded, this.isPaired];
-    if (state.every((value, i) => value === this.drawn[i])) return this.views.check();
-    if (rowSlot !== this.drawn[0]) this.views.clear();
-    this.drawn = state;
+    if (state.every((value, i) => value === this.state[i])) return this.views.check();
+    if (rowSlot !== this.state[0]) this.views.clear();
+    this.state = state;
     if (rowSlot) this.draw(list.shown);
   }
 
@@ -240,13 +253,14 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
 
   private draw({ groups }: ShownRows<EntityRow>) {
     const { list, views, steady, held } = this;
-    const { match, rows } = list;
+    const { rows, search } = list;
     const { groupBy, orderBy } = list.list;
-    const asked = [match, rows, groupBy?.property, orderBy?.pipe];
+    const asked = [search.match, rows, groupBy?.property, orderBy?.pipe];
     const isSame = asked.every((value, i) => value === this.asked[i]);
-    const isNew = (match ?? '') !== (this.asked[0] ?? '');
+    const isNew = (search.match ?? '') !== (this.asked[0] ?? '');
     this.asked = asked;
     this.held = undefined;
+    if (isNew) this.been = undefined;
     this.today = serverClock.today();
     this.followScrolling();
     const sections = groups
@@ -266,8 +280,9 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
       if (isSame) steady.around(views.seen, show, held);
       else show();
     });
-    this.keepOneInReach();
+    if (!this.tabStop) this.reachBy(this.views.neighbour(undefined, 1));
     if (this.active) this.placeOptions(this.active.row);
+    this.drawn.emit();
   }
 
   /** The keyboard stays where it is, also when its row is gone. */
@@ -300,7 +315,10 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   }
 
   private drawMore(work: () => void) {
-    this.zone.run(() => this.keepFocus(() => this.steady.around(this.views.seen, work)));
+    this.zone.run(() => {
+      this.keepFocus(() => this.steady.around(this.views.seen, work));
+      if (this.active) this.placeOptions(this.active.row);
+    });
   }
 
   scrollTo(target: ScrollTarget, at?: number, duration = 0): boolean {
@@ -373,6 +391,11 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     this.active = { row, top: top - this.host.getBoundingClientRect().top, height };
   }
 
+  /** "57+" while there may be more. */
+  countOf({ rows }: RowGroup<EntityRow>): string {
+    return `${rows.length}${this.list.hasMore ? '+' : ''}`;
+  }
+
   closeOptions(): void {
     this.active = undefined;
   }
@@ -396,7 +419,8 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
       event.preventDefault();
       return this.choose(event);
     }
-    const way = MOVES[event.key];
+    const pages = PAGES[event.key];
+    const way = pages ? { steps: pages * Math.max(1, this.inSight.length - 1) } : MOVES[event.key];
     const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
     if (isLetter) this.typed.emit();
     if (!way) return;
@@ -437,15 +461,41 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     if (!row.matches(REACHABLE)) return;
     const item = this.views.itemAt(row)?.$implicit;
     if (item && this.list.keyOf(item) !== this.list.opened) this.list.opened = undefined;
-    for (const other of this.host.querySelectorAll<HTMLElement>(`:is(${REACHABLE})[tabindex="0"]`)) {
-      other.tabIndex = -1;
-    }
+    this.been = row;
+    this.reachBy(row);
+  }
+
+  private get tabStop(): HTMLElement | null {
+    return this.host.querySelector<HTMLElement>(`:is(${REACHABLE})[tabindex="0"]`);
+  }
+
+  private reachBy(row: HTMLElement | undefined) {
+    const { tabStop } = this;
+    if (!row || row === tabStop) return;
+    if (tabStop) tabStop.tabIndex = -1;
     row.tabIndex = 0;
   }
 
-  private keepOneInReach() {
-    if (this.host.querySelector(`:is(${REACHABLE})[tabindex="0"]`)) return;
-    const first = this.views.neighbour(undefined, 1);
-    if (first) first.tabIndex = 0;
+  /** Rows that can be read as a whole: none that a title covers. */
+  private get inSight(): HTMLElement[] {
+    const screen = this.views.scroller?.getBoundingClientRect() ?? { top: 0, bottom: innerHeight };
+    return this.views.seen.filter((row) => {
+      const { top, bottom } = row.getBoundingClientRect();
+      const covered = parseFloat(getComputedStyle(row).scrollMarginTop) || 0;
+      return top >= screen.top + covered - 1 && bottom <= screen.bottom + 1;
+    });
+  }
+
+  entrance(): HTMLElement | undefined {
+    const { been, inSight } = this;
+    const line = this.rows.nativeElement.querySelector('.list-line')?.getBoundingClientRect();
+    const [first] = inSight;
+    const isLineSeen = !!line && !!first && line.top >= first.getBoundingClientRect().top - 1;
+    const next = isLineSeen
+      ? inSight.find((row) => row.getBoundingClientRect().top >= line.bottom - 1)
+      : undefined;
+    const isThere = been?.isConnected && (inSight.includes(been) || been.matches('.list-divider'));
+    this.reachBy((isThere ? been : (next ?? first)) ?? this.views.neighbour(undefined, 1));
+    return this.tabStop ?? undefined;
   }
 }

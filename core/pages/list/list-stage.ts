@@ -14,4 +14,6 @@ export interface ListStage {
   redraw(rows: readonly EntityRow[]): void;
   /** Puts the focus on a row, in sight. */
   focus(row: EntityRow): boolean;
+  /** The row that one finds first, by Tab or otherwise: where one was, or where one looks. */
+  entrance(): HTMLElement | undefined;
 }

@@ -48,6 +48,7 @@ export class ListTitle {
     return column.field && list.isOrderedBy(column.field) ? (list.orderByDirection ?? null) : null;
   }
   orderRows(): void {
-    if (this.column.field) this.list.orderRows(this.column.field);
+    const { field, serverField } = this.column;
+    if (field) this.list.orderRows(field, typeof serverField === 'function' ? serverField() : serverField);
   }
 }

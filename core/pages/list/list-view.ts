@@ -6,16 +6,15 @@ import { deepClone } from '@core/util/deep';
 import type { ColorMatchOptions } from '@core/util/highlight';
 import { escapeHtml } from '@core/util/html';
 import { memoByText, memoLast } from '@core/util/memo';
-import { capitalize, hasPunctuation, matchWords } from '@core/util/text';
+import { capitalize, hasPunctuation, searchedWords } from '@core/util/text';
 import { MINUTE_MS } from '@core/util/timestamp';
 import { bare } from '../settings/settings-rules';
-import { FilterPipe, type RowFilter } from './filter.pipe';
-import { GroupByPipe } from './group-by.pipe';
-import { ListSearch } from './list-search';
+import { FilterPipe } from './filter.pipe';
+import { ListCore } from './list-core';
 import type { ListStage } from './list-stage';
-import { type OrderBySection, OrderByPipe } from './order-by.pipe';
-import { type RowTexts, valueTest } from './row-filter';
-import type { RowGroup, ShownRows } from './row-groups';
+import { type RowFilter, rowFilter, type RowTexts, valueTest } from './row-filter';
+import { groupRows, type RowGroup, type ShownRows } from './row-groups';
+import { type OrderBySection, orderRows } from './row-order';
 
 /** The search text, and how its words are marked: what `[colorized]` needs. */
 export interface Highlight {
@@ -40,9 +39,9 @@ export interface GroupTitle {
 const fieldName = memoByText((field) => bare(field.slice(field.lastIndexOf('|.') + 1).replace(/^\./, '')));
 const pipeNames = memoByText((pipe) => new Set(splitEntities(pipe).map((field) => fieldName(field))));
 
-/** Third layer of every list page: which of the loaded rows show, in what order and under which groups. */
+/** Second layer of every list page: which of the loaded rows show, in what order and under which groups. */
 @Directive()
-export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSearch<Row> implements DoCheck {
+export abstract class ListView<Row extends EntityRow = EntityRow> extends ListCore<Row> implements DoCheck {
   shown: ShownRows<Row> = { groups: [], count: 0 };
   /** Where the rows are drawn; the frame brings it. */
   stage?: ListStage;
@@ -50,10 +49,9 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   collapsed: { key: unknown; value: boolean }[] = [];
   /** The direction chosen by taps on a column. */
   orderByDirection?: 'asc' | 'desc';
+  /** The same order in the server's fields, where it knows them. */
+  private serverOrder?: string;
 
-  readonly filterPipe = new FilterPipe();
-  private readonly orderByPipe = new OrderByPipe();
-  private readonly groupByPipe = new GroupByPipe();
   /** What the rows that show hang on, as it was when they were arranged. */
   private drawn: readonly unknown[] = [];
   private arrangedFor?: string;
@@ -77,7 +75,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     if (this.live.isBehind) state[1] = this.drawn[1];
     if (state.every((value, at) => Object.is(value, this.drawn[at]))) return;
     this.drawn = state;
-    if (this.match !== this.arrangedFor) this.unfold();
+    if (this.search.match !== this.arrangedFor) this.unfold();
     this.shown = this.arrange();
   }
 
@@ -91,7 +89,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     const { filter, orderBy, groupBy } = this.list;
     const asksServer = filter?.filterBehavior === 'backend';
     return [
-      this.match,
+      this.search.match,
       filter?.pipe,
       filter?.splitPipeWords,
       filter?.concatPipeWords,
@@ -101,14 +99,14 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
       this.preferences.view,
       groupBy?.property,
       asksServer && this.loading,
-      asksServer && this.lastMatch,
+      asksServer && this.search.lastMatch,
     ];
   }
 
   /** What the search finds shows, also in folded groups; without a search they are as they were. */
   private unfold() {
-    this.arrangedFor = this.match;
-    if (this.match) {
+    this.arrangedFor = this.search.match;
+    if (this.search.match) {
       this.folded ??= this.collapsed;
       this.collapsed = [];
     } else if (this.folded) {
@@ -127,15 +125,17 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
 
   private arrange(): ShownRows<Row> {
     const { filter, groupBy } = this.list;
+    const { search } = this;
     try {
-      const options = { texts: this.readTexts(filter) };
-      const text = filter?.filterBehavior === 'backend' ? this.match : this.textLeft;
-      const rows = this.filterPipe.transform(this.inOrder(), text, filter, options);
-      if (!this.isSearchDue && this.looksFurther(rows.length)) this.searchBackendSoon(this.match);
-      const groups = this.groupByPipe.transform(rows, groupBy ?? { property: undefined }, (row) =>
-        this.groupOrderValue(row, this),
-      );
-      return { groups: this.groups(this.orderByPipe.transform(groups, 'orderBy')), count: rows.length };
+      const loaded = this.inOrder();
+      const texts = this.readTexts(filter);
+      const holding = (text?: string) => loaded.filter(rowFilter<Row>(text, filter, { texts }));
+      let found: Row[] | undefined;
+      search.lookFurther(() => (found ??= holding(search.match)).length);
+      this.readWhatLacks();
+      const rows = found && search.textLeft === search.match ? found : holding(search.textLeft);
+      const groups = groupRows(rows, groupBy ?? {}, (row) => this.groupOrderValue(row, this));
+      return { groups: this.groups(orderRows(groups, 'orderBy')), count: rows.length };
     } catch (error) {
       // A row that lacks a declared field must not leave the operator without the list.
       console.error(`${this.constructor.name}: las filas se muestran sin filtrar ni agrupar.`, error);
@@ -161,14 +161,31 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     const { rows, shownOrder } = this;
     return shownOrder ? this.ordered(shownOrder, ...this.rowState) : rows;
   }
-  private readonly ordered = memoLast((pipe: ListOrder['pipe'], ..._state: unknown[]) =>
-    this.orderByPipe.transform([...this.rows], { ...this.list.orderBy, pipe } as OrderBySection),
-  );
+  private readonly ordered = memoLast((pipe: ListOrder['pipe'], ..._state: unknown[]) => {
+    const order = { ...this.list.orderBy, pipe } as OrderBySection;
+    const rows = orderRows([...this.rows], order);
+    order.callback?.(this as never);
+    return rows;
+  });
 
   /** Where there are no columns, nobody could undo an order that was chosen by one. */
   private get shownOrder(): ListOrder['pipe'] {
-    const isHidden = !!this.orderByDirection && this.preferences.isListItemsView;
-    return isHidden ? this.originalOrderBy : this.list.orderBy?.pipe;
+    const isAwaited = this.needsOwnOrder && this.hasMore;
+    return this.isOrderHidden || isAwaited ? this.originalOrderBy : this.list.orderBy?.pipe;
+  }
+  private get isOrderHidden(): boolean {
+    return !!this.orderByDirection && this.preferences.isListItemsView;
+  }
+  /** The server can't order the rows by the tapped column. */
+  private get needsOwnOrder(): boolean {
+    return !!this.orderByDirection && !this.serverOrder && !this.isOrderHidden;
+  }
+
+  protected override get wantedOrder(): ListOrder['pipe'] {
+    return (!this.isOrderHidden && this.serverOrder) || this.originalOrderBy;
+  }
+  protected override get needsAll(): boolean {
+    return this.needsOwnOrder;
   }
 
   // Grouping
@@ -205,6 +222,10 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     else this.expandAllGroups();
     this.changes.markForCheck();
   }
+  protected override clearRows(): void {
+    super.clearRows();
+    this.expandAllGroups();
+  }
   isCollapsed(group: RowGroup<Row>): boolean {
     return this.collapsed.find(({ key }) => key === group.key)?.value ?? false;
   }
@@ -214,7 +235,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     else this.collapsed.push({ key: group.key, value: true });
   }
   collapseAllGroups(): void {
-    const groups = this.groupByPipe.transform(this.rows, this.list.groupBy ?? { property: undefined });
+    const groups = groupRows(this.rows, this.list.groupBy ?? {});
     this.collapsed = groups.map(({ key }) => ({ key, value: true }));
   }
   expandAllGroups(): void {
@@ -265,7 +286,8 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
     this.originalOrderBy = order.pipe;
   }
 
-  orderRows(fields: string): void {
+  /** `serverFields` are what the server calls a column of the screen's own; empty where it knows none. */
+  orderRows(fields: string, serverFields = fields): void {
     const order = (this.list.orderBy ??= { host: this });
     if (!this.isOrderedBy(fields)) {
       this.orderByDirection = 'asc';
@@ -277,6 +299,9 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
       this.orderByDirection = undefined;
       order.pipe = this.originalOrderBy;
     }
+    const known = serverFields.replaceAll('?', '');
+    this.serverOrder = this.orderByDirection === 'desc' ? this.toggleOrderByDirection(known) : known;
+    if (!known || !this.orderByDirection) this.serverOrder = undefined;
   }
   toggleOrderByDirection(fields: string): string {
     const names = fields.split(',').map((field) => field.trim());
@@ -290,13 +315,30 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   resolveOrderByValue(_order: ListOrder, _row: Row, value: unknown, _page: this): unknown {
     return value;
   }
-  abstract defaultOrderByCallback(page: unknown): void;
+  defaultOrderByCallback(_page: unknown): void {}
 
   // Words and numbers for the view
 
+  /** What tells the row from others at a glance, in lists where two may read the same. */
+  protected readsAs(_row: Row): string | undefined {
+    return undefined;
+  }
+  /** Another row that shows reads the same: what sets them apart has to show, too. */
+  hasNamesake(row: Row): boolean {
+    const text = this.readsAs(row);
+    return text !== undefined && (this.namesakes(this.shown).get(text) ?? 0) > 1;
+  }
+  private readonly namesakes = memoLast(({ groups }: ShownRows<Row>) => {
+    const count = new Map<string | undefined, number>();
+    for (const { rows } of groups) {
+      for (const text of rows.map((row) => this.readsAs(row))) count.set(text, (count.get(text) ?? 0) + 1);
+    }
+    return count;
+  });
+
   get filter(): Highlight {
     const { splitPipeWords, ignoreCase, ignoreAccents } = this.list.filter ?? {};
-    return this.highlight(this.match, splitPipeWords, ignoreCase, ignoreAccents);
+    return this.highlight(this.search.match, splitPipeWords, ignoreCase, ignoreAccents);
   }
   private readonly highlight = memoLast((match?: string, ..._state: unknown[]): Highlight => {
     const { splitPipeWords, ignoreCase, ignoreAccents, distinguishWords, maxDistinctions } =
@@ -312,7 +354,8 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
 
   /** The typed text narrows the loaded rows, beyond what the server was last asked. */
   get isLocalFiltered(): boolean {
-    return !!this.match && this.match !== this.matchSearch && this.list.filter?.filterBehavior !== 'backend';
+    const { match, matchSearch } = this.search;
+    return !!match && match !== matchSearch && this.list.filter?.filterBehavior !== 'backend';
   }
   preFilteredLength(): number {
     return this.list.filter?.preFilter ? this.countWanted(...this.rowState) : this.rows.length;
@@ -322,18 +365,10 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
       this.rows.filter((row) => this.list.filter!.preFilter!.call(this, row, this)).length,
   );
 
-  /** By what the loaded rows are still to be filtered: what the server has found shows, whatever the rows hold. */
-  private get textLeft(): string | undefined {
-    const { match, matchSearch, list } = this;
-    if (list.filter?.filterBehavior === 'backend') return this.isLocalFilterStillRequired ? match : undefined;
-    return match === matchSearch ? undefined : match;
-  }
-
-  /** The rows that the search has found, without those that show because they are checked. */
-  protected get foundRows(): Row[] {
-    const { filterPipe, kept, list, match, textLeft } = this;
-    const [isFound, isMeant] = [textLeft, match].map((text) =>
-      filterPipe.rowFilter<Row>(text, list.filter, { ignoreChecked: false }),
+  protected override get foundRows(): Row[] {
+    const { kept, list, search } = this;
+    const [isFound, isMeant] = [search.textLeft, search.match].map((text) =>
+      rowFilter<Row>(text, list.filter, { ignoreChecked: false }),
     );
     const shown = this.shown.groups.flatMap(({ rows }) => rows);
     return shown.filter((row) => (kept.has(row) ? isMeant(row) : isFound(row)));
@@ -360,14 +395,15 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
   /** The words that are searched, marked as in the rows: "madrid, centro y norte". */
   searchWords(wrapper?: (word: string) => string): string {
     const { splitPipeWords, distinguishWords, maxDistinctions = 3, concatPipeWords } = this.list.filter ?? {};
+    const { match, matchSearch } = this.search;
     const words = splitPipeWords
-      ? [...new Set([...matchWords(this.matchSearch), ...matchWords(this.match)])]
-      : [this.match || this.matchSearch].filter((text) => text !== undefined && text !== '');
+      ? [...new Set([...searchedWords(matchSearch), ...searchedWords(match)])]
+      : searchedWords(match || matchSearch, false);
     const marked = words.map((word, i) => {
       const css = distinguishWords ? `filtered filtered-word-${(i % maxDistinctions) + 1}` : 'filtered';
-      const template = wrapper?.(word!) ?? `<span class="${css}">$1</span>`;
+      const template = wrapper?.(word) ?? `<span class="${css}">$1</span>`;
       const html = template.replace('$1', () => escapeHtml(word));
-      return splitPipeWords && hasPunctuation(word!) ? `"${html}"` : html;
+      return splitPipeWords && hasPunctuation(word) ? `"${html}"` : html;
     });
     const last = marked.pop() ?? '';
     const and = this.translate.instant(`search.${concatPipeWords ?? 'AND'}`);
@@ -376,6 +412,7 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListSe
 
   // Nothing uses these at present.
 
+  readonly filterPipe = new FilterPipe();
   groupId = (_index: number, group: RowGroup<Row>): unknown => group.key;
   rowId = (_index: number, row: Row): unknown => row.idreg;
 

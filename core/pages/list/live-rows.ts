@@ -77,7 +77,7 @@ export class LiveRows<Row extends EntityRow = EntityRow> {
   });
 
   /** Whether a changed row belongs to what was searched is for the back-end to say, of many at once. */
-  private recheckSoon(keys: readonly RowId[], delay = RECHECK_AFTER_MS) {
+  recheckSoon(keys: readonly RowId[], delay = RECHECK_AFTER_MS) {
     for (const key of keys) this.unsure.add(key);
     if (!this.unsure.size || this.isRechecking) return;
     this.isRechecking = true;

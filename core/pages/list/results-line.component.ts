@@ -34,7 +34,7 @@ import type { AbstractListComponent } from './abstract-list.component';
     }
   `,
   template: `
-    <button type="button" [disabled]="!isSearch" (click)="list.toggleCurrentSearch()">
+    <button type="button" [disabled]="!isSearch" (click)="list.search.toggleCurrentSearch()">
       <i [rowIcon]="icon" [class.complete]="list.query?.completed"></i>
       <span aria-live="polite">
         @if (list.loading) {
@@ -51,7 +51,7 @@ import type { AbstractListComponent } from './abstract-list.component';
         @if (list.searchInfo) {
           &ngsp;<b>{{ list.searchInfo | translate }}</b>
         }
-        @if (list.match || list.matchSearch) {
+        @if (list.search.match || list.search.matchSearch) {
           &ngsp;<span>{{ 'common.con' | translate }}</span
           >&ngsp;<span [innerHTML]="list.searchWords()"></span>
         }
@@ -77,7 +77,7 @@ export class ResultsLine {
     return (!loading && count === 1 && this.one) || this.noun;
   }
   get isSearch(): boolean {
-    return this.list.preferences.searchMode !== 'cache' || !!this.list.matchSearch;
+    return this.list.preferences.searchMode !== 'cache' || !!this.list.search.matchSearch;
   }
   get icon(): string {
     if (this.list.loading) return 'search-outline';

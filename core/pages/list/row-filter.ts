@@ -1,6 +1,34 @@
-import { matchWords } from '@core/util/text';
+import { searchedWords } from '@core/util/text';
 import { foldAccents } from './fold';
 import { type FieldList, type FieldPath, parseFields } from './field-path';
+
+/** What the filter asks of the list page. */
+interface FilterHost<Row = object> {
+  readonly checks: { isChecked(row: Row): boolean };
+}
+
+/** The part of a list's `filter` section that decides which loaded rows show. */
+export interface RowFilter<Row = object> {
+  pipe?: FieldList;
+  filterBehavior?: 'local' | 'combined' | 'backend';
+  ignoreCase?: boolean;
+  ignoreAccents?: boolean;
+  splitPipeWords?: boolean;
+  concatPipeWords?: 'AND' | 'OR';
+  matchBeginning?: boolean;
+  preFilter?: ((row: Row, page: never) => unknown) | null;
+  host?: unknown;
+}
+
+export interface FilterOptions {
+  /** Checked rows pass whatever the text; on unless it is false. */
+  ignoreChecked?: boolean;
+  concat?: 'AND' | 'OR';
+  /** Kept by whoever knows when rows change: the next letter needn't read them again. */
+  texts?: RowTexts;
+}
+
+export type Filter<Row> = RowFilter<Row> | FieldList | null | undefined;
 
 export interface MatchOptions {
   splitWords?: boolean;
@@ -33,7 +61,7 @@ export function valueTest(text: string | null | undefined, options: MatchOptions
 function searchWords(text: string | null | undefined, options: MatchOptions): readonly string[] {
   if (!text) return [];
   if (options.words) return options.words;
-  return (options.splitWords ?? true) && !options.skipMatchWords ? matchWords(text) : [text];
+  return searchedWords(text, (options.splitWords ?? true) && !options.skipMatchWords);
 }
 
 function fold(text: string, { ignoreCase = true, ignoreAccents = true }: MatchOptions): string {
@@ -90,4 +118,40 @@ function readValue(value: unknown, paths: readonly FieldPath[] | undefined): str
   if (Array.isArray(value)) return value.reduce<string>((text, item) => text + readValue(item, paths), '');
   if (typeof value === 'object') return readFields(value, paths);
   return !paths && (typeof value === 'string' || typeof value === 'number') ? `${BORDER}${value}` : '';
+}
+
+export function isRowFilter<Row>(filter: Filter<Row>): filter is RowFilter<Row> {
+  return !!filter && typeof filter === 'object' && !Array.isArray(filter) && 'pipe' in filter;
+}
+
+/** Which rows a list shows for a text; text and fields are looked at once for many rows. */
+export function rowFilter<Row extends object>(
+  text?: string | null,
+  filter?: Filter<Row>,
+  { ignoreChecked = true, concat = 'AND', texts }: FilterOptions = {},
+): (row: Row) => boolean {
+  const section = isRowFilter(filter) ? filter : undefined;
+  const host = section?.host as FilterHost<Row> | undefined;
+  const every = (section?.concatPipeWords ?? concat) === 'AND';
+  const options = { ...matchOptions(section), every };
+  const matches = text ? rowTest(text, fieldsOf(filter), options, texts) : () => true;
+  return (row) => {
+    if (ignoreChecked && ((row as { checked?: unknown }).checked || host?.checks.isChecked(row))) return true;
+    return (!section || passesPreFilter(row, section)) && matches(row);
+  };
+}
+
+export function fieldsOf<Row>(filter: Filter<Row>): FieldList | undefined {
+  return isRowFilter(filter) ? filter.pipe : filter || undefined;
+}
+
+export function passesPreFilter<Row>(row: Row, { preFilter, host }: RowFilter<Row>): boolean {
+  return !preFilter || !!preFilter.call(host, row, host as never);
+}
+
+/** The search options that a filter section sets; those it leaves out keep their defaults. */
+export function matchOptions(section?: RowFilter<never>): MatchOptions {
+  const { splitPipeWords: splitWords, ignoreCase, ignoreAccents, matchBeginning } = section ?? {};
+  const options = { splitWords, ignoreCase, ignoreAccents, matchBeginning };
+  return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined));
 }

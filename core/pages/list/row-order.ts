@@ -1,6 +1,6 @@
-import { splitTableAndFields } from '@core/entity/fields';
+import { splitEntities, splitTableAndFields } from '@core/entity/fields';
 import { sanitizePropertyName } from '@core/entity/names';
-import { resolveDirection } from '@core/entity/order';
+import { type OrderDirection, resolveDirection } from '@core/entity/order';
 import { compare } from '@core/util/compare';
 import { foldAccents } from './fold';
 
@@ -10,6 +10,18 @@ export type OrderField = string | { [table: string]: OrderField };
 /** What a row is compared by, for pages that order by a derived value. */
 type OrderValue<Row = object> = (row: Row, value: unknown) => unknown;
 
+/** What a page compares in place of a row's own value; asked without a receiver. */
+type OrderValueResolver = (order: OrderBySection, row: never, value: unknown, page: never) => unknown;
+
+export interface OrderBySection {
+  pipe?: string | readonly OrderField[] | OrderDirection | null;
+  /** Called with `host` after every sort. */
+  callback?: ((page: never) => void) | null;
+  host?: unknown;
+}
+
+const NOT_PROPERTIES =
+  'Invalid arguments for sorting an array of objects. An array of properties was expected.';
 const ONE_COLUMN =
   'No se admiten múltiples campos en la notación con paréntesis para las cláusulas del pipe OrderBy.';
 
@@ -85,6 +97,25 @@ export function sortRows<Row extends object>(
   keyed.sort((a, b) => compare(a.keys, b.keys));
   keyed.forEach(({ row }, index) => (rows[index] = row));
   return rows;
+}
+
+/** Rows in the order that a list declares, sorted in place. */
+export function orderRows<Row extends object>(rows: Row[], order: OrderBySection | string): Row[] {
+  const section = typeof order === 'string' ? { pipe: order } : order;
+  if (rows.length) sortRows(rows, orderFields(section.pipe), orderValueOf(section));
+  return rows;
+}
+
+function orderFields(pipe: unknown): OrderField[] {
+  const fields = typeof pipe === 'string' ? splitEntities(pipe) : pipe;
+  if (!Array.isArray(fields) || !fields.length) throw new Error(NOT_PROPERTIES);
+  return fields.map(normalizeOrderField);
+}
+
+export function orderValueOf(section?: OrderBySection): OrderValue | undefined {
+  const host = section?.host as { resolveOrderByValue?: OrderValueResolver } | undefined;
+  const resolve = host?.resolveOrderByValue;
+  return resolve && ((row, value) => resolve(section!, row as never, value, host as never));
 }
 
 function compareKeys(a: unknown, b: unknown): number {

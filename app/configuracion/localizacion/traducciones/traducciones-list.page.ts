@@ -6,7 +6,6 @@ import { AbstractListComponent } from '@core/pages/list/abstract-list.component'
 import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import type { RowEventKind } from '@core/pages/list/list-core';
-import type { AdvancedSearchOptions } from '@core/pages/list/list-search';
 import { FlagComponent } from '@core/widgets/flag.component';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -32,13 +31,11 @@ export class TraduccionesListPage extends AbstractListComponent<TraduccionRow> {
     text: { title: 'common.descripcion', field: 'description', width: 'minmax(20rem, 40rem)' },
   };
 
+  protected override readonly advanced = { form: () => TraduccionesSearchComponent };
+
   override ngOnInit(): void {
     super.ngOnInit();
-    this.follow(this.service.advancedSearchSubject, () => this.showAdvancedSearch());
-  }
-
-  override showAdvancedSearch(options?: AdvancedSearchOptions): void {
-    super.showAdvancedSearch({ component: TraduccionesSearchComponent, ...options });
+    this.follow(this.service.advancedSearchSubject, () => void this.search.showAdvancedSearch());
   }
 
   /** A text opens the record that it belongs to. */
