@@ -150,6 +150,14 @@ test('a shared corner takes all zones along that meet there, and comes back with
   await expect(save(page)).toHaveAttribute('disabled');
   await drag(page, place, { x: place.x + 10, y: place.y - 70 });
   await expect(save(page)).not.toHaveAttribute('disabled');
+  // In the search it undoes what is typed there.
+  const search = screen(page).locator('app-zonas-list ion-searchbar input');
+  await search.pressSequentially('nuc');
+  await page.keyboard.press('Control+z');
+  await expect(search).not.toHaveValue('nuc');
+  await expect(save(page)).not.toHaveAttribute('disabled');
+  await search.fill('');
+  await search.blur();
   await page.keyboard.press('Control+z');
   await expect(save(page)).toHaveAttribute('disabled');
 

@@ -1,8 +1,9 @@
+import type { FormGroup } from '@angular/forms';
 import { NEW } from '@core/entity/entity-schema';
 import { isValidPeriod } from './bloqueo-servicios/bloqueo.model';
 import { isSamePair, type RestriccionPoblaciones } from './settings/settings.model';
 import { endKind, priceToSave } from './tarifas/tarifa-rules';
-import { holidayText } from './tarifas/tarifas.schema';
+import { festivosSchema, holidayText } from './tarifas/tarifas.schema';
 
 describe('tariff prices', () => {
   it.each([
@@ -41,6 +42,18 @@ it.each([
   [31, 4, /^31\D/],
 ])('day %i of month %i keeps its number', (dia, mes, text) => {
   expect(holidayText(dia, mes)).toMatch(text);
+});
+
+it.each([
+  [45, 1, false],
+  [31, 4, false],
+  [29, 2, true],
+  [0, 1, false],
+])('a holiday on day %i of month %i exists: %s', (dia, mes, exists) => {
+  const frm = festivosSchema.detail!.frm as FormGroup;
+  frm.reset({ ...frm.value, dia: 31, mes: 1 });
+  frm.patchValue({ dia, mes });
+  expect(frm.valid).toBe(exists);
 });
 
 describe('blocked periods', () => {

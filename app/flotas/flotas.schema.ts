@@ -10,7 +10,7 @@ interface FlotasHost {
   idPrestacion?: number;
 }
 
-const { required } = Validators;
+const { min, required } = Validators;
 
 export const flotasSchema: EntitySchema<Flota> = {
   name: { singular: 'flota', plural: 'flotas' },
@@ -35,8 +35,8 @@ export const flotasSchema: EntitySchema<Flota> = {
       nombre: new FormControl(''),
       idEmpresa: new FormControl(null),
       singular: new FormControl(false),
-      comisionDerivacion: new FormControl(0, required),
-      comisionLiberacion: new FormControl(0, required),
+      comisionDerivacion: new FormControl(0, [required, min(0)]),
+      comisionLiberacion: new FormControl(0, [required, min(0)]),
     }),
   },
   list: {

@@ -1,4 +1,4 @@
-import { FormControl, FormGroup, Validators } from '@angular/forms';
+import { type AbstractControl, FormControl, FormGroup, type ValidatorFn, Validators } from '@angular/forms';
 import { DIAS, TODO_EL_DIA } from '@core/constants/fleets';
 import { TIPO_UBICACION_ZONA } from '@core/constants/places';
 import type { EntitySchema } from '@core/entity/entity-schema';
@@ -61,7 +61,15 @@ export const tarifasSchema: EntitySchema<Tarifa> = {
   },
 };
 
-/** 2000 had a 29 February. A day that its month doesn't have is shown as it was entered. */
+/** 2000 had a 29 February. */
+const daysIn = (mes: number): number => new Date(Date.UTC(2000, mes, 0)).getUTCDate();
+
+const isDayOf =
+  (mes: AbstractControl): ValidatorFn =>
+  ({ value }) =>
+    value === null || (value >= 1 && value <= daysIn(Number(mes.value))) ? null : { day: true };
+
+/** A day that its month doesn't have is shown as it was entered. */
 export function holidayText(dia: number, mes: number): string {
   const date = dayjs(new Date(2000, mes - 1, dia));
   return date.date() === Number(dia)
@@ -75,12 +83,11 @@ export const festivosSchema: EntitySchema<Festivo> = {
     relations: 'flota{idFlota}',
     joining: { whole: [HORARIO, ['dia', 'mes']] },
     get frm() {
-      return new FormGroup({
-        idreg: new FormControl(),
-        dia: new FormControl(1, required),
-        mes: new FormControl(now().month() + 1, required),
-        ...horario(),
-      });
+      const mes = new FormControl(now().month() + 1, required);
+      // The month comes first: the day is checked against it.
+      const dia = new FormControl(1, [required, isDayOf(mes)]);
+      mes.valueChanges.subscribe(() => dia.updateValueAndValidity());
+      return new FormGroup({ idreg: new FormControl(), mes, dia, ...horario() });
     },
   },
   list: {

@@ -122,7 +122,7 @@ export const CLIENTE = {
   trazabilidad: { shown: (of) => of.isStaff || (of.isCliente && isSubscriber(of)) },
   observaciones: { shown: isStaff },
 
-  tipoIva: { shown: bills, required: true },
+  tipoIva: { shown: bills, required: true, right: 'notNegative' },
   tipoComisionCliente: { shown: bills },
   comisionFija: { shown: takes('comisionFija'), required: true, right: 'positive' },
   comisionVariable: { shown: takes('comisionVariable'), required: true, right: 'positive' },

@@ -67,7 +67,7 @@ export const PROVEEDOR = {
   observaciones: { shown: (of) => of.isStaff },
 
   prefixNumFactura: { shown: bills },
-  tipoIva: { shown: canFacturar, required: true },
+  tipoIva: { shown: canFacturar, required: true, right: 'notNegative' },
   tipoIrpf: { shown: (of) => of.canFacturar && of.row.entidad === ENTIDAD_FISICA && !isSupplier(of) },
   cuotaFijaApp: appFee,
   variableApp: appFee,

@@ -16,7 +16,12 @@ type Rule = (of: ReferidoSituation) => boolean;
 /** What is shared by several fleets only those above them decide. */
 const isOwned: Rule = ({ row, isSuper }) => isSuper || !!row.exclusivo;
 const isLocked: Rule = (of) => of.isLocked;
-const share = { shown: isOwned, fixed: isLocked, required: true } satisfies FieldRule<ReferidoSituation>;
+const share = {
+  shown: isOwned,
+  fixed: isLocked,
+  required: true,
+  right: 'notNegative',
+} satisfies FieldRule<ReferidoSituation>;
 
 export const REFERIDO = {
   codigoReferido: { fixed: (of) => of.isLocked || !isOwned(of), required: true },

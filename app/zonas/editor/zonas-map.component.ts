@@ -44,6 +44,8 @@ const TITLES: Record<Mode, string> = {
   remove: 'zonas.removeVertices',
 };
 
+/** The editor's own steps hold what is typed there. */
+const ZONE_NAME = 'app-zonas-list input.name';
 /** From which zoom on zones have their names. */
 const LABELS_FROM = 12;
 /** Where a fleet's zones are drawn. What they are like is the drawing's affair, what one sees of them the board's. */
@@ -443,6 +445,8 @@ export class ZonasMapComponent extends ZoneRecords implements Desk {
       if (isDelete && this.drawing.vertices.size) return act(() => this.deleteSelectedVertices());
     }
     if (!(event.ctrlKey || event.metaKey) || event.altKey) return;
+    // What is typed elsewhere, such as a search, is undone there.
+    if (isTyping && !(event.target as Element).matches(ZONE_NAME)) return;
     const key = event.key.toLowerCase();
     if (key === 'z' && !event.shiftKey && this.drawing.canUndo) act(() => this.undo());
     else if ((key === 'y' || (key === 'z' && event.shiftKey)) && this.drawing.canRedo) act(() => this.redo());

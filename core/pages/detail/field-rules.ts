@@ -1,7 +1,7 @@
 import type { Choice } from '@core/controls/choice';
 
 /** What a value must be like that is there. */
-export type Check = 'positive' | 'phone' | 'email' | 'account';
+export type Check = 'positive' | 'notNegative' | 'phone' | 'email' | 'account';
 
 /** What a field is to whoever looks at the record now. Unless it says otherwise it shows, is free and may stay empty. */
 export interface FieldRule<Of> {

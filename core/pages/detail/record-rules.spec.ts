@@ -40,4 +40,11 @@ describe('a table of rules', () => {
     // Who may only read is asked for nothing.
     expect(choose('locked')).toEqual([true, true, true]);
   });
+
+  it('takes no share below zero, but none', () => {
+    const record = page({ kind: '', share: 0 });
+    new RecordRules(record, { fields: { share: { right: 'notNegative' } }, of: (row) => row }).apply();
+    const isValid = (share: number | null) => (record.frm.patchValue({ share }), record.frm.valid);
+    expect([0, 0.1, null, -0.03].map(isValid)).toEqual([true, true, true, false]);
+  });
 });

@@ -18,6 +18,7 @@ interface RulesOf<Row, Of, Name extends string> {
 const VALIDATORS = Object.entries({
   required: Validators.required,
   positive: Validators.pattern(patterns.floatPositive),
+  notNegative: Validators.min(0),
   phone: credentialRules.phone,
   email: credentialRules.email,
   account: accountNumberValidator,
