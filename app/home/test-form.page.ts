@@ -6,6 +6,7 @@ import { DEFAULT_ZONE_COLOR } from '@app/zonas/shared/zone-colors';
 import { showOverlay } from '@core/base/show-overlay';
 import { AppConfig } from '@core/config/app-config';
 import type { Choice } from '@core/controls/choice';
+import { FIVE_MINUTES } from '@core/controls/datetime/offered-dates';
 import { DatetimeEditComponent, FormControlsBarrel } from '@core/controls/form-controls';
 import { IonSelectDirective } from '@core/controls/ion-select.directive';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
@@ -78,7 +79,7 @@ export class TestFormPage extends AbstractDetailComponent<TestRow> {
   readonly languageFields = ['idLang', 'idLang2', 'idLang3', 'idLang4'];
   readonly roleFields = ['idRole', 'idRole2', 'idRole3'];
   readonly internalFields = ['interno', 'interno2', 'interno3'];
-  readonly fiveMinutes = '0,5,10,15,20,25,30,35,40,45,50,55';
+  readonly fiveMinutes = FIVE_MINUTES;
   private choices?: Choice[];
   locked = false;
   showsStates = false;

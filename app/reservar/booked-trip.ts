@@ -25,6 +25,7 @@ import { serverClock } from '@core/util/server-clock';
 import { minuteText } from '@core/util/timestamp';
 import { duplicarServicio, vueltaDeServicio } from './reglas/copia';
 import { accepted, ENDS } from './reglas/direcciones';
+import { isOrdered } from '@app/servicios/reglas/involvement';
 import {
   metaFieldPrefix,
   readTrazabilidad,
@@ -34,7 +35,6 @@ import {
 } from '@app/servicios/reglas/trazabilidad';
 import {
   createRequisitos,
-  isOrdered,
   ownPrestacion,
   REQUISITOS,
   type RequisitosDefinitions,

@@ -19,6 +19,7 @@ import { QUESTIONS } from '@core/base/page-focus';
 import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
 import { UBICACION_AEROPUERTO } from '@core/constants/places';
 import { TIPO_SERVICIO_PARADA, TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
+import { FIVE_MINUTES } from '@core/controls/datetime/offered-dates';
 import { FormControlsBarrel } from '@core/controls/form-controls';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import type { Timer } from '@core/base/abstract-component';
@@ -137,7 +138,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
   protected readonly ends = ENDS;
   protected readonly UBICACION_AEROPUERTO = UBICACION_AEROPUERTO;
   protected readonly metaFieldPrefix = metaFieldPrefix;
-  protected readonly MINUTES = '0,5,10,15,20,25,30,35,40,45,50,55';
+  protected readonly MINUTES = FIVE_MINUTES;
   slideIndex = SLIDE_PRESTACIONES;
   /** What the header's cross closes is asked about first. */
   protected readonly headed = {

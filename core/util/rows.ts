@@ -12,6 +12,11 @@ export const isRemoved = ({ idreg }: KeyedRow): boolean => Number(idreg) < 0;
 export const storedKey = ({ idreg }: KeyedRow): number | undefined =>
   idreg === 'new' || idreg == null ? undefined : Math.abs(Number(idreg));
 
+/** A row as its page shows it: new, or stored and not to be removed. */
+export const isKept = ({ idreg }: { idreg?: unknown }): boolean => idreg === 'new' || Number(idreg) > 0;
+/** A stored row, marked for removal. */
+export const asRemoved = <Row extends KeyedRow>(row: Row): Row => ({ ...row, idreg: -storedKey(row)! });
+
 /**
  * The key that tells a row from its neighbours, also before it is stored. Numbers of new rows count per
  * page, so they are kept apart from the keys of stored ones.

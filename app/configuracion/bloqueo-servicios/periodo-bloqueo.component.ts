@@ -1,13 +1,12 @@
 import { Component, Input } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { FIVE_MINUTES } from '@core/controls/datetime/offered-dates';
 import { DialogButtons } from '@core/pages/dialog-buttons.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { type EditingPage, UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isValidPeriod, type PeriodoBloqueo } from './bloqueo.model';
-
-const MINUTES = Array.from({ length: 12 }, (_, step) => step * 5);
 
 /** Answers the period as it was changed, or nothing. */
 @Component({
@@ -43,7 +42,7 @@ export class PeriodoBloqueoComponent extends AbstractComponent implements Editin
     inicio: new FormControl('00:00'),
     final: new FormControl('00:00'),
   });
-  readonly minutes = MINUTES;
+  readonly minutes = FIVE_MINUTES;
   readonly ends = [
     { name: 'inicio', text: 'generic.Inicio' },
     { name: 'final', text: 'bloqueos.Final' },

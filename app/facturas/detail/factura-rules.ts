@@ -12,6 +12,7 @@ import { NEW } from '@core/entity/entity-schema';
 import type { FieldRule } from '@core/pages/detail/field-rules';
 import { shownRows } from '@core/pages/detail/own-rows';
 import { differsFromPristine } from '@core/pages/detail/pristine';
+import { isKept, isRemoved } from '@core/util/rows';
 import { amount } from '../calculo/totales';
 import {
   calculateVencimiento,
@@ -173,13 +174,13 @@ export const numberPrefix = (row: Factura): string =>
 /** Lines say their place; those that are taken off keep theirs. */
 export const reorderNumLines = (lines: readonly DetalleFactura[]): DetalleFactura[] =>
   lines.map((line, index) =>
-    Number(line.idreg) < 0 || line.numLinea === index + 1 ? line : { ...line, numLinea: index + 1 },
+    isRemoved(line) || line.numLinea === index + 1 ? line : { ...line, numLinea: index + 1 },
   );
 
 /** The lines with each vehicle once: where somebody else has put it on the invoice meanwhile, the new line goes. */
 export function billedOnce(lines: readonly DetalleFactura[]): DetalleFactura[] {
   const stored = new Set(
-    lines.filter(({ idreg }) => idreg !== NEW && Number(idreg) > 0).map(({ idPrestacion }) => idPrestacion),
+    lines.filter((line) => line.idreg !== NEW && isKept(line)).map(({ idPrestacion }) => idPrestacion),
   );
   return lines.filter(
     ({ idreg, idPrestacion }) => idreg !== NEW || !idPrestacion || !stored.has(idPrestacion),

@@ -1,28 +1,20 @@
 import { hydrateAtributos, isDefaultAtributos, mergeAtributos } from '@app/atributos/reglas/atributos';
 import { pasajeroOf } from '@app/servicios/reglas/display';
+import { isOrdered } from '@app/servicios/reglas/involvement';
 import { passengerPays } from '@app/servicios/reglas/payments';
 import { availablePasajeros } from '@app/servicios/reglas/prices';
 import { newPrestacion } from '@app/servicios/reglas/vehicles';
 import type { Prestacion, Servicio, TripCliente, TripPerson } from '@app/servicios/servicio.model';
 import { COBRO_PROVEEDOR } from '@core/constants/payments';
-import {
-  PASAJERO_ANONIMO,
-  PASAJERO_CLIENTE,
-  PRESTACION_EN_CURSO,
-  TIPO_SERVICIO_RESERVA,
-  TIPO_SERVICIO_SOLICITUD,
-} from '@core/constants/trips';
+import { PASAJERO_ANONIMO, PASAJERO_CLIENTE, PRESTACION_EN_CURSO } from '@core/constants/trips';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
 import { NEW } from '@core/entity/entity-schema';
 import { differs } from '@core/pages/detail/pristine';
-
-/** Whoever asks for a taxi, unlike a driver who has the passenger in it. */
-export const isOrdered = ({ tipo }: Pick<Servicio, 'tipo'>): boolean =>
-  tipo === TIPO_SERVICIO_RESERVA || tipo === TIPO_SERVICIO_SOLICITUD;
+import { asRemoved, storedKey } from '@core/util/rows';
 
 /** What tells a vehicle from the others on the screen, also while it isn't stored or is to be removed. */
 export const vehicleKey = ({ idreg, idregNew }: Pick<Prestacion, 'idreg' | 'idregNew'>): string =>
-  idreg === NEW ? `new ${idregNew}` : String(Math.abs(Number(idreg)));
+  idreg === NEW ? `new ${idregNew}` : String(storedKey({ idreg }));
 
 /** A driver's own vehicle, with the passenger already in it. */
 export const ownPrestacion = (idregNew: number, idProveedor?: number, idVehiculo?: number | null) =>
@@ -41,7 +33,7 @@ export function withoutPrestacion(prestaciones: readonly Prestacion[], removed: 
   const key = vehicleKey(removed);
   return prestaciones.flatMap((one) => {
     if (vehicleKey(one) !== key) return one;
-    return one.idreg === NEW ? [] : Object.assign(one, { idreg: -Math.abs(Number(one.idreg)) });
+    return one.idreg === NEW ? [] : Object.assign(one, asRemoved(one));
   });
 }
 

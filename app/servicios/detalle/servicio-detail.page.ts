@@ -4,6 +4,7 @@ import { AtributosService } from '@app/atributos/atributos.service';
 import { TalkButtons } from '@app/voice-ip/shared/talk-buttons.component';
 import { ATTR_ENTIDAD, REQUIRED_OF } from '@core/constants/attributes';
 import { DatetimeComponent } from '@core/controls/datetime/datetime.component';
+import { FIVE_MINUTES } from '@core/controls/datetime/offered-dates';
 import { JsonFieldsViewerComponent } from '@core/controls/json-fields/json-fields-viewer.component';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { LocalizePipe } from '@core/localization/localize.pipe';
@@ -96,7 +97,7 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
   protected readonly atributos = inject(AtributosService);
 
   protected readonly Cliente = ATTR_ENTIDAD.Cliente;
-  protected readonly MINUTES = '0,5,10,15,20,25,30,35,40,45,50,55';
+  protected readonly MINUTES = FIVE_MINUTES;
   protected readonly clienteName = clienteName;
   protected readonly fullName = fullName;
 

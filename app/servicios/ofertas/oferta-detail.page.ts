@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import { FIVE_MINUTES } from '@core/controls/datetime/offered-dates';
 import { comingHour } from '@core/controls/datetime/typed-moment';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
@@ -28,7 +29,7 @@ type OfertaForm = Oferta & { hora?: string };
         formControlName="hora"
         icon="time-outline"
         label="generic.hora"
-        minuteValues="0,5,10,15,20,25,30,35,40,45,50,55"
+        [minuteValues]="minutes"
         parseFormat="HH:mm"
         presentation="time"
         presentedAs="popover"
@@ -42,6 +43,7 @@ export class OfertaDetailPage extends AbstractDetailComponent<OfertaForm> {
   override readonly service = inject(OfertasService);
   override readonly schema = ofertasSchema;
   private readonly servicios = inject(ServiciosService);
+  readonly minutes = FIVE_MINUTES;
   servicio?: Servicio;
 
   /** A new offer begins at the time that was asked for. */

@@ -4,16 +4,11 @@ import {
   TIPO_FACTURA_PROVEEDOR_CLIENTE,
 } from '@core/constants/invoices';
 import { NO_PAGADA } from '@core/constants/payments';
-import {
-  PASAJERO_ANONIMO,
-  SERVICIO_REALIZADO,
-  TIPO_SERVICIO_RESERVA,
-  TIPO_SERVICIO_SOLICITUD,
-} from '@core/constants/trips';
+import { PASAJERO_ANONIMO, SERVICIO_REALIZADO } from '@core/constants/trips';
 import { momentOf } from '@core/util/wall-clock';
 import type { Servicio, TripFactura } from '../servicio.model';
 import { type FacturacionSettings, isStaff, type TripContext, type TripUser } from './context';
-import { hasWholeTrip, isUserInvolved } from './involvement';
+import { hasWholeTrip, isOrdered, isUserInvolved } from './involvement';
 import { hasAmount, paysLater } from './payments';
 
 /** The first day whose trips can still be billed, "YYYY-MM-DD". */
@@ -61,11 +56,11 @@ export const bookingMayChangeCliente = ({ prestaciones }: Pick<Servicio, 'presta
   );
 
 /** On its own page: an order, of which nothing was paid or billed, whose passengers the user may leave unnamed. */
-export function tripMayChangeCliente({ user }: TripContext, { tipo, prestaciones = [] }: Servicio): boolean {
-  const isOrdered = tipo === TIPO_SERVICIO_RESERVA || tipo === TIPO_SERVICIO_SOLICITUD;
+export function tripMayChangeCliente({ user }: TripContext, servicio: Servicio): boolean {
+  const { prestaciones = [] } = servicio;
   const mayBeAnonymous = user.hasPermission('servicios.permitirPasajeroAnonimo');
   return (
-    isOrdered &&
+    isOrdered(servicio) &&
     prestaciones.every(
       ({ pagada, idDetalleFactura, tipoPasajero }) =>
         (pagada ?? NO_PAGADA) === NO_PAGADA &&

@@ -1,7 +1,16 @@
 import { matchAtributos } from '@app/atributos/reglas/atributos';
-import { SERVICIO_CONFIRMADO, SERVICIO_PENDIENTE } from '@core/constants/trips';
+import {
+  SERVICIO_CONFIRMADO,
+  SERVICIO_PENDIENTE,
+  TIPO_SERVICIO_RESERVA,
+  TIPO_SERVICIO_SOLICITUD,
+} from '@core/constants/trips';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { idFlotaOf, isStaff, type TripUser } from './context';
+
+/** Somebody has asked for it, unlike a ride that begins with the passenger in the taxi. */
+export const isOrdered = ({ tipo }: Pick<Servicio, 'tipo'>): boolean =>
+  tipo === TIPO_SERVICIO_RESERVA || tipo === TIPO_SERVICIO_SOLICITUD;
 
 export interface UserInvolvement {
   /** May see the trip. */

@@ -9,6 +9,7 @@ import {
   SERVICIO_REALIZADO,
 } from '@core/constants/trips';
 import { round } from '@core/util/number';
+import { isKept } from '@core/util/rows';
 import type { Pasajero, Prestacion, PrestacionRow, Servicio } from '../servicio.model';
 import { isFlota, isStaff, type TripContext } from './context';
 import { hasAmount, isOver, paysLater } from './payments';
@@ -21,9 +22,6 @@ const withTip = ({ importe, descuento, propina }: Amounts) =>
 
 /** What is charged for one vehicle: the net amount with its tip. */
 export const totalPrestacion = (prestacion: Amounts): number => round(withTip(prestacion));
-
-/** Not marked for deletion. */
-export const isKept = ({ idreg }: { idreg?: unknown }): boolean => idreg === 'new' || Number(idreg) > 0;
 
 /** Who is to travel in a vehicle by name. */
 export const availablePasajeros = ({ pasajeros = [] }: Pick<Prestacion, 'pasajeros'>): Pasajero[] =>

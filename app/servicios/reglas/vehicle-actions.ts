@@ -15,7 +15,7 @@ import {
 } from '@core/constants/trips';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { idFlotaOf, type TripContext } from './context';
-import { isReferredClient, isUserInvolved, matchRequisitosPrestacion } from './involvement';
+import { isOrdered, isReferredClient, isUserInvolved, matchRequisitosPrestacion } from './involvement';
 import { canAnularPago, hasAmount, isAnnulled, isOver, isPaid } from './payments';
 import { validUmbraEnCamino, validUmbralLlegando } from './times';
 import { TripFacts } from './trip-actions';
@@ -40,7 +40,7 @@ class VehicleFacts extends TripFacts {
     return (this.prestacion.pagada ?? NO_PAGADA) === NO_PAGADA;
   }
   get isOrdered(): boolean {
-    return this.isBooking || this.isRequest;
+    return isOrdered(this.servicio);
   }
   get isUnsettled(): boolean {
     return this.isUnquoted || this.isQuoteOpen;

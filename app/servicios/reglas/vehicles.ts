@@ -1,9 +1,10 @@
 import { NO_PAGADA } from '@core/constants/payments';
 import { IMPORTE_TAXIMETRO, PASAJERO_PERSONA, PRESTACION_PENDIENTE } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
+import { asRemoved, isKept } from '@core/util/rows';
 import type { AtributosValues, Pasajero, Prestacion, TripCliente, TripPerson } from '../servicio.model';
 import { passengerPays } from './payments';
-import { availablePasajeros, isKept } from './prices';
+import { availablePasajeros } from './prices';
 
 /** What nothing has been agreed for yet: by meter. */
 const UNPRICED: Partial<Prestacion> = {
@@ -48,7 +49,7 @@ export type Persona = TripPerson & { cargoPasajero?: unknown };
 
 /** The links once nobody is to travel: stored ones are marked for removal. */
 export const withoutPasajeros = ({ pasajeros = [] }: Pick<Prestacion, 'pasajeros'>): Pasajero[] =>
-  pasajeros.flatMap((link) => (link.idreg === NEW ? [] : { ...link, idreg: -Math.abs(Number(link.idreg)) }));
+  pasajeros.flatMap((link) => (link.idreg === NEW ? [] : asRemoved(link)));
 
 /** What changes of a vehicle when somebody else travels in it: the client, nobody known, or a person by name. */
 export const travelsIn = (

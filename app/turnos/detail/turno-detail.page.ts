@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { DIAS, FRANJA_HORARIA, TODO_EL_DIA } from '@core/constants/fleets';
+import { FIVE_MINUTES } from '@core/controls/datetime/offered-dates';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
@@ -8,8 +9,6 @@ import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { TranslatePipe } from '@ngx-translate/core';
 import { conductorName, isWeekly, type Turno, turnoToSave, withTimes } from '../turno.model';
 import { TurnosService } from '../turnos.service';
-
-const MINUTES = Array.from({ length: 12 }, (_, step) => step * 5);
 
 @Component({
   selector: 'app-turno-detail',
@@ -71,7 +70,7 @@ export class TurnoDetailPage extends AbstractDetailComponent<Turno> {
   override readonly service = inject(TurnosService);
 
   readonly dias = DIAS;
-  readonly minutes = MINUTES;
+  readonly minutes = FIVE_MINUTES;
   readonly isWeekly = isWeekly;
   readonly horarios = [
     { value: FRANJA_HORARIA, display: 'horario.FranjaHoraria' },

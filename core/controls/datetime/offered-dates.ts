@@ -3,6 +3,9 @@ import { momentOf, type Moment } from '@core/util/wall-clock';
 /** Allowed values, as comma-separated text or a list. */
 export type Columns = string | number | number[] | undefined;
 
+/** For `minuteValues`: nobody waits for 10:02. */
+export const FIVE_MINUTES: Columns = Array.from({ length: 12 }, (_, step) => step * 5);
+
 /** Which dates and times a page lets one choose. */
 export interface OfferedDates {
   /** ISO 8601. */

@@ -1,4 +1,5 @@
 import { type EntityRow, NEW } from '@core/entity/entity-schema';
+import { asRemoved, isKept } from '@core/util/rows';
 
 /**
  * Rows that travel inside their record, such as its links or its lines: one keyed "new" is added by the save, one with a
@@ -7,8 +8,7 @@ import { type EntityRow, NEW } from '@core/entity/entity-schema';
 type Rows<Row> = readonly Row[] | null | undefined;
 
 /** The rows as the person sees them: those marked for removal are gone. */
-export const shownRows = <Row extends EntityRow>(rows: Rows<Row>): Row[] =>
-  (rows ?? []).filter(({ idreg }) => idreg === NEW || Number(idreg) > 0);
+export const shownRows = <Row extends EntityRow>(rows: Rows<Row>): Row[] => (rows ?? []).filter(isKept);
 
 /** The row may have been read again since it was shown. New ones are told apart by their number, if they have one. */
 const isSame = (row: EntityRow, other: EntityRow) =>
@@ -26,7 +26,7 @@ export function withRow<Row extends EntityRow>(rows: Rows<Row>, row: Row, change
 export const withoutRow = <Row extends EntityRow>(rows: Rows<Row>, row: Row): Row[] =>
   (rows ?? []).flatMap((other) => {
     if (!isSame(row, other)) return other;
-    return row.idreg === NEW ? [] : { ...other, idreg: -Number(other.idreg) };
+    return row.idreg === NEW ? [] : asRemoved(other);
   });
 
 /** The rows with a shown one put to another place among those that show; the others stay where they are. */

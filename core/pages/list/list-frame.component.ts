@@ -4,7 +4,6 @@ import {
   ApplicationRef,
   booleanAttribute,
   Component,
-  ContentChild,
   ContentChildren,
   ElementRef,
   EventEmitter,
@@ -13,7 +12,7 @@ import {
   NgZone,
   type OnDestroy,
   Output,
-  type QueryList,
+  QueryList,
   type TemplateRef,
   ViewChild,
   ViewEncapsulation,
@@ -43,7 +42,7 @@ import { FleetNames } from './fleet-names';
 import { type Columns, gridOf, shownColumns } from './list-columns';
 import { ListFailure } from './list-failure.component';
 import { type ListLook, ListRows } from './list-rows.component';
-import { ListCard, ListCells, ListRow, ListSlot, type ListSlotName } from './list-slots';
+import { ListRow, ListSlot, type ListSlotName } from './list-slots';
 import { ListTitle } from './list-title.component';
 import { MultiSelectFooter } from './multi-select-footer.component';
 import { ResultsLine } from './results-line.component';
@@ -136,9 +135,7 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   /** What the rows come to, in money, at the end of the results line; see `totalOf`. */
   @Input() sum?: number | null;
 
-  @ContentChild(ListRow) rowSlot?: ListRow<EntityRow>;
-  @ContentChild(ListCells) cellsSlot?: ListCells<EntityRow>;
-  @ContentChild(ListCard) cardSlot?: ListCard<EntityRow>;
+  @ContentChildren(ListRow) rowSlots = new QueryList<ListRow<EntityRow>>();
   @ContentChildren(ListSlot) slots!: QueryList<ListSlot>;
   @ViewChild(IonSearchbar) searchbar?: IonSearchbar;
   @ViewChild(ListRows, { read: ElementRef }) place!: ElementRef<HTMLElement>;
@@ -217,20 +214,25 @@ export class ListFrame implements AfterViewInit, OnDestroy {
     return this.columns && gridOf(this.columns);
   }
 
+  private rowIn(view: 'listRow' | 'listCells' | 'listCard'): TemplateRef<unknown> | undefined {
+    return this.rowSlots.find((slot) => slot[view] !== undefined)?.template;
+  }
+
   get isTable(): boolean {
-    const { list, cellsSlot, rowSlot, isNarrow } = this;
-    return !!cellsSlot && list.preferences.isListTableView && !list.isOverlay && !(isNarrow && rowSlot);
+    const { list, isNarrow } = this;
+    const isWanted = list.preferences.isListTableView && !list.isOverlay;
+    return isWanted && !!this.rowIn('listCells') && !(isNarrow && this.rowIn('listRow'));
   }
 
   get look(): ListLook {
     if (this.isTable) return 'table';
-    if (this.cardSlot && this.list.preferences.view === 'card') return 'cards';
+    if (this.list.preferences.view === 'card' && this.rowIn('listCard')) return 'cards';
     return this.tracks ? 'tracks' : 'items';
   }
 
   get rowTemplate(): TemplateRef<unknown> | null {
-    const { look, cellsSlot, cardSlot, rowSlot } = this;
-    return (look === 'table' ? cellsSlot : look === 'cards' ? cardSlot : rowSlot)?.template ?? null;
+    const { look } = this;
+    return this.rowIn(look === 'table' ? 'listCells' : look === 'cards' ? 'listCard' : 'listRow') ?? null;
   }
 
   /** With a mouse the way to the top is among the tools, where it covers no row. */

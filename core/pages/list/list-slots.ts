@@ -11,45 +11,21 @@ export interface ListRowContext<Row = unknown> {
 }
 
 /**
- * What one row shows. Its elements stand under each other; those marked `start` stand before them (a spinner
- * takes their place while the row opens), those marked `end` after them, and those marked `whole` take the full
- * width. `[listRow]="this"` tells the template what a row is.
+ * What one row shows, in one of three views, which it is told by `[listRow]="this"` and its like:
+ * - `listRow`: elements that stand under each other; those marked `start` stand before them (a spinner takes their
+ *   place while the row opens), those marked `end` after them, and those marked `whole` take the full width
+ * - `listCells`: in the table, a cell for each of the frame's `columns`, `<b track="name">`
+ * - `listCard`: a card in a grid
  */
-@Directive({ selector: 'ng-template[listRow]' })
+@Directive({ selector: 'ng-template[listRow], ng-template[listCells], ng-template[listCard]' })
 export class ListRow<Row extends EntityRow> {
   readonly template = inject<TemplateRef<ListRowContext<Row>>>(TemplateRef);
   @Input() listRow?: ListView<Row> | '';
-
-  static ngTemplateContextGuard<Row extends EntityRow>(
-    _row: ListRow<Row>,
-    _context: unknown,
-  ): _context is ListRowContext<Row> {
-    return true;
-  }
-}
-
-/** What one row shows in the table view: a cell for each of the frame's `columns`, `<b track="name">`. */
-@Directive({ selector: 'ng-template[listCells]' })
-export class ListCells<Row extends EntityRow> {
-  readonly template = inject<TemplateRef<ListRowContext<Row>>>(TemplateRef);
   @Input() listCells?: ListView<Row> | '';
-
-  static ngTemplateContextGuard<Row extends EntityRow>(
-    _row: ListCells<Row>,
-    _context: unknown,
-  ): _context is ListRowContext<Row> {
-    return true;
-  }
-}
-
-/** What a card shows in the third view, a grid. */
-@Directive({ selector: 'ng-template[listCard]' })
-export class ListCard<Row extends EntityRow> {
-  readonly template = inject<TemplateRef<ListRowContext<Row>>>(TemplateRef);
   @Input() listCard?: ListView<Row> | '';
 
   static ngTemplateContextGuard<Row extends EntityRow>(
-    _row: ListCard<Row>,
+    _row: ListRow<Row>,
     _context: unknown,
   ): _context is ListRowContext<Row> {
     return true;

@@ -2,7 +2,7 @@ import type { EntityQuery } from '@core/entity/entity-query';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { deepClone } from '@core/util/deep';
 import { onceMore } from '@core/util/once-more';
-import type { RowId } from '@core/util/rows';
+import { isRemoved, type RowId, storedKey } from '@core/util/rows';
 import { goOnWith } from '@core/util/told';
 
 const RECHECK_AFTER_MS = 300;
@@ -14,9 +14,6 @@ function likeThoseOf<Row extends object>([sample]: readonly Row[]): (row: Row) =
   const relations = Object.entries(sample ?? {}).filter(([, value]) => !!value && typeof value === 'object');
   return (row) => relations.every(([name]) => name in row);
 }
-
-/** The key of a deleted row comes negated. */
-const isGone = (idreg: unknown) => Number(idreg) < 0;
 
 interface LiveRowsContext<Row extends object> {
   query: () => EntityQuery<Row> | undefined;
@@ -45,8 +42,8 @@ export class LiveRows<Row extends EntityRow = EntityRow> {
   refreshRows(changed: readonly Row[]): void {
     const query = this.context.query();
     if (!query || !changed.length) return;
-    const present = changed.filter(({ idreg }) => !isGone(idreg));
-    query.removeAll(changed.filter(({ idreg }) => isGone(idreg)).map(({ idreg }) => -Number(idreg)));
+    const present = changed.filter((row) => !isRemoved(row));
+    query.removeAll(changed.filter(isRemoved).map((row) => storedKey(row)!));
     const isHere = (row: Row) => query.indexOf(query.keyOf(row)) >= 0;
     const isWhole = likeThoseOf(query.rows);
     // The given rows are every page's, so they stay as they are.
