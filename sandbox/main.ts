@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { spanOf, USUAL_DELAY } from './http/delay.ts';
+import { TOWN } from './sandbox.ts';
 import { startSandbox } from './server.ts';
 
 // The sample fleet's town, wherever this machine is.
@@ -10,8 +11,8 @@ process.env['TZ'] ??= 'Europe/Madrid';
 const { values } = parseArgs({
   options: {
     port: { type: 'string', default: '4300' },
-    rows: { type: 'string', default: '300' },
-    drivers: { type: 'string' },
+    rows: { type: 'string', default: String(TOWN.rows) },
+    drivers: { type: 'string', default: String(TOWN.drivers) },
     trips: { type: 'string' },
     pace: { type: 'string', default: '1' },
     delay: { type: 'string', default: USUAL_DELAY.join('-') },
@@ -25,7 +26,7 @@ const appDir = values.app ?? (existsSync(built) ? built : undefined);
 const { url } = await startSandbox({
   port: Number(values.port),
   rows: Number(values.rows),
-  ...(values.drivers && { drivers: Number(values.drivers) }),
+  drivers: Number(values.drivers),
   ...(values.trips && { trips: Number(values.trips) }),
   pace: Number(values.pace),
   delay: spanOf(values.delay),

@@ -35,6 +35,9 @@ export interface SampleOptions {
   delay?: Span;
 }
 
+/** A platform that has been at work for a while: lists have several pages. Tests do with less. */
+export const TOWN = { rows: 2500, drivers: 150 };
+
 /** One running stand-in: its rows, its actions, its channel and what a test has told it to do. */
 export class Sandbox {
   readonly actions: readonly Action[];

@@ -92,6 +92,24 @@ test('every sample account signs in with what its screens need', async () => {
   }
 });
 
+test('what is easily taken for something else is there however few rows there are', async () => {
+  const [cases, users, clientes, servicios] = await Promise.all(
+    ['cases', 'users', 'clientes', 'servicios'].map(
+      (name) => steer('GET', `rows/${name}`) as Promise<Json[]>,
+    ),
+  );
+  const of = (name: string) => cases.find((one) => one['name'] === name)!;
+  const distinct = (rows: Json[], ids: number[], column: string) =>
+    new Set(rows.filter(({ idreg }) => ids.includes(idreg)).map((row) => row[column])).size;
+  assert.equal(distinct(users, of('namesakes')['users'], 'apellidos'), 1);
+  assert.equal(distinct(users, of('household')['users'], 'telefono'), 1);
+  assert.equal(distinct(clientes, of('household')['clientes'], 'idEmpresa'), 2);
+  const { users: people, clientes: clients, servicios: trips } = of('twoClients');
+  assert.deepEqual([people.length, clients.length], [2, 4]);
+  assert.equal(distinct(clientes, clients, 'idUser'), 2);
+  assert.equal(distinct(servicios, trips, 'idCliente'), 4);
+});
+
 test('a session expires, is renewed and ends', async () => {
   const { apiToken } = await signIn('super');
   const code = async (token: string) =>

@@ -9,6 +9,7 @@ import { readConfiguration } from '../desktop/configuration.ts';
 import { findBrowser, openDesktop } from '../desktop/main.ts';
 import { addressesOf } from '../sandbox/http/files.ts';
 import { spanOf, USUAL_DELAY } from '../sandbox/http/delay.ts';
+import { TOWN } from '../sandbox/sandbox.ts';
 import { startSandbox } from '../sandbox/server.ts';
 import { installProgram, root, Unprepared } from './prepare.mjs';
 
@@ -95,8 +96,8 @@ export async function openConsole(args: string[]): Promise<void> {
   const delay = spanOf(values.delay);
   if (!delay) throw new Unprepared(`--delay takes milliseconds, as 200 or 20-150, not "${values.delay}".`);
   const options = {
-    rows: optional('rows', 1_000_000),
-    drivers: optional('drivers', 100_000),
+    rows: optional('rows', 1_000_000) ?? TOWN.rows,
+    drivers: optional('drivers', 100_000) ?? TOWN.drivers,
     trips: optional('trips', 10_000),
     pace: numberOf('pace', values.pace, 1000),
   };

@@ -6,9 +6,8 @@ const [WHATSAPP, TELEGRAM] = [1, 2];
 const [CLIENT, OPERATOR] = [1, 3];
 const [SENT, READ] = [1, 3];
 
-/** Conversations that are going on when the day begins, the last words minutes ago; and some of yesterday. */
-const OPEN = 9;
-const CLOSED = 16;
+/** Conversations that are going on when the day begins, the last words minutes ago; and those of the days before. */
+const [LEAST_OPEN, LEAST_CLOSED] = [9, 16];
 /** One of them goes on for longer than a screen. */
 const LONG = 90;
 
@@ -50,11 +49,13 @@ export function sessionOf(
 }
 
 export function* chatHistory(seed: Seed): Iterable<Values> {
-  const { random, add } = seed;
+  const { random, add, count } = seed;
+  const open = Math.max(LEAST_OPEN, Math.round(Math.min(count, 3000) / 50));
+  const closed = Math.max(LEAST_CLOSED, Math.round(Math.min(count, 3000) / 15));
   const operator = seed.rows('proveedores').find((row) => row['idUser'] === 3)?.idreg;
   const ago = (minutes: number) => timestamp(new Date(Date.now() - minutes * 60_000));
-  for (let index = 1; index <= OPEN + CLOSED; index++) {
-    const isOpen = index <= OPEN;
+  for (let index = 1; index <= open + closed; index++) {
+    const isOpen = index <= open;
     const providerType = index % 4 === 3 ? TELEGRAM : WHATSAPP;
     const session = sessionOf(seed, providerType, index % 3 === 2 ? 2 : 1);
     const wish = new Wish(session, 'Martí');

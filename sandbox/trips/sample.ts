@@ -96,11 +96,16 @@ class SampleTrips {
   private readonly workers;
   private readonly staff;
   private readonly invoices;
+  private readonly total;
+  /** The part of the trips that lies around this moment: no more than there are taxis for. */
+  private readonly busy;
   /** Minutes since midnight. */
   private readonly now = fiveMinutes(new Date());
 
   constructor(private readonly seed: Seed) {
-    const { random, rows } = seed;
+    const { random, rows, count, drivers } = seed;
+    this.total = Math.min(6000, Math.round(count * 1.35));
+    this.busy = Math.min(0.4, (1.35 * drivers) / this.total);
     this.random = random;
     this.drivers = new Drivers(seed);
     this.places = new Places(seed);
@@ -114,8 +119,8 @@ class SampleTrips {
   }
 
   *all(): Iterable<Values> {
-    const { random, count } = this.seed;
-    const total = Math.min(6000, Math.round(count * 1.35));
+    const { total } = this;
+    const { random } = this.seed;
     let back: Plan | undefined;
     for (let index = 0; index < total; index++) {
       const idServicio = TRIPS_BEFORE + index + 1;
@@ -319,10 +324,12 @@ class SampleTrips {
 
   /** Requests and hails are of the moment, bookings spread over the weeks. */
   private whenFor(type: number, place: number): number {
+    const { busy } = this;
     if (type !== BOOKING)
-      return place < 0.8 ? -this.random.int(30, 20 * DAY_MINUTES) : this.random.int(-14, 3);
-    if (place < 0.3) return this.byDay(-this.random.int(1, 28));
-    if (place < 0.7) return 5 * this.random.int(-36, 120);
+      return place < 1 - busy / 2 ? -this.random.int(30, 20 * DAY_MINUTES) : this.random.int(-14, 3);
+    const before = 0.3 + 0.8 * (0.4 - busy);
+    if (place < before) return this.byDay(-this.random.int(1, 28));
+    if (place < before + busy) return 5 * this.random.int(-36, 120);
     return this.byDay(this.random.int(1, 14));
   }
 
