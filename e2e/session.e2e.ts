@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { codeOf, expect, goTo, PASSWORD, signIn, test, typeCredentials } from './harness';
+import { type Backend, codeOf, expect, goTo, PASSWORD, signIn, test, typeCredentials } from './harness';
 
 interface User {
   idreg: number;
@@ -385,6 +385,67 @@ test('two windows of one browser sign out together, and keep to the session that
   await signInHere(page, 'super');
   await signInHere(other, 'operador');
   await expect(page.locator('#logout')).toHaveAttribute('title', 'operador@quendra.test');
+});
+
+test.describe('of two windows each answers for itself', () => {
+  const pinField = (page: Page) => page.locator('app-validation');
+  const typePin = async (page: Page) => {
+    await pinField(page).getByRole('button', { name: 'Enviar Pin' }).first().click();
+    await pinField(page).locator('input').first().fill('123456');
+    await pinField(page).getByRole('button', { name: 'CONFIRMAR' }).click();
+  };
+  const isOf = (page: Page, who: string) =>
+    expect(page.locator('#logout')).toHaveAttribute('title', `${who}@quendra.test`);
+  /** Signs in where a PIN is asked for, and opens a second window at the same door. */
+  const atTheDoor = async (page: Page, backend: Backend) => {
+    const { idreg } = (await backend.rows<User>('users')).find(
+      ({ email }) => email === 'operador@quendra.test',
+    )!;
+    await backend.putRows('users', { idreg, permanentTrusted: 0 });
+    await page.goto('/login');
+    await typeCredentials(page, 'operador');
+    await pinField(page).waitFor();
+    const other = await page.context().newPage();
+    await other.goto('/home');
+    await pinField(other).waitFor();
+    return other;
+  };
+
+  test('a PIN opens both, and neither a server error nor a wrong password closes them', async ({
+    page,
+    backend,
+  }) => {
+    const other = await atTheDoor(page, backend);
+    await typePin(page);
+    await isOf(page, 'operador');
+    await expect(pinField(other)).toHaveCount(0);
+    await isOf(other, 'operador');
+
+    const body = { http_code: 500, api_code: 1, message: 'Fallo' };
+    await backend.answer({ method: 'POST', path: 'refreshToken', status: 500, body, times: 100 });
+    await other.reload();
+    await expect(other.locator('app-login').getByRole('alert')).toContainText('podrá seguir donde estaba');
+    await emailField(other).fill('operador@quendra.test');
+    await other.locator('app-login input[type=password]').fill('Otra9876');
+    await other.keyboard.press('Enter');
+    await other.getByRole('alertdialog').getByRole('button').click();
+    await isOf(page, 'operador');
+    await backend.forgetAnswers();
+    await other.goto('/home');
+    await isOf(other, 'operador');
+    await isOf(page, 'operador');
+  });
+
+  test('whoever signs in while another one stands at the PIN stays', async ({ page, backend }) => {
+    const other = await atTheDoor(page, backend);
+    await other.close();
+    const third = await page.context().newPage();
+    await typeCredentials(third, 'super');
+    await isOf(third, 'super');
+    await isOf(page, 'super');
+    await third.reload();
+    await isOf(third, 'super');
+  });
 });
 
 test('what somebody chose for a list is stored before they are forgotten', async ({ page, backend }) => {

@@ -38,7 +38,9 @@ export class LegalService extends AbstractBaseClass {
     if (this.user.instant?.acceptedPolicy) return true;
     const isOver = this.scope.watch();
     void this.showAlert({ header: 'legal.readAllConditions' });
-    const answer = firstValueFrom(merge(this.policyAccepted, this.scope.ended.pipe(map(() => false))));
+    const elsewhere = this.auth.letInElsewhere.pipe(map(() => true));
+    const ended = this.scope.ended.pipe(map(() => false));
+    const answer = firstValueFrom(merge(this.policyAccepted, elsewhere, ended));
     await pause(READING_MS);
     if (isOver()) return false;
     // Without the text nobody can accept it.
@@ -52,6 +54,7 @@ export class LegalService extends AbstractBaseClass {
     const user = this.user.instant;
     try {
       if (!user) return false;
+      if (user.acceptedPolicy) return true;
       await firstValueFrom(this.api.put(`users.acceptPolicy?id=${user.idreg}`, {}));
     } catch (error) {
       const isNews = !isTold(error);

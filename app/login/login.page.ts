@@ -25,6 +25,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { LOGO_KEY } from '../flotas/flota.model';
+import { newcomer } from './newcomer';
 import { invitation, referralCode } from './referral';
 
 const REFERRAL_AFTER_MS = 1500;
@@ -131,7 +132,13 @@ export class LoginPage extends AbstractComponent {
     return this.frm.valid && !!email.value && !!password.value && !this.signingIn;
   }
 
-  async login(credentials: LoginCredentials = this.frm.getRawValue()): Promise<void> {
+  /** Only a language that was picked here becomes the account's: it has its own. */
+  private get typed(): LoginCredentials {
+    const { idLang, ...credentials } = this.frm.getRawValue();
+    return { ...credentials, ...(this.frm.controls.idLang.dirty && { idLang }) };
+  }
+
+  async login(credentials: LoginCredentials = this.typed): Promise<void> {
     if (this.signingIn) return;
     this.signingIn = true;
     try {
@@ -167,7 +174,7 @@ export class LoginPage extends AbstractComponent {
       const stored = await this.biometric.login();
       if (!stored) throw new Error('login.biometricMissing');
       const { email, password } = stored;
-      await this.login({ ...this.frm.getRawValue(), email, password });
+      await this.login({ ...this.typed, email, password });
     } catch (error) {
       await this.showAlert({ header: apiErrorMessage(error) ?? 'common.unexpectedError' });
     }
@@ -178,7 +185,7 @@ export class LoginPage extends AbstractComponent {
       const { RecoveryComponent } = await import('./recovery.component');
       return this.popoverCtrl.create({
         component: RecoveryComponent,
-        componentProps: { current: this.frm.getRawValue() },
+        componentProps: { current: this.typed },
         cssClass: 'popover-content-recovery',
         translucent: false,
       });
@@ -221,9 +228,11 @@ export class LoginPage extends AbstractComponent {
     const { idLang, email, password, allowStoreCredentials } = this.frm.controls;
     if (idLang.pristine) idLang.setValue(stored?.idLang ?? (await this.deviceLanguage()));
     if (email.dirty || password.dirty) return;
-    email.setValue(stored?.email ?? '');
-    password.setValue(stored?.password ?? '');
-    allowStoreCredentials.setValue(!!stored);
+    const opened = newcomer.email;
+    newcomer.email = '';
+    email.setValue(opened || (stored?.email ?? ''));
+    password.setValue(opened ? '' : (stored?.password ?? ''));
+    allowStoreCredentials.setValue(!!stored && !opened);
   }
 
   /** Whoever turned back at the PIN finds what this device remembers of them. */
@@ -239,7 +248,8 @@ export class LoginPage extends AbstractComponent {
   }
 
   private async remember(credentials: LoginCredentials, user: SignedInUser): Promise<void> {
-    const { idLang, email, password, allowStoreCredentials } = credentials;
+    const { email, password, allowStoreCredentials } = credentials;
+    const { idLang } = user;
     const security = user.device?.security;
     if (security && !security.idDevice) security.allowStoreCredentials = allowStoreCredentials;
     try {

@@ -107,6 +107,8 @@ export class RecoveryComponent extends AbstractComponent {
     }),
     pin: new FormControl('', { nonNullable: true }),
   });
+  /** The language that somebody has picked on the login screen. Without one the account keeps its own. */
+  private picked?: number;
   /** The PIN has been sent: now it is asked for. */
   showPIN = false;
   loading = false;
@@ -119,6 +121,7 @@ export class RecoveryComponent extends AbstractComponent {
 
   @Input() set current(credentials: Partial<LoginCredentials> | undefined) {
     this.frm.controls.email.setValue(credentials?.email ?? '', { emitEvent: false });
+    this.picked = credentials?.idLang;
   }
 
   override ionViewDidEnter(): void {
@@ -134,8 +137,10 @@ export class RecoveryComponent extends AbstractComponent {
     this.loading = true;
     try {
       const device = await this.auth.device.ready();
-      const body = { idLang: this.localize.language.idreg, ...this.frm.getRawValue(), device };
-      if (this.showPIN) await this.enter(await firstValueFrom(this.api.post<SignedInUser>('login', body)));
+      const body = { ...(this.picked && { idLang: this.picked }), ...this.frm.getRawValue(), device };
+      const settings = { blobs: 'force', userSettings: 'check' } as const;
+      if (this.showPIN)
+        await this.enter(await firstValueFrom(this.api.post<SignedInUser>('login', body, settings)));
       else await this.askForPin(this.api.post('passwordRecoveryPIN', body));
     } catch (error) {
       await this.showAlert({

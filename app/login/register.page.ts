@@ -21,6 +21,8 @@ import { goOnWith } from '@core/util/told';
 import { ErrorMessageComponent } from '@core/widgets/error-message.component';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { first } from 'rxjs';
+import { newcomer } from './newcomer';
 import { invitation } from './referral';
 import { registerSchema } from './register.schema';
 
@@ -60,6 +62,9 @@ export class RegisterPage extends AbstractComponent {
   constructor() {
     super();
     withAccessoryBar();
+    // Whoever turned back leaves nothing to the next person, though this screen has gone by then.
+    const { frm } = this;
+    this.auth.admission.pipe(first(Boolean)).subscribe(() => frm.reset());
   }
 
   override ngOnInit(): void {
@@ -98,20 +103,20 @@ export class RegisterPage extends AbstractComponent {
       telefono2: normalizePhoneNumber(record.telefono2) || null,
     });
     this.isSaving = false;
-    let user: SignedInUser;
-    try {
-      if (!result.status) throw result.error;
-      // The account exists: nobody who comes to this screen next needs to see its data.
-      this.frm.reset();
-      this.submitted = false;
-      user = await this.signIn(result.row, record.passwords.password);
-    } catch (error) {
+    if (!result.status) {
       await this.dismissLoader(loader);
-      await this.showAlert({ header: apiErrorMessage(error) ?? 'common.unexpectedError' });
+      await this.showAlert({ header: apiErrorMessage(result.error) ?? 'common.unexpectedError' });
       return;
     }
+    // The account exists: nobody who comes to this screen next needs to see its data.
+    this.frm.reset();
+    this.submitted = false;
+    const user = await this.signIn(result.row, record.passwords.password).catch(goOnWith(null));
     await this.dismissLoader(loader);
-    await this.confirmPhone(user);
+    if (user) return this.confirmPhone(user);
+    newcomer.email = record.email;
+    await this.showAlert({ header: 'register.accountIsThere', message: 'register.signInToGoOn' });
+    await this.nav.navigateRoot('/login', { animationDirection: 'back' });
   }
 
   private signIn({ idLang, email = '' }: ApiUser, password: string): Promise<SignedInUser> {

@@ -115,6 +115,13 @@ export class ApiUserStore {
     return this.vault.set(CREDENTIALS, credentials);
   }
 
+  /** A new password takes the place of the one that is remembered here for the same person. */
+  async replacePassword(email: string, password: string): Promise<void> {
+    const stored = await this.getCredentials().catch(goOnWith());
+    if (stored?.email.toLowerCase() === email.toLowerCase())
+      await this.setCredentials({ ...stored, password });
+  }
+
   removeCredentials(): Promise<void> {
     return this.vault.remove(CREDENTIALS);
   }

@@ -160,6 +160,19 @@ describe('AuthInterceptor', () => {
     expect(auth.isAuthenticated).toBe(true);
   });
 
+  it('ends a session only where the back-end refuses it', async () => {
+    await signIn('A');
+    const answer = ask('users');
+    (await one('users')).flush(refusal(401, 490), { status: 401, statusText: '' });
+    (await one('refreshToken?blobs=&userSettings=')).flush(refusal(500, 1), { status: 500, statusText: '' });
+    expect(await answer).toEqual(refusal(500, 1));
+    // What somebody mistypes in another window isn't the session's.
+    const typed = ask('login');
+    (await one('login')).flush(refusal(401, 489), { status: 401, statusText: '' });
+    await typed;
+    expect(visited).toEqual([]);
+  });
+
   it('ends every request with its session: no answer reaches the next user', async () => {
     await signIn('A');
     const asked = ask('users');

@@ -7,13 +7,12 @@ import {
 } from '@angular/common/http';
 import { inject, Injectable, Injector } from '@angular/core';
 import { catchError, type Observable, switchMap, throwError } from 'rxjs';
-import { apiErrorCode, NoAnswerError } from '../api/api-error';
+import { apiErrorCode } from '../api/api-error';
 import { ApiService } from '../api/api.service';
 import { isGatewayFailure } from '../api/server-presence';
 import { SessionScope } from '../base/session-scope';
 import { AuthService } from './auth.service';
-import { SessionEndedError } from './session';
-import { isApiAddress, isApiCall, judge } from './session-rules';
+import { isApiAddress, isApiCall, isTurnedAway, judge } from './session-rules';
 
 /** Puts the token on what goes to the back-end, and turns its refusals into one renewal or into leaving. */
 @Injectable()
@@ -31,6 +30,8 @@ export class AuthInterceptor implements HttpInterceptor {
     if (!isApiAddress(request.url, ApiService.url) || isApiCall(request.url, ApiService.url, 'logout')) {
       return next.handle(request);
     }
+    // What is refused there is what was typed, not the session that this browser still has stored.
+    const isSignIn = isApiCall(request.url, ApiService.url, 'login');
     const send = (token: string) => {
       const answer = next.handle(request.clone({ setHeaders: { Authorization: token } }));
       return token ? this.scope.during(answer) : answer;
@@ -42,7 +43,7 @@ export class AuthInterceptor implements HttpInterceptor {
         send(token).pipe(
           catchError((failure: HttpErrorResponse) =>
             judge(failure.error) !== 'refresh'
-              ? this.refuse(failure, token)
+              ? this.refuse(failure, isSignIn ? '' : token)
               : isApiCall(request.url, ApiService.url, 'refreshToken')
                 ? this.leave(failure.error, token)
                 : this.renew(token).pipe(
@@ -59,8 +60,7 @@ export class AuthInterceptor implements HttpInterceptor {
   private renew(token: string): Observable<string> {
     return this.auth.exchangeToken(token).pipe(
       catchError((failure) => {
-        const undecided = failure instanceof NoAnswerError || failure instanceof SessionEndedError;
-        return undecided ? throwError(() => failure) : this.leave(failure, token);
+        return isTurnedAway(failure) ? this.leave(failure, token) : throwError(() => failure);
       }),
     );
   }
@@ -82,7 +82,7 @@ export class AuthInterceptor implements HttpInterceptor {
 
   /** A late refusal of a former user's request must not send the present one away. */
   private leave(failure: unknown, token: string): Observable<never> {
-    if (this.auth.isOwnToken(token)) void this.auth.logout({ why: 'auth.sessionEnded' });
+    if (token && this.auth.isOwnToken(token)) void this.auth.logout({ why: 'auth.sessionEnded' });
     return throwError(() => failure);
   }
 }

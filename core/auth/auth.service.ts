@@ -12,7 +12,7 @@ import {
   Subject,
   throwError,
 } from 'rxjs';
-import { answered, apiErrorMessage, NoAnswerError } from '../api/api-error';
+import { answered, apiErrorMessage } from '../api/api-error';
 import { ApiService, type ApiRequestOptions } from '../api/api.service';
 import { ApiUserStore } from '../api/api-user-store';
 import type { ApiUser } from '../api/api-user';
@@ -33,6 +33,7 @@ import {
   goBackTo,
   isApiAddress,
   isDoorCall,
+  isTurnedAway,
 } from './session-rules';
 import type { SignedInUser } from './signed-in-user';
 import { asksNothing } from './validation/requirement';
@@ -82,6 +83,9 @@ export interface GoogleAuthCode {
   secretKey: string;
 }
 
+/** The role with which the window for PINs closes once another one has had them. */
+const LET_IN = 'let-in';
+
 /** The signed-in state of the console, and the back-end's sign-in protocol. */
 @Injectable({ providedIn: 'root' })
 export class AuthService extends AbstractBaseClass {
@@ -106,6 +110,8 @@ export class AuthService extends AbstractBaseClass {
 
   /** Somebody has signed in in another window of this browser. */
   readonly enteredElsewhere = new Subject<void>();
+  /** The user of this window has been let in by another one: here, too, nothing is left to prove. */
+  readonly letInElsewhere = new Subject<void>();
 
   /** Why the last session ended, as a translation key, when its user didn't end it. The login screen says it. */
   farewell = '';
@@ -127,7 +133,8 @@ export class AuthService extends AbstractBaseClass {
     forget: () => this.store.remove(),
     isPresent: ({ idreg }) => idreg === this.store.idreg,
     tokenOf: (user) => this.store.resolveToken(user),
-    renew: (token) => inTurn('quendra.renewal', () => this.renew(token)),
+    renew: (token) => this.renew(token),
+    alone: (renewal) => inTurn('quendra.renewal', renewal),
     redirect: (answer) => this.checkForceRedirect(answer),
     here: () => {
       const addresses = addressesOf(AppConfig);
@@ -229,12 +236,13 @@ export class AuthService extends AbstractBaseClass {
     try {
       return !!this.store.resolveToken(await this.session.refresh());
     } catch (error) {
-      // Without network nobody has refused the stored session: it waits for the next try.
-      if (error instanceof NoAnswerError) {
+      const isStored = !!(await this.store.get());
+      // Nobody has refused the stored session: it waits for the next try.
+      if (isStored && !isTurnedAway(error)) {
         this.farewell = 'auth.waiting';
         await this.nav.navigateRoot('/login', { animationDirection: 'back' });
       } else {
-        await this.logout({ why: (await this.store.get()) ? 'auth.sessionEnded' : '' });
+        await this.logout({ why: isStored ? 'auth.sessionEnded' : '' });
       }
       return false;
     }
@@ -287,9 +295,11 @@ export class AuthService extends AbstractBaseClass {
         backdropDismiss: false,
       }),
     );
+    const answered = this.letInElsewhere.subscribe(() => void modal.dismiss(undefined, LET_IN));
     await modal.present();
-    const { data } = await modal.onDidDismiss<number>();
-    return { status: !!data, validated: data || 0 };
+    const { data, role } = await modal.onDidDismiss<number>();
+    answered.unsubscribe();
+    return { status: !!data || role === LET_IN, validated: data || 0 };
   }
 
   /** Answers nothing after a failure, which the user has read by then. */
@@ -361,6 +371,7 @@ export class AuthService extends AbstractBaseClass {
       if (event === 'left') return this.follow('auth.leftElsewhere');
       this.session.succeed(this.store.resolveToken(this.store.instant));
       await this.store.reread();
+      if (event === 'entered' && !this.isAdmitted) this.letInElsewhere.next();
     } else if (event === 'entered' && !(await this.store.reread())) {
       // Of two who sign in at once the last one stays, in all windows.
       const token = this.store.resolveToken(this.store.instant);

@@ -51,6 +51,12 @@ export function judge(body: Refusal | null | undefined): Verdict {
   }
 }
 
+/** Whether the back-end has turned a session away. Whatever else went wrong says nothing about it. */
+export function isTurnedAway(failure: unknown): boolean {
+  const body = (failure as { error?: Refusal } | undefined)?.error ?? (failure as Refusal | undefined);
+  return judge(body) !== 'failed';
+}
+
 /** Another environment that the back-end sends its user to. */
 export interface ForceRedirectEnvironment {
   env?: string;

@@ -30,6 +30,7 @@ function world(stored: User | null = null) {
     here: () => () => void log.push('back'),
     ended: () => void log.push('ended'),
     changed: (action, of) => void log.push(`${action} ${of?.token ?? '-'}`),
+    alone: (renewal) => renewal(),
     renewed: () => void log.push('renewed'),
   };
   const settle = () => pause(5);

@@ -26,6 +26,8 @@ export interface SessionPorts<User> {
   tokenOf(user: User | null | undefined): string;
   /** Asks the back-end for a new user record in exchange for the token. */
   renew(token: string): Promise<User>;
+  /** Renews while no other window does: the next one has to find the new token stored. */
+  alone<T>(renewal: () => Promise<T>): Promise<T>;
   /** Follows the answer to another environment; true when the same question must be asked there. */
   redirect(answer: User): boolean;
   /** Marks where the console asks now; answers the way back there. */
@@ -61,9 +63,11 @@ export class Session<User> {
   /** One renewal however many ask for it, and everybody gets its answer. */
   refresh(): Promise<User> {
     if (!this.renewal) {
-      const renewal = this.renew().finally(() => {
-        if (this.renewal === renewal) this.renewal = null;
-      });
+      const renewal = this.world
+        .alone(() => this.renew())
+        .finally(() => {
+          if (this.renewal === renewal) this.renewal = null;
+        });
       this.renewal = renewal;
     }
     return this.renewal;

@@ -1,4 +1,6 @@
+import { inject } from '@angular/core';
 import { apiErrorMessage } from '../api/api-error';
+import { SessionScope } from '../base/session-scope';
 import { SessionEndedError } from './session';
 import { UserIdentity } from './user-identity';
 import { UserValidation, VALIDATION_EMAIL, VALIDATION_GOOGLE_AUTH } from './user-validation';
@@ -10,6 +12,8 @@ type AdmissionReason = 'login' | 'refresh';
 
 /** Between signing in and working: what the user still has to prove, and the door to the home screen. */
 export abstract class UserAdmission extends UserIdentity {
+  private readonly scope = inject(SessionScope);
+
   private get twoFactor(): boolean {
     return !!this.user?.device?.security?.enableTwoFactorAuthentication;
   }
@@ -42,6 +46,7 @@ export abstract class UserAdmission extends UserIdentity {
   }
 
   async showValidation(reason: AdmissionReason, options: ValidationOptions): Promise<boolean> {
+    const isOver = this.scope.watch();
     let result;
     try {
       result = await this.auth.showValidation(options);
@@ -49,7 +54,8 @@ export abstract class UserAdmission extends UserIdentity {
       return this.turnAway(error);
     }
     if (!result.status) {
-      await this.auth.logout();
+      // A window that closes with its session leaves alone whoever has signed in since.
+      if (!isOver()) await this.auth.logout();
       return false;
     }
     await this.confirm(result.validated, true);

@@ -21,10 +21,10 @@ const DEVICE = 'device { platform, operatingSystem, osVersion, isVirtual, uuid, 
 
 export const session = contract(`
   # Both versions are those held here: empty asks for all.
-  POST    login?blobs&[userSettings] { idLang, email, password, allowStoreCredentials, ${DEVICE} }
+  POST    login?blobs&[userSettings] { [idLang], email, password, allowStoreCredentials, ${DEVICE} }
   # With the PIN of a forgotten password.
-  POST    login { idLang, email, pin, ${DEVICE} }
-  POST    passwordRecoveryPIN { idLang, email, pin, ${DEVICE} }
+  POST    login?[blobs]&[userSettings] { [idLang], email, pin, ${DEVICE} }
+  POST    passwordRecoveryPIN { [idLang], email, pin, ${DEVICE} }
   POST    refreshToken?[blobs]&[userSettings] { token }
   GET     logout
   POST    register {

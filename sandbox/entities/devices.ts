@@ -20,6 +20,8 @@ export const devices = entity({
     trusted: 0,
   },
   visible: (user) => (row) => row['idUser'] === user.idreg,
+  // Whoever ends a session from elsewhere may have lost that device: who finds it has to prove who they are.
+  saving: (values) => (values['apiToken'] === '' ? { ...values, trusted: 0 } : values),
   // Without its token a device is signed out.
   saved: (row, _before, { store }) => {
     if (row['apiToken']) return;

@@ -136,9 +136,13 @@ export class DeviceSecurityPage extends DeviceSettingsComponent<DeviceSecuritySe
     const changed = (name: 'allowStoreCredentials' | 'allowBiometricValidation') =>
       !!before[name] !== !!wanted[name];
     const isNewPassword = !this.idDevice && !!wanted.password;
-    const keepsMore = (['allowStoreCredentials', 'allowBiometricValidation'] as const).some(
-      (name) => changed(name) && wanted[name],
-    );
+    // Another computer remembers by itself.
+    const isHere = !this.idDevice || this.idDevice === this.idMyDevice;
+    const keepsMore =
+      isHere &&
+      (['allowStoreCredentials', 'allowBiometricValidation'] as const).some(
+        (name) => changed(name) && wanted[name],
+      );
     let password = isNewPassword ? wanted.password! : this.auth.password;
     if (keepsMore && !password) {
       const typed = await this.injector.get(UsuariosService).changePassword();
@@ -149,8 +153,10 @@ export class DeviceSecurityPage extends DeviceSettingsComponent<DeviceSecuritySe
     // Only what the back-end has taken is the password from now on.
     if (password) this.auth.password = password;
     if (isNewPassword) void this.showToast({ message: 'recovery.passwordChanged', duration: 6000 });
+    if (isNewPassword) await this.credentials.replacePassword(this.user.user?.email ?? '', password);
+    if (!isHere) return saved;
     await this.keepCredentials(password, {
-      stored: changed('allowStoreCredentials') || (isNewPassword && !!wanted.allowStoreCredentials),
+      stored: changed('allowStoreCredentials'),
       biometric: changed('allowBiometricValidation') || (isNewPassword && !!wanted.allowBiometricValidation),
       wanted,
     });
