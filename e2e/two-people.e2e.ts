@@ -223,6 +223,46 @@ test('an open invoice hears that a colleague has issued it, and is issued once',
   await expect(record(page).locator('[formcontrolname=observaciones] textarea')).toHaveValue(/enero/);
 });
 
+test('an invoice goes out and is printed as it was seen, also where a colleague has changed it', async ({
+  page,
+  backend,
+}) => {
+  const { idreg } = await oneLine(backend, DRAFT);
+  await signIn(page);
+  await goTo(page, `/factura/${idreg}`);
+  await expect(record(page).locator('form')).not.toHaveClass(/waiting/);
+  const [line] = await linesOf(backend, idreg);
+  const change = async (importeUnitario: number) => {
+    const amounts = { importeUnitario, baseImponible: importeUnitario, importeIva: importeUnitario * 0.21 };
+    const total = importeUnitario * 1.21;
+    await backend.putRows('detallesFactura', { ...line, ...amounts, total });
+    const sums = { importeBase: importeUnitario, baseImponible: importeUnitario, importeTotal: total };
+    await backend.putRows('facturas', { idreg, ...sums });
+  };
+  const press = async (open: () => Promise<void>, choice: string) => {
+    await open();
+    await page.getByRole('button', { name: choice, exact: true }).click();
+  };
+  const issue = () => press(() => record(page).locator('#emitirFacturaButton').click(), 'Emitir original');
+  const print = () => press(() => page.getByText('Imprimir factura', { exact: true }).click(), 'Original');
+
+  await change(500);
+  await issue();
+  await expect(question(page)).toContainText('ya no son 72,60');
+  await expect(question(page)).toContainText('605,00');
+  await say(page, 'Aceptar');
+  expect(await backend.requests('facturas.emitir')).toEqual([]);
+  await issue();
+  await expect(question(page)).toContainText('Proceso completado con éxito');
+  await say(page, 'Aceptar');
+
+  await change(1000);
+  await print();
+  await expect(question(page)).toContainText('1.210,00');
+  await say(page, 'Aceptar');
+  expect(await backend.requests('facturas.print.facturaPdf')).toEqual([]);
+});
+
 const cornersOf = (polygon: unknown): Point[] =>
   [...String(polygon).matchAll(/([\d.-]+) ([\d.-]+)/g)].map(
     ([, lng, lat]) => [Number(lng), Number(lat)] as const,

@@ -20,12 +20,13 @@ export const FACTURA_DE_PAGO = 2;
 export const FACTURA_PENDIENTE = 1;
 export const FACTURA_EMITIDA = 2;
 export const FACTURA_PAGADA = 3;
+export const FACTURA_IMPAGADA = 4;
 
 export const estadosFactura: CodeOption[] = [
   { value: FACTURA_PENDIENTE, display: 'factura.pendiente' },
   { value: FACTURA_EMITIDA, display: 'factura.emitida' },
   { value: FACTURA_PAGADA, display: 'factura.pagada' },
-  { value: 4, display: 'factura.impagada' },
+  { value: FACTURA_IMPAGADA, display: 'factura.impagada' },
 ];
 
 /** `periodoFacturacion`: the invoice comes when the trip ends, or once a period. */

@@ -59,9 +59,9 @@ export class ColaboracionDetailPage extends AbstractDetailComponent<Colaboracion
   @ViewChild('graph') graph?: ElementRef<HTMLElement>;
   private drawing = 0;
 
-  /** From whose side the chain is read. */
+  /** From whose side the chain is read: the fleet that was chosen, or one's own. */
   override get idFlota(): number | undefined {
-    return this.service.user.idFlota ?? super.idFlota;
+    return super.idFlota ?? this.service.user.idFlota ?? undefined;
   }
 
   override ngOnInit(): void {

@@ -1,6 +1,5 @@
 import { Component, inject } from '@angular/core';
 import { PaymentsService } from '@app/pagos/payments.service';
-import { FlotasService } from '@app/flotas/flotas.service';
 import { isPaid } from '@app/servicios/reglas/payments';
 import { totalPrestacion } from '@app/servicios/reglas/prices';
 import { ServiciosService } from '@app/servicios/servicios.service';
@@ -304,7 +303,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     this.rules.apply();
   }
   checkFacturaPagada(): void {
-    const estado = stateByPayment(this.row);
+    const estado = stateByPayment(this.row, this.pristine);
     if (estado === this.row.estado || this.isTypingPagado) return;
     this.frm.patchValue({ estado });
     this.markAsDirty();
@@ -450,19 +449,33 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     const tipoIrpf = isOpen && !isTipoIrpfRequired(this.row) ? 0 : this.tipoIrpf;
     const totals = isOpen ? { tipoIrpf, ...this.amounts(this.sumUp(undefined, tipoIrpf)) } : {};
     const row = { ...form, ...totals };
-    return toSave({ ...row, estado: stateByPayment(row) }, reorderNumLines(this.row.detalles ?? []));
+    return toSave(
+      { ...row, estado: stateByPayment(row, this.pristine) },
+      reorderNumLines(this.row.detalles ?? []),
+    );
+  }
+
+  /** Where somebody else has changed what it comes to, that is seen before anything goes out. */
+  private async isAsShown(shown: number | undefined): Promise<boolean> {
+    const now = this.totales?.importeTotal;
+    if (now === shown) return true;
+    const [antes, ahora] = [shown, now].map((total) => this.localize.currency(total));
+    const message = this.translate.instant('facturas.otroTotal', { antes, ahora }) as string;
+    await this.showAlert({ header: 'common.Atencion', message });
+    return false;
   }
 
   /** Issues the invoice, or sends it once more; answers what became of it, or false. */
   async emitirFactura(): Promise<unknown> {
     if (this.running) return false;
     const isFirst = !isEmitida(this.row);
+    const total = this.totales?.importeTotal;
     const issue = (watermark?: string) => async () => {
       this.running = 'emitir';
       // A colleague may have been quicker.
-      await this.readAgain();
-      if (this.isGone) return false;
+      await this.takeNewest();
       if (isFirst && isEmitida(this.row)) return this.showAlert({ message: 'facturas.yaEmitida' });
+      if (!(await this.isAsShown(total))) return false;
       const copy = deepClone(this.row);
       const issuing = this.service.emitirFacturas([copy], { watermark, showAlert: false });
       const results = await issuing.catch(async (error: unknown) => {
@@ -507,8 +520,11 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
 
   async imprimirFactura(): Promise<boolean> {
     if (this.running) return false;
+    const total = this.totales?.importeTotal;
     const print = (watermark?: string) => async () => {
       this.running = 'imprimir';
+      await this.takeNewest();
+      if (!(await this.isAsShown(total))) return false;
       await this.service.printFactura(this.row, { watermark });
       return true;
     };
@@ -531,11 +547,8 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
 
   async goToComisiones(): Promise<void> {
     const { user } = this;
-    const fleet = user.isSuper
-      ? await this.injector.get(FlotasService).selectFlota({ host: this })
-      : { idreg: user.idFlota };
-    if (!fleet?.idreg) return;
-    const queryParams = { idFlota: fleet.idreg, idFactura: this.row.idreg };
+    // The invoice alone says which: other fleets than one's own have some, too.
+    const queryParams = { ...(!user.isSuper && { idFlota: user.idFlota }), idFactura: this.row.idreg };
     await this.openWith(this.service, { preloadedRow: this.row }, () =>
       this.navigate(['/comisiones'], { queryParams }),
     );

@@ -100,6 +100,15 @@ it.each([
   [{ estado: 2, pagado: -100, importeTotal: -100 }, 3],
 ])('%o comes to state %i', (row, estado) => expect(stateByPayment(factura(row))).toBe(estado));
 
+it.each([
+  ['is paid once the money has come', { estado: 4, pagado: 100 }, { pagado: 0 }, 3],
+  ['is open for a part of it', { estado: 4, pagado: 40 }, { pagado: 0 }, 4],
+  ['stays what the bank has sent back', { estado: 4, pagado: 100 }, { estado: 3, pagado: 100 }, 4],
+  ['is unpaid again where somebody has mistyped', { estado: 3, pagado: 40 }, { pagado: 0 }, 4],
+])('an unpaid invoice %s', (_, row, stored, estado) =>
+  expect(stateByPayment(factura(row), factura({ estado: 4, ...stored }))).toBe(estado),
+);
+
 it('belongs to its issuer, to whoever operates the fleet, and to the platform', () => {
   const by = (proveedor: object | null, isSuper = false) => isForeign(factura(), { isSuper, proveedor });
   expect([by(null, true), by({ idEmpresa: 5 }), by({ flotasOperadas: [{ flota: { idreg: 2 } }] })]).toEqual([

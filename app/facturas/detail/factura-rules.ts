@@ -1,4 +1,6 @@
 import {
+  FACTURA_EMITIDA,
+  FACTURA_IMPAGADA,
   FACTURA_PAGADA,
   FACTURA_PENDIENTE,
   TIPO_FACTURA_APP_CLIENTE,
@@ -123,12 +125,18 @@ export function nextStep(of: FacturaSituation, isTouched: boolean): 'save' | 'is
   return of.may('emitir') ? 'issue' : undefined;
 }
 
-/** Money that has come in pays an invoice, and money that is taken back doesn't. */
-export function stateByPayment({ estado, pagado, importeTotal }: Factura): number {
+/**
+ * Money that has come in pays an invoice, and money that is taken back doesn't. An unpaid one is paid only by what has
+ * come in since: what the bank sends back is set so by hand, and was received all the same.
+ */
+export function stateByPayment({ estado, pagado, importeTotal }: Factura, stored?: Factura | null): number {
   const [received, due] = [Math.abs(amount(pagado)), Math.abs(amount(importeTotal))];
   if (!received) return estado;
-  if (estado === FACTURA_PAGADA - 1 && received >= due) return FACTURA_PAGADA;
-  return estado === FACTURA_PAGADA && received < due ? FACTURA_PAGADA - 1 : estado;
+  const isNew = amount(stored?.pagado) !== amount(pagado);
+  const isOpen = estado === FACTURA_EMITIDA || (estado === FACTURA_IMPAGADA && isNew);
+  if (isOpen && received >= due) return FACTURA_PAGADA;
+  if (estado !== FACTURA_PAGADA || received >= due) return estado;
+  return stored?.estado === FACTURA_IMPAGADA ? FACTURA_IMPAGADA : FACTURA_EMITIDA;
 }
 
 interface Operator {
