@@ -90,6 +90,28 @@ test('a quote of twelve trips is corrected, issued and accepted in a second cons
   expect(vehicles.every(({ estado }) => estado > 0)).toBe(true);
 });
 
+test('a quote is accepted at the price that was read', async ({ page, backend }) => {
+  const id = await weekOfTransfers(backend);
+  await backend.putRows('presupuestos', { idreg: id, estado: 1 });
+  await signIn(page, 'cliente');
+  await goTo(page, `/presupuesto/${id}`);
+  await expect(record(page)).toContainText('361,20');
+  // The office makes it dearer, and nobody here hears of it.
+  await backend.channel(false);
+  const quote = async () => (await backend.rows<Row>('presupuestos')).find(({ idreg }) => idreg === id)!;
+  await backend.putRows('presupuestos', { idreg: id, importeTotal: 391.2 });
+  const [line] = (await backend.rows<Row>('detallesPresupuesto')).filter((one) => one.idPresupuesto === id);
+  await backend.putRows('detallesPresupuesto', { idreg: line.idreg, importeUnitario: 60.1, total: 60.1 });
+  await button(page, 'aceptar').click();
+  await expect(page.getByRole('alertdialog')).toContainText('Los importes han cambiado');
+  await page.getByRole('alertdialog').getByRole('button').click();
+  await expect(record(page)).toContainText('391,20');
+  expect((await quote()).estado).toBe(1);
+  await button(page, 'aceptar').click();
+  await expect(record(page)).toHaveCount(0);
+  expect((await quote()).estado).toBe(2);
+});
+
 test('a refused step is told and loses nothing', async ({ page, backend }) => {
   const id = await weekOfTransfers(backend);
   await signIn(page, 'super');

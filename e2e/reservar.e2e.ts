@@ -163,7 +163,11 @@ test('a pickup that nobody finds is asked for again, and Enter leads onto what i
   await keyboard.at(button(page, 'recogida'), 'xyzxyz', 'ArrowDown', 'Enter');
   await page.locator('ion-alert').getByRole('button', { name: 'Aceptar' }).click();
   // The second Enter comes before anybody has seen the list.
-  await keyboard.at(button(page, 'recogida'), 'farmacia', 'Enter', 'Enter');
+  await keyboard.at(button(page, 'recogida'), 'farmacia xyz');
+  await expect(booking(page).locator('app-search-address')).toContainText('Nada coincide con la búsqueda');
+  await page.locator('app-search-address input').fill('farmacia');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
   // Whoever types on takes none of them.
   await keyboard.at(booking(page).locator('place-list button').first(), ' c');
   const search = booking(page).locator('app-search-address input');
@@ -196,6 +200,41 @@ test('what was agreed for a booking stands when something else is changed, howev
     await expect(page.locator('app-reservar')).toHaveCount(0);
     expect((await stored()).map(({ importe, tipoImporte }) => [tipoImporte, importe])).toEqual([[3, 99]]);
   }
+});
+
+test('a booking that is left orders no taxi, and one that loses a vehicle elsewhere says so', async ({
+  page,
+  backend,
+}) => {
+  const known = (await bookings(backend)).length;
+  await signIn(page);
+  await goTo(page, '/reservar/new/4?tipo=1');
+  await fillBooking(page);
+  await page.goBack();
+  const question = page.locator('ion-alert');
+  await expect(question).toContainText('¿Está seguro que quiere cancelar la reserva?');
+  await page.locator('#AlertButtonYes').click();
+  await expect(page.locator('app-reservar')).toHaveCount(0);
+  expect(await bookings(backend)).toHaveLength(known);
+
+  const trip = (await bookings(backend)).find((one) => one['tipo'] === 1 && one['estado'] === 1)!;
+  const second = {
+    idreg: 9000,
+    idServicio: trip.idreg,
+    numVehiculo: 2,
+    tipoPasajero: 1,
+    tipoImporte: 1,
+    estado: 1,
+  };
+  await backend.putRows('prestaciones', second);
+  await goTo(page, `/reservar/${trip.idreg}`);
+  await button(page, 'addPrestacion').click();
+  await expect(booking(page).locator('.counter output')).toHaveText('3');
+  await backend.putRows('prestaciones', { idreg: second.idreg, idServicio: null });
+  await backend.putRows('servicios', { idreg: trip.idreg, idModifier: 2 });
+  await question.getByRole('button', { name: 'Aceptar' }).click();
+  await expect(question).toContainText('se ha quitado de la reserva: Vehículo 2');
+  await expect(booking(page).locator('.counter output')).toHaveText('2');
 });
 
 test('a taxi that is added after a quote was asked for belongs to it', async ({ page, backend }) => {

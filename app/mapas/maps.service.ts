@@ -4,7 +4,7 @@ import { GeolocationPlugin } from '@core/plugins/geolocation.plugin';
 import { catchError, firstValueFrom, map, type Observable, of } from 'rxjs';
 import type { Direccion, GeocodeAnswer, MapClickAnswer, Prediction } from './direccion.model';
 import type { PickMapOptions, RouteMapData } from './maps.model';
-import { type AnyPosition, toLatLngLiteral } from './shared/lat-lng';
+import { addressable, type AnyPosition, toLatLngLiteral } from './shared/lat-lng';
 import { MapRoutesService } from './map-routes.service';
 
 interface ForClient {
@@ -80,10 +80,10 @@ export class MapsService extends MapRoutesService {
 
   /** What is known of the place where the device is. */
   async geocodeHere(options: ForClient = {}): Promise<MapClickAnswer> {
-    const position = await this.injector.get(GeolocationPlugin).getCurrentPosition({}, 'MapsService');
-    const { latitude: lat, longitude: lng } = position?.coords ?? {};
-    if (lat === undefined || lng === undefined) throw new Error('No position');
-    return firstValueFrom(this.geocodeCoordinates({ lat, lng }, options));
+    const fix = await this.injector.get(GeolocationPlugin).getCurrentPosition({}, 'MapsService');
+    const position = addressable(fix);
+    if (!position) throw new Error('No position');
+    return firstValueFrom(this.geocodeCoordinates(position, options));
   }
 
   geocodePlace(placeId: string, { idCliente }: ForClient = {}): Observable<MapClickAnswer> {

@@ -13,6 +13,10 @@ export const totalOf = (detalles: readonly DetallePresupuesto[]): number =>
 export const lineTotal = (cantidad?: number | string | null, importeUnitario?: number | string | null) =>
   cents(Number(cantidad ?? 1) * Number(importeUnitario ?? 0));
 
+/** What one reads of a quote before agreeing to it. */
+export const amountsOf = ({ importeTotal, detalles }: Pick<Presupuesto, 'importeTotal' | 'detalles'>) =>
+  [importeTotal, ...shownRows(detalles).map(({ total }) => total)].map(Number).sort().join();
+
 const tripOf = ({ prestacion }: DetallePresupuesto) => prestacion?.idServicio;
 
 /** The lines of one trip belong together. */

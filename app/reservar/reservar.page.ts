@@ -74,6 +74,8 @@ const PAGE_GONE_AFTER_MS = 300;
 /** Whoever types without looking presses the next key within this time. */
 const NEXT_KEY_WITHIN_MS = 300;
 
+const DROP = { header: 'reservar.cancelarReserva', message: 'reservar.cancelarReservaMessage' };
+
 const wayOf = (row: Servicio) => ENDS.map((end) => row[`${end}IdUbicacion`]).join();
 
 /**
@@ -285,7 +287,9 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     const isSameCliente = newest.idCliente === row.idCliente;
     if (isSameCliente) Object.assign(newest, readTrazabilidad(trip.trazabilidadFields, newest.trazabilidad));
     const before = wayOf(row);
+    const gone = vehicles.goneFrom(newest);
     super.mergeRefreshed(newest, options);
+    if (gone) this.tellGone(gone);
     if (row.idCliente !== newest.idCliente) void trip.resolveAtributosDefinitions(row);
     else if (!isSameCliente) {
       trip.removeTrazabilidad();
@@ -299,6 +303,12 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     if (this.isSaving) return;
     if (wayOf(row) !== before) void way.checkRecorrido();
     void price.validateFechaRecogidaToBackend();
+  }
+
+  /** Somebody else has taken vehicles out of the booking: whoever changes it must not count on them. */
+  private tellGone(vehiculos: string): void {
+    const message = { message: 'reservar.vehiculosQuitados', interpolateMessage: { vehiculos } };
+    void this.showAlert({ header: 'common.Atencion', ...message });
   }
 
   // Steps
@@ -521,6 +531,11 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     return answer;
   }
 
+  /** Only "confirm" orders a taxi. */
+  get dropQuestion() {
+    return this.isNew ? DROP : undefined;
+  }
+
   /** Whoever leaves with a booking that can't be made is asked whether to drop it. */
   override canSaveChanges(): boolean {
     return super.canSaveChanges() && this.canConfirm;
@@ -611,8 +626,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
   }
 
   async cancelarReserva(): Promise<void> {
-    const question = { header: 'reservar.cancelarReserva', message: 'reservar.cancelarReservaMessage' };
-    if (this.isNew && !(await this.showAlert({ ...question, YesNo: true, isRisky: true }))) return;
+    if (this.isNew && !(await this.showAlert({ ...DROP, YesNo: true, isRisky: true }))) return;
     this.frm.markAsPristine();
     this.isGivenUp = true;
     await this.close();

@@ -50,7 +50,7 @@ export function sampleBooking(more: Partial<Servicio> = {}, ...vehicles: Partial
     guide: () => undefined,
     isLeft: () => false,
   };
-  const dialogs = { showAlert: async (_options: object) => true };
+  const dialogs = { showAlert: async (_options: object) => true, dismissLoader: async () => undefined };
   const maps = { directionsService: async () => false, googleApiReady: async () => true };
   TestBed.configureTestingModule({
     providers: [

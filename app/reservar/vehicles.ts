@@ -4,7 +4,7 @@ import { forOtherCliente, newPrestacion, type Persona, travelsIn } from '@app/se
 import { passengerPays } from '@app/servicios/reglas/payments';
 import { isQuoted } from '@app/servicios/reglas/prices';
 import { isKept } from '@core/util/rows';
-import type { Prestacion, TripCliente, TripPerson } from '@app/servicios/servicio.model';
+import type { Prestacion, Servicio, TripCliente, TripPerson } from '@app/servicios/servicio.model';
 import { createPrestacionForm } from '@app/servicios/servicios.schema';
 import { bookingMayChangeCliente } from '@app/servicios/reglas/billing';
 import { pickPersona } from '@app/servicios/shared/pick-persona';
@@ -15,6 +15,7 @@ import {
   PASAJERO_PERSONA,
 } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
+import { fullName } from '@core/util/text';
 import { goOnWith } from '@core/util/told';
 import type { BookedTrip } from './booked-trip';
 import {
@@ -162,6 +163,20 @@ export class Vehicles {
   /** What a vehicle has to bring decides on its price. */
   atributosChanged(name: (typeof REQUISITOS)[number]): void {
     this.trip.validationRequired ||= name === 'Vehiculo';
+  }
+
+  /** What a newer state of the trip no longer has, by number and passenger. */
+  goneFrom({ prestaciones = [] }: Servicio): string {
+    const { service } = this.trip;
+    const left = new Set(prestaciones.filter(isKept).map(vehicleKey));
+    return this.availablePrestaciones
+      .flatMap((vehicle, at) => {
+        if (vehicle.idreg === NEW || left.has(vehicleKey(vehicle))) return [];
+        const number = `${service.translate.instant('generic.vehiculo') as string} ${vehicle.numVehiculo}`;
+        const name = fullName(this.pasajero(vehicle, at));
+        return name ? `${number} (${name})` : number;
+      })
+      .join(', ');
   }
 
   // Who travels

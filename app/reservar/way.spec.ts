@@ -54,4 +54,16 @@ describe('The way of a booking', () => {
       false,
     ]);
   });
+
+  it.each([
+    ['an office that asks for a taxi elsewhere', 2, 0],
+    ['whoever stops a taxi in the street', 4, 1],
+  ])('begins for %s in its own place', async (_, tipo, times) => {
+    const { maps, trip, way } = sampleWay();
+    trip.write({ idreg: 'new', tipo });
+    const geocodeHere = Object.assign(maps, { geocodeHere: vi.fn(async () => ({ length: 0 })) }).geocodeHere;
+    way.slidechangeRecorrido();
+    await settle();
+    expect(geocodeHere).toHaveBeenCalledTimes(times);
+  });
 });

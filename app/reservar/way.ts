@@ -8,6 +8,7 @@ import { isRead, type LatLngLiteral, toLatLngLiteral } from '@app/mapas/shared/l
 import type { PlaceGroup } from '@app/mapas/shared/place-list.component';
 import type { SearchAddressOptions, SoughtAddress } from '@app/mapas/shared/search-address.component';
 import { zonePoints } from '@app/mapas/shared/zone-point';
+import { isStaff } from '@app/servicios/reglas/context';
 import { type MiDireccion, savedAddress } from '@app/mi-perfil/direcciones/direccion.model';
 import { tripRoute } from '@app/servicios/shared/trip-route';
 import { HANDS_REST_AFTER_MS, Typing } from '@core/base/typing';
@@ -544,7 +545,9 @@ export class Way {
     this.pick = recogidaIdUbicacion ? missingEnd(trip.row) : undefined;
     this.updateMarkers();
     const isUnknown = !recogidaIdUbicacion && !destinoIdUbicacion;
-    if (!isUnknown || !trip.isNew || trip.isReserva || trip.isAsked('recogidaEnDireccionUsuario')) return;
+    // An office asks for a taxi to where somebody else is.
+    const isElsewhere = trip.isReserva || (trip.isOrdered && isStaff(trip.user));
+    if (!isUnknown || !trip.isNew || isElsewhere || trip.isAsked('recogidaEnDireccionUsuario')) return;
     void this.geoLocalizame('recogida', { showAlert: false }).then(async (isFound) => {
       if (isFound && !this.search)
         await this.textSearchDireccion('destino', { initText: await this.listenForDestino() });

@@ -6,6 +6,8 @@ import { filter, Subject } from 'rxjs';
 export interface ActiveComponent {
   selector?: string;
   row?: unknown;
+  elementRef?: { readonly nativeElement: HTMLElement };
+  hasUnsavedChanges?(): boolean;
   /** Puts the focus on it, unless somebody's hands are there. */
   takeHands?(): void;
 }

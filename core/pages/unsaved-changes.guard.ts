@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { type CanDeactivateFn, Router } from '@angular/router';
 import { AuthService } from '@core/auth/auth.service';
-import { AbstractBaseClass } from '@core/base/abstract-base-class';
+import { AbstractBaseClass, type AlertOptions } from '@core/base/abstract-base-class';
 import { COMES_BACK, LEFT_BEHIND } from '@core/base/show-overlay';
 import { FIELDS } from '@core/base/typing';
 import { pause } from '@core/util/pause';
@@ -20,6 +20,8 @@ export interface EditingPage {
   hasUnsavedChanges(): boolean;
   /** Without it nothing is stored from here: whoever leaves is asked whether to drop what they typed. */
   canSaveChanges?(): boolean;
+  /** What whoever leaves it is asked in its own words: "yes" drops what it holds, and nothing is stored by a question. */
+  readonly dropQuestion?: Pick<AlertOptions, 'header' | 'message'>;
   /** Fails, or answers nothing and keeps its changes, when they could not be stored. */
   saveChanges?(): MaybeAsync<unknown>;
 }
@@ -31,6 +33,8 @@ interface UnderWay {
 }
 
 const QUESTION = 'unsaved-changes';
+const DISCARD = { header: 'common.descartarCambios' };
+const isSaved = ({ dropQuestion }: EditingPage) => !dropQuestion;
 /** Milliseconds that whoever leaves waits for a save before being asked. */
 const SAVED_WITHIN_MS = 10_000;
 /** A window that has been asked is gone after this time. */
@@ -156,11 +160,20 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     const left = unsaved();
     if (!left.length) return true;
     const goOn = this.placeOfTyping();
-    const leaves = await (left.every((page) => page.canSaveChanges?.())
-      ? this.askToSave(left)
-      : this.askToDiscard());
+    const leaves = (await this.askToDrop(left)) && (await this.askAbout(left.filter(isSaved)));
     if (!leaves) goOn();
     return leaves;
+  }
+
+  private async askToDrop(pages: readonly EditingPage[]): Promise<boolean> {
+    for (const { dropQuestion } of pages)
+      if (dropQuestion && !(await this.askToDiscard(dropQuestion))) return false;
+    return true;
+  }
+
+  private async askAbout(pages: readonly EditingPage[]): Promise<boolean> {
+    if (!pages.length) return true;
+    return pages.every((page) => page.canSaveChanges?.()) ? this.askToSave(pages) : this.askToDiscard();
   }
 
   private async askToSave(pages: readonly EditingPage[]): Promise<boolean> {
@@ -190,10 +203,10 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     }
   }
 
-  private askToDiscard(): Promise<boolean> {
+  private askToDiscard(question: EditingPage['dropQuestion'] = DISCARD): Promise<boolean> {
     return this.showAlert({
+      ...question,
       id: QUESTION,
-      header: 'common.descartarCambios',
       YesNo: true,
       isRisky: true,
     });

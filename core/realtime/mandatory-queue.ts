@@ -1,5 +1,8 @@
 import { Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
+import { ActiveComponentsService } from '../base/active-components.service';
+import { panelAround } from '../base/panel-window';
+import { pause } from '../util/pause';
 import type { RowId } from '../util/rows';
 import { NotificationPresenter } from './notification-presenter';
 import { type CachedNotification, dataOf, isAbout, typeOf } from './notification-data';
@@ -8,6 +11,8 @@ const QUEUE_AFTER_MS = 1_500;
 
 const isWaiting = ({ processed, notified }: CachedNotification) =>
   !processed && !!notified.mandatory && !notified.attended;
+
+const LOOK_EVERY_MS = 500;
 
 /** Third layer: some notifications must be dealt with, one at a time. */
 @Injectable()
@@ -30,10 +35,43 @@ export abstract class MandatoryQueue extends NotificationPresenter {
     while (!this.mandatoryPending) {
       const next = this.cache.rows.find(isWaiting);
       if (!next) return;
+      if (this.isEditing) return void this.executeLater(next);
       this.executeNotificationSubject.next(next);
       if (this.isOwned(next)) return;
       next.processed = true;
     }
+  }
+
+  private isHeld = false;
+  private async executeLater(next: CachedNotification): Promise<void> {
+    if (this.isHeld) return;
+    this.isHeld = true;
+    const isWanted = await this.whenFree(next);
+    this.isHeld = false;
+    if (isWanted && isWaiting(next)) this.executeNotificationSubject.next(next);
+    else this.executeQueue();
+  }
+
+  /**
+   * Settles when a screen may open by itself: nobody types, and no form would be left with changes in it. Above such a form
+   * it is told; true when somebody wants to see it at once.
+   */
+  async whenFree(notification: CachedNotification): Promise<boolean> {
+    await this.typing.pause();
+    if (!this.isEditing) return false;
+    let isWanted = false;
+    void this.toastNotification(notification).then((tapped) => (isWanted = tapped));
+    while (this.isEditing && !isWanted && isWaiting(notification)) await pause(LOOK_EVERY_MS);
+    if (!isWanted) await this.typing.pause();
+    return isWanted;
+  }
+
+  /** What stands in a panel is left by no page of the window. */
+  private get isEditing(): boolean {
+    const { stack } = this.injector.get(ActiveComponentsService);
+    return Object.values(stack)
+      .flat()
+      .some((one) => one.hasUnsavedChanges?.() && !panelAround(one.elementRef?.nativeElement ?? null));
   }
 
   protected executeQueueSoon(): void {

@@ -77,7 +77,7 @@ export class NotificationOwner {
     }
     const isPending = () => push.mandatoryPending === notification;
     push.executeMandatory(notification, false);
-    await push.typing.pause();
+    await push.whenFree(notification);
     // Meanwhile somebody may have dealt with it on another console.
     if (isPending()) await this.open(notification);
   }

@@ -266,6 +266,27 @@ describe('NotificationsService', () => {
     expect([open.mock.calls.length, push.mandatoryPending?.idreg, toasts().length]).toEqual([1, 1, 0]);
   });
 
+  it('is told above a form with unsaved changes, and opens when it is pressed or the form is left', async () => {
+    const { open } = quotes({ mandatory: [32] });
+    let isEdited = true;
+    screens.add({ selector: 'app-reservar', hasUnsavedChanges: () => isEdited });
+    await arrive(notice(1, { mandatory: true }));
+    expect([open.mock.calls.length, toasts().length]).toEqual([0, 1]);
+    await toasts()[0].dismiss();
+    await pass(10_000);
+    expect([open.mock.calls.length, toasts().length]).toEqual([0, 0]);
+    isEdited = false;
+    await pass(1_000);
+    expect(open).toHaveBeenCalledTimes(1);
+
+    isEdited = true;
+    push.mandatoryNotificationCompleted.next(true);
+    await arrive(notice(2, { mandatory: true }));
+    await toasts()[0].dismiss(undefined, 'tapped');
+    await pass(1_000);
+    expect(open).toHaveBeenCalledTimes(2);
+  });
+
   it('is done with what another console has dealt with: toast, question and mandatory one', async () => {
     const { open } = quotes({ mandatory: [33], types: [32, 33] });
     await arrive(notice(1));

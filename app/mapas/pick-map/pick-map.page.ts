@@ -21,7 +21,7 @@ import type { Direccion, MapClickAnswer, Prediction, ZonaPuntos } from '../direc
 import type { PickMapOptions } from '../maps.model';
 import { MapsService } from '../maps.service';
 import { parseDireccion } from '../shared/address-fields';
-import { isRead, type LatLngLiteral, toLatLngLiteral } from '../shared/lat-lng';
+import { addressable, isRead, type LatLngLiteral, toLatLngLiteral } from '../shared/lat-lng';
 import { Latest } from '@core/util/latest';
 import { goOnWith } from '@core/util/told';
 import { MapComponent } from '../shared/map.component';
@@ -145,6 +145,9 @@ export class PickMapPage extends AbstractComponent {
   get invalid(): boolean {
     return !this.readOnly && !(this.position && this.current?.ubicacion?.direccion);
   }
+  /** Nobody knows what was typed. */
+  protected findsNothing = false;
+
   get isListing(): boolean {
     return !!this.searchResults.length || !!this.geocodeResults;
   }
@@ -177,6 +180,7 @@ export class PickMapPage extends AbstractComponent {
 
   private clearResults(): void {
     this.searchResults = [];
+    this.findsNothing = false;
     this.listAddresses();
   }
 
@@ -239,13 +243,13 @@ export class PickMapPage extends AbstractComponent {
     await alert.dismiss();
     this.locating = false;
     if (this.isSessionOver()) return;
-    const { latitude, longitude } = fix?.coords ?? {};
-    if (latitude === undefined || longitude === undefined || !this.map.googleMap) {
+    const position = addressable(fix);
+    if (!position || !this.map.googleMap) {
       void this.showAlert({ message: 'reservar.error_geolocalizando' });
       return;
     }
     this.clearResults();
-    await this.onMapClick({ latLng: new google.maps.LatLng(latitude, longitude) });
+    await this.onMapClick({ latLng: new google.maps.LatLng(position) });
   }
 
   // The search
@@ -291,6 +295,7 @@ export class PickMapPage extends AbstractComponent {
       const predictions = await this.latest.ask(this.maps.autocomplete(text));
       if (!predictions || this.searched !== text) return;
       this.searchResults = predictions;
+      this.findsNothing = !predictions.length;
     }
     if (isAll) this.onSearchSubmit();
   }

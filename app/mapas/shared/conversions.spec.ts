@@ -1,5 +1,6 @@
 import { provideMapValues } from '../../../maps/testing';
 import {
+  addressable,
   boundsAroundPosition,
   distance,
   latLngToString,
@@ -27,6 +28,11 @@ const [sagrera, port] = [
   { lat: 41.3948817, lng: 2.1755601 },
   { lat: 41.37, lng: 2.18 },
 ];
+it('A device that knows only roughly where it is has no address', () => {
+  const fix = (accuracy: number) => ({ timestamp: 1, coords: { latitude: 41, longitude: 2, accuracy } });
+  expect([fix(20), fix(25_000), null].map(addressable)).toEqual([{ lat: 41, lng: 2 }, undefined, undefined]);
+});
+
 const library = () => new google.maps.LatLng(sagrera);
 
 describe('positions', () => {

@@ -1,3 +1,5 @@
+import type { GeoPosition } from '@core/plugins/geolocation.plugin';
+
 /** Positions and boxes come in many shapes; these read all of them. What can't be read gives nothing, never an error. */
 
 export type LatLngLiteral = google.maps.LatLngLiteral;
@@ -18,6 +20,15 @@ export type AnyBounds = google.maps.LatLngBounds | Partial<BoundsLiteral> | null
 export interface ReadPosition {
   lat?: number;
   lng?: number;
+}
+
+/** Metres: farther off than this, it is another street. */
+const KNOWN_TO_M = 100;
+
+/** Where a device is; nothing where that is known only roughly, as it mostly is at a desk. */
+export function addressable(fix: GeoPosition | null | undefined): LatLngLiteral | undefined {
+  const { latitude: lat, longitude: lng, accuracy = 0 } = fix?.coords ?? {};
+  return lat === undefined || lng === undefined || accuracy > KNOWN_TO_M ? undefined : { lat, lng };
 }
 
 const UNREAD: ReadPosition = { lat: undefined, lng: undefined };

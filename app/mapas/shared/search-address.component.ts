@@ -59,6 +59,7 @@ const GLANCE_MS = 300;
         (keydown.arrowDown)="onArrowDown($event)"
       />
     </form>
+    <p role="status" [textContent]="(findsNothing ? 'common.sinCoincidencias' : '') | translate"></p>
     <place-list
       #places
       [groups]="[
@@ -82,6 +83,8 @@ export class SearchAddressComponent extends AbstractComponent {
   match = '';
   searchOnInit = false;
   searchResults: Prediction[] = [];
+  /** Nobody knows what was typed. */
+  protected findsNothing = false;
   loading = false;
   initialized = false;
 
@@ -148,6 +151,7 @@ export class SearchAddressComponent extends AbstractComponent {
   /** Looks for the text once the typing pauses. */
   protected onInput(text: string): void {
     this.match = text;
+    this.findsNothing = false;
     this.points = [];
     this.ahead = 0;
     clearTimeout(this.pause);
@@ -167,6 +171,7 @@ export class SearchAddressComponent extends AbstractComponent {
     const predictions = await this.latest.ask(this.answer);
     if (this.searched !== text) return;
     this.searchResults = predictions ?? [];
+    this.findsNothing = predictions?.length === 0;
     // What found nothing, or failed, can be asked again.
     if (!predictions?.length) this.searched = undefined;
     if (this.ahead) this.later(0, () => this.goAhead());
@@ -248,6 +253,7 @@ export class SearchAddressComponent extends AbstractComponent {
   /** A place that nobody finds is an empty list. */
   private findNothing(): void {
     this.searchResults = [];
+    this.findsNothing = true;
     this.searched = undefined;
     this.focus();
   }

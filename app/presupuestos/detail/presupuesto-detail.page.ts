@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { ALERTA_SERVICIO_EDITADO, ALERTA_TIPO_4 } from '@core/constants/notifications';
+import { RowGoneError } from '@core/api/api-error';
 import { PRESUPUESTO_PENDIENTE } from '@core/constants/quotes';
 import { showOverlay } from '@core/base/show-overlay';
 import { LocalizePipe } from '@core/localization/localize.pipe';
@@ -13,6 +14,7 @@ import { IonButton, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { DetallePresupuesto, Presupuesto } from '../presupuesto.model';
 import {
+  amountsOf,
   canEditLine,
   footerOf,
   type FooterButton,
@@ -22,6 +24,9 @@ import {
 } from '../presupuesto-rules';
 import { type PresupuestoAction, PresupuestosService } from '../presupuestos.service';
 import { PresupuestoConceptoComponent } from './presupuesto-concepto.component';
+
+/** Steps that agree to what the quote says. */
+const AGREES: readonly PresupuestoAction[] = ['aceptar', 'emitir'];
 
 /** Fields of a trip that its quote speaks of. */
 const QUOTED_FIELDS = ['generic.importe', 'generic.recogida'];
@@ -96,7 +101,12 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
     }
   }
 
+  /** What was read when a step was taken that agrees to it; by the time it is sent, others may have changed it. */
+  private read?: string;
+
   override saving(row: Presupuesto): Presupuesto {
+    if (this.read !== undefined && this.read !== amountsOf(this.row))
+      throw new RowGoneError('presupuesto.otrosImportes');
     return { ...row, detalles: this.detalles.map(({ prestacion: _trip, idregNew: _page, ...line }) => line) };
   }
 
@@ -109,8 +119,13 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
 
   /** The back-end gets the whole quote with each step. */
   async doPresupuestoAction(action: PresupuestoAction): Promise<void> {
-    if (!(await this.checkImportesDetalles(action))) return;
-    await this.saveRow(undefined, { action: `presupuestos.${action}` });
+    this.read = AGREES.includes(action) ? amountsOf(this.row) : undefined;
+    try {
+      if (!(await this.checkImportesDetalles(action))) return;
+      await this.saveRow(undefined, { action: `presupuestos.${action}` });
+    } finally {
+      this.read = undefined;
+    }
     await this.goBack();
   }
 
