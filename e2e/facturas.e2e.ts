@@ -139,7 +139,16 @@ test('a new invoice gets its number, is issued, printed and paid, and back', asy
   ]);
   expect(document.suggestedFilename()).toBe(`factura-${numero}.pdf`);
 
+  // The state alone says it, too, until one thinks better of it.
   const received = field(page, 'pagado');
+  for (const [estado, amount] of [
+    ['Pagada', /^121,00/],
+    ['Emitida', /^0,00/],
+  ] as const) {
+    await record(page).locator('[formcontrolname=estado]').click();
+    await page.getByRole('radio', { name: estado, exact: true }).click();
+    await expect(received).toHaveValue(amount);
+  }
   await received.fill('121');
   await received.press('Tab');
   await expect(record(page).locator('[formcontrolname=estado]')).toContainText('Pagada');

@@ -192,11 +192,14 @@ test('what a company owes is billed from the list, paid in one way at a time', a
   const offered = pending.locator('.list-row');
   await expect(offered.first()).toBeVisible();
   const all = await offered.count();
+  const top = async () => (await offered.first().boundingBox())!.y;
+  const before = await top();
   await offered.first().click();
   await expect.poll(() => offered.count()).toBeLessThan(all);
   await expect(pending).toContainText('pagadas con');
+  expect(await top()).toBe(before);
   await pending.locator('#acceptMultiSelect').click();
-  await expect(page.locator('ion-alert')).toContainText('Servicios facturados correctamente');
+  await expect(page.locator('ion-alert')).toContainText(/Servicios facturados correctamente.*: \d+,\d\d\s€/);
   const [sent] = (await backend.requests('facturas.facturarServicio')).map(({ body }) => body);
   expect(sent).toMatchObject({
     facturas: [

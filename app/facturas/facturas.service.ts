@@ -29,13 +29,21 @@ import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import type { PrintSetting } from '@core/pages/settings/list-settings';
 import { FileSystemDirectory, FileSystemPlugin } from '@core/plugins/file-system.plugin';
 import { type DocumentAnswer, receiveFile } from '@core/plugins/received-file';
+import { LocalizeService } from '@core/localization/localize.service';
 import { escapeHtml } from '@core/util/html';
 import { serverClock } from '@core/util/server-clock';
 import { capitalize } from '@core/util/text';
 import { markTold } from '@core/util/told';
 import { now } from '@core/util/wall-clock';
 import { firstValueFrom } from 'rxjs';
-import { type Billed, invoicesOf, type LeftOut, leftOut } from './calculo/facturacion';
+import {
+  type Billed,
+  type Biller,
+  billersOf,
+  invoicesOf,
+  type LeftOut,
+  leftOut,
+} from './calculo/facturacion';
 import { createDetallesFactura, type LineasOptions } from './calculo/lineas';
 import { fleetsOf } from './detail/factura-rules';
 import type { DetalleFactura, Factura, PrestacionFacturada } from './factura.model';
@@ -48,6 +56,7 @@ export interface FacturarAnswer {
   /** Vehicles that have an invoice now, and those that should and don't. */
   billed: number;
   leftOut: readonly LeftOut[];
+  billers: readonly Biller[];
 }
 
 /** Keys of the invoices that were issued, issued again, and left out. */
@@ -98,6 +107,7 @@ export class FacturasService extends AppEntityService {
   private acceptedIva?: { month: string; options: PrintIvaOptions };
   private readonly servicios = inject(ServiciosService);
   private readonly payments = inject(PaymentsService);
+  private readonly localize = inject(LocalizeService);
 
   constructor() {
     super();
@@ -420,11 +430,12 @@ export class FacturasService extends AppEntityService {
         'facturas.errorFacturandoServicio',
     );
     const billed = facturas.flatMap(({ detalles }) => detalles ?? []).length;
-    return { ...answer, billed, leftOut: leftOut(work, platform) };
+    const billers = billersOf(facturas, work, platform);
+    return { ...answer, billed, leftOut: leftOut(work, platform), billers };
   }
 
   /** Tells what was billed, and of the rest why not. */
-  async tellBilled({ billed, leftOut: others, sendMail }: FacturarAnswer): Promise<void> {
+  async tellBilled({ billed, billers, leftOut: others, sendMail }: FacturarAnswer): Promise<void> {
     const count = billed + others.length;
     const isWhole = billed > 0 && !others.length;
     const lines = [
@@ -432,6 +443,7 @@ export class FacturasService extends AppEntityService {
       isWhole && !sendMail && this.textOf('facturas.serviciosFacturados'),
       !billed && this.textOf('facturas.nadaFacturado'),
       billed > 0 && count > 1 && this.translate.instant('facturas.facturadosDe', { billed, count }),
+      ...billers.map(({ name, total }) => `${escapeHtml(name)}: ${this.localize.currency(total)}`),
       ...others.map(
         ({ idServicio, why }) => `${escapeHtml(idServicio)}: ${this.textOf(`facturas.sinFacturar.${why}`)}`,
       ),

@@ -35,14 +35,10 @@ const isPaidLike = (row: Payment, payment: Payment = {}): boolean =>
       one="facturas.prestacion"
       [showAdd]="false"
       [sum]="checkedImporte"
+      [title]="headerTitle + ' ' + searchInfo"
       tracks="'check day number from arrow to payment total' / 20px 4rem 4rem minmax(2.4rem, 12rem) 14px minmax(2.4rem, 1fr) 18px 6rem"
       smallTracks="'check day day number payment total' 'check from arrow to to to' / 20px 2fr 14px minmax(3rem, 1fr) 18px auto"
     >
-      <ng-template listSlot="endTools">
-        @if (!search.match) {
-          <b>{{ searchInfo }}</b>
-        }
-      </ng-template>
       <ng-template [listRow]="this" let-row>
         <i track="check" [rowIcon]="checks.isChecked(row) ? 'checkbox' : 'square-outline'"></i>
         <span track="day">{{ row.servicio.recogida | localize: 'DD MMM' }}</span>

@@ -151,7 +151,7 @@ export const preciosTarifaSchema: EntitySchema<PrecioTarifa> = {
           ...PLACES.map((place) => [placeKey(end, place), new FormControl(null)]),
         ]),
       ),
-      precio: new FormControl(0, [required, min(0)]),
+      precio: new FormControl(null, [required, min(0)]),
       comisionCliente: new FormControl(0),
       permutar: new FormControl(false),
     }),

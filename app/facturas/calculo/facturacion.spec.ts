@@ -1,8 +1,8 @@
 import { COBRO_APP, COBRO_FLOTA } from '@core/constants/payments';
-import { type Billed, invoicesOf, leftOut } from './facturacion';
+import { type Billed, billersOf, invoicesOf, leftOut } from './facturacion';
 
-const PLATFORM = { idreg: 1, cuentaBancaria: 'ES01' };
-const OWNER = { idreg: 7, tipoIrpf: 0 };
+const PLATFORM = { idreg: 1, razonSocial: 'Taxis', cuentaBancaria: 'ES01' };
+const OWNER = { idreg: 7, razonSocial: 'Flota', tipoIrpf: 0 };
 const done = (idreg: number, more: object = {}) => ({
   ...{ idreg, estado: 8, pagada: 1, importe: 11, tasas: 0, idPayment: 1 },
   servicio: { recogida: `2027-01-0${idreg} 09:00` },
@@ -63,6 +63,18 @@ it.each<[string, object[], [tipo: number, issuer: number, lines: number[], total
       expect(line).toMatchObject({ importeUnitario: 10, baseImponible: 10, importeIva: 1, total: 11 });
     expect(detalles!.every(({ concepto }) => concepto.includes('servicioTaximetro'))).toBe(true);
   }
+});
+
+it('names each company that bills, with its sum', () => {
+  const prestaciones = [
+    done(1, { cobro: COBRO_FLOTA }),
+    done(2, { cobro: COBRO_APP }),
+    done(3, { cobro: COBRO_APP }),
+  ];
+  expect(billersOf(bill(prestaciones), { prestaciones }, PLATFORM)).toEqual([
+    { name: 'Taxis', total: 22 },
+    { name: 'Flota', total: 11 },
+  ]);
 });
 
 /** On the fifth of the month, thirty days later, by a bill of exchange. */

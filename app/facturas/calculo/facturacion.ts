@@ -93,6 +93,24 @@ export function invoicesOf(work: Billed, platform: Issuer): Partial<Factura>[] {
     .map((id) => invoice(work, issuers.get(id)!, id === platform.idreg, billed.get(id)!));
 }
 
+/** Who bills, by name, and how much. */
+export interface Biller {
+  name: string;
+  total: number;
+}
+
+export function billersOf(
+  facturas: readonly Partial<Factura>[],
+  { prestaciones = [] }: Pick<Billed, 'prestaciones'>,
+  platform: Issuer,
+): Biller[] {
+  const issuers = [platform, ...prestaciones.map((one) => issuerOf(one, platform))];
+  return facturas.map(({ idEmpresaEmisora, importeTotal }) => ({
+    name: issuers.find((one) => Number(one?.idreg) === idEmpresaEmisora)?.razonSocial ?? '',
+    total: amount(importeTotal),
+  }));
+}
+
 function invoice(work: Billed, issuer: Issuer, isPlatform: boolean, billed: PrestacionFacturada[]) {
   const { cliente, isAutomatic, now, servicio, text } = work;
   const client = cliente?.empresa;

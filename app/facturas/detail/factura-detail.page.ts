@@ -10,6 +10,7 @@ import { withKeys } from '@core/base/type-ahead';
 import {
   estadosFactura,
   FACTURA_EMITIDA,
+  FACTURA_PAGADA,
   TIPO_FACTURA_5,
   TIPO_FACTURA_6,
   TIPO_FACTURA_APP_CLIENTE,
@@ -54,6 +55,7 @@ import {
   reorderNumLines,
   numberPrefix,
   receptorCliente,
+  paidByState,
   stateByPayment,
   toSave,
   isTipoIrpfRequired,
@@ -83,6 +85,8 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   /** What is under way: issuing, or printing. */
   running?: 'emitir' | 'imprimir';
   isTypingPagado = false;
+  /** What stood in "paid" before the state filled it in, until that is saved. */
+  private paidBefore?: number;
 
   protected override readonly menuActions = {
     goToComisiones: () => this.goToComisiones(),
@@ -248,6 +252,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
 
   override setRow(row?: Factura | null): void {
     super.setRow(row);
+    this.paidBefore = undefined;
     this.totales = this.sumUp();
     const { estado } = this.row;
     // After the record has been taken as it was stored: what it comes to by now is a change. A quick hand's own choice stands.
@@ -257,6 +262,11 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   // What follows from a change
 
   private following(before: Factura, now: Factura): Partial<Factura> {
+    const pagado = paidByState(before, now, this.paidBefore);
+    if (pagado !== undefined) {
+      this.paidBefore = now.estado === FACTURA_PAGADA ? amount(now.pagado) : undefined;
+      return { pagado };
+    }
     // Each year counts anew.
     if (now.emision && yearOf(before) !== yearOf(now) && !isEmitida(this.pristine ?? now))
       void this.askNumbers({ ...this.row, ...now });

@@ -11,6 +11,7 @@ import {
   lineRights,
   nextStep,
   numberPrefix,
+  paidByState,
   stateByPayment,
   toSave,
 } from './factura-rules';
@@ -108,6 +109,17 @@ it.each([
 ])('an unpaid invoice %s', (_, row, stored, estado) =>
   expect(stateByPayment(factura(row), factura({ estado: 4, ...stored }))).toBe(estado),
 );
+
+it.each([
+  [{ estado: 2, pagado: 30 }, { estado: 3, pagado: 30 }, undefined, 100],
+  [{ estado: 3, pagado: 100 }, { estado: 2, pagado: 100 }, 30, 30],
+  [{ estado: 3, pagado: 100 }, { estado: 2, pagado: 50 }, 30, undefined],
+  [{ estado: 2, pagado: 100.05 }, { estado: 3, pagado: 100.05 }, undefined, undefined],
+  [{ estado: 3, pagado: 0 }, { estado: 3, pagado: 0 }, undefined, undefined],
+  [{ estado: 2, importeTotal: -100 }, { estado: 3, importeTotal: -100 }, undefined, -100],
+])('from %o to %o, where %s stood before, has %s received', (before, now, stood, received) => {
+  expect(paidByState(factura(before), factura(now), stood)).toBe(received);
+});
 
 it('belongs to its issuer, to whoever operates the fleet, and to the platform', () => {
   const by = (proveedor: object | null, isSuper = false) => isForeign(factura(), { isSuper, proveedor });

@@ -139,6 +139,17 @@ export function stateByPayment({ estado, pagado, importeTotal }: Factura, stored
   return stored?.estado === FACTURA_IMPAGADA ? FACTURA_IMPAGADA : FACTURA_EMITIDA;
 }
 
+/**
+ * What has come in, by the state that was chosen: all of it where that is "paid", and for whoever thinks better of it
+ * what stood there. Nothing where the received amount says so itself.
+ */
+export function paidByState(before: Factura, now: Factura, stood: number | undefined): number | undefined {
+  const [received, due] = [amount(now.pagado), amount(now.importeTotal)];
+  if (now.estado === before.estado) return undefined;
+  if (now.estado === FACTURA_PAGADA) return Math.abs(received) < Math.abs(due) ? due : undefined;
+  return before.estado === FACTURA_PAGADA && received === due ? stood : undefined;
+}
+
 interface Operator {
   idEmpresa?: number | null;
   flotasOperadas?: { idFlota?: unknown; flota?: { idreg: number } | null }[];
