@@ -3,7 +3,7 @@ import { findHeadlessBrowser } from '../desktop/browser';
 import { extensionOf, telephonePassword } from '../sandbox/telephone/directory';
 import type { Row } from '../sandbox/engine/entity';
 import { startExchange } from './exchange';
-import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
+import { type Backend, codeOf, expect, goTo, otherConsole, signIn, test } from './harness';
 import { twoVehicles, vehicle } from './trips';
 
 const [SUPER, OPERATOR] = [1, 3];
@@ -216,8 +216,43 @@ test('a call outlives the exchange that it came through; the next one takes the 
   const answered = async () => (await backend.live(3), loudness(page));
   await expect.poll(answered).toBeGreaterThan(0.01);
 
+  const question = page.locator('ion-alert', { hasText: '¿Quiere colgar y salir?' });
   await page.locator('#logout').click();
+  await question.getByRole('button', { name: 'No' }).click();
+  await expect(card).toHaveCount(2);
+  await page.locator('#logout').click();
+  await question.getByRole('button', { name: 'Si' }).click();
   await page.waitForURL('**/login');
+  await expect(card).toHaveCount(0);
+});
+
+test('a lost line offers no answer that can not leave, and costs nobody the call they are in', async ({
+  page,
+  backend,
+}) => {
+  // The first thing to get lost is the telephone's own program.
+  await page.route(codeOf('register_expires'), (route) => route.abort(), { times: 1 });
+  await watchVoices(page);
+  await signIn(page, 'operador');
+  const card = page.locator('calls-bar voice-ip-call');
+  await ring(backend, OPERATOR, { from: '972000000' });
+  await expect(card).toHaveCount(1);
+  await backend.exchange(false);
+  await expect(card).toHaveCount(0);
+
+  await backend.exchange(true);
+  const call = await ring(backend, OPERATOR, { from: '972000000' });
+  await card.locator('.accept').click();
+  await expect.poll(() => loudness(page)).toBeGreaterThan(0.01);
+  await backend.exchange(false);
+  await expect(card.locator('.hold')).toBeDisabled();
+  await backend.exchange(true);
+  await expect(card.locator('.hold')).toBeEnabled();
+  // Both have found a new way to each other, and so does the goodbye.
+  await page.waitForTimeout(2_000);
+  await expect.poll(() => loudness(page)).toBeGreaterThan(0.01);
+  await expect.poll(call.hears).toBe(true);
+  await call.hangUp();
   await expect(card).toHaveCount(0);
 });
 
@@ -284,9 +319,10 @@ test('two consoles hear each other through a real exchange', async ({ page, brow
   test.skip(!stop, 'The exchange comes as a Debian package.');
   try {
     const other = await otherConsole(browser);
+    // Whoever is called has a telephone before the caller has one.
     for (const [one, name, { idreg }] of [
-      [page, 'super', boss],
       [other, 'operador', operator],
+      [page, 'super', boss],
     ] as const) {
       await watchVoices(one);
       await signIn(one, name);

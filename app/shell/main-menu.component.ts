@@ -125,11 +125,11 @@ export class MainMenuComponent extends AbstractBaseClass {
 
   async logout(): Promise<void> {
     await this.close();
-    await this.unsaved.leave(() => this.auth.logout());
+    await this.unsaved.leaveForGood(() => this.auth.logout());
   }
 
   async appQuit(): Promise<void> {
-    await this.unsaved.leave(() => this.versions.appQuit());
+    await this.unsaved.leaveForGood(() => this.versions.appQuit());
   }
 
   async close(): Promise<void> {

@@ -3,6 +3,8 @@ import type { NewCall, SipAccount, SipReports, SipUserAgent } from './sip-user-a
 
 /** Seconds between two signs of life, so that a dead line is noticed within two minutes. */
 const REGISTRATION_S = 120;
+/** Seconds between two tries for a new line at most: somebody is in a call meanwhile. */
+const RECOVERY_S = 5;
 /** Milliseconds after a goodbye in which an exchange would drop a new registration along with the old line. */
 const GOODBYE_MS = 3_000;
 
@@ -16,7 +18,9 @@ export function openUserAgent(account: SipAccount, reports: SipReports, scheme: 
     uri: `sip:${extension}@${host}`,
     password,
     register_expires: REGISTRATION_S,
+    connection_recovery_max_interval: RECOVERY_S,
   });
+  const { sendOptions } = agent as unknown as { sendOptions: UA['sendMessage'] };
   let isOn = true;
 
   agent.on('registered', () => isOn && reports.registered());
@@ -37,6 +41,15 @@ export function openUserAgent(account: SipAccount, reports: SipReports, scheme: 
       setTimeout(() => isOn && agent.start(), wait);
     },
     call: (target, options) => agent.call(target, options),
+    isHeard: () =>
+      new Promise((resolve) => {
+        const eventHandlers = {
+          succeeded: () => resolve(true),
+          // A refusal is an answer, too.
+          failed: ({ originator }: { originator: string }) => resolve(originator === 'remote'),
+        };
+        sendOptions.call(agent, `sip:${extension}@${host}`, '', { eventHandlers });
+      }),
     stop: () => {
       isOn = false;
       lastGoodbye = performance.now();

@@ -65,6 +65,8 @@ export interface SipCall {
   /** Answers false when it can't be done now; `done` comes once the other side has agreed. */
   hold(options?: object, done?: () => void): boolean;
   unhold(options?: object, done?: () => void): boolean;
+  /** Agrees anew on the way that the voices take; what goes wrong with it ends the call. */
+  renegotiate(options?: { rtcOfferConstraints?: RTCOfferOptions }, done?: () => void): boolean;
   mute(media?: Media): void;
   unmute(media?: Media): void;
   refer(target: string, options?: object): void;
@@ -101,6 +103,8 @@ export interface OutgoingCallOptions extends CallOptions {
 export interface SipUserAgent {
   start(): void;
   call(target: string, options: OutgoingCallOptions): SipCall;
+  /** Whether the exchange answers; on a line that has frozen that takes as long as it stays so, or half a minute. */
+  isHeard(): Promise<boolean>;
   /** Ends its calls and says goodbye; reports nothing any more. */
   stop(): void;
 }

@@ -37,6 +37,13 @@ export class FakeCall {
   };
   hold = (_options: object | undefined, done?: () => void) => this.changeHold(true, done);
   unhold = (_options: object | undefined, done?: () => void) => this.changeHold(false, done);
+  /** How often the voices were to find a new way. */
+  renegotiated = 0;
+  renegotiate = (_options?: object, done?: () => void) => {
+    this.renegotiated++;
+    this.agreements.push(done ?? (() => undefined));
+    return true;
+  };
   mute = (media: object = {}) => void (this.muted = { ...this.muted, ...media });
   unmute = (media: { audio?: boolean; video?: boolean } = {}) =>
     void (this.muted = {
@@ -68,6 +75,7 @@ class FakeAgent {
     this.isOn = false;
     for (const call of this.calls) if (!call.isEnded()) call.terminate();
   };
+  isHeard = async () => this.isOn;
   call = (target: string, options: { fromDisplayName?: string }): SipCall => {
     this.called.push([target, options]);
     const [, user] = /sip:(.*)@/.exec(target) ?? [];

@@ -41,7 +41,7 @@ describe('a telephone server', () => {
       's1',
       cluster,
       settings,
-      { openUserAgent: telephones.open, debug: false },
+      { openUserAgent: telephones.open, debug: false, sayNoMicrophone: vi.fn() },
       {
         stateChangedSubject: app,
         get isActive() {
@@ -89,6 +89,20 @@ describe('a telephone server', () => {
     expect(server.reconnectPeriod).toBe(15_000);
     last().reports.registered();
     expect([server.status, server.reconnectPeriod]).toEqual(['connected', 5_000]);
+  });
+
+  it('tries again, each time more slowly, when its program does not come', async () => {
+    const open = vi.spyOn(telephones, 'open').mockRejectedValueOnce(new Error('away'));
+    open.mockRejectedValueOnce(new Error('away'));
+    const server = create();
+    server.start();
+    await pass(9);
+    expect([open.mock.calls.length, server.status]).toEqual([1, 'reconnecting']);
+    await pass(2);
+    expect(open).toHaveBeenCalledTimes(2);
+    await pass(16);
+    last().reports.registered();
+    expect(server.ready).toBe(true);
   });
 
   it('knocks again after a refusal, and so seldom that nobody locks it out', async () => {
@@ -191,6 +205,39 @@ describe('a telephone server', () => {
     expect([call.state, call.muted.audio, server.sessions.length]).toEqual(['talking', true, 0]);
     last().reports.registered();
     expect([call.state, server.ready, telephones.agents.length]).toEqual(['over', true, 1]);
+  });
+
+  it('offers no answer that can not leave, and has whoever speaks find a new way after a loss', async () => {
+    const server = await connected();
+    const spoken = last().ring({ 'X-Asterisk-Linkedid': '77.1' });
+    spoken.answer();
+    server.sessions[0].toggleHold();
+    const ringing = last().ring({ 'X-Asterisk-Linkedid': '77.2' });
+    last().reports.lost('gone');
+    expect([ringing.state, server.sessions.length]).toEqual(['over', 1]);
+    last().reports.registered();
+    await pass(1);
+    // The hold that was under way comes first.
+    expect(spoken.renegotiated).toBe(0);
+    spoken.agreements.shift()!();
+    expect([spoken.renegotiated, spoken.state, telephones.agents.length]).toEqual([1, 'talking', 1]);
+    spoken.terminate();
+  });
+
+  it('asks for a new way on a line that has frozen only once the exchange answers', async () => {
+    const server = await connected();
+    const call = last().ring({ 'X-Asterisk-Linkedid': '77.1' });
+    const connection = Object.assign(new EventTarget(), { iceConnectionState: 'disconnected' });
+    call.report('peerconnection', { peerconnection: connection });
+    call.answer();
+    last().isOn = false;
+    connection.dispatchEvent(new Event('iceconnectionstatechange'));
+    await pass(20);
+    expect([call.renegotiated, server.sessions[0].canHold]).toEqual([0, false]);
+    last().isOn = true;
+    await pass(2);
+    expect(call.renegotiated).toBe(1);
+    call.terminate();
   });
 
   it('hangs up when its user signs out, and never comes back once it was removed', async () => {

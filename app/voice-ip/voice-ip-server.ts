@@ -14,6 +14,8 @@ export type ServerStatus = 'initial' | 'connected' | 'reconnecting' | 'closing';
 interface ServerKeeper {
   readonly openUserAgent: OpenUserAgent;
   readonly debug: boolean;
+  /** Says why nobody can speak. */
+  sayNoMicrophone(error: unknown): unknown;
 }
 
 /** Milliseconds after the first refusal, and after every other: who knocks more often is locked out. */
@@ -84,6 +86,10 @@ export class VoiceIpServer {
   }
   get hasCall(): boolean {
     return this.unsaid.length > 0 || this.sessions.some(({ isEnded }) => !isEnded);
+  }
+
+  private get ringing(): VoiceIpSession[] {
+    return this.sessions.filter(({ originator, isInProgress }) => originator === 'remote' && isInProgress);
   }
 
   start(): void {
@@ -162,8 +168,11 @@ export class VoiceIpServer {
       this.registeredAs = this.extensionOf(this.settings);
       agent.start();
     } catch (error) {
-      // Nobody can be called there, nor call.
       console.warn(`VoiceIpServer ${this.serverKey}`, error);
+      // Its program hasn't come, and nobody can ring here until it does.
+      if (turn !== this.turn || this.isStopped) return;
+      this.slowDown();
+      this.restart();
     }
   }
 
@@ -200,7 +209,7 @@ export class VoiceIpServer {
     if (!this.agent) return undefined;
     this.callee = callee;
     const call = this.agent.call(`sip:${target}@${host || this.settings.host}`, options);
-    if (options.mediaStream) closeWithCall(options.mediaStream, call);
+    if (options.mediaStream) closeWithCall(options.mediaStream, call, this.noMicrophone);
     return this.sessions.find(({ session }) => session === call);
   }
 
@@ -251,10 +260,13 @@ export class VoiceIpServer {
     return connected && isActive && this.auth.isAuthenticated && !this.isStopped;
   }
 
+  private readonly noMicrophone = (error: unknown) => this.voiceIp.sayNoMicrophone(error);
+
   private onConnect(): void {
     if (this.status === 'reconnecting') this.reconnectPeriod = this.initialReconnectPeriod;
     this.refusal = undefined;
     this.status = 'connected';
+    for (const session of this.sessions) session.findNewWaySoon();
     this.sayAll();
   }
 
@@ -264,12 +276,16 @@ export class VoiceIpServer {
     void this.catchUp();
   }
 
+  private slowDown(): void {
+    const { initialReconnectPeriod, maxReconnectPeriod } = this;
+    this.reconnectPeriod = Math.min(this.reconnectPeriod + initialReconnectPeriod, maxReconnectPeriod);
+  }
+
   private onClose(reason: string): void {
     if (this.voiceIp.debug) console.log(`VoiceIpServer ${this.serverKey}`, reason);
-    this.reconnectPeriod = Math.min(
-      this.reconnectPeriod + this.initialReconnectPeriod,
-      this.maxReconnectPeriod,
-    );
+    this.slowDown();
+    // No answer can leave any more: whoever still wants to speak rings again.
+    for (const session of this.ringing) session.session.terminate();
     if (this.status === 'closing') this.status = 'initial';
     else if (this.hasCall) {
       // Both sides go on hearing each other while the agent finds a new line by itself.
@@ -301,6 +317,8 @@ export class VoiceIpServer {
         callee: this.callee,
         isTaken: (id) => this.sessions.some((other) => other.id === id && !other.isEnded),
         isReachable: () => this.status === 'connected',
+        isHeard: async () => !!(await this.agent?.isHeard()),
+        noMicrophone: this.noMicrophone,
         whenReachable: (act) => {
           this.unsaid.push(act);
           setTimeout(() => this.sayAll(), GIVEN_UP_AFTER_MS);

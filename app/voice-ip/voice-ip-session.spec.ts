@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { FakeCall } from './testing';
 import { VoiceIpSession } from './voice-ip-session';
 
-const track = { stop: vi.fn() };
+const track = Object.assign(new EventTarget(), { stop: vi.fn(), enabled: true });
 const microphone = vi.fn(async () => ({ getTracks: () => [track] }));
 
 function sessionOf(call: FakeCall, originator: 'local' | 'remote' = 'remote', linkedId?: string) {
@@ -44,8 +44,9 @@ describe('a call', () => {
 
   it.each([
     ['comes back', 20, 'connected', 'talking'],
-    ['stays away', 31, undefined, 'over'],
-    ['is given up', 1, 'failed', 'over'],
+    ['stays away', 61, undefined, 'over'],
+    ['is given up by the browser', 1, 'failed', 'over'],
+    ['comes back after that', 59, 'completed', 'talking'],
   ])('ends when the voices stay away: one that %s', (_what, seconds, then, state) => {
     vi.useFakeTimers();
     const call = incoming();
@@ -64,6 +65,33 @@ describe('a call', () => {
     vi.advanceTimersByTime(60_000);
     expect([session.isSilent, call.state]).toEqual([false, state]);
     vi.useRealTimers();
+  });
+
+  it('takes another microphone in place of one that is unplugged, as soon as there is one', async () => {
+    const devices = Object.assign(new EventTarget(), { getUserMedia: microphone });
+    vi.stubGlobal('navigator', { mediaDevices: devices });
+    const tracks = ['old', 'new'].map(() =>
+      Object.assign(new EventTarget(), { stop: vi.fn(), enabled: true }),
+    );
+    for (const one of tracks) microphone.mockResolvedValueOnce({ getTracks: () => [one] });
+    const call = incoming();
+    const sender = { track: tracks[0], replaceTrack: vi.fn() };
+    Object.assign(call, { connection: { getSenders: () => [sender] } });
+    const noMicrophone = vi.fn();
+    const event = { originator: 'remote' as const, session: call, request: { getHeader: () => undefined } };
+    await new VoiceIpSession(event, { serverKey: 'costa:s1', noMicrophone }).acceptCall();
+
+    tracks[0].enabled = false;
+    microphone.mockReset().mockRejectedValueOnce(new DOMException('', 'NotFoundError'));
+    tracks[0].dispatchEvent(new Event('ended'));
+    await vi.waitFor(() => expect(noMicrophone).toHaveBeenCalledTimes(1));
+    microphone.mockResolvedValue({ getTracks: () => [tracks[1]] });
+    devices.dispatchEvent(new Event('devicechange'));
+    await vi.waitFor(() => expect(sender.replaceTrack).toHaveBeenCalledWith(tracks[1]));
+    expect(tracks[1].enabled).toBe(false);
+    call.terminate();
+    expect(tracks[1].stop).toHaveBeenCalledTimes(1);
+    microphone.mockReset().mockResolvedValue({ getTracks: () => [track] });
   });
 
   it('goes on ringing without a microphone', async () => {

@@ -1,4 +1,5 @@
 import { closeMicrophone } from '@core/plugins/web/voice-recorder';
+import { pause } from '@core/util/pause';
 import { BehaviorSubject, Subject, type Subscription } from 'rxjs';
 import {
   CALL_REPORTS,
@@ -29,6 +30,10 @@ interface CallReference {
   isReachable?: () => boolean;
   /** Does something as soon as it does. */
   whenReachable?: (act: () => void) => void;
+  /** The exchange answers. */
+  isHeard?: () => Promise<boolean>;
+  /** Nobody can speak: the microphone has gone, and there is no other. */
+  noMicrophone?: (error: unknown) => unknown;
 }
 
 const CONNECTION_EVENTS = [
@@ -48,7 +53,11 @@ const BEFORE = { capture: true };
 /** It would say goodbye at once, also while there is no line to carry that to the other side. */
 const keepFromLibrary = (event: Event) => event.stopImmediatePropagation();
 /** Milliseconds after which voices don't come back. */
-const SILENCE_MS = 30_000;
+const SILENCE_MS = 60_000;
+/** Milliseconds until an exchange is asked once more that hasn't answered. */
+const ASK_AGAIN_MS = 1_000;
+/** Milliseconds that whoever was called leaves to the other side: if both ask at once, the call ends. */
+const AFTER_CALLER_MS = 1_000;
 
 /** Milliseconds within which a second press is the other half of a double one. */
 const DOUBLE_PRESS_MS = 400;
@@ -59,9 +68,38 @@ const ALL_MEDIA = { audio: true, video: true };
 export const openMicrophone = (constraints: MediaStreamConstraints = { audio: true, video: false }) =>
   navigator.mediaDevices.getUserMedia(constraints);
 
-/** The library closes only what it has opened itself. */
-export function closeWithCall(stream: MediaStream, call: SipCall): void {
-  const close = () => closeMicrophone(stream);
+/**
+ * The microphone of a call closes with it: the library closes only what it has opened itself. One that is unplugged is
+ * replaced by another, at once or as soon as there is one; whoever was muted stays so.
+ */
+export function closeWithCall(
+  stream: MediaStream,
+  call: SipCall,
+  sayMissing: (error: unknown) => unknown = () => undefined,
+): void {
+  let open = stream;
+  const close = () => closeMicrophone(open);
+  const watch = (track: MediaStreamTrack) => track.addEventListener('ended', () => void replace(track));
+  const replace = async (former: MediaStreamTrack, isTold = false): Promise<void> => {
+    if (call.isEnded()) return;
+    try {
+      const next = await openMicrophone();
+      if (call.isEnded()) return closeMicrophone(next);
+      open = next;
+      const [track] = next.getTracks();
+      track.enabled = former.enabled;
+      watch(track);
+      const sender = call.connection?.getSenders().find((one) => one.track === former);
+      await sender?.replaceTrack(track);
+      track.enabled = former.enabled;
+    } catch (error) {
+      if (call.isEnded()) return;
+      if (!isTold) sayMissing(error);
+      const tryAgain = () => void replace(former, true);
+      navigator.mediaDevices.addEventListener('devicechange', tryAgain, { once: true });
+    }
+  };
+  stream.getTracks().forEach(watch);
   if (call.isEnded()) close();
   call.on('ended', close);
   call.on('failed', close);
@@ -90,6 +128,8 @@ export class VoiceIpSession {
   private isHolding = false;
   private holdingSince = 0;
   private afterHolding?: () => void;
+  /** The voices have lost their way during such a change. */
+  private isAstray = false;
   private isAnswering = false;
   /** Voices no longer get through; runs out when they stay away. */
   private silence?: ReturnType<typeof setTimeout>;
@@ -136,9 +176,12 @@ export class VoiceIpSession {
   get isHold(): boolean | undefined {
     return this.session?.isOnHold().local;
   }
-  /** Without a line the other side can't be asked, and asking would end the call. */
-  get canHold(): boolean {
+  private get isReachable(): boolean {
     return this.reference.isReachable?.() ?? true;
+  }
+  /** Without a line, or on one that has frozen, the other side can't be asked, and asking would end the call. */
+  get canHold(): boolean {
+    return this.isReachable && !this.isSilent;
   }
   /** Neither side hears the other. */
   get isSilent(): boolean {
@@ -164,16 +207,20 @@ export class VoiceIpSession {
     return this.session?.status;
   }
 
-  /** Fails without a microphone, and the caller keeps ringing. */
-  async acceptCall({ mediaConstraints, ...options }: CallOptions = {}): Promise<void> {
+  /** Answers whether one speaks with them now. Fails without a microphone, and the caller keeps ringing. */
+  async acceptCall({ mediaConstraints, ...options }: CallOptions = {}): Promise<boolean> {
     const { session } = this;
-    if (!session?.isInProgress() || this.isAnswering) return;
+    if (!session?.isInProgress() || this.isAnswering) return false;
     this.isAnswering = true;
     try {
       const mediaStream = await openMicrophone(mediaConstraints);
-      if (!session.isInProgress()) return closeMicrophone(mediaStream);
-      closeWithCall(mediaStream, session);
+      if (!session.isInProgress()) {
+        closeMicrophone(mediaStream);
+        return false;
+      }
+      closeWithCall(mediaStream, session, this.reference.noMicrophone);
       session.answer({ ...options, mediaStream });
+      return true;
     } finally {
       this.isAnswering = false;
     }
@@ -185,7 +232,7 @@ export class VoiceIpSession {
     const end = () => {
       if (session && !session.isEnded()) session.terminate(options);
     };
-    if (this.canHold || !whenReachable) return end();
+    if (this.isReachable || !whenReachable) return end();
     // Over for whoever hangs up. The other side would go on waiting: it's told when there is a line again.
     whenReachable(end);
     this.connection?.addEventListener('iceconnectionstatechange', keepFromLibrary, BEFORE);
@@ -207,17 +254,40 @@ export class VoiceIpSession {
   toggleHold(options?: object): boolean {
     const { session } = this;
     if (!session || this.isHolding || !this.canHold) return false;
+    this.holdingSince = performance.now();
+    const hasBegun = this.agree((done) =>
+      this.isHold ? session.unhold(options, done) : session.hold(options, done),
+    );
+    if (hasBegun) this.heldAt = this.isHold ? performance.now() : undefined;
+    return hasBegun;
+  }
+
+  /** After a gap of the line both sides look for a new way to each other, and the other's goodbye finds one, too. */
+  findNewWay(): void {
+    const { session } = this;
+    this.isAstray = this.isHolding;
+    if (this.isAstray || !this.isReachable || !session?.isEstablished()) return;
+    this.agree((done) => session.renegotiate({ rtcOfferConstraints: { iceRestart: true } }, done));
+  }
+
+  findNewWaySoon(): void {
+    if (this.originator === 'local') this.findNewWay();
+    else setTimeout(() => this.findNewWay(), AFTER_CALLER_MS);
+  }
+
+  /** One change at a time. */
+  private agree(begin: (done: () => void) => boolean): boolean {
     const done = () => {
       this.isHolding = false;
+      if (this.isAstray) this.findNewWay();
+      if (this.isHolding) return;
       const next = this.afterHolding;
       this.afterHolding = undefined;
       next?.();
     };
     this.isHolding = true;
-    this.holdingSince = performance.now();
-    const hasBegun = this.isHold ? session.unhold(options, done) : session.hold(options, done);
-    if (hasBegun) this.heldAt = this.isHold ? performance.now() : undefined;
-    else done();
+    const hasBegun = begin(done);
+    if (!hasBegun) done();
     return hasBegun;
   }
 
@@ -253,21 +323,38 @@ export class VoiceIpSession {
   }
 
   private followVoices(state: RTCIceConnectionState): void {
-    if (state === 'disconnected') this.silence ??= setTimeout(() => this.endCall(), SILENCE_MS);
-    else {
+    if (state === 'disconnected' || state === 'failed') {
+      this.silence ??= setTimeout(() => this.endCall(), SILENCE_MS);
+      void this.bringVoicesBack();
+    } else if (state === 'connected' || state === 'completed' || state === 'closed') {
       clearTimeout(this.silence);
       this.silence = undefined;
     }
   }
+
+  /** A line that has frozen looks like one that works: asked for a new way on it, the call would end. */
+  private async bringVoicesBack(): Promise<void> {
+    const { isHeard } = this.reference;
+    if (this.isAsking || !isHeard) return;
+    this.isAsking = true;
+    // Without a line the server asks for it, once there is a new one.
+    while (this.isSilent && this.isReachable) {
+      if (await isHeard()) {
+        if (this.isSilent) this.findNewWay();
+        break;
+      }
+      await pause(ASK_AGAIN_MS);
+    }
+    this.isAsking = false;
+  }
+  private isAsking = false;
 
   private readonly onConnection = (event: Event): void => {
     this.log?.('VoiceIpSession', event.type, event);
     if (event.type === 'iceconnectionstatechange') {
       const { iceConnectionState: state } = event.target as RTCPeerConnection;
       this.followVoices(state);
-      if (state !== 'failed') return;
-      keepFromLibrary(event);
-      this.endCall();
+      if (state === 'failed') keepFromLibrary(event);
     }
     if (event.type !== 'track') return;
     this.streams = [(event as RTCTrackEvent).streams].flat();

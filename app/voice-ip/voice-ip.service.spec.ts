@@ -151,6 +151,17 @@ describe('the telephone of the console', () => {
     expect([now(), other.held]).toEqual(['talking over over', true]);
   });
 
+  it('leaves whoever is spoken with alone when the next one hangs up before they are answered', async () => {
+    const [agent] = telephones.agents;
+    const [first, second] = ['1', '2'].map((id) => agent.ring({ 'X-Asterisk-Linkedid': id }));
+    await service.answer(service.ringing[0]);
+    const answered = service.answer(service.ringing[0]);
+    second.report('failed');
+    await answered;
+    expect([first.state, first.held]).toEqual(['talking', false]);
+    expect(service.current).toBe(service.webRTCSessions[0]);
+  });
+
   it('does on a slow line what was asked for last, and a double press once', async () => {
     vi.useFakeTimers();
     const [agent] = telephones.agents;

@@ -160,8 +160,9 @@ export class VoiceIpService extends AbstractModelService {
   /** Answers a call, and asks whoever is spoken with to wait. Fails without a microphone. */
   async accept(session: VoiceIpSession): Promise<void> {
     this.answering.next(session);
-    await session.acceptCall({ mediaConstraints: { audio: true, video: false } });
-    this.turnTo(session);
+    const isAnswered = await session.acceptCall({ mediaConstraints: { audio: true, video: false } });
+    // Whoever has hung up meanwhile takes nobody's place.
+    if (isAnswered) this.turnTo(session);
   }
 
   /** The same, and says why it can't be done. */

@@ -69,8 +69,20 @@ export class WalkieTalkieService extends AppEntityService {
     // Whoever has let go before the microphone was open has said nothing, and the next word waits its turn.
     const before = this.recording ?? Promise.resolve(false);
     this.recording = before
-      .then(async () => (await this.audio.startRecording()) === true)
+      .then(async () => {
+        const answer = await this.audio.startRecording();
+        if (answer !== true && this.isRecording) this.sayNoMicrophone(answer);
+        return answer === true;
+      })
       .catch(goOnWith(false));
+  }
+
+  /** Whoever holds the button believes that they are heard. An alert could catch the hand that lets go. */
+  private sayNoMicrophone(answer: false | Error): void {
+    this.isRecording = false;
+    const isRefused = (answer as Error).name === 'NotAllowedError';
+    const message = `walkieTalkie.${isRefused ? 'noMicrophone' : 'microphoneMissing'}`;
+    void this.showToast({ header: 'voiceIp.noMicrophone', message, color: 'danger' });
   }
 
   /** Ends the recording and sends it. */
@@ -121,6 +133,7 @@ export class WalkieTalkieService extends AppEntityService {
     const end = () => {
       if (isOver) return;
       isOver = true;
+      player.pause();
       this.mark(clip, false);
       this.isTransmitting = false;
       this.playNext();
@@ -128,6 +141,7 @@ export class WalkieTalkieService extends AppEntityService {
     const begin = () => {
       this.mark(clip, true);
       const play = () =>
+        !isOver &&
         player.play().catch((error: Error) => {
           // Before the first click on a page that was read anew, browsers play nothing: the words wait for it.
           if (error.name === 'NotAllowedError') {
@@ -136,10 +150,13 @@ export class WalkieTalkieService extends AppEntityService {
         });
       void play();
     };
+    this.endPlaying = end;
     player.addEventListener('ended', end);
     player.addEventListener('error', end);
     player.addEventListener('canplaythrough', begin, { once: true });
   }
+
+  private endPlaying?: () => void;
 
   private mark({ idUser }: WalkieClip, isTransmitting: boolean): void {
     const speaker = this.walkieSubscriptors.find(({ idreg }) => idreg === idUser);
@@ -186,9 +203,10 @@ export class WalkieTalkieService extends AppEntityService {
     void this.cancelTransmission();
     this.ws.unsubscribeWalkie();
     this.isConnected = false;
+    this.audioQueue.length = 0;
+    this.endPlaying?.();
     this.walkieSubscriptors = [];
     this.flotaGroups = [];
-    this.audioQueue.length = 0;
   }
 
   openUserListModal(): Promise<unknown> {

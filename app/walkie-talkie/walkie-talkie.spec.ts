@@ -44,6 +44,7 @@ describe('the walkie-talkie', () => {
     class Player extends EventTarget {
       static made: Player[] = [];
       play = vi.fn(async () => undefined);
+      pause = vi.fn();
       constructor(readonly src: string) {
         super();
         Player.made.push(this);
@@ -104,6 +105,29 @@ describe('the walkie-talkie', () => {
       expect(playing()).toEqual(['data:1', 'data:2']);
       Player.made[1].tell('error');
       expect(playing()).toEqual(['data:1', 'data:2', 'data:3']);
+    });
+
+    it('until its listener signs out, and none of them to the next one', () => {
+      for (const audio of ['data:1', 'data:2']) ws.audioStreamSubject.next({ audio });
+      Player.made[0].tell('canplaythrough');
+      admission.next(false);
+      expect(Player.made[0].pause).toHaveBeenCalled();
+      ws.audioStreamSubject.next({ audio: 'data:3' });
+      expect(Player.made.map(({ src }) => src)).toEqual(['data:1', 'data:3']);
+    });
+
+    it.each([
+      ['NotFoundError', 'walkieTalkie.microphoneMissing'],
+      ['NotAllowedError', 'walkieTalkie.noMicrophone'],
+    ])('of nobody without a microphone, who is told: %s', async (name, message) => {
+      const toast = vi.spyOn(service, 'showToast').mockResolvedValue();
+      audio.startRecording.mockResolvedValueOnce(new DOMException('', name));
+      service.startTransmission();
+      await settle();
+      expect(service.isRecording).toBe(false);
+      expect(toast).toHaveBeenCalledWith(expect.objectContaining({ message }));
+      await service.stopTransmission({});
+      expect(ws.startAudioTransmission).not.toHaveBeenCalled();
     });
 
     it('only when they were meant: not those of a slow microphone, nor of a hold that was lost', async () => {

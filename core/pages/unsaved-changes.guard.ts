@@ -78,9 +78,7 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
       if (!this.isFree && isUsed) event.preventDefault();
     });
     globalThis.mayLeave = async () => {
-      for (const { isOn, question } of this.underWay) {
-        if (isOn() && !(await this.showAlert({ header: question, YesNo: true }))) return false;
-      }
+      if (!(await this.mayEnd())) return false;
       if (!(await this.ask([...this.editing]))) return false;
       this.isFree = true;
       setTimeout(() => (this.isFree = false), GONE_WITHIN_MS);
@@ -92,6 +90,13 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   protect(what: UnderWay): Subscription {
     this.underWay.add(what);
     return new Subscription(() => this.underWay.delete(what));
+  }
+
+  private async mayEnd(): Promise<boolean> {
+    for (const { isOn, question } of this.underWay) {
+      if (isOn() && !(await this.showAlert({ header: question, YesNo: true }))) return false;
+    }
+    return true;
   }
 
   /** From now on every way out asks about this page, for as long as it lives. */
@@ -128,6 +133,11 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     } finally {
       this.isFree = false;
     }
+  }
+
+  /** The same for a way that also ends what is under way, such as signing out. */
+  async leaveForGood(go: () => Promise<unknown>): Promise<boolean> {
+    return (await this.mayEnd()) && this.leave(go);
   }
 
   private ask(pages: readonly EditingPage[]): Promise<boolean> {

@@ -45,6 +45,18 @@ describe('NativeAudioPlugin', () => {
     expect(plugin.getAssetId()).toBeUndefined();
   });
 
+  it('begins nothing that was still loading when silence was asked for', async () => {
+    const plugin = open();
+    let load = () => {};
+    audio.preload.mockReturnValueOnce(new Promise((resolve) => (load = () => resolve(undefined))));
+    const played = plugin.play({ src: 'audio/a.mp3' });
+    await plugin.stop();
+    load();
+    expect(await played).toBe('../audio/a.mp3');
+    expect(audio.play).not.toHaveBeenCalled();
+    expect(audio.unload).toHaveBeenCalledWith({ assetId: 'audio/a.mp3' });
+  });
+
   it('asks nothing of the player without a sound', async () => {
     const plugin = open();
     expect(await plugin.isPlaying()).toBe(false);

@@ -25,10 +25,15 @@ const orError = <T>(answer: Promise<T>): Promise<T | Error> => answer.catch((err
 export class NativeAudioPlugin extends PlatformWrapper {
   protected override readonly className = 'NativeAudioPlugin';
   private assetId?: string;
+  /** How often somebody has asked for silence: what was still loading by then doesn't begin. */
+  private stops = 0;
+  private plays = 0;
 
   /** Plays a sound and answers its path when it has ended. */
   async play({ src, external = false, volumen, loop }: PlayAudioOptions): Promise<string> {
     this.debug('play', src);
+    const { stops } = this;
+    const turn = ++this.plays;
     const isRealPhone = await this.device.isRealPhone;
     const path = (isRealPhone ? 'public/assets/' : '../') + src;
     const asset = { assetId: src };
@@ -39,6 +44,11 @@ export class NativeAudioPlugin extends PlatformWrapper {
       audioChannelNum: 1,
       isUrl: external,
     });
+    if (stops !== this.stops) {
+      // The same sound may have been asked for again.
+      if (turn === this.plays || this.assetId !== src) await this.release(src);
+      return path;
+    }
     if (volumen) await audioSide().setVolume({ ...asset, volume: volumen });
     const ended = isRealPhone ? this.completionOf(src) : undefined;
     await audioSide().play(asset);
@@ -50,6 +60,7 @@ export class NativeAudioPlugin extends PlatformWrapper {
 
   async stop(): Promise<void> {
     const assetId = this.assetId;
+    this.stops++;
     if (!assetId) return;
     await audioSide().stop({ assetId });
     await this.release(assetId);
