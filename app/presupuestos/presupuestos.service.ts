@@ -5,7 +5,9 @@ import { estadosPresupuesto } from '@core/constants/quotes';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { openRecord } from '@core/entity/open-record';
 import { NotificationsService } from '@core/realtime/notifications.service';
-import type { Presupuesto } from './presupuesto.model';
+import { shownRows } from '@core/pages/detail/own-rows';
+import { firstValueFrom } from 'rxjs';
+import type { DetallePresupuesto, Presupuesto } from './presupuesto.model';
 import { presupuestosSchema } from './presupuestos.schema';
 
 export type PresupuestoAction = 'emitir' | 'aceptar' | 'rechazar' | 'cancelar';
@@ -42,6 +44,18 @@ export class PresupuestosService extends AppEntityService {
       isPlain: true,
     });
     return answer as Answer;
+  }
+
+  /** A line without an amount is mostly an oversight: whoever issues a quote is asked about it. */
+  async confirmImportes(detalles: readonly DetallePresupuesto[] = []): Promise<boolean> {
+    if (shownRows(detalles).every(({ total }) => Number(total))) return true;
+    const message = 'presupuesto.emitirPresupuestoSinImporte';
+    return this.showAlert({ header: 'common.Atencion', message, YesNo: true });
+  }
+  /** The same from one of its trips, which doesn't know the others. */
+  async confirmImportesOf(id: number): Promise<boolean> {
+    const quote = await firstValueFrom(this.getRow(this.registerQuery(presupuestosSchema), id));
+    return this.confirmImportes(quote.detalles);
   }
 
   /** Reads a quote and shows it. False when its page is already open somewhere below; null when it is gone. */

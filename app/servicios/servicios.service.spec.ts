@@ -215,6 +215,15 @@ describe('the trips service', () => {
       const shown: unknown[] = [];
       servicios.modified.subscribe(({ row }) => shown.push(row));
       const sent = runTripAction({ servicios, dialogs }, 'presupuestos.emitir', trip);
+      // Another trip of the quote has no price yet.
+      (await asked('presupuesto?')).flush({
+        idreg: 4,
+        detalles: [
+          { idreg: 1, total: 20 },
+          { idreg: 2, total: 0 },
+        ],
+      });
+      await answerAlert('AlertButtonYes');
       (await asked('presupuestos.emitir')).flush({ ...trip, numGrupo: 1 });
       await sent;
       expect(shown).toMatchObject([{ idreg: 70, numGrupo: 1 }]);

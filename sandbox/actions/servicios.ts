@@ -8,10 +8,10 @@ import { hasWholeTrip, isInHandsOf } from '../trips/hands.ts';
 import { wholeTrip } from '../trips/live.ts';
 import { endOffers, isOffered } from '../trips/offers.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from '../trips/people.ts';
-import { tripPrices } from '../trips/prices.ts';
+import { hasAmount, tripPrices } from '../trips/prices.ts';
 import { quoteTrip } from '../trips/quotes.ts';
 import { settleTrip } from '../trips/saving.ts';
-import { arrivals, cancelTrip, pick, STEPS, takeStep, TOO_LATE } from '../trips/steps.ts';
+import { agreedPrice, arrivals, cancelTrip, pick, STEPS, takeStep, TOO_LATE } from '../trips/steps.ts';
 import { minutesAhead, priceRules, refusalOf } from '../trips/terms.ts';
 import { ticket } from '../trips/ticket.ts';
 import { tripsOf } from '../trips/visible.ts';
@@ -64,7 +64,10 @@ const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row
     }
     const freed = { estado, idProveedor: null, idVehiculo: null };
     for (const vehicle of vehiclesOf(store, trip)) {
-      if (vehicle['estado'] === 9) store.table('prestaciones').change(vehicle.idreg, freed);
+      if (vehicle['estado'] !== 9) continue;
+      store
+        .table('prestaciones')
+        .change(vehicle.idreg, { ...freed, ...agreedPrice(vehicle), acordado: null });
     }
     return settleTrip(store, trip.idreg, user);
   },
@@ -101,7 +104,7 @@ const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row
     return accepted;
   },
   'servicios.pagarPorApp': ({ store, user }, trip) => {
-    const isOwed = (one: Row) => Number(one['importe']) > 0 && one['pagada'] !== 1;
+    const isOwed = (one: Row) => hasAmount(one) && one['pagada'] !== 1;
     if (trip['estado'] !== 8 || !vehiclesOf(store, trip).some(isOwed)) throw apiError(409, 409, TOO_LATE);
     tellAbout(store, trip, 23, clientOf(store, trip), { by: user, mandatory: true, needToSolve: 3 });
   },

@@ -131,8 +131,11 @@ export const prestaciones = entity({
     idRequisitosPersona: null,
     idRequisitosVehiculo: null,
     idRequisitosConductor: null,
+    /** Before it was cancelled: what it is to cost should it come back. */
+    acordado: null,
     deleted: null,
   },
+  hidden: ['acordado'],
   relations: [
     'atributosPersona->requisitosPersona{idRequisitosPersona}',
     'atributosVehiculo->requisitosVehiculo{idRequisitosVehiculo}',

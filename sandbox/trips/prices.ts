@@ -65,6 +65,10 @@ export function discountOf(store: Store, trip: Row, vehicle: Row, importe: numbe
   );
 }
 
+/** A coupon may cover all of it. */
+export const hasAmount = ({ importe, descuento }: Row): boolean =>
+  cents(Number(importe) - Number(descuento ?? 0)) > 0;
+
 const AIRPORT = 3;
 
 /** The prices of one vehicle for a trip, stored or still being booked; all 0 without a destination. */

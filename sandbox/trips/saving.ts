@@ -14,6 +14,7 @@ const OF_ACTIONS = {
   trip: ['estado', 'idServicioSiguiente', 'deleted'],
   vehicle: [
     ...['estado', 'idProveedor', 'idVehiculo', 'fueraTurno', 'derivada', 'liberada', 'cobro', 'deleted'],
+    'acordado',
     ...['pagada', 'idPayment', 'idGatewayCredentials', 'paymentCardId', 'idDetallePresupuesto'],
     ...['idDetalleFactura', 'valoracionConductor', 'valoracionVehiculo', 'valoracionObservaciones'],
   ],

@@ -4,7 +4,7 @@ import type { Store } from '../engine/store.ts';
 import { DERIVED, passOn, RELEASED, takeOn } from './hands.ts';
 import { endOffers } from './offers.ts';
 import { clientOf, driverOf, settleOrders, staffOf, tellAbout, tellOrder, vehiclesOf } from './people.ts';
-import { discountOf, priceOf, tripPrices } from './prices.ts';
+import { discountOf, hasAmount, priceOf, tripPrices } from './prices.ts';
 import { hasOpenQuote, isBeingQuoted, repriceLine } from './quotes.ts';
 import { driveBetween, positionOf } from './route.ts';
 import { settleTrip } from './saving.ts';
@@ -98,7 +98,7 @@ const paid =
 /** The client pays by app no more; `pendiente` tells that with it all that was pending is settled. */
 function tellPaid(taking: Taking): void {
   const { store, trip, vehicle, by } = taking;
-  const pendiente = !vehiclesOf(store, trip).some((one) => !one['pagada'] && Number(one['importe']) > 0);
+  const pendiente = !vehiclesOf(store, trip).some((one) => !one['pagada'] && hasAmount(one));
   tellAbout(store, trip, 24, clientOf(store, trip), { by, vehicle, data: { pendiente } });
 }
 
@@ -116,6 +116,16 @@ const edited = (field: string, ...names: string[]): Step => ({
 
 const isQuoted = ({ store, trip }: Taking) => isBeingQuoted(store, trip);
 const isBegun = ({ pagada, idDetalleFactura }: Row) => !!pagada || !!idDetalleFactura;
+
+const keptPrice = ({ importe, cargoPasajero }: Row): Values => ({
+  acordado: JSON.stringify({ importe, cargoPasajero }),
+});
+
+/** What a vehicle costs that was called off by mistake: what it did, unless money has moved since. */
+export function agreedPrice(vehicle: Row): Values {
+  const { acordado } = vehicle;
+  return acordado && !isBegun(vehicle) ? (JSON.parse(String(acordado)) as Values) : {};
+}
 
 const DRIVES = [ACCEPTED, ON_THE_WAY, ARRIVING, WAITING];
 
@@ -189,7 +199,7 @@ export const STEPS: Readonly<Record<string, Step>> = {
     // The only one goes with its trip.
     unless: ({ store, trip }) => vehiclesOf(store, trip).length < 2,
     to: ANNULLED,
-    changes: ({ sent }) => pick(sent, 'importe', 'cargoPasajero'),
+    changes: ({ sent, vehicle }) => ({ ...keptPrice(vehicle), ...pick(sent, 'importe', 'cargoPasajero') }),
     tells: tell(40, (taking) => [...client(taking), ...driver(taking)]),
   },
   'servicios.derivar': {
@@ -345,7 +355,7 @@ export function cancelTrip(store: Store, trip: Row, sent: readonly Values[], by:
   for (const vehicle of vehiclesOf(store, trip)) {
     if (Number(vehicle['estado']) >= DONE) continue;
     const own = sent.find((one) => Number(one['idreg']) === vehicle.idreg) ?? {};
-    vehicles.change(vehicle.idreg, { estado: ANNULLED, ...costs(own) });
+    vehicles.change(vehicle.idreg, { estado: ANNULLED, ...keptPrice(vehicle), ...costs(own) });
     settleOrders(store, vehicle, by);
     settleDriver(store, vehicle['idProveedor']);
   }

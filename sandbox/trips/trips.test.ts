@@ -157,7 +157,8 @@ test('each role sees its own trips, vehicles without known passengers included',
 });
 
 test('a cancelled trip keeps what was agreed, and can be brought back', async () => {
-  const trip = await act('flota', 'servicios.confirmar', await book());
+  const booked = await act('flota', 'servicios.edit.importe', await book(), { importe: 57.5 });
+  const trip = await act('flota', 'servicios.confirmar', booked);
   const cancelled = await act('flota', 'servicios.cancelar', trip, { importe: 4.5 });
   assert.deepEqual([...states(cancelled), cancelled.prestaciones[0].importe], [10, 9, 4.5]);
   assert.deepEqual(states(await act('cliente', 'servicios.cancelar', await book())), [9, 9]);
@@ -166,10 +167,8 @@ test('a cancelled trip keeps what was agreed, and can be brought back', async ()
   const moved = await send('flota', 'PUT', `servicios.edit.recogida?id=${trip.idreg}&${WHOLE}`, later);
   assert.equal(moved.api_code, 409);
   const body = { idreg: trip.idreg, estado: 1 };
-  assert.deepEqual(
-    states(await send('super', 'PUT', `servicios.edit.estado?id=${trip.idreg}&${WHOLE}`, body)),
-    [1, 1],
-  );
+  const back = await send('super', 'PUT', `servicios.edit.estado?id=${trip.idreg}&${WHOLE}`, body);
+  assert.deepEqual([...states(back), back.prestaciones[0].importe], [1, 1, 57.5]);
 });
 
 test('who opens a booking of a company with a tariff is asked for the price that it has', async () => {

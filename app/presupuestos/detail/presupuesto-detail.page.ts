@@ -130,9 +130,7 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
   }
 
   async checkImportesDetalles(action: PresupuestoAction): Promise<boolean> {
-    if (action !== 'emitir' || this.detallesPresupuesto.every(({ total }) => Number(total))) return true;
-    const message = 'presupuesto.emitirPresupuestoSinImporte';
-    return !!(await this.showAlert({ header: 'common.Atencion', message, YesNo: true }));
+    return action !== 'emitir' || this.service.confirmImportes(this.detallesPresupuesto);
   }
 
   async editDetalle(line: DetallePresupuesto): Promise<void> {

@@ -3,14 +3,14 @@ import { apiErrorCode } from '@core/api/api-error';
 import { API_CODE_FORZAR_PAGO, PAGADA } from '@core/constants/payments';
 import { IMPORTE_PRECIO_CERRADO, IMPORTE_TARIFA, IMPORTE_TAXIMETRO } from '@core/constants/trips';
 import { patterns } from '@core/util/patterns';
-import { hasAmount } from '../reglas/payments';
+import { hasPrice } from '../reglas/payments';
 import { totalPrestacion } from '../reglas/prices';
 import { confirm, edit, type Step, type TripDialogs, type VehicleRun } from './steps';
 
 /** A meter without an amount begins with the least that a ride costs. */
 export const askImporte = (options: Parameters<TripDialogs['importe']>[1] = {}) =>
   edit(({ servicios, prestacion, dialogs }) => {
-    if (prestacion.tipoImporte !== IMPORTE_TAXIMETRO || hasAmount(prestacion)) {
+    if (prestacion.tipoImporte !== IMPORTE_TAXIMETRO || hasPrice(prestacion)) {
       return dialogs.importe(prestacion, options);
     }
     const config = servicios.user.flota?.['config'] as { precioMinimoTaximetro?: number } | null | undefined;

@@ -42,6 +42,11 @@ const quoteOf = ({ servicio }: TripRun) =>
   servicio.prestaciones?.[0]?.detallePresupuesto?.idPresupuesto ?? undefined;
 const quotes = ({ servicios }: TripRun) => servicios.injector.get(PresupuestosService);
 
+async function checkQuote(run: TripRun): Promise<boolean> {
+  const idPresupuesto = quoteOf(run);
+  return !idPresupuesto || quotes(run).confirmImportesOf(idPresupuesto);
+}
+
 async function verPresupuesto(run: TripRun): Promise<void> {
   const idPresupuesto = quoteOf(run);
   if (idPresupuesto) await quotes(run).navegarPresupuesto(idPresupuesto);
@@ -105,7 +110,7 @@ export const TRIP_STEPS: Readonly<Record<string, Step<TripRun>>> = {
   'servicios.pagar': pageOfTrip('pagar'),
   'servicios.tracking': pageOfTrip('tracking'),
   'servicios.presupuestar': { ask: checkImportes },
-  'presupuestos.emitir': { ask: checkImportes, send: emitir },
+  'presupuestos.emitir': { ask: checkQuote, send: emitir },
   'presupuestos.verPresupuesto': { send: verPresupuesto },
   'servicios.cancelar': {
     ask: askCancelar,

@@ -3,7 +3,7 @@ import { CONDUCTOR_DISPONIBLE } from '@core/constants/drivers';
 import { COLABORACION_DERIVACION, COLABORACION_LIBERACION } from '@core/constants/fleets';
 import type { ApiSearchClause } from '@core/entity/clauses';
 import { serverClock } from '@core/util/server-clock';
-import { hasAmount, isAnnulled } from '../reglas/payments';
+import { hasPrice, isAnnulled } from '../reglas/payments';
 import { cancelsInTime } from '../reglas/times';
 import { tryDestino } from './destino';
 import {
@@ -112,7 +112,7 @@ async function askFinalizar(run: VehicleRun): Promise<boolean> {
     if (!destino) return false;
     run.servicio = { idreg: run.servicio.idreg, ...destino } as VehicleRun['servicio'];
   }
-  if (!hasAmount(run.prestacion) && !(await askImporte()(run))) return false;
+  if (!hasPrice(run.prestacion) && !(await askImporte()(run))) return false;
   // What there is to pay is the back-end's to say.
   delete run.prestacion.total;
   return true;

@@ -52,7 +52,7 @@ export function amountDue({ prestaciones = [] }: Servicio, tip = 0, pagada = NO_
 }
 
 export const isAllPaid = ({ prestaciones = [] }: Servicio): boolean =>
-  prestaciones.every(({ pagada, cargoPasajero }) => pagada === PAGADA || !!cargoPasajero);
+  prestaciones.every((one) => one.pagada === PAGADA || !isOwed(one));
 
 export interface PaymentRequest {
   card: GatewayCard;

@@ -157,6 +157,12 @@ describe('what may be done with one vehicle', () => {
   const soon = { recogida: inMinutes(20) };
   const paid = { notifications: [{ idNotificationType: 24, created: inMinutes(-23 * 60) }] };
   const cash: Partial<Prestacion> = { ...drivenBy(), estado: 8, pagada: 1, idPayment: 1, importe: 9 };
+  const told = (...all: [type: number, vehicle: number, hoursAgo: number][]) => ({
+    estado: 8,
+    notifications: all.map(([idNotificationType, idPrestacion, hours]) => {
+      return { idNotificationType, idPrestacion, created: inMinutes(-60 * hours) };
+    }),
+  });
   const from = (idFlotaEmisora: number) => ({ colaboraciones: [{ tipo: 1, idFlotaEmisora }] });
 
   const cases: Case[] = [
@@ -213,6 +219,9 @@ describe('what may be done with one vehicle', () => {
     [true, 'admin', 'servicios.payment.tpv', { estado: 8 }, [{ importe: 9 }]],
     [false, 'admin', 'servicios.payment.tpv', { estado: 8 }, [{ importe: 9, pagada: 2 }]],
     [false, 'admin', 'servicios.payment.tpv', { estado: 8, ...later }, [{ importe: 9 }]],
+    [true, 'admin', 'servicios.payment.tpv', { estado: 8, ...later }, [{ importe: 9, cargoPasajero: 1 }]],
+    [false, 'admin', 'servicios.payment.tpv', { estado: 8 }, [{ importe: 9, descuento: 9 }]],
+    [true, 'admin', 'servicios.suplementos', { estado: 8 }, [{ importe: 9, descuento: 9 }]],
     [true, 'admin', 'servicios.suplementos', { estado: 8 }, [{ importe: 9 }]],
     [false, 'admin', 'servicios.suplementos', { estado: 9 }, [{ importe: 9 }]],
     [true, 'cliente', 'servicios.valorar', { estado: 8 }],
@@ -243,6 +252,16 @@ describe('what may be done with one vehicle', () => {
       [{ ...cash, idPayment: 9 }],
     ],
     [false, 'conductor', 'servicios.anularPagoConductor', { ...paid, estado: 8 }, [cash, { estado: 8 }]],
+    // Once for each payment, vehicle by vehicle.
+    [true, 'conductor', 'servicios.anularPagoConductor', told([24, 7, 3], [54, 8, 2]), [cash, { estado: 8 }]],
+    [
+      false,
+      'conductor',
+      'servicios.anularPagoConductor',
+      told([24, 7, 3], [54, 7, 2]),
+      [cash, { estado: 8 }],
+    ],
+    [true, 'conductor', 'servicios.anularPagoConductor', told([24, 7, 3], [54, 7, 2], [24, 7, 1]), [cash]],
     [true, 'admin', 'servicios.cancelarProcesoPago', { estado: 8 }, [{ pagada: 2 }]],
     [true, 'conductor', 'servicios.imprimirTicket', { estado: 8 }, [cash]],
     [false, 'conductor', 'servicios.imprimirTicket', { estado: 8, cliente: company }, [cash]],

@@ -27,6 +27,7 @@ import type {
 } from '../servicio.model';
 import { isOfStaff, type TripUser } from './context';
 import { availablePasajeros } from './prices';
+import { latestOf } from './times';
 
 /** The person, or the company that books. */
 export const clienteName = (cliente: TripCliente | null | undefined): string =>
@@ -122,12 +123,11 @@ export interface Arrival {
 /** Of an arriving vehicle, what its countdown counts; nothing while that is unknown. */
 export function arrivalOf({ notifications = [] }: Servicio, prestacion: Prestacion): Arrival | undefined {
   if (prestacion.estado !== PRESTACION_LLEGANDO) return undefined;
-  const arrivals = notifications.filter(
-    ({ idNotificationType, idPrestacion }) =>
-      idNotificationType === ALERTA_SERVICIO_LLEGANDO && idPrestacion === prestacion.idreg,
-  );
   // Another driver may have been on his way before.
-  const [told] = arrivals.sort((a, b) => b.created.localeCompare(a.created));
+  const told = latestOf(
+    notifications.filter(({ idPrestacion }) => idPrestacion === prestacion.idreg),
+    ALERTA_SERVICIO_LLEGANDO,
+  );
   const duration = (readJson(told?.data) as { duration?: unknown } | null | undefined)?.duration;
   if (!told || typeof duration !== 'number') return undefined;
   return { idPrestacion: prestacion.idreg as number, initial: told.created, duration };

@@ -1,4 +1,4 @@
-import { ALERTA_TIPO_24 } from '@core/constants/notifications';
+import { ALERTA_TIPO_24, ALERTA_TIPO_54 } from '@core/constants/notifications';
 import {
   gatewayCardColor,
   gatewayCardIcon,
@@ -17,9 +17,10 @@ import {
   SERVICIO_REALIZADO,
 } from '@core/constants/trips';
 import { readJson } from '@core/util/json';
+import { round } from '@core/util/number';
 import type { Prestacion, Servicio, TripCliente, TripEmpresa, TripFlota } from '../servicio.model';
 import { idFlotaOf, type TripContext } from './context';
-import { horasUmbralAnularPago, isRecent } from './times';
+import { horasUmbralAnularPago, isRecent, latestOf } from './times';
 
 type Client = Pick<TripCliente, 'empresa'> | null | undefined;
 
@@ -28,7 +29,10 @@ export const isOver = ({ estado }: Prestacion): boolean => estado >= PRESTACION_
 /** Somebody called this vehicle off: it is nobody's. */
 export const isAnnulled = ({ estado }: Pick<Prestacion, 'estado'>): boolean => estado === PRESTACION_ANULADA;
 export const isPaid = ({ pagada }: Prestacion): boolean => pagada === PAGADA;
-export const hasAmount = ({ importe }: Prestacion): boolean => Number(importe) > 0;
+export const hasPrice = ({ importe }: Prestacion): boolean => Number(importe) > 0;
+/** There is something to pay: a coupon may cover all of it. */
+export const hasAmount = ({ importe, descuento }: Prestacion): boolean =>
+  round(Number(importe) - Number(descuento ?? 0)) > 0;
 /** The client's company pays later. */
 export const paysLater = (cliente: Client): boolean => !!cliente?.empresa?.pagoDemorado;
 /**
@@ -56,10 +60,12 @@ export function canAnularPago(
 ): boolean {
   if (!servicio || !prestacion) return false;
   const isSeveral = (servicio.prestaciones?.length ?? 0) > 1;
-  const collected = servicio.notifications?.findLast(
-    ({ idNotificationType, idPrestacion }) =>
-      idNotificationType === ALERTA_TIPO_24 && (!isSeveral || idPrestacion === prestacion.idreg),
+  const own = servicio.notifications?.filter(
+    ({ idPrestacion }) => !isSeveral || idPrestacion === prestacion.idreg,
   );
+  // Each payment can be given back once.
+  const last = latestOf(own, ALERTA_TIPO_24, ALERTA_TIPO_54);
+  const collected = last?.idNotificationType === ALERTA_TIPO_24 ? last : undefined;
   const { proveedor, idPayment } = prestacion;
   const isOwn = !!proveedor?.idUser && proveedor.idUser === user.idreg;
   const isOfFleet = user.isAdmin && !!proveedor && proveedor.empresa?.idFlota === idFlotaOf(user);

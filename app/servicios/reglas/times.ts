@@ -72,6 +72,16 @@ export const validUmbralLlegando = (context: TripContext, servicio: Pickup): boo
 export const isRecent = (created: string, hours: number, now: Date): boolean =>
   timeOf(created) + hours * HOUR_MS > now.getTime();
 
+/** Of what a trip tells, the newest of some kinds; those of one second follow each other by their keys. */
+export const latestOf = (
+  notifications: Servicio['notifications'] = [],
+  ...types: readonly number[]
+): NonNullable<Servicio['notifications']>[number] | undefined =>
+  notifications
+    .filter(({ idNotificationType }) => types.includes(idNotificationType))
+    .sort((a, b) => a.created.localeCompare(b.created) || Number(a.idreg) - Number(b.idreg))
+    .at(-1);
+
 /** A trip that should have begun: nobody is in the taxi though the pickup has passed, or is unknown. */
 export function isLate(
   servicio: Pick<Servicio, 'recogida' | 'estado'> | null | undefined,

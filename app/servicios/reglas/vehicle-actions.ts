@@ -1,4 +1,3 @@
-import { ALERTA_TIPO_54 } from '@core/constants/notifications';
 import { NO_PAGADA, PENDIENTE_PASARELA } from '@core/constants/payments';
 import {
   PRESTACION_ACEPTADA,
@@ -16,7 +15,7 @@ import {
 import type { Prestacion, Servicio } from '../servicio.model';
 import { idFlotaOf, type TripContext } from './context';
 import { isOrdered, isReferredClient, isUserInvolved, matchRequisitosPrestacion } from './involvement';
-import { canAnularPago, hasAmount, isAnnulled, isOver, isPaid } from './payments';
+import { canAnularPago, hasAmount, hasPrice, isAnnulled, isOver, isPaid } from './payments';
 import { validUmbraEnCamino, validUmbralLlegando } from './times';
 import { TripFacts } from './trip-actions';
 
@@ -103,7 +102,8 @@ const both = (rule: Rule): VehicleAction => ({ driver: rule, staff: rule });
 
 const collects: Rule = (vehicle) =>
   isOver(vehicle.prestacion) &&
-  !vehicle.paysLater &&
+  // A company that pays later doesn't pay for those who travel at their own expense.
+  (!vehicle.paysLater || !!vehicle.prestacion.cargoPasajero) &&
   vehicle.isUnpaid &&
   !vehicle.prestacion.idDetalleFactura &&
   hasAmount(vehicle.prestacion) &&
@@ -161,7 +161,7 @@ export const VEHICLE_ACTIONS = {
     (vehicle) =>
       vehicle.isIn(PRESTACION_EN_CURSO, PRESTACION_REALIZADA) &&
       vehicle.isUnpaid &&
-      hasAmount(vehicle.prestacion),
+      hasPrice(vehicle.prestacion),
   ),
   'servicios.valorar': {
     client: ({ prestacion }) =>
@@ -170,10 +170,8 @@ export const VEHICLE_ACTIONS = {
       !prestacion.valoracionConductor &&
       !prestacion.valoracionVehiculo,
   },
-  'servicios.anularPagoConductor': both(
-    ({ context, servicio, prestacion }) =>
-      canAnularPago(context, servicio, prestacion) &&
-      !servicio.notifications?.some(({ idNotificationType }) => idNotificationType === ALERTA_TIPO_54),
+  'servicios.anularPagoConductor': both(({ context, servicio, prestacion }) =>
+    canAnularPago(context, servicio, prestacion),
   ),
   'servicios.cancelarProcesoPago': { staff: ({ prestacion }) => prestacion.pagada === PENDIENTE_PASARELA },
   'servicios.imprimirTicket': both(
