@@ -41,6 +41,37 @@ test.describe('on a computer set to New York, and a day behind', () => {
   });
 });
 
+test.describe('on a computer a day ahead', () => {
+  test.beforeEach(({ page }) => page.clock.install({ time: Date.now() + 24 * HOUR_MS }));
+
+  for (const tells of ['each answer', 'the channel alone']) {
+    test(`today’s trips are there after a reload, where ${tells} tells the time`, async ({
+      page,
+      backend,
+    }) => {
+      const id = await twoVehicles(backend, 3);
+      await signIn(page, 'flota');
+      await goTo(page, '/servicios');
+      if (tells === 'the channel alone') {
+        await page.route('**/api/**', async (route) => {
+          const response = await route.fetch();
+          const { date: _, ...headers } = response.headers();
+          await route.fulfill({ response, headers });
+        });
+        // Its greeting comes once the list has asked for the wrong day.
+        await page.routeWebSocket(/socket\.io/, (socket) => {
+          const server = socket.connectToServer();
+          server.onMessage((message) => void setTimeout(() => socket.send(message), 1_500));
+        });
+      }
+      await page.reload();
+      const list = page.locator('app-servicios-list');
+      await expect(list.locator('.list-row', { hasText: String(id) }).first()).toBeVisible();
+      await expect(list.locator('.list-today')).toHaveCount(1);
+    });
+  }
+});
+
 test.describe('in London', () => {
   test.use({ timezoneId: 'Europe/London' });
 
