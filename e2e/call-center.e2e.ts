@@ -219,6 +219,14 @@ test('a first-time writer becomes a passenger with the number they write from', 
   await expect(page.locator('input[type=tel]').last()).toHaveValue(STRANGER);
 });
 
+test('a name that is typed right after "book" stands in the search for passengers', async ({ page }) => {
+  const desk = await open(page);
+  await page.keyboard.press('Control+r');
+  await page.keyboard.type('anna puig');
+  await expect(desk.trips.locator('ion-modal input[type=search]')).toHaveValue('anna puig');
+  await expect(desk.trips.locator('app-reservar .checkbox-checked')).toHaveCount(0);
+});
+
 test('another call and another booking take nothing away from somebody who types', async ({
   page,
   backend,

@@ -23,7 +23,8 @@ const bookings = async (backend: Backend) =>
 async function fillBooking(page: Page): Promise<Keyboard> {
   const keyboard = new Keyboard(page);
   const places = booking(page).locator('place-list button');
-  await keyboard.at(button(page, 'nextSlideToRecorrido'), 's');
+  await keyboard.at(button(page, 'nextSlideToRecorrido'), 'ArrowUp');
+  await page.keyboard.press('s');
   await keyboard.at(booking(page).locator('ion-checkbox', { hasText: 'Silla infantil' }), ' ', 'Enter');
   await keyboard.find(button(page, 'recogida'), 'farmacia', places);
   await keyboard.find(button(page, 'destino'), 'aeropuerto g', places);
@@ -94,7 +95,7 @@ test('whoever types ahead of a slow server books what was meant, and hears after
   };
   const type = async (...keys: string[]) => {
     for (const key of keys) {
-      if (/^(Enter|ArrowDown)$/.test(key)) await page.keyboard.press(key);
+      if (/^(Enter|Arrow\w+)$/.test(key)) await page.keyboard.press(key);
       else await page.keyboard.type(key);
     }
   };
@@ -102,7 +103,15 @@ test('whoever types ahead of a slow server books what was meant, and hears after
   const rest = ['Enter', `${day}/${month} 1830`, 'Enter', '412', 'Enter', '7', 'Enter', 'Enter'];
   const first = (text: string) => [text, 'ArrowDown', 'Enter'];
   await slowly();
-  await type('s', ' ', 'Enter', ...first('farmacia'), ...first('aeropuerto g'), ...rest.slice(0, -1));
+  await type(
+    'ArrowUp',
+    's',
+    ' ',
+    'Enter',
+    ...first('farmacia'),
+    ...first('aeropuerto g'),
+    ...rest.slice(0, -1),
+  );
   // What the driver is to know is written while the addresses are still being checked.
   await booking(page).locator('.told-end .place button').first().click();
   await booking(page).locator('.told-end textarea').first().fill('Timbre roto');
@@ -151,6 +160,18 @@ test('whoever types past the points of an airport is asked for them at the end, 
   const booked = (await bookings(backend))[known];
   expect([booked['recogidaTrackingNum'], booked['trazabilidad']]).toEqual(['VY1234', '412#7']);
   expect(String(booked['recogida'])).toMatch(/ 18:30$/);
+});
+
+test('an address that is typed one Enter too early is one', async ({ page }) => {
+  await signIn(page);
+  await goTo(page, '/reservar/new/4?tipo=1');
+  await expect(button(page, 'nextSlideToRecorrido')).toBeFocused();
+  const needs = booking(page).locator('.checkbox-checked');
+  const needed = await needs.count();
+  await page.keyboard.type('carrer major 12');
+  await expect(booking(page).locator('app-search-address input')).toHaveValue('carrer major 12');
+  await expect(booking(page).locator('.counter output')).toHaveText('1');
+  await expect(needs).toHaveCount(needed);
 });
 
 test('a pickup that nobody finds is asked for again, and Enter leads onto what is found', async ({
@@ -253,7 +274,9 @@ test('a taxi that is added after a quote was asked for belongs to it', async ({ 
   await button(page, 'IMPORTE_PRESUPUESTO_1').press('Space');
   await button(page, 'previousSlideButton').press('Enter');
   await button(page, 'previousSlide').press('Enter');
-  await keyboard.at(button(page, 'nextSlideToRecorrido'), '2', 'Enter');
+  await keyboard.at(button(page, 'nextSlideToRecorrido'), 'ArrowUp');
+  await page.keyboard.press('2');
+  await button(page, 'nextSlideToRecorrido').press('Enter');
   await keyboard.at(button(page, 'nextSlideToConfirmar'), 'Enter');
   await keyboard.at(button(page, 'saveRowButton'), 'Enter');
   await page.locator('#AlertButtonNo').click();
@@ -272,7 +295,7 @@ test('whoever types on while a client is looked for and the booking opens loses 
   await page.locator('#reservar').focus();
   await page.keyboard.press('Enter');
   await page.keyboard.type('oscar gomez');
-  for (const key of ['Enter', 's', 'Space', 'Enter']) await page.keyboard.press(key);
+  for (const key of ['Enter', 'ArrowUp', 's', 'Space', 'Enter']) await page.keyboard.press(key);
   await page.keyboard.type('farmacia');
   await expect(booking(page).locator('app-search-address input')).toHaveValue('farmacia');
   const child = booking(page).locator('ion-checkbox', { hasText: 'Silla infantil' });

@@ -180,7 +180,7 @@ test('whoever calls during a booking is booked for next, once the first one may 
   await ring(backend, OPERATOR, { from: '972000000' });
   await page.locator('calls-bar .accept').click();
   const book = page.locator('calls-bar .book button').first();
-  const question = page.locator('ion-alert', { hasText: '¿Quiere descartar los cambios?' });
+  const question = page.locator('ion-alert', { hasText: '¿Está seguro que quiere cancelar la reserva?' });
 
   await book.click();
   await question.getByRole('button', { name: 'No' }).click();

@@ -28,6 +28,8 @@ interface DirectionsContext {
   host?: object;
   renderer?: google.maps.DirectionsRenderer;
   map?: MapView;
+  /** Whether it is needed isn't known yet: a failure is the caller's alone. */
+  isAhead?: boolean;
 }
 
 const DEFAULT_LANGUAGE = 'ca';
@@ -76,7 +78,7 @@ export abstract class MapRoutesService extends MapLooksService {
     context: DirectionsContext = {},
   ): Promise<DirectionsOutcome | false> {
     return this.whileLoading(context, async () => {
-      const result = await firstValue(this.directions(request));
+      const result = await firstValue(this.directions(request, context.isAhead));
       if (result === NO_VALUE) return false;
       convertDirectionsApiResponseToDirectionsServiceResponse(result);
       const response = { result, status: result.status };
@@ -169,12 +171,10 @@ export abstract class MapRoutesService extends MapLooksService {
     };
   }
 
-  directions(request: google.maps.DirectionsRequest): Observable<DirectionsAnswer> {
+  directions(request: google.maps.DirectionsRequest, isAhead = false): Observable<DirectionsAnswer> {
     const merged = mergeRequest(this.defaultDirectionsRequest(), request);
-    return this.ask(
-      'directions',
-      directionsBody(merged, this.localize.language?.isoCode ?? DEFAULT_LANGUAGE),
-    );
+    const body = directionsBody(merged, this.localize.language?.isoCode ?? DEFAULT_LANGUAGE);
+    return isAhead ? this.api.post('maps.directions', body) : this.ask('directions', body);
   }
 
   /** A failure is told here, and is the caller's once it has been read. */

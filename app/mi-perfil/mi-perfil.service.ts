@@ -95,9 +95,12 @@ export class MiPerfilService extends AppEntityService {
     return firstValueFrom(this.api.get<Persona | null>(`findPasajeroCliente?${query}`));
   }
 
-  /** The key of a passenger of nobody: of whoever has the number, or else of a new one. */
-  async keep({ nombre = '', apellidos = '', telefono = '' }: TripPerson): Promise<number> {
-    const known = await this.findPasajeroCliente(null, telefono!, NEW);
+  /** The key of a passenger of nobody: of whoever has the number, who may have been looked for by now, or else of a new one. */
+  async keep(
+    { nombre = '', apellidos = '', telefono = '' }: TripPerson,
+    sought?: Promise<Persona | null>,
+  ): Promise<number> {
+    const known = await (sought ?? this.findPasajeroCliente(null, telefono!, NEW));
     if (known) return Number(known.idreg);
     const persona: Persona = {
       ...{ idreg: NEW, idCliente: null, idFlota: Number(this.user.flota?.idreg) || null },

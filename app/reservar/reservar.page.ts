@@ -366,7 +366,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     // The very next key is for the next question, which has to be there.
     if (goesOn) this.redraw.detectChanges();
     this.zone.runOutsideAngular(() => (goesOn ? look() : (this.guiding = this.later(0, look))));
-    if (!goesOn || this.way.search) return;
+    if (!goesOn || this.way.search || this.vehicles.isPicking) return;
     // A field that is still being drawn gets its keys a moment later.
     const patience = Date.now() + FIELD_DRAWN_WITHIN_MS;
     void keepKeysUntil(() => !goesOn || Date.now() > patience).then((isThere) => {
@@ -383,7 +383,8 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
   private focusNext(goesOn: boolean): boolean {
     const host = this.elementRef.nativeElement;
     const { asksPoint, search } = this.way;
-    if (search || host.closest('[aria-hidden=true]') || document.querySelector(QUESTIONS)) return false;
+    const isAsked = search || this.vehicles.isPicking;
+    if (isAsked || host.closest('[aria-hidden=true]') || document.querySelector(QUESTIONS)) return false;
     const { activeElement: active } = document;
     const isFree = !active || active === document.body || active.matches('.map-ground');
     if (asksPoint && !goesOn) {
@@ -438,7 +439,8 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     const from = event.target as HTMLElement;
     const isWriting =
       from.closest('textarea') || (from.closest('input') && !/^Arrow(Up|Down)$/.test(event.key));
-    if (isWriting || event.ctrlKey || event.altKey || event.metaKey) return;
+    const isForNext = !!from.closest('#nextSlideToRecorrido') && !!typed(event);
+    if (isWriting || isForNext || event.ctrlKey || event.altKey || event.metaKey) return;
     if (/^[1-9]$/.test(event.key)) return this.setVehicles(Number(event.key));
     const goesOn = event.key === 'Enter' && !!from.closest('ion-checkbox, ion-toggle');
     const next = stopFor(event.key, event.currentTarget as HTMLElement, from);
@@ -458,12 +460,17 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     this.searchField?.begin(key);
   }
 
-  /** A figure typed on "next" is for the day: the step before has taken a key that was meant for this one. */
+  /**
+   * What is typed on "next" is for the next question: the step before has taken a key that was meant for this one. That is
+   * an address, and then the day, which begins with a figure.
+   */
   protected onNextKey(event: KeyboardEvent): void {
     const key = typed(event);
-    if (!key || !/\d/.test(key)) return;
+    if (!key || (this.slideIndex === SLIDE_RECORRIDO && !/\d/.test(key))) return;
     this.nextSlide();
     document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    // The letter has fallen into the field that has opened.
+    if (this.way.search) event.preventDefault();
   }
 
   /** Whoever types past the points of a station has gone on with the other end. */
@@ -498,7 +505,12 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     if (!this.isNew && isCancelled(this.row)) throw new RowGoneError('servicio.canceladoMientras');
     // A trip names its passengers: who travels for the first time comes before it.
     const passengers = this.injector.get(MiPerfilService);
-    for (const link of newcomers(row.prestaciones)) link.idPersona = await passengers.keep(link.persona!);
+    for (const link of newcomers(row.prestaciones)) {
+      const { telefono } = link.persona!;
+      link.idPersona = await passengers.keep(link.persona!, this.sought.get(telefono));
+      // By the next try there may be somebody.
+      this.sought.delete(telefono);
+    }
     // What was offered last is what the price stands for, unless it was agreed before.
     const { precioCerradoData = row.precioCerradoData } = this.price;
     return this.trip.savingTrazabilidad(this.service.savingReserva({ ...row, precioCerradoData }));
@@ -583,6 +595,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
   protected async confirm(): Promise<void> {
     if (this.isConfirming) return;
     this.confirms = true;
+    if (this.trip.loading) this.seekNewcomers();
     await this.trip.allAnswered();
     this.confirms = false;
     if (this.destroyed) return;
@@ -596,6 +609,19 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     } else if (this.slideEnabled(SLIDE_CONFIRMAR)) this.guide(true);
     else this.slideTo(SLIDE_RECORRIDO);
   }
+
+  /** Whether anybody has the number of who travels for the first time is asked while the price is. */
+  private seekNewcomers(): void {
+    const passengers = this.injector.get(MiPerfilService);
+    this.sought.clear();
+    for (const { persona } of newcomers(this.row.prestaciones)) {
+      const found = passengers.findPasajeroCliente(null, persona!.telefono ?? '', NEW);
+      // Told when the booking is saved, should it come to that.
+      found.catch(() => undefined);
+      this.sought.set(persona!.telefono, found);
+    }
+  }
+  private readonly sought = new Map<unknown, ReturnType<MiPerfilService['findPasajeroCliente']>>();
 
   async alertProgramarVuelta(trip: Servicio): Promise<void> {
     const wants =

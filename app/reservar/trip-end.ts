@@ -1,4 +1,4 @@
-import type { ZonaPuntos } from '@app/mapas/direccion.model';
+import type { Direccion, ZonaPuntos } from '@app/mapas/direccion.model';
 import type { MapMarkerHandle } from '@app/mapas/shared/marker-handle';
 import { UBICACION_AEROPUERTO } from '@core/constants/places';
 import { Latest } from '@core/util/latest';
@@ -15,6 +15,8 @@ export class TripEnd {
   readonly seleccion: { current?: number; previous?: number; idMiDireccion?: number } = {};
   /** The words of an address that has been chosen and is still being looked up or checked: nobody waits for that. */
   sought?: string;
+  /** What was found for it and is being checked. */
+  found?: Direccion;
   /** The airport, station or port that was found: which of its points is the next question. */
   zona?: ZonaPuntos;
   chosenAt = 0;

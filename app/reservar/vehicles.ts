@@ -258,11 +258,16 @@ export class Vehicles {
     this.trip.page.guide();
   }
 
+  /** The list of passengers is open, or on its way: focus and keys are for it. */
+  isPicking = false;
+
   /** Somebody of the client's people, or a new one. Whoever closes the list leaves the passenger as it was. */
   async selectPasajero(vehicle: Prestacion): Promise<void> {
     const { row, service, telefono } = this.trip;
     const { isUnknown } = this;
-    const persona = await pickPersona(service, row, vehicle, { telefono, isUnknown });
+    this.isPicking = true;
+    const picked = pickPersona(service, row, vehicle, { telefono, isUnknown });
+    const persona = await picked.finally(() => (this.isPicking = false));
     // The trip may have been read anew meanwhile, and the vehicle with it.
     const key = vehicleKey(vehicle);
     const current = this.availablePrestaciones.find((one) => vehicleKey(one) === key);

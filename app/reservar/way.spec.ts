@@ -40,6 +40,30 @@ describe('The way of a booking', () => {
     expect(events.complete).toHaveBeenCalledTimes(1);
   });
 
+  it.each([
+    ['stand', {}, 1],
+    ['change', { direccion: 'Carrer Nou, 7' }, 2],
+  ])(
+    'is asked for while the addresses are checked, and is there where they %s',
+    async (_, direccion, times) => {
+      const { addresses, maps, trip, way } = sampleWay();
+      const route = { distance: 900, duration: 600, legs: [] };
+      const directions = vi.fn(async () => ({ routes: [route] }));
+      Object.assign(maps, { directionsService: directions });
+      for (const [end, id] of [['recogida', 1] as const, ['destino', 2] as const]) {
+        way.pick = end;
+        void way.geocodeResultSelected(address(id));
+      }
+      await settle();
+      expect([addresses.open.length, directions.mock.calls.length]).toEqual([1, 1]);
+      for (const at of [0, 1]) {
+        addresses.open[at].answer({ valid: true, direccion: at ? direccion : {} });
+        await settle();
+      }
+      expect([directions.mock.calls.length, trip.row.route?.distance]).toEqual([times, 900]);
+    },
+  );
+
   it('is as before when an address is refused, and asks for it once more', async () => {
     const { addresses, trip, way } = sampleWay();
     const chosen = way.geocodeResultSelected(address(1));

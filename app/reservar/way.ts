@@ -3,6 +3,7 @@ import { PUNTO_LLEGADA, PUNTO_RECOGIDA } from '@app/infraestructuras/infraestruc
 import { pickPoint, SITES } from '@app/infraestructuras/shared/points';
 import type { Direccion, MapClickAnswer, ParadaCercana, ZonaPuntos } from '@app/mapas/direccion.model';
 import { MapsService } from '@app/mapas/maps.service';
+import type { DirectionsOutcome } from '@app/mapas/maps.model';
 import { firstAddress, prefixDireccion } from '@app/mapas/shared/address-fields';
 import { isRead, type LatLngLiteral, toLatLngLiteral } from '@app/mapas/shared/lat-lng';
 import type { PlaceGroup } from '@app/mapas/shared/place-list.component';
@@ -263,9 +264,12 @@ export class Way {
       // At an airport the flight is the next question, at once.
       if (end === 'recogida') this.asksFlight = trip.isOrdered && marker.isAirport;
       if (!marker.isSought) this.goOnWhile(end, direccion.direccion ?? direccion.ubicacion?.direccion);
+      marker.found = candidate(direccion);
+      this.foresee();
       const check = async () => isNewest() && this.tryDireccion(end, direccion, isNewest, notes);
       isAccepted = await trip.whileLoading(this.inTurn(check));
       if (!isNewest()) return false;
+      marker.found = undefined;
     }
     const hasGoneOn = marker.isSought;
     marker.sought = undefined;
@@ -578,10 +582,7 @@ export class Way {
     if (missingEnd(trip.row)) return;
     this.events.complete();
     const isNewest = this.newestRoute.begin();
-    // A request leaves now, as any route does.
-    const leavesLater = trip.isReserva && this.maps.mapsSettings?.routes?.request?.useDepartureTime;
-    const drivingOptions = { departureTime: new Date(timeOf(trip.row.recogida)) };
-    const route = await trip.whileLoading(this.showRecorrido(leavesLater ? { drivingOptions } : {}));
+    const route = await trip.whileLoading(this.showRecorrido());
     if (!isNewest() || trip.page.isLeft()) return;
     const { row } = trip;
     // The old way leads somewhere else.
@@ -591,14 +592,42 @@ export class Way {
     trip.setLlegadaEstimada();
   }
 
+  /** What a way is asked by: the words of the addresses, or where they lie. */
+  private directions(of: (end: End) => unknown): google.maps.DirectionsRequest {
+    const { isReserva, row } = this.trip;
+    // A request leaves now, as any route does.
+    const leavesLater = isReserva && this.maps.mapsSettings?.routes?.request?.useDepartureTime;
+    const drivingOptions = { departureTime: new Date(timeOf(row.recogida)) };
+    const ends = { origin: of('recogida'), destination: of('destino') };
+    return { ...ends, ...(leavesLater && { drivingOptions }) } as google.maps.DirectionsRequest;
+  }
+
+  /** The way between addresses that are still being checked: asked for by then, it is there when they stand. */
+  private foreseen?: { asked: string; found: Promise<DirectionsOutcome | false> };
+
+  private foresee(): void {
+    const row = { ...this.trip.row };
+    for (const end of ENDS) {
+      const { found, seleccion } = this.getMarker(end);
+      if (found) Object.assign(row, prefixDireccion(accepted(found, seleccion.current!), end));
+    }
+    if (!ENDS.every((end) => routeEnd(row, end))) return;
+    const request = this.directions((end) => routeEnd(row, end));
+    const find = async () =>
+      (await this.maps.googleApiReady()) && this.maps.directionsService(request, { isAhead: true });
+    this.foreseen = { asked: JSON.stringify(request), found: find().catch(() => false) };
+  }
+
   /** By the words of the addresses; what those don't find lies where it lies. */
-  private async showRecorrido(terms: Partial<google.maps.DirectionsRequest>) {
+  private async showRecorrido() {
     if (!(await this.maps.googleApiReady())) return undefined;
     const { dialogs, row } = this.trip;
-    const ends = (of: (end: End) => unknown) => ({ origin: of('recogida'), destination: of('destino') });
-    const places = ends((end) => toLatLngLiteral(row[`${end}Ubicacion`]));
-    for (const asked of [ends((end) => routeEnd(row, end)), places]) {
-      const request = { ...asked, ...terms } as google.maps.DirectionsRequest;
+    const byWords = this.directions((end) => routeEnd(row, end));
+    const { foreseen } = this;
+    this.foreseen = undefined;
+    const ahead = foreseen?.asked === JSON.stringify(byWords) && (await foreseen.found);
+    if (ahead && ahead.routes.length) return ahead.routes[0];
+    for (const request of [byWords, this.directions((end) => toLatLngLiteral(row[`${end}Ubicacion`]))]) {
       const found = await this.maps.directionsService(request).catch(goOnWith(false));
       if (found && found.routes.length) return found.routes[0];
     }

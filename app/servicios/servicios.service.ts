@@ -244,10 +244,13 @@ export class ServiciosService extends TripLiveService {
 
   /** With a destination there are a price and a route. */
   private async completeSolicitud(servicio: Servicio): Promise<boolean> {
-    const answer = await this.validateFecha<Pick<Servicio, 'prestaciones'>>(servicio);
+    const [answer, { llegada, route }] = await Promise.all([
+      this.validateFecha<Pick<Servicio, 'prestaciones'>>(servicio),
+      this.calculateRoute({ ...servicio }),
+    ]);
     if (!answer) return false;
     deepAssign(servicio.prestaciones![0], answer.prestaciones?.[0] ?? {});
-    await this.calculateRoute(servicio);
+    Object.assign(servicio, { llegada, route });
     return true;
   }
 

@@ -23,6 +23,8 @@ interface Awaited {
   hasEnter: boolean;
   /** The page that it is, where others are entered on the way. */
   selector?: string;
+  /** It opens over the pages that are there, also over one that has just come and has opened it by itself. */
+  isOverlay?: boolean;
   /** It comes where the hands are. */
   isHere?: boolean;
   /** Somebody presses the keys, or will say who does. */
@@ -43,7 +45,7 @@ export function expectKeys({ hasEnter = false, ...more }: Partial<Awaited> = {})
 
 /** What is about to be shown is typed into at once; should it not come, the keys are free again. */
 export async function withKeys<Shown>(create: () => Promise<Shown>): Promise<Shown> {
-  expectKeys();
+  expectKeys({ isOverlay: true });
   try {
     return await create();
   } catch (error) {
@@ -105,6 +107,7 @@ export function goOnTyping(): void {
 export async function takeKeys(page: Element): Promise<void> {
   const mine = awaited;
   if (!mine || mine.isTaken || page.contains(mine.from) || !page.matches(mine.selector ?? '*')) return;
+  if (mine.isOverlay && !page.closest('ion-modal, ion-popover')) return;
   mine.isTaken = true;
   while (awaited === mine && mine.keys.length) {
     const { activeElement: active } = document;
