@@ -131,6 +131,8 @@ report({
   worked: await typed(),
   compared: 16,
 });
+// What the last letter has left to draw isn't the change's doing.
+await page.evaluate(() => window.figures.load(5000));
 count(
   'Rows redrawn for one live change among 5,000 trips',
   await page.evaluate(() => window.figures.liveChange()),
