@@ -263,6 +263,55 @@ test('an invoice goes out and is printed as it was seen, also where a colleague 
   expect(await backend.requests('facturas.print.facturaPdf')).toEqual([]);
 });
 
+test('of two people who ask for something in a taxi, both are heard', async ({ page, backend, browser }) => {
+  const source = (await backend.rows<Row>('servicios')).find(
+    (one) => one['tipo'] === 1 && one['estado'] === 1 && one['destinoIdUbicacion'],
+  )!;
+  const other = await otherConsole(browser, { locale: 'es-ES' });
+  const booking = (desk: Page) => record(desk, 'app-reservar');
+  const wishes = [
+    [other, 'Adaptado a silla de ruedas'],
+    [page, 'Aire acondicionado'],
+  ] as const;
+  for (const [desk, wish] of wishes) {
+    await signIn(desk);
+    await goTo(desk, `/reservar/${source.idreg}`);
+    await booking(desk).getByText('Requisitos del vehículo', { exact: true }).click();
+    await booking(desk).locator('ion-checkbox', { hasText: wish }).click();
+  }
+  for (const [desk] of wishes) {
+    for (const id of ['nextSlideToRecorrido', 'nextSlideToConfirmar', 'saveRowButton'])
+      await booking(desk).locator(`#${id}`).click();
+    await expect(desk.locator('app-reservar')).toHaveCount(0);
+  }
+  const [vehicle] = (await backend.rows<Row>('prestaciones')).filter(
+    ({ idServicio }) => idServicio === source.idreg,
+  );
+  const needs = await backend.rows<Row>('atributosVehiculo');
+  expect(needs.find(({ idreg }) => idreg === vehicle['idRequisitosVehiculo'])).toMatchObject({
+    ...{ adaptado: true, aireAcondicionado: true },
+  });
+});
+
+test('a driver who goes home while the office saves his record stays at home', async ({ page, backend }) => {
+  const driver = (await backend.rows<Row>('proveedores')).find(
+    (one) => one['esConductor'] && one['idVehiculo'] && !one['fueraServicio'] && !one['deleted'],
+  )!;
+  await signIn(page, 'super');
+  await goTo(page, `/conductor/${driver.idreg}`);
+  const driving = record(page, 'app-conductor-detail');
+  await expect(driving.locator('form')).not.toHaveClass(/waiting/);
+  await driving.locator('[formcontrolname=alias] input').fill('Garbí 14');
+  await backend.answer({ method: 'PUT', path: 'proveedor', delay: 1500, times: 1 });
+  const saving = page.waitForRequest((request) => request.method() === 'PUT');
+  await driving.locator('#saveRowButton').click();
+  await saving;
+  await backend.putRows('proveedores', { idreg: driver.idreg, fueraServicio: 1, idVehiculo: null });
+  await expect(driving).toHaveCount(0);
+  const [stored] = (await backend.rows<Row>('proveedores')).filter(({ idreg }) => idreg === driver.idreg);
+  expect(stored).toMatchObject({ alias: 'Garbí 14', fueraServicio: 1, idVehiculo: null });
+});
+
 const cornersOf = (polygon: unknown): Point[] =>
   [...String(polygon).matchAll(/([\d.-]+) ([\d.-]+)/g)].map(
     ([, lng, lat]) => [Number(lng), Number(lat)] as const,

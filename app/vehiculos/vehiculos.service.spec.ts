@@ -6,6 +6,8 @@ import { UserService } from '@core/auth/user.service';
 import { ALERTS } from '@core/base/overlays';
 import { SessionScope } from '@core/base/session-scope';
 import { NotificationsService } from '@core/realtime/notifications.service';
+import type { RowAction } from '@core/realtime/row-actions';
+import { WebsocketService } from '@core/realtime/websocket.service';
 import { type OverlayStage, provideCore } from '@core/testing/core-testing';
 import { EMPTY, of, Subject } from 'rxjs';
 import { CabStatusBridge } from './cab-status/cab-status.bridge';
@@ -151,6 +153,39 @@ describe('VehiculosService', () => {
     expect([open(), user['estadoDispositivo']]).toEqual([[], undefined]);
     expect(configure.mock.calls[0][0].devices).toEqual([]);
   });
+});
+
+it('a driver keeps what the office has changed of the own record, but not a state that may be older', async () => {
+  const rowActionSubject = new Subject<RowAction>();
+  const user = {
+    devicePermissionsChecked: EMPTY,
+    esConductor: true,
+    proveedor: { idreg: 3, idVehiculo: 4 },
+    storeProveedor: vi.fn(async () => undefined),
+  };
+  TestBed.configureTestingModule({
+    providers: [
+      provideCore(),
+      { provide: UserService, useValue: user },
+      { provide: AuthService, useValue: { authenticationChanged: EMPTY, admission: of(true) } },
+      { provide: NotificationsService, useValue: { own: () => undefined } },
+      {
+        provide: WebsocketService,
+        useValue: {
+          rowActionSubject,
+          subscribeRowAction: () => undefined,
+          unsubscribeRowAction: () => undefined,
+        },
+      },
+    ],
+  });
+  TestBed.inject(VehiculosService);
+  const data = [
+    { idreg: 2, alias: 'Ana' },
+    { idreg: 3, alias: 'Garbí 14', idVehiculo: 4, fueraServicio: 0 },
+  ];
+  rowActionSubject.next({ action: 'update', entity: 'proveedores', data });
+  await vi.waitFor(() => expect(user.storeProveedor.mock.calls).toEqual([[{ idreg: 3, alias: 'Garbí 14' }]]));
 });
 
 it('units that were listed and found count once, by name', () => {
