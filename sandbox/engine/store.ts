@@ -198,6 +198,7 @@ export class Store {
         random: new Random(table.name),
         count: this.count,
         drivers: this.drivers,
+        store: this,
         rows: (name) => {
           fill(this.table(name));
           return this.table(name).all();

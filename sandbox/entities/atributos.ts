@@ -7,6 +7,7 @@ import {
   type Seed,
   type Values,
 } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
 import { ownsFleet } from './own-fleet.ts';
 
 export const KINDS = { Vehiculo: 1, Conductor: 2, Cliente: 3, Persona: 4, Zona: 5 } as const;
@@ -89,6 +90,13 @@ export const flotasAtributos = entity({
     );
   },
 });
+
+/** What a new fleet can offer, which no screen writes: all that its clients may ask for. */
+export function offerAttributes(store: Store, idFlota: number): void {
+  for (const { idreg, attrName, requerido } of store.table('atributos').all())
+    if (!requerido && !NOT_ASKED.includes(String(attrName)))
+      store.table('flotasAtributos').add({ idFlota, idAtributo: idreg });
+}
 
 const EMPTY = { [BOOLEAN]: false, [NUMBER]: 0, [TEXT]: null, [DATE]: null };
 

@@ -1,5 +1,8 @@
-import { entity, type Row } from '../engine/entity.ts';
+import { keyOfTown, TOWNS } from '../data/towns.ts';
+import { entity, type Row, type Values } from '../engine/entity.ts';
+import { driveBetween } from '../trips/route.ts';
 import { companiesOf } from './empresas.ts';
+import { ALONE, FLEETS } from './flotas.ts';
 import { ofOwnFleet } from './own-fleet.ts';
 
 export const DAYS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'];
@@ -78,16 +81,40 @@ export const preciosTarifa = entity({
       const pairs = random
         .some(zones, 4)
         .flatMap((from, at, some) => some.slice(at + 1).map((to) => [from, to]));
-      return pairs.flatMap(([from, to]) => {
-        const precio = random.int(9, 60);
-        return tariffs.map((tarifa: Row, at) => ({
-          ...{ idTarifa: tarifa.idreg, idFlota: flota.idreg },
-          ...{ recogidaIdZona: from.idreg, destinoIdZona: to.idreg },
+      const priced = (way: Values, precio: number) =>
+        tariffs.map((tarifa: Row, at) => ({
+          ...{ idTarifa: tarifa.idreg, idFlota: flota.idreg, ...way },
           precio: Math.round(precio * (at ? 1.2 : 1) * 2) / 2,
         }));
-      });
+      return [
+        ...pairs.flatMap(([from, to]) =>
+          priced({ recogidaIdZona: from.idreg, destinoIdZona: to.idreg }, random.int(9, 60)),
+        ),
+        ...waysOf(flota.idreg).flatMap(({ from, to, price }) =>
+          priced({ recogidaIdPoblacion: from, destinoIdPoblacion: to }, price),
+        ),
+      ];
     }),
 });
+
+/** Where the airports are. */
+const AIRPORTS = ["Vilobí d'Onyar", 'Barcelona'];
+
+/** What a fleet's subscribers pay: within and between its own towns, and to the airports and back. */
+function waysOf(idFlota: number): { from: number; to: number; price: number }[] {
+  const { towns } = FLEETS[idFlota - 1] ?? ALONE;
+  const known = TOWNS.filter(({ locality }) => [...towns, ...AIRPORTS].includes(locality));
+  const isAway = ({ locality }: { locality: string }) => AIRPORTS.includes(locality);
+  return known.flatMap((from) =>
+    known
+      .filter((to) => !isAway(from) || !isAway(to))
+      .map((to) => ({
+        from: keyOfTown(from.locality),
+        to: keyOfTown(to.locality),
+        price: 7 + driveBetween(from, to).distance * 1.1,
+      })),
+  );
+}
 
 const FESTIVOS: readonly (readonly [number, number])[] = [
   ...([

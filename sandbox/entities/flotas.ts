@@ -2,6 +2,7 @@ import { TOWNS } from '../data/towns.ts';
 import { entity, isOutside, isStaff, isSuper, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { apiError } from '../engine/action.ts';
+import { offerAttributes } from './atributos.ts';
 import { CLIENT, fleetOf, ownsFleet } from './own-fleet.ts';
 import { normalizeText } from '../../core/util/text.ts';
 
@@ -71,6 +72,9 @@ export const flotas = entity({
     telegram === undefined || (before && !keepsAccounts(user, before, store))
       ? values
       : { ...values, telegram },
+  saved: (row, before, { store }) => {
+    if (!before) offerAttributes(store, row.idreg);
+  },
   params: {
     // Who has a vehicle, or may take it.
     idPrestacion: (store, value) => {

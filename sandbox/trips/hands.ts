@@ -2,7 +2,7 @@ import { apiError } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { fleetOf, fleetOfDriver } from '../entities/own-fleet.ts';
-import { staffOfFleets, tellAbout } from './people.ts';
+import { fleetsAround, staffOfFleets, tellAbout } from './people.ts';
 import { settleCommissions, shareOf } from './shares.ts';
 import { PENDING } from './codes.ts';
 
@@ -46,17 +46,6 @@ export function hasWholeTrip(store: Store, user: Row, vehicles: readonly Row[]):
   const own = vehicles.filter((vehicle) => isInHandsOf(store, user, vehicle));
   const isHanded = ({ idreg }: Row) => store.table('colaboraciones').by('idPrestacion', idreg).length > 0;
   return own.length === vehicles.length || own.some((vehicle) => !isHanded(vehicle));
-}
-
-/** Whoever could take over a trip that its fleet lets go: the fleets of the pickup's area, else all of them. */
-function fleetsAround(store: Store, trip: Row, tried: ReadonlySet<unknown>): number[] {
-  const place = store.table('ubicaciones').get(trip['recogidaIdUbicacion']);
-  const areas = store.table('areasPoblaciones').by('idPoblacion', place?.['idPoblacion']);
-  const near = areas.flatMap((area) => store.table('areasFlotas').by('idArea', area['idArea']));
-  const others = (ids: readonly unknown[]) => [...new Set(ids.map(Number))].filter((id) => !tried.has(id));
-  const found = others(near.map((link) => link['idFlota']));
-  const all = store.table('flotas').all();
-  return found.length ? found : others(all.map(({ idreg }) => idreg));
 }
 
 interface Passing {

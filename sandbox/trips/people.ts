@@ -79,11 +79,29 @@ export function settleOrders(store: Store, { idreg }: Row, by: Row | null = null
   }
 }
 
-/** The fleets that a trip goes to: those that serve its client, else the one that took it in. */
+/** Whoever could take a trip that is no fleet's own: the fleets of the pickup's area, else all of them. */
+export function fleetsAround(
+  store: Store,
+  trip: Row | Values,
+  tried: ReadonlySet<unknown> = new Set(),
+): number[] {
+  const place =
+    store.table('ubicaciones').get(trip['recogidaIdUbicacion']) ??
+    (trip['recogidaUbicacion'] as Values | undefined);
+  const areas = store.table('areasPoblaciones').by('idPoblacion', place?.['idPoblacion']);
+  const near = areas.flatMap((area) => store.table('areasFlotas').by('idArea', area['idArea']));
+  const others = (ids: readonly unknown[]) => [...new Set(ids.map(Number))].filter((id) => !tried.has(id));
+  const found = others(near.map((link) => link['idFlota']));
+  const all = store.table('flotas').all();
+  return found.length ? found : others(all.map(({ idreg }) => idreg));
+}
+
+/** The fleets that a trip goes to: those that serve its client, else the one that took it in, else whoever is near. */
 export function fleetsFor(store: Store, trip: Row): number[] {
   const client = store.table('clientes').get(trip['idCliente']);
   const serving = client ? fleetsServing(store, client) : [];
   if (serving.length) return serving;
   const creator = store.table('proveedores').get(trip['idCreador']);
-  return [fleetOfDriver(store, creator) ?? 1];
+  const own = fleetOfDriver(store, creator);
+  return own ? [own] : fleetsAround(store, trip);
 }

@@ -30,15 +30,12 @@ export interface TripPrices {
   meter: number;
   /** Agreed beforehand, and 0 where prices aren't fixed. */
   closed: number;
-  /** For clients who pay by tariff. */
+  /** For clients who pay by tariff, and 0 where their fleet has set none for the way. */
   tariff: number;
 }
 
 /** Agreed beforehand: rounded up to half a euro. */
 export const closedPrice = (meter: number): number => Math.ceil(meter * 2.1) / 2;
-
-/** For whoever pays by tariff, where the fleet has set no price for the way. */
-export const usualTariff = (meter: number): number => cents(meter * 0.92);
 
 const KINDS: Readonly<Record<number, keyof TripPrices>> = { 2: 'closed', 3: 'tariff' };
 
@@ -88,6 +85,6 @@ export function tripPrices(store: Store, trip: Row | Values): TripPrices {
   return {
     meter,
     closed: hasClosedPrice(store, trip) ? closedPrice(meter) : 0,
-    tariff: tariffPrice(store, trip) ?? usualTariff(meter),
+    tariff: tariffPrice(store, trip) ?? 0,
   };
 }

@@ -2,11 +2,11 @@ import { SampleInvoices } from '../billing/sample.ts';
 import type { Row, Seed, Values } from '../engine/entity.ts';
 import { needValues } from '../entities/atributos.ts';
 import { FLEETS } from '../entities/flotas.ts';
-import { closedPrice, fare, usualTariff } from './prices.ts';
+import { closedPrice, fare } from './prices.ts';
 import { clientsByFleet, Drivers, Places } from './demand.ts';
 import { driveBetween, positionOf } from './route.ts';
 import { owedFor, shareOf } from './shares.ts';
-import { isHoliday } from './terms.ts';
+import { isHoliday, tariffPrice } from './terms.ts';
 import { cents } from '../billing/numbers.ts';
 import {
   ACCEPTED,
@@ -116,6 +116,7 @@ class SampleTrips {
     this.workers = byKey(rows('proveedores'));
     this.staff = rows('proveedores').filter((row) => !row['esConductor']);
     this.invoices = new SampleInvoices(seed);
+    rows('preciosTarifa');
   }
 
   *all(): Iterable<Values> {
@@ -216,9 +217,10 @@ class SampleTrips {
     const driver = hands.length > 1 && chosen ? this.drivers.of(last, idServicio) : chosen;
     const isDone = estado === DONE;
     const company = this.companies.get(Number(client?.['idEmpresa']));
-    const tipoImporte = this.priceKind(company, type);
-    const importe =
-      estado === ANNULLED || (tipoImporte === METER && !isDone) ? 0 : priceBy(tipoImporte, trip.meter);
+    const tariff = this.tariffOf(trip, company);
+    const tipoImporte = tariff === undefined ? this.priceKind(company, type) : tariff ? TARIFF : METER;
+    const price = { [CLOSED]: closedPrice(trip.meter), [TARIFF]: tariff }[tipoImporte] ?? trip.meter;
+    const importe = estado === ANNULLED || (tipoImporte === METER && !isDone) ? 0 : price;
     const isPaid = isDone && !company?.['pagoDemorado'] && importe > 0 && random.chance(0.9);
     const traveller = random.chance(0.2) ? this.travellers.get(client?.idreg) : undefined;
     const vehicle = add('prestaciones', {
@@ -360,8 +362,14 @@ class SampleTrips {
     return state < ON_THE_WAY ? [state, driver] : state < RUNNING ? [CONFIRMED] : [DONE, driver];
   }
 
+  /** What the fleet has set for a company that pays by tariff: 0 where it has no price for the way. */
+  private tariffOf({ client, from, to, recogida }: Made, company: Row | undefined): number | undefined {
+    if (!this.terms.get(Number(company?.['idAtributosCliente']))?.['usaTarifas']) return undefined;
+    const ends = { recogidaIdUbicacion: from.idreg, destinoIdUbicacion: to.idreg };
+    return tariffPrice(this.seed.store, { ...ends, idCliente: client?.idreg, recogida }) ?? 0;
+  }
+
   private priceKind(company: Row | undefined, type: number): number {
-    if (this.terms.get(Number(company?.['idAtributosCliente']))?.['usaTarifas']) return TARIFF;
     if (type !== BOOKING) return METER;
     return company && this.random.chance(0.15) ? QUOTE : this.random.chance(0.25) ? CLOSED : METER;
   }
@@ -371,8 +379,6 @@ class SampleTrips {
   }
 }
 
-const priceBy = (tipoImporte: number, meter: number) =>
-  tipoImporte === CLOSED ? closedPrice(meter) : tipoImporte === TARIFF ? usualTariff(meter) : meter;
 const byKey = (rows: readonly Row[]) => new Map(rows.map((row) => [row.idreg, row]));
 const isHailed = (type: number) => type === STAND || type === STREET;
 const fiveMinutes = (clock: Date) => Math.floor((clock.getHours() * 60 + clock.getMinutes()) / 5) * 5;

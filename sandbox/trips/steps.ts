@@ -18,7 +18,7 @@ import {
   CASH,
   CONFIRMED,
   DONE,
-  METER,
+  QUOTE,
   ON_THE_WAY,
   PENDING,
   RUNNING,
@@ -186,11 +186,10 @@ export const STEPS: Readonly<Record<string, Step>> = {
     to: DONE,
     changes: ({ store, trip, vehicle, sent }) => {
       const importe = Number(sent['importe'] ?? vehicle['importe']);
-      if (importe > 0) return { importe };
       const { tipoImporte } = vehicle;
-      return {
-        importe: tipoImporte === METER ? tripPrices(store, trip).meter : priceOf(store, trip, tipoImporte),
-      };
+      if (importe > 0 || tipoImporte === QUOTE) return { importe };
+      // Where nothing was agreed the meter says it.
+      return { importe: priceOf(store, trip, tipoImporte) || tripPrices(store, trip).meter };
     },
     tells: tell(22, client),
   },

@@ -95,6 +95,25 @@ test('nobody undoes what somebody else did in the meantime', async () => {
   assert.equal(saved.prestaciones[0].idProveedor, first.idreg);
 });
 
+test('a client of no fleet can order wherever one serves, and a new fleet offers what is asked for', async () => {
+  const client = store.table('clientes').add({ idUser: 5 });
+  const town = row('poblaciones', (one) => one.locality === 'Tossa de Mar');
+  const from = row('ubicaciones', (one) => one.idPoblacion === town.idreg);
+  const trip = await book({ tipo: 2, idCliente: client.idreg, recogidaIdUbicacion: from.idreg });
+  assert.deepEqual(
+    trip.flotasAsignadas.map((link: Loose) => link.idFlota),
+    [4],
+  );
+  const fleet = await send('super', 'POST', 'flota', { nombre: 'Taxis Begur' });
+  const seat = row('atributos', (one) => one.attrName === 'sillaInfantil');
+  assert.ok(
+    store
+      .table('flotasAtributos')
+      .by('idFlota', fleet.idreg)
+      .some((one) => one['idAtributo'] === seat.idreg),
+  );
+});
+
 test("a driver's order has to be answered, and is settled once it was or nobody wants him any more", async () => {
   const { idreg: idProveedor } = row('proveedores', (one) => one.idUser === 6);
   const orders = async (idServicio: number): Promise<Loose[]> => {
