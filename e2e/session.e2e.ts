@@ -7,8 +7,9 @@ interface User {
 }
 
 const expired = { http_code: 401, api_code: 490, message: 'La sesión ha caducado.' };
-const signOut = async (page: Page) => {
+const signOut = async (page: Page, answer?: string) => {
   await page.locator('#logout').click();
+  if (answer) await page.getByRole('alertdialog').getByRole('button', { name: answer }).click();
   await page.waitForURL('**/login');
 };
 const emailField = (page: Page) => page.locator('app-login input[type=email]');
@@ -446,6 +447,20 @@ test.describe('of two windows each answers for itself', () => {
     await third.reload();
     await isOf(third, 'super');
   });
+});
+
+test('signing out in one window asks what another one would lose', async ({ page }) => {
+  await signIn(page);
+  const other = await page.context().newPage();
+  await other.goto('/usuario/7');
+  await other.locator('app-usuario-detail input').first().fill('Nombre nuevo');
+  await page.locator('#logout').click();
+  const question = page.getByRole('alertdialog');
+  await expect(question).toContainText('¿Quiere descartar los cambios?');
+  await question.getByRole('button', { name: 'No' }).click();
+  await expect(other.locator('app-usuario-detail input').first()).toHaveValue('Nombre nuevo');
+  await signOut(page, 'Si');
+  await expect(other.locator('app-login')).toBeVisible();
 });
 
 test('what somebody chose for a list is stored before they are forgotten', async ({ page, backend }) => {

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { type CanDeactivateFn, Router } from '@angular/router';
 import { AuthService } from '@core/auth/auth.service';
+import { OtherWindows } from '@core/auth/other-windows';
 import { AbstractBaseClass, type AlertOptions } from '@core/base/abstract-base-class';
 import { COMES_BACK, LEFT_BEHIND } from '@core/base/show-overlay';
 import { FIELDS } from '@core/base/typing';
@@ -63,8 +64,13 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   /** Where the user was typing last: a click on a menu takes the focus from there. A page that has gone isn't kept by it. */
   private field?: WeakRef<HTMLElement>;
 
+  private readonly windows = inject(OtherWindows);
+
   constructor() {
     super();
+    this.windows.loss = () =>
+      [...this.underWay].find(({ isOn }) => isOn())?.question ??
+      ([...this.editing].some((page) => page.hasUnsavedChanges()) ? DISCARD.header : undefined);
     this.zone.runOutsideAngular(() =>
       document.addEventListener('focusin', ({ target }) => {
         if ((target as HTMLElement).matches(FIELDS)) this.field = new WeakRef(target as HTMLElement);
@@ -135,13 +141,22 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     }
   }
 
-  /** The same for a way that also ends what is under way, such as signing out. */
+  /** The same for a way that also ends what is under way, such as signing out, and with it the other windows. */
   async leaveForGood(go: () => Promise<unknown>): Promise<boolean> {
-    return (await this.mayEnd()) && this.leave(go);
+    if (!(await this.mayEnd())) return false;
+    const header = await this.windows.lossElsewhere();
+    if (header && !(await this.showAlert({ header, YesNo: true, isRisky: true }))) return false;
+    return this.leave(go);
   }
 
-  private ask(pages: readonly EditingPage[]): Promise<boolean> {
-    const asked = pages.map((page) => this.asking.get(page)).find(Boolean) ?? this.question(pages);
+  /** An answer counts for the pages that it was asked about: the others have a question of their own after it. */
+  private async ask(pages: readonly EditingPage[]): Promise<boolean> {
+    const named = pages.filter((page) => this.asking.has(page));
+    if (named.length) {
+      const answers = await Promise.all(named.flatMap((page) => this.asking.get(page) ?? []));
+      return !answers.includes(false) && this.ask(pages.filter((page) => !named.includes(page)));
+    }
+    const asked = this.question(pages);
     for (const page of pages) this.asking.set(page, asked);
     return asked.finally(() => pages.forEach((page) => this.asking.delete(page)));
   }

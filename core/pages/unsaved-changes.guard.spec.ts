@@ -1,0 +1,30 @@
+import { TestBed } from '@angular/core/testing';
+import { AuthService } from '@core/auth/auth.service';
+import { provideCore, settle } from '@core/testing/core-testing';
+import { type EditingPage, UnsavedChangesGuard } from './unsaved-changes.guard';
+
+describe('UnsavedChangesGuard', () => {
+  it('takes an answer for the pages it was asked about, and asks about the others after it', async () => {
+    TestBed.configureTestingModule({ providers: [provideCore()] });
+    vi.spyOn(TestBed.inject(AuthService), 'isAuthenticated', 'get').mockReturnValue(true);
+    const guard = TestBed.inject(UnsavedChangesGuard);
+    const answers: ((leaves: boolean) => void)[] = [];
+    vi.spyOn(guard, 'showAlert').mockImplementation(() => new Promise((answer) => answers.push(answer)));
+    const page = (): EditingPage => ({ hasUnsavedChanges: () => true });
+    const [one, other] = [page(), page()];
+    for (const each of [one, other]) guard.watch(each);
+
+    const closes = guard.canDeactivate(one);
+    const go = vi.fn(async () => true);
+    const leaves = guard.leave(go);
+    await settle();
+    expect(answers).toHaveLength(1);
+    answers[0](true);
+    expect(await closes).toBe(true);
+    await settle();
+    expect(answers).toHaveLength(2);
+    answers[1](false);
+    expect(await leaves).toBe(false);
+    expect(go).not.toHaveBeenCalled();
+  });
+});
