@@ -22,6 +22,8 @@ for (const [where, options] of [
 
     const pressTwice = async (page: Page, button: Locator, apart: number) => {
       await button.click({ trial: true });
+      // Buttons that have just changed take no press, and a page that is still coming moves them.
+      await page.waitForTimeout(1000);
       const { x, y, width, height } = (await button.boundingBox())!;
       const at = [x + width / 2, y + height / 2] as const;
       const press = () => (isPhone ? page.touchscreen.tap(...at) : page.mouse.click(...at));
@@ -42,6 +44,21 @@ for (const [where, options] of [
         await vehicle(page, 1).getByRole('button', { name: 'Esperando' }).click();
         await expect.poll(async () => (await vehiclesOf(backend, id))[0].estado).toBe(6);
         await goTo(page, '/home');
+      }
+    });
+
+    test('a taxi to a station is one taxi, however long its price takes', async ({ page, backend }) => {
+      await backend.answer({ method: 'POST', path: 'servicios.validateFecha', delay: 700 });
+      for (const apart of APART) {
+        await signIn(page, 'secretaria');
+        await expect(page.locator('#UBICACION_TREN')).toBeEnabled();
+        const before = (await taxisOf(backend)).length;
+        await page.locator('#UBICACION_TREN').click();
+        await page.locator('app-infraestructuras-list .list-row').first().click();
+        await pressTwice(page, page.locator('#submitSuplementosButton'), apart);
+        await expect.poll(async () => (await taxisOf(backend)).length).toBe(before + 1);
+        await page.waitForTimeout(1000);
+        expect((await taxisOf(backend)).length).toBe(before + 1);
       }
     });
 

@@ -295,3 +295,16 @@ test('a driver takes what is free, drives it and is rated; a collaborator sees n
   await home.locator('#submitValoracionButton').click();
   await expect.poll(async () => (await first(backend, id))['valoracionConductor']).toBe(4);
 });
+
+test('a street ride that the office ends has gone to where its taxi is', async ({ page, backend }) => {
+  const id = await twoVehicles(backend, 7);
+  await backend.putRows('servicios', { idreg: id, tipo: 4, destinoIdUbicacion: null });
+  const { idProveedor } = await first(backend, id);
+  const location = { lat: 41.85, lng: 3.12 };
+  await backend.driver(Number(idProveedor), { location });
+  await open(page, id, 'flota');
+  await press(page, 1, 'Finalizar');
+  await expect.poll(async () => (await first(backend, id)).estado).toBe(8);
+  const [asked] = await backend.requests('maps.geocodeCoordinates');
+  expect(asked.body).toMatchObject({ location });
+});

@@ -207,3 +207,26 @@ test('what a company owes is billed from the list, paid in one way at a time', a
     ],
   });
 });
+
+test('a search for kinds that are hidden shows them, and leaves the buttons as they were', async ({
+  page,
+  backend,
+}) => {
+  await openList(page);
+  const parada = tool(page, 'Servicio parada');
+  await expect(parada).toHaveAttribute('aria-pressed', 'false');
+  await entry(page, 'Búsqueda avanzada');
+  const search = page.locator('app-servicios-search');
+  await search.getByText('Tipos de servicio').click();
+  await search.getByText('Servicio parada', { exact: true }).click();
+  await search.locator('#searchButton').click();
+  await expect(parada).toHaveAttribute('aria-pressed', 'true');
+  await expect.poll(() => shown(page)).toBeGreaterThan(0);
+  // The buttons change the search.
+  const found = await shown(page);
+  await tool(page, 'Servicio de calle').click();
+  await expect.poll(() => shown(page)).toBeGreaterThan(found);
+  expect(JSON.stringify(await lastSearch(backend))).toContain('["servicio.tipo","=",4]');
+  await list(page).locator('results-line button').click();
+  await expect(parada).toHaveAttribute('aria-pressed', 'false');
+});

@@ -3,12 +3,14 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { AtributosService } from '@app/atributos/atributos.service';
 import { PresupuestosService } from '@app/presupuestos/presupuestos.service';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
+import { SERVICIO_CANCELADO_ADMIN } from '@core/constants/trips';
 import { LocalizeService } from '@core/localization/localize.service';
 import type { Highlight, RowTone } from '@core/pages/list/list-view';
 import { goOnWith } from '@core/util/told';
 import { TranslateService } from '@ngx-translate/core';
 import { isOfStaff } from '../reglas/context';
 import { aliasLocality, canVerDestinoRow } from '../reglas/display';
+import { isAnnulled } from '../reglas/payments';
 import type { PrestacionRow, Ubicacion } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
 import {
@@ -126,14 +128,16 @@ export class AspectosService {
     const { user } = context;
     const { servicio } = row;
     const isStaff = isOfStaff(user);
+    // Whoever drove an annulled vehicle has nothing to do with what becomes of the others.
+    const estado = isAnnulled(row) ? SERVICIO_CANCELADO_ADMIN : servicio.estado;
     return {
       type: {
         icon: servicios.servicioIcon(servicio.tipo) ?? '',
         label: `servicio.tipo.${tipoName(servicio.tipo)}`,
       },
       state: {
-        color: servicios.estadoColorServicio(servicio.estado),
-        title: servicios.getTitleEstadoServicio(servicio.estado),
+        color: servicios.estadoColorServicio(estado),
+        title: servicios.getTitleEstadoServicio(estado),
       },
       vehicle:
         isStaff && Number(servicio.numVehiculos) > 1
