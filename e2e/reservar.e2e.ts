@@ -205,21 +205,31 @@ test('what was agreed for a booking stands when something else is changed, howev
   const trip = (await bookings(backend)).find(
     (one) => one['tipo'] === 1 && one['estado'] === 1 && one['idCliente'] === 4 && one['destinoIdUbicacion'],
   )!;
-  const stored = async () =>
-    (await backend.rows<Row>('prestaciones')).filter(({ idServicio }) => idServicio === trip.idreg);
-  const [vehicle] = await stored();
-  await backend.putRows('prestaciones', { idreg: vehicle.idreg, tipoImporte: 3, importe: 99 });
+  const vehicle = async () =>
+    (await backend.rows<Row>('prestaciones')).find(({ idServicio }) => idServicio === trip.idreg)!;
+  const { idreg: idPrestacion } = await vehicle();
+  const [quote] = await backend.rows<Row>('presupuestos');
+  const line = { idreg: 9100, idPresupuesto: quote.idreg, idPrestacion, cantidad: 1 };
+  await backend.putRows('presupuestos', { idreg: quote.idreg, estado: 2 });
+  await backend.putRows('detallesPresupuesto', { ...line, importeUnitario: 12.62, total: 12.62 });
   await signIn(page);
-  for (const delay of [0, 50, 500]) {
-    await backend.answer({ method: 'POST', path: 'servicios.validateFecha', delay, times: 1 });
-    await goTo(page, `/reservar/${trip.idreg}`);
-    await button(page, 'nextSlideToRecorrido').click();
-    await button(page, 'nextSlideToConfirmar').click();
-    await booking(page).locator('.reference input').first().fill(`Centro ${delay}`);
-    await expect(booking(page).locator('.rate input')).toHaveValue(/^99/);
-    await button(page, 'saveRowButton').click();
-    await expect(page.locator('app-reservar')).toHaveCount(0);
-    expect((await stored()).map(({ importe, tipoImporte }) => [tipoImporte, importe])).toEqual([[3, 99]]);
+  for (const price of [
+    { tipoImporte: 3, importe: 99 },
+    { tipoImporte: 2, importe: 20 },
+    { tipoImporte: 4, importe: 12.62, idDetallePresupuesto: line.idreg },
+  ]) {
+    await backend.putRows('prestaciones', { idreg: idPrestacion, ...price });
+    for (const delay of [0, 50, 500]) {
+      await backend.answer({ method: 'POST', path: 'servicios.validateFecha', delay, times: 1 });
+      await goTo(page, `/reservar/${trip.idreg}`);
+      await button(page, 'nextSlideToRecorrido').click();
+      await button(page, 'nextSlideToConfirmar').click();
+      await booking(page).locator('.reference input').first().fill(`Centro ${price.importe} ${delay}`);
+      if (price.importe === 99) await expect(booking(page).locator('.rate input')).toHaveValue(/^99/);
+      await button(page, 'saveRowButton').click();
+      await expect(page.locator('app-reservar')).toHaveCount(0);
+      expect(await vehicle()).toMatchObject(price);
+    }
   }
 });
 

@@ -36,6 +36,9 @@ describe('The price of a booking', () => {
     // What is typed next doesn't take the offer away with which the price is saved.
     trip.frm.patchValue({ recogidaObservaciones: 'Timbre roto' });
     expect(trip.row.precioCerradoData).toEqual({ id: 5 });
+    // Nor does a newer state of the trip, which is written into the row.
+    Object.assign(trip.row.precioCerradoData as object, { id: 4 });
+    expect(price.precioCerradoData).toEqual({ id: 5 });
   });
 
   it('is that of the newest day, whichever answer comes last', async () => {

@@ -19,6 +19,7 @@ import {
   IMPORTE_TAXIMETRO,
 } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
+import { deepClone } from '@core/util/deep';
 import { Latest } from '@core/util/latest';
 import { serverClock } from '@core/util/server-clock';
 import { timeOf } from '@core/util/timestamp';
@@ -185,7 +186,8 @@ export class Price {
     this.precioCerradoAndTarifa = answer;
     this.precioCerradoData = precioCerradoData;
     if (precioCerradoData !== undefined) {
-      trip.write({ precioCerradoData });
+      // A newer state of the trip is written into what the row holds.
+      trip.write({ precioCerradoData: deepClone(precioCerradoData) });
       if (pristine) Object.assign(pristine, { precioCerradoData });
     }
     row.cuponesUsers = keptCupones(row, answer.cuponesUsers, pristine);

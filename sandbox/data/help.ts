@@ -29,7 +29,8 @@ const es: Texts = {
   'ficha-proveedor': `<h3>Ficha del proveedor</h3><p>Cuotas, reparto de comisiones y periodo se aplican a partir de la
     próxima factura.</p>`,
   'reservar-vehiculo': `<h3>Quién viaja</h3><p>Con las flechas se recorren las preguntas; una letra lleva al requisito que
-    empieza por ella y el espacio lo marca. <b>Intro</b> sigue adelante.</p>`,
+    empieza por ella y el espacio lo marca. <b>Intro</b> sigue adelante. Lo que se escribe sobre <b>Siguiente</b> ya es la
+    dirección.</p>`,
   'reservar-recorrido': `<h3>De dónde a dónde</h3><p>Escriba directamente sobre una dirección para buscar otra. Con la flecha
     abajo se entra en la lista e <b>Intro</b> la elige. También puede pulsar en el mapa.</p>`,
   'reservar-confirmacion': `<h3>Cuándo y por cuánto</h3><p>Escriba la fecha y la hora seguidas: <b>14/6 1830</b>. El precio
@@ -66,7 +67,7 @@ const ca: Texts = {
   'ficha-proveedor': `<h3>Fitxa del proveïdor</h3><p>Quotes, repartiment de comissions i període s'apliquen a partir de la
     propera factura.</p>`,
   'reservar-vehiculo': `<h3>Qui viatja</h3><p>Amb les fletxes es recorren les preguntes; una lletra porta al requisit que hi
-    comença i l'espai el marca. <b>Retorn</b> continua.</p>`,
+    comença i l'espai el marca. <b>Retorn</b> continua. El que s'escriu sobre <b>Següent</b> ja és l'adreça.</p>`,
   'reservar-recorrido': `<h3>D'on a on</h3><p>Escriviu directament sobre una adreça per cercar-ne una altra. Amb la fletxa
     avall s'entra a la llista i <b>Retorn</b> la tria. També podeu prémer al mapa.</p>`,
   'reservar-confirmacion': `<h3>Quan i per quant</h3><p>Escriviu la data i l'hora seguides: <b>14/6 1830</b>. El preu apareix
@@ -100,7 +101,8 @@ const en: Texts = {
   'mis-datos-facturacion': `<h3>Billing data</h3><p>Your invoices are made out to these companies and sent to their email.</p>`,
   'ficha-proveedor': `<h3>Supplier record</h3><p>Fees, share of commissions and period apply from the next invoice on.</p>`,
   'reservar-vehiculo': `<h3>Who travels</h3><p>The arrows lead through the questions; a letter leads to the requirement that
-    begins with it, and the space bar ticks it. <b>Enter</b> goes on.</p>`,
+    begins with it, and the space bar ticks it. <b>Enter</b> goes on. What is typed on <b>Next</b> is the
+    address already.</p>`,
   'reservar-recorrido': `<h3>From where to where</h3><p>Type on an address to search for another one. Arrow down enters the
     list and <b>Enter</b> takes a row. A click on the map does too.</p>`,
   'reservar-confirmacion': `<h3>When, and for how much</h3><p>Type date and time in one go: <b>14/6 1830</b>. The price appears
