@@ -165,12 +165,13 @@ test('whoever calls is who they are, whatever the exchange calls them, and their
   page,
   backend,
 }) => {
-  const caller = await clara(backend);
-  const link = (await backend.rows<Row>('clientes')).find(({ idUser }) => idUser === caller.idreg)!;
-  const second = { ...link, idreg: 9_001 };
-  await backend.putRows('clientes', second);
-  const coming = await twoVehicles(backend, 2);
-  await backend.putRows('servicios', { idreg: coming, idCliente: second.idreg });
+  const users = await backend.rows<Row>('users');
+  const cases = await backend.rows<{ name: string; users: number[]; servicios: number[] }>('cases');
+  const known = (name: string) => {
+    const found = cases.find((one) => one.name === name)!;
+    return { ...found, caller: users.find(({ idreg }) => idreg === found.users[0])! };
+  };
+  const { caller, servicios } = known('twoClients');
   const desk = await open(page);
   const card = desk.calls.locator('voice-ip-call');
   await backend.answer({ method: 'GET', path: 'resolveWhoIsCalling', status: 500, times: 1 });
@@ -191,9 +192,19 @@ test('whoever calls is who they are, whatever the exchange calls them, and their
   const list = desk.trips.locator('app-servicios-list');
   await trips.click();
   await expect(list).toHaveCount(2);
-  await expect(list.last().locator('.list-row', { hasText: `${coming}-1` })).toBeVisible();
+  for (const coming of servicios.slice(0, 2)) await expect(list.last()).toContainText(String(coming));
   await expect(list.last()).toContainText(`de ${caller['nombre']}`);
   await card.locator('.end').click();
+  await expect(card).toHaveCount(0);
+
+  // Somebody else of the house works for the company that has the same number.
+  const { caller: neighbour } = known('household');
+  const company = (await backend.rows<Row>('empresas')).find((row) => row['razonSocial'])!;
+  await backend.putRows('empresas', { idreg: company.idreg, telefono: neighbour['telefono'] });
+  const other = await ring(backend, String(neighbour['telefono']));
+  await expect(card).toContainText(String(neighbour['nombre']));
+  await expect(card).not.toContainText(String(company['razonSocial']));
+  await backend.hangUp(other);
   await expect(card).toHaveCount(0);
 
   // The next caller's list takes the place of hers, and says whose it is whatever is searched there.

@@ -33,8 +33,8 @@ export class SearchText {
 
   @HostListener('ionInput', ['$event.detail.value'])
   hear(text?: string | null): void {
-    // It was taken away while the typing paused.
-    if (text && !this.field.value) return;
+    // Another one has taken its place while the typing paused.
+    if ((text ?? '') !== (this.field.value ?? '')) return;
     this.known = text ?? '';
     this.textChange.emit(this.known);
   }
