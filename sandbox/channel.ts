@@ -12,7 +12,7 @@ import type {
 } from '../core/realtime/channel-contract.ts';
 import { refusalIn } from './data/refusals.ts';
 import { ApiFailure, type ChannelCall } from './engine/action.ts';
-import type { Row } from './engine/entity.ts';
+import type { Row, Values } from './engine/entity.ts';
 import { isGone } from './entities/users.ts';
 import { type Change, type Store, type Table, timestamp } from './engine/store.ts';
 import { Journal } from './journal.ts';
@@ -32,6 +32,17 @@ export type ChannelSocket = Socket<
   Record<string, never>,
   SocketData
 >;
+
+export interface News extends Omit<RowAction, 'data'> {
+  table: Table;
+  rows: readonly Row[];
+  /** How somebody reads them. */
+  shapeFor: (user: Row) => (row: Row) => Values;
+  /** People who have just lost sight of a row, and hear what became of it. */
+  formerly?: ReadonlyMap<number, ReadonlySet<number>>;
+  /** The rows as they were: others who saw one then hear that it is gone. */
+  before?: ReadonlyMap<number, Row>;
+}
 
 export const roomOf = (entity: string) => `rows:${entity}`;
 const userRoom = (idUser: number) => `user:${idUser}`;
@@ -196,57 +207,45 @@ export class Channel {
 
   private tellRows(table: Table, changes: readonly Change[]): void {
     const { live = table.listRelations, rooms } = table.declaration;
-    const shape = compileShape(this.store, table, '', parseRelations(live));
-    const byRoom = new Map<string, RowAction & { data: ChannelRow[] }>();
+    const relations = parseRelations(live);
+    const shapeFor = (user: Row) => compileShape(this.store, table, '', relations, user);
+    const byRoom = new Map<string, Pick<News, 'action' | 'entity'> & { rows: Row[] }>();
     for (const { before, after } of changes) {
       const row = after ?? before;
       if (!row) continue;
       const isGone = !after || Boolean(after['deleted'] && !before?.['deleted']);
-      const answer = { ...shape(row), idreg: isGone ? -row.idreg : row.idreg };
       const action = isGone ? 'deleted' : before ? 'modified' : 'created';
       for (const entity of rooms?.(row) ?? [table.name]) {
-        const told = byRoom.get(entity) ?? { action, entity, data: [] };
-        told.data.push(answer);
-        byRoom.set(entity, told);
+        const key = `${entity} ${action}`;
+        const told = byRoom.get(key) ?? { action, entity, rows: [] };
+        told.rows.push(row);
+        byRoom.set(key, told);
       }
     }
     const former = new Map(changes.flatMap(({ before }) => (before ? [[before.idreg, before]] : [])));
-    for (const rowAction of byRoom.values()) this.tell(rowAction, table, undefined, former);
+    for (const told of byRoom.values()) this.tell({ ...told, table, shapeFor, before: former });
   }
 
-  /**
-   * Tells changed rows to whoever listens to them, each person those that they may see; `formerly` names the
-   * people who have just lost sight of a row. With the rows as they were, others hear that such a row is gone.
-   */
-  tell(
-    rowAction: RowAction,
-    table = this.store.find(rowAction.entity),
-    formerly?: ReadonlyMap<number, ReadonlySet<number>>,
-    before?: ReadonlyMap<number, Row>,
-  ): void {
-    this.journal.note(rowAction);
-    const room = roomOf(rowAction.entity);
-    const visible = table?.declaration.visible;
-    if (!visible) {
-      this.io?.to(room).emit('rowAction', rowAction);
-      return;
-    }
-    for (const id of this.io?.sockets.adapter.rooms.get(room) ?? []) {
+  /** Tells changed rows to whoever listens to them: each person those in their sight, as they would read them. */
+  tell({ action, entity, rows, table, shapeFor, formerly, before }: News): void {
+    this.journal.note(
+      entity,
+      rows.map(({ idreg }) => idreg),
+    );
+    for (const id of this.io?.sockets.adapter.rooms.get(roomOf(entity)) ?? []) {
       const socket = this.io?.sockets.sockets.get(id);
       const user = socket && this.store.table('users').get(socket.data.idUser);
       if (!socket || !user) continue;
-      const isSeen = visible(user, this.store);
-      const rows = [rowAction.data].flat();
-      const data = isSeen
-        ? rows.flatMap((row) => {
-            const id = Math.abs(row.idreg);
-            if (isSeen(table.get(id) ?? { ...row, idreg: id }) || formerly?.get(id)?.has(user.idreg))
-              return row;
-            const former = before?.get(id);
-            return former && isSeen(former) ? { idreg: -id } : [];
-          })
-        : rows;
-      if (data.length) socket.emit('rowAction', { ...rowAction, data });
+      const isSeen = table.declaration.visible?.(user, this.store);
+      const shape = shapeFor(user);
+      const data = rows.flatMap((row): ChannelRow[] => {
+        const { idreg } = row;
+        if (!isSeen || isSeen(row) || formerly?.get(idreg)?.has(user.idreg))
+          return [{ ...shape(row), idreg: action === 'deleted' ? -idreg : idreg }];
+        const former = before?.get(idreg);
+        return former && isSeen(former) ? [{ idreg: -idreg }] : [];
+      });
+      if (data.length) socket.emit('rowAction', { action, entity, data });
     }
   }
 

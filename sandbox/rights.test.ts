@@ -1,12 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Row } from './engine/entity.ts';
-import { referencesTo } from './engine/references.ts';
+import { referencesFrom, referencesTo } from './engine/references.ts';
 import type { Table } from './engine/store.ts';
-import { sandboxWith } from './testing.ts';
+import { comesAlong } from './query/reader.ts';
+import { type Loose, sandboxWith } from './testing.ts';
 
 const ROLES = ['super', 'flota', 'cliente', 'conductor', 'colaborador'];
-const { sandbox, store, send, signIn } = await sandboxWith(ROLES, { rows: 60 });
+const { sandbox, store, send, signIn, connect } = await sandboxWith(ROLES, { rows: 60 });
 
 const isPast = (table: Table, row: Row) => !!row['deleted'] || !!table.declaration.isOver?.(row, store);
 
@@ -68,4 +69,130 @@ test('whoever was deleted is out at once, and a new password signs out the other
   assert.deepEqual([await asks('conductor'), await asks('other')], ['in', 498]);
   await send('super', 'PUT', `user?id=${idreg}`, { password: 'Clave998' });
   assert.equal(await asks('conductor'), 498);
+});
+
+/** What everybody reads: towns, stands, fleets, attributes, settings, codes, texts, and what is set of oneself. */
+const COMMON = [
+  ...['poblaciones', 'ubicaciones', 'zonas', 'zonasUbicaciones', 'flotas', 'atributos', 'flotasAtributos'],
+  ...['referidos', 'referidosFlotas', 'gatewaysCredentials', 'lang', 'localize', 'localize_lang'],
+  ...['notificationTypes', 'notifications', 'notified', 'notifiedUsers', 'roles', 'users', 'userPins'],
+  ...['devices', 'deviceSecurity', 'deviceNotifications', 'deviceCalls', 'deviceWalkie', 'direcciones'],
+];
+const TRIPS = ['servicios', 'prestaciones', 'pasajeros', 'flotasAsignadas'];
+const BILLS = ['empresas', 'facturas', 'detallesFactura', 'comisiones'];
+/** And each of them besides; a fleet reads its own of nearly everything. */
+const READS: Record<string, readonly string[]> = {
+  cliente: [...TRIPS, ...BILLS, 'clientes', 'personas', 'paymentsClientes', 'cuponesUsers', 'ofertas'],
+  conductor: [...TRIPS, ...BILLS, 'proveedores', 'vehiculos', 'vehiculoDispositivo', 'turnos', 'zonasReglas'],
+  colaborador: [...TRIPS, ...BILLS, 'proveedores', 'clientes'],
+};
+
+/** Every row of a table that somebody reads, also deleted ones. */
+const reads = async (who: string, table: Table, query = ''): Promise<Loose[]> =>
+  send(who, 'POST', `search/${table.name}?${query}`, {
+    OR: [
+      ['deleted', 'is', null],
+      ['deleted', 'is not', null],
+    ],
+  });
+
+test('nobody reads, joins, searches or orders by what is not theirs', async () => {
+  const tables = store.tables.filter(({ declaration }) => !declaration.internal);
+  for (const who of ['cliente', 'conductor', 'colaborador', 'flota']) {
+    const own = new Map<Table, Set<number>>();
+    for (const table of tables) own.set(table, new Set((await reads(who, table)).map(({ idreg }) => idreg)));
+    const read = tables.filter((table) => own.get(table)!.size).map(({ name }) => name);
+    const allowed = READS[who] && [...COMMON, ...READS[who]];
+    assert.deepEqual(allowed ? read.filter((name) => !allowed.includes(name)) : [], [], who);
+
+    for (const table of tables) {
+      // A row leads to those that name it, as far as one reads them, and to the one that it names.
+      const back = referencesTo(store, table).filter((one) => own.has(one.table));
+      const on = referencesFrom(store, table).filter((one) => own.has(one.target));
+      const rel = [
+        ...back.map((one, at) => `${one.table.name}->b${at}{b${at}.${one.column}=${table.name}.idreg}`),
+        ...on.map((one, at) => `${one.target.name}->o${at}{o${at}.idreg=${table.name}.${one.column}}`),
+        `sessions->s{s.idreg=${table.name}.idreg}`,
+        ...(table.name === 'users' ? [] : [`users->u{u.idreg=${table.name}.idreg}`]),
+      ].join();
+      for (const row of await reads(who, table, `rel=${rel}&limit=200`)) {
+        assert.deepEqual([row.s, row.u ?? null], [null, null], `${who}: ${table.name}`);
+        for (const [at, { table: other }] of back.entries())
+          for (const { idreg } of row[`b${at}`])
+            assert.ok(own.get(other)!.has(idreg), `${who}: ${table.name} > ${other.name} ${idreg}`);
+        for (const [at, { target }] of on.entries()) {
+          const pointed = row[`o${at}`];
+          if (!pointed || own.get(target)!.has(pointed.idreg)) continue;
+          const beyond = Object.keys(pointed).filter((name) => !comesAlong(target, name));
+          assert.deepEqual(beyond, [], `${who}: ${table.name} > ${target.name}`);
+        }
+      }
+    }
+    // Neither what is hidden nor what lies beyond one's sight answers a question.
+    const asks = async (path: string, body?: unknown) => {
+      const answer = await send(who, body ? 'POST' : 'GET', path, body);
+      return Array.isArray(answer) ? answer.length : answer.api_code;
+    };
+    assert.deepEqual(
+      [
+        await asks('users?orderBy=password'),
+        await asks('search/users', ['password', 'like', '%']),
+        await asks('search/flotas', ['telegram', 'like', '%apiHash%']),
+        // The operator works for this fleet.
+        Boolean(await asks('search/servicios', ['creador.user.email', '=', 'operador@quendra.test'])),
+      ],
+      [465, 465, Number(who === 'flota'), who === 'flota'],
+      who,
+    );
+  }
+});
+
+test('people speak for themselves on the channel, and hear the names of those whom they know', async () => {
+  const says = async (who: string, event: string, ...args: unknown[]) => {
+    const { failed } = await (await connect(who)).emitWithAck(event, ...args);
+    return failed?.code ?? 'done';
+  };
+  const driverOf = (email: string) => {
+    const [user] = store.table('users').by('email', email);
+    return store.table('proveedores').by('idUser', user.idreg)[0].idreg;
+  };
+  const [own, other] = [driverOf('conductor@quendra.test'), driverOf('flota@quendra.test')];
+  const at = (idProveedor: number) => ({ idProveedor, location: { lat: 41.85, lng: 3.12 } });
+  assert.deepEqual(
+    [
+      await says('conductor', 'trackingChanged', at(own)),
+      await says('conductor', 'trackingChanged', at(other)),
+      await says('conductor', 'redButtonPressed', at(other)),
+      await says('conductor', 'subscribeWalkie', true, true),
+      await says('cliente', 'subscribeWalkie', true, true),
+      await says('cliente', 'voiceIpProviderCommand', { type: 'pauseMember', extension: 1003 }),
+    ],
+    ['done', 404, 404, 'done', 480, 404],
+  );
+
+  const stranger = store
+    .table('users')
+    .all()
+    .find((row) => row['idRole'] === 13 && row.idreg > 8)!;
+  const names = async (who: string) =>
+    (await send(who, 'GET', `resolveWhoIsCalling?telephone=${stranger['telefono']}&idUser=`))?.idUser ?? null;
+  assert.deepEqual(
+    [await names('super'), await names('cliente'), await names('conductor')],
+    [stranger.idreg, null, null],
+  );
+});
+
+test('nobody changes or deletes somebody above them, by any record', async () => {
+  const [boss] = store.table('users').by('email', 'super@quendra.test');
+  const [record] = store.table('proveedores').by('idUser', boss.idreg);
+  const shift = store.table('turnos').add({ idProveedor: record.idreg });
+  const cases: [method: string, path: string, body: unknown, code: number][] = [
+    ['PUT', `proveedor?id=${record.idreg}`, { alias: 'Nadie' }, 483],
+    ['DELETE', `proveedor?id=${record.idreg}`, undefined, 484],
+    ['DELETE', `user?id=${boss.idreg}`, undefined, 484],
+    ['PUT', `turno?id=${shift.idreg}`, { descripcion: 'Nunca' }, 483],
+  ];
+  for (const [method, path, body, code] of cases)
+    assert.equal((await send('flota', method, path, body)).api_code, code, `${method} ${path}`);
+  assert.ok(!store.table('users').get(boss.idreg)?.['deleted']);
 });

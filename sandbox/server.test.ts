@@ -549,7 +549,10 @@ test('nobody changes what belongs to another fleet or client, on whatever way', 
     { idVehiculo },
     { idVehiculo: await id('vehiculos', (row) => row['idEmpresa'] === 2) },
   ])) as Json[];
-  const colleague = await id('proveedores', (row) => row['idEmpresa'] === 1 && row['idUser'] !== driver);
+  const colleague = await id(
+    'proveedores',
+    (row) => row['esConductor'] && row['idEmpresa'] === 1 && row['idUser'] !== driver,
+  );
   const [own, foreign] = [1, 2].map((idFlota) => (row: Json) => row['idFlota'] === idFlota);
   const [ownTariff, tariff] = [await id('tarifas', own), await id('tarifas', foreign)];
   const address = await id('direcciones', (row) => row['idCliente'] > link);
@@ -564,7 +567,7 @@ test('nobody changes what belongs to another fleet or client, on whatever way', 
     ['flota', 'POST', 'tarifa', { descripcion: 'Noche', idFlota: 2 }, 482],
     ['flota', 'POST', 'bloqueoDiario', { idFlota: 2, reservasActivo: 1 }, 404],
     ['flota', 'PUT', 'flota?id=2', { nombre: 'Mía' }, 483],
-    ['flota', 'PUT', 'flotasConfig?id=2', { propinas: '[]' }, 483],
+    ['flota', 'PUT', 'flotasConfig?id=2', { propinas: '[]' }, 404],
     ['flota', 'POST', 'zonas.reorder?idFlota=1', { zoneIds: [await id('zonas', foreign)] }, 404],
     ['flota', 'PUT', 'user?id=1', { password: 'Clave999' }, 483],
     ['flota', 'PUT', `user?id=${fleet}`, { idRole: 9 }, 485],

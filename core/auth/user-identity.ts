@@ -85,6 +85,10 @@ export abstract class UserIdentity extends AbstractUserService {
   get isColaborador(): boolean {
     return this.isAbstractRole(ROLE_COLABORADOR);
   }
+  /** Nobody changes or deletes somebody above them. */
+  isBelow(account?: { idAbstractRole?: number | null } | null): boolean {
+    return !!account?.idAbstractRole && account.idAbstractRole < Number(this.user?.idAbstractRole);
+  }
   get isDeveloper(): boolean {
     return isDeveloperAddress(this.user?.email, AppConfig.developerEmail);
   }

@@ -27,7 +27,7 @@ export const unsubscribeChatMessages = channelAction(
 );
 
 const checkFleet = (user: Row, idFlota: unknown, store: Store) => {
-  if (!ownsFleet(user, idFlota, store)) throw apiError(403, DENIED, 'No tiene permisos en esta flota.');
+  if (!ownsFleet(user, idFlota, store)) throw apiError(400, DENIED, 'No tiene permisos en esta flota.');
 };
 
 export const sendChatMessage = channelAction('sendChatMessage', ({ sandbox, store, user }, sent) => {

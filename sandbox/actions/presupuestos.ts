@@ -13,7 +13,7 @@ export const presupuestoActions = action('PUT presupuestos.*', (call) => {
   const trips = linesOf(store, quote).map(
     (line) => store.table('prestaciones').get(line['idPrestacion'])?.['idServicio'],
   );
-  return { ...wholeTrip(store, trip), serviciosCount: new Set(trips).size };
+  return { ...wholeTrip(store, trip, user), serviciosCount: new Set(trips).size };
 });
 
 export const deletePresupuesto = action('DELETE presupuesto', (call) => {

@@ -2,7 +2,9 @@ import { action, apiError, channelAction } from '../engine/action.ts';
 import type { Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { CLIENT } from '../entities/own-fleet.ts';
+import { tripOfVehicle } from '../entities/servicios.ts';
 import { numberOf, ownerOf } from '../telephone/directory.ts';
+import { tripsOf } from '../trips/visible.ts';
 
 /** The telephone of a person or a queue, or whose telephone a number is. */
 export const resolveVoiceIpExtension = channelAction(
@@ -22,14 +24,18 @@ export const resolveVoiceIpExtension = channelAction(
   },
 );
 
-export const voiceIpProviderCommand = channelAction('voiceIpProviderCommand', ({ sandbox }, command) => {
-  const owner = ownerOf(String(command['extension'] ?? ''));
-  const isPause = command.type === 'pauseMember';
-  if (!isPause && command.type !== 'unpauseMember') return {};
-  if (owner?.kind !== 'user') throw apiError(404, 404, 'No existe esta extensión.');
-  sandbox.exchange.pause(owner.ownerId, isPause);
-  return {};
-});
+export const voiceIpProviderCommand = channelAction(
+  'voiceIpProviderCommand',
+  ({ sandbox, user }, command) => {
+    const owner = ownerOf(String(command['extension'] ?? ''));
+    const isPause = command.type === 'pauseMember';
+    if (!isPause && command.type !== 'unpauseMember') return {};
+    if (owner?.kind !== 'user' || owner.ownerId !== user.idreg)
+      throw apiError(404, 404, 'No existe esta extensión.');
+    sandbox.exchange.pause(owner.ownerId, isPause);
+    return {};
+  },
+);
 
 /** A deleted person's telephone goes with them: the directory asks the users. */
 export const deleteVoiceIpUserExtension = channelAction('deleteVoiceIpUserExtension', () => ({}));
@@ -50,18 +56,54 @@ function companyOf(store: Store, empresa: Row) {
 
 /** Who rings: a passenger, a client or a company with this number, or a user of the house. */
 export const resolveWhoIsCalling = action('GET resolveWhoIsCalling', ({ query, store, user }) =>
-  user ? whoIsCalling(store, query) : null,
+  user ? whoIsCalling(store, query, user) : null,
 );
 
-export function whoIsCalling(store: Store, query: { telephone?: string; idUser?: string }) {
+/** People are named to whoever sees them or has a trip with them. */
+function knownTo(store: Store, user: Row | undefined): (plural: string) => (row: Row) => boolean {
+  const sees = user && tripsOf(user, store);
+  const isOnTrip = (plural: string, row: Row) =>
+    (plural === 'users' ? tripsWith(store, row) : tripsFor(store, row)).some(
+      (trip) => !!trip && !!sees?.(trip),
+    );
+  return (plural) => {
+    const isSeen = user && store.table(plural).declaration.visible?.(user, store);
+    return (row) => !isSeen || isSeen(row) || (plural !== 'empresas' && isOnTrip(plural, row));
+  };
+}
+
+/** The trips that somebody asked for or drives. */
+function tripsWith(store: Store, { idreg }: Row): (Row | undefined)[] {
+  const trips = store.table('servicios');
+  const links = store.table('clientes').by('idUser', idreg);
+  const work = store.table('proveedores').by('idUser', idreg);
+  return [
+    ...links.flatMap((link) => trips.by('idCliente', link.idreg)),
+    ...work
+      .flatMap((driver) => store.table('prestaciones').by('idProveedor', driver.idreg))
+      .map((vehicle) => trips.get(vehicle['idServicio'])),
+  ];
+}
+
+/** Those on which somebody travels. */
+const tripsFor = (store: Store, { idreg }: Row): (Row | undefined)[] =>
+  store
+    .table('pasajeros')
+    .by('idPersona', idreg)
+    .map((one) => tripOfVehicle(one, store));
+
+/** Without a user it is the exchange that asks. */
+export function whoIsCalling(store: Store, query: { telephone?: string; idUser?: string }, user?: Row) {
+  const isKnown = knownTo(store, user);
   const number = digits(query['telephone']);
   const isTheirs = (row: Row) =>
     !row['deleted'] && !!number && [row['telefono'], row['telefono2']].some((one) => digits(one) === number);
+  const whose = (plural: string) =>
+    number ? store.table(plural).all().filter(isTheirs).find(isKnown(plural)) : undefined;
   const found = query['idUser']
-    ? store.table('users').get(query['idUser'])
-    : store.table('users').all().find(isTheirs);
-  const persona = number ? store.table('personas').all().find(isTheirs) : undefined;
-  const empresa = number ? store.table('empresas').all().find(isTheirs) : undefined;
+    ? [store.table('users').get(query['idUser'])].find((row) => row && isKnown('users')(row))
+    : whose('users');
+  const [persona, empresa] = [whose('personas'), whose('empresas')];
   if (!found && !persona && !empresa) return null;
   const cliente = persona && store.table('clientes').get(persona['idCliente']);
   const links = found ? store.table('clientes').by('idUser', found.idreg) : [];

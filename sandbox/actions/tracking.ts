@@ -1,5 +1,5 @@
 import { roomOf } from '../channel.ts';
-import { channelAction } from '../engine/action.ts';
+import { apiError, channelAction, type ChannelCall } from '../engine/action.ts';
 import { followRoom, raiseAlarm, seen, snapshot } from '../tracking.ts';
 
 export const subscribeRowAction = channelAction('subscribeRowAction', ({ socket }, entity) => {
@@ -25,11 +25,19 @@ export const unsubscribeTracking = channelAction(
   },
 );
 
-export const trackingChanged = channelAction('trackingChanged', ({ sandbox }, sample) => {
+/** People speak for themselves, whomever their message names. */
+function checkOwn({ store, user }: ChannelCall, idProveedor: number): void {
+  if (store.table('proveedores').get(idProveedor)?.['idUser'] !== user.idreg)
+    throw apiError(404, 404, 'No se ha encontrado el conductor.');
+}
+
+export const trackingChanged = channelAction('trackingChanged', (call, sample) => {
+  checkOwn(call, sample.idProveedor);
   const { idProveedor, location, estado, dispositivo, background, occurredAt } = sample;
-  seen(sandbox, idProveedor, location, { estado, dispositivo, background, occurredAt });
+  seen(call.sandbox, idProveedor, location, { estado, dispositivo, background, occurredAt });
 });
 
-export const redButtonPressed = channelAction('redButtonPressed', ({ sandbox }, payload) =>
-  raiseAlarm(sandbox, payload),
-);
+export const redButtonPressed = channelAction('redButtonPressed', (call, payload) => {
+  checkOwn(call, payload.idProveedor);
+  raiseAlarm(call.sandbox, payload);
+});

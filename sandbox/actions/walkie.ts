@@ -1,9 +1,10 @@
 import type { WalkieSubscriptorPayload } from '../../core/realtime/channel-contract.ts';
 import type { ChannelSocket } from '../channel.ts';
-import { channelAction, type ChannelCall } from '../engine/action.ts';
+import { apiError, channelAction, type ChannelCall } from '../engine/action.ts';
 import type { Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { fleetOf } from '../entities/own-fleet.ts';
+import { permissionsOf } from '../entities/roles.ts';
 import type { Sandbox } from '../sandbox.ts';
 
 /** Whoever listens, on each of their consoles, and to what. */
@@ -67,7 +68,13 @@ function leave({ sandbox, socket, user }: ChannelCall): void {
   tellWhoListens(sandbox);
 }
 
+function checkRadio({ store, user }: ChannelCall): void {
+  if (!permissionsOf(store, user).includes('features.walkie'))
+    throw apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
+}
+
 export const subscribeWalkie = channelAction('subscribeWalkie', (call, hearsFleet, hearsAll) => {
+  checkRadio(call);
   const { sandbox, socket, store, user } = call;
   const all = listenersOf(sandbox);
   if (!all.has(socket)) socket.on('disconnect', () => leave(call));
@@ -79,17 +86,16 @@ export const subscribeWalkie = channelAction('subscribeWalkie', (call, hearsFlee
 export const unsubscribeWalkie = channelAction('unsubscribeWalkie', leave);
 
 /** To a person, to a fleet (-1: those of none), or to all who listen to everybody. */
-export const walkieSendAudio = channelAction(
-  'walkieSendAudio',
-  ({ sandbox, socket, user }, { audio, idUser, idFlota }) => {
-    for (const [other, { who, hearsFleet, hearsAll }] of listenersOf(sandbox)) {
-      if (other === socket) continue;
-      const isMeant = idUser
-        ? who.idreg === idUser
-        : idFlota
-          ? hearsFleet && (who.idFlota ?? -1) === idFlota
-          : hearsAll;
-      if (isMeant) other.emit('walkieReceiveAudio', { audio, idUser: user.idreg });
-    }
-  },
-);
+export const walkieSendAudio = channelAction('walkieSendAudio', (call, { audio, idUser, idFlota }) => {
+  checkRadio(call);
+  const { sandbox, socket, user } = call;
+  for (const [other, { who, hearsFleet, hearsAll }] of listenersOf(sandbox)) {
+    if (other === socket) continue;
+    const isMeant = idUser
+      ? who.idreg === idUser
+      : idFlota
+        ? hearsFleet && (who.idFlota ?? -1) === idFlota
+        : hearsAll;
+    if (isMeant) other.emit('walkieReceiveAudio', { audio, idUser: user.idreg });
+  }
+});

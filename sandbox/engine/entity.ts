@@ -82,10 +82,15 @@ export interface EntityDeclaration {
   rows?: (seed: Seed) => Iterable<Values>;
   /** Rows that the signed-in user may see; without it everybody sees all. */
   visible?: (user: Row, store: Store) => ((row: Row) => boolean) | null;
+  /**
+   * What whoever reads a row that points to one beyond their sight reads of that one: a client their driver's name and
+   * telephone. Of a `part` it is everything, else nothing.
+   */
+  brings?: readonly string[] | 'all';
+  /** Tables whose readers read the rows of this one that hang there, asked nothing more. */
+  comesWith?: readonly string[];
   /** A new row comes into its author's sight by what is linked with it afterwards, as an account does. */
   seenLater?: boolean;
-  /** The rows that lists and searches answer, where those are fewer than somebody may see. */
-  listed?: (user: Row, store: Store) => ((row: Row) => boolean) | null;
   /**
    * Who may add, change and delete rows, among those that they see: the staff (call center, administrators, super
    * users) unless told otherwise. What is `part` of a row is written by whoever writes that row.
@@ -129,4 +134,8 @@ export class Entity {
 }
 
 /** Declares a table. Any file in `entities/` may export as many as it likes; they are found by themselves. */
-export const entity = (declaration: EntityDeclaration): Entity => new Entity(declaration);
+export const entity = (declaration: EntityDeclaration): Entity =>
+  new Entity(declaration.part ? { visible: ofStaff, ...declaration } : declaration);
+
+/** Parts are read with the row that they belong to; by themselves only by those who work for all fleets. */
+const ofStaff = (user: Row) => (isOutside(user) ? () => false : null);

@@ -1,18 +1,21 @@
 import { collaborationListSettings, commissionListSettings } from '../billing/commission-settings.ts';
 import { apiError, type Call } from '../engine/action.ts';
-import { entity, isOutside, isStaff, type Row, type Values } from '../engine/entity.ts';
+import { entity, isStaff, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { notify } from '../notify.ts';
 import { seesTrip } from '../trips/visible.ts';
-import { CLIENT, fleetOf, managersOf, ownsFleet } from './own-fleet.ts';
+import { companiesOf } from './empresas.ts';
+import { fleetOf, managersOf, ownsFleet, visibleTo, workplaceOf } from './own-fleet.ts';
 import { tripOfVehicle } from './servicios.ts';
 
 /** One hand of a vehicle's way: the fleet that gave it on, by name or for whoever took it, and what it keeps. */
 export const colaboraciones = entity({
   plural: 'colaboraciones',
   singular: 'colaboracion',
-  visible: seesTrip(tripOfVehicle),
+  // How fleets share a fare is theirs alone.
+  visible: visibleTo({ staff: seesTrip(tripOfVehicle), fleet: seesTrip(tripOfVehicle) }),
   writers: () => false,
+  relations: ['flotas->flotaEmisora{idFlotaEmisora}', 'flotas->flotaReceptora{idFlotaReceptora}'],
   columns: {
     idPrestacion: null,
     tipo: 1,
@@ -29,6 +32,9 @@ export const colaboraciones = entity({
   userSettings: { colaboracionesListSettings: collaborationListSettings },
   tell: () => {},
 });
+
+const between = (companies: readonly unknown[]) => (row: Row) =>
+  [row['idEmpresaEmisora'], row['idEmpresaReceptora']].some((id) => !!id && companies.includes(id));
 
 /** What one company owes another; the trips' sample rows bring those of a month. */
 export const comisiones = entity({
@@ -48,19 +54,12 @@ export const comisiones = entity({
     idPendiente: null,
   },
   relations: ['empresas->empresaReceptora{idEmpresaReceptora}', 'empresas->empresaEmisora{idEmpresaEmisora}'],
-  visible: (user, store) => {
-    if (!isOutside(user)) return null;
-    const companies = new Set<unknown>(
-      user['idAbstractRole'] === CLIENT
-        ? store
-            .table('clientes')
-            .by('idUser', user.idreg)
-            .map((link) => link['idEmpresa'])
-        : [store.table('flotas').get(fleetOf(store, user))?.['idEmpresa']],
-    );
-    companies.delete(null);
-    return (row) => companies.has(row['idEmpresaEmisora']) || companies.has(row['idEmpresaReceptora']);
-  },
+  visible: visibleTo({
+    fleet: (user, store) => between([store.table('flotas').get(fleetOf(store, user))?.['idEmpresa']]),
+    client: (user, store) => between([...companiesOf(store, user)]),
+    driver: (user, store) => between([workplaceOf(store, user)]),
+    hotel: (user, store) => between([workplaceOf(store, user)]),
+  }),
   params: {
     idFlota: (store, value) => {
       const company = store.table('flotas').get(value)?.['idEmpresa'];
@@ -110,11 +109,12 @@ export const agreementOf = (store: Store, idFlotaEmisora: unknown, idFlotaRecept
 export const derivados = entity({
   plural: 'derivados',
   singular: 'derivado',
-  visible: (user, store) => {
-    if (!isOutside(user)) return null;
-    const own = fleetOf(store, user);
-    return (row) => !!own && [row['idFlotaEmisora'], row['idFlotaReceptora']].includes(own);
-  },
+  visible: visibleTo({
+    fleet: (user, store) => {
+      const own = fleetOf(store, user);
+      return (row) => !!own && [row['idFlotaEmisora'], row['idFlotaReceptora']].includes(own);
+    },
+  }),
   writers: (user, row, store) => isStaff(user) && (!row || ownsFleet(user, row['idFlotaEmisora'], store)),
   columns: { idFlotaEmisora: null, idFlotaReceptora: null, comision: 0.5, automatica: 0 },
   relations: ['flotas->flotaEmisora{idFlotaEmisora}', 'flotas->flotaReceptora{idFlotaReceptora}'],

@@ -1,7 +1,7 @@
 import { inShift, type ShiftTimes } from '../../core/auth/shifts.ts';
 import { driverLists } from '../data/driver-lists.ts';
 import { apiError } from '../engine/action.ts';
-import { entity, isOutside, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { entity, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
 import { type Store, timestamp } from '../engine/store.ts';
 import { staysAt } from '../life/zones.ts';
 import { toPosition } from '../town/geometry.ts';
@@ -12,7 +12,17 @@ import { followShifts, isOffShift } from '../shifts.ts';
 import { stateOf, tellTracking } from '../tracking.ts';
 import { ownsItsFleet } from './empresas.ts';
 import { ALONE, FLEETS } from './flotas.ts';
-import { fleetOf, fleetOfDriver, managersOf } from './own-fleet.ts';
+import {
+  fleetOf,
+  fleetOfDriver,
+  isAbove,
+  managersOf,
+  ownRows,
+  seenWith,
+  setsOfWorker,
+  type Sight,
+  visibleTo,
+} from './own-fleet.ts';
 import { isBanned, OFF_DUTY } from './users.ts';
 import { DAYS } from './configuracion.ts';
 
@@ -34,6 +44,8 @@ const MODELS: readonly (readonly [string, number, boolean?])[] = [
 const PLATE_LETTERS = 'BCDFGHJKLMNPRSTVWXYZ';
 
 const ofFleet = (store: Store, value: string) => (row: Row) => fleetOfDriver(store, row) === Number(value);
+
+const inOwnFleet: Sight = (user, store) => ofFleet(store, String(fleetOf(store, user)));
 
 export const vehiculos = entity({
   plural: 'vehiculos',
@@ -61,7 +73,15 @@ export const vehiculos = entity({
     countDispositivos: (row, store) => store.table('vehiculoDispositivo').by('idVehiculo', row.idreg).length,
   },
   params: { idFlota: ofFleet },
-  visible: (user, store) => (isOutside(user) ? ofFleet(store, String(fleetOf(store, user))) : null),
+  visible: visibleTo({
+    fleet: inOwnFleet,
+    driver: inOwnFleet,
+    hotel: (user, store) => {
+      const [own] = store.table('proveedores').by('idUser', user.idreg);
+      return (row) => row.idreg === own?.['idVehiculo'];
+    },
+  }),
+  brings: ['idEmpresa', 'descripcion', 'matricula', 'licencia', 'suplemento', 'idAtributosVehiculo'],
   // Past trips keep their plate.
   softDelete: true,
   heldBy: ['prestaciones', 'proveedores'],
@@ -107,11 +127,7 @@ export const vehiculoDispositivo = entity({
     const [driver] = store.table('proveedores').by('idUser', user.idreg);
     return isStaff(user) || (!!row && driver?.['idVehiculo'] === row['idVehiculo']);
   },
-  visible: (user, store) => {
-    const vehicles = store.table('vehiculos');
-    const sees = vehicles.declaration.visible?.(user, store);
-    return sees ? (row) => sees(vehicles.get(row['idVehiculo']) ?? row) : null;
-  },
+  visible: seenWith('vehiculos', 'idVehiculo'),
   columns: { idVehiculo: null, nombre: null, address: null, model: 1, data: null, deleted: null },
   rows: ({ random, rows }) => {
     const address = () =>
@@ -135,7 +151,9 @@ const OF_FLEET = ['idUser', 'idEmpresa', 'esConductor', 'validated'];
 export const proveedores = entity({
   plural: 'proveedores',
   singular: 'proveedor',
-  writers: (user, row) => isStaff(user) || row?.['idUser'] === user.idreg,
+  writers: (user, row, store) =>
+    row?.['idUser'] === user.idreg ||
+    (isStaff(user) && !isAbove(store.table('users').get(row?.['idUser']), user)),
   names: ['conductor', 'conductores'],
   columns: {
     idUser: null,
@@ -188,11 +206,18 @@ export const proveedores = entity({
   },
   params: { idFlota: ofFleet },
   userSettings: driverLists,
-  visible: (user, store) => {
-    if (!isOutside(user)) return null;
-    const own = ofFleet(store, String(fleetOf(store, user)));
-    return (row) => row['idUser'] === user.idreg || own(row);
-  },
+  visible: visibleTo({
+    fleet: (user, store) => {
+      const ofTheirs = inOwnFleet(user, store);
+      return (row) => row['idUser'] === user.idreg || !!ofTheirs?.(row);
+    },
+    driver: (user, store) => {
+      const ofTheirs = inOwnFleet(user, store);
+      return (row) => row['idUser'] === user.idreg || (!!row['esConductor'] && !!ofTheirs?.(row));
+    },
+    hotel: ownRows,
+  }),
+  brings: ['idUser', 'idEmpresa', 'idVehiculo', 'esConductor', 'vehiculoPropio', 'alias'],
   also: (row, before, sandbox) => {
     if (row['idVehiculo'] !== before['idVehiculo']) changeCar(sandbox.store, row);
     const estado = stateOf(row);
@@ -300,9 +325,23 @@ export const trackings = entity({
   },
 });
 
+function ofOneself(user: Row, store: Store) {
+  const [own] = store.table('proveedores').by('idUser', user.idreg);
+  return (row: Row) => row['idProveedor'] === own?.idreg;
+}
+
+/** Everybody sees what is set of them, and a fleet what is set of its people. */
+const ofWorker = visibleTo({
+  fleet: seenWith('proveedores', 'idProveedor'),
+  driver: ofOneself,
+  hotel: ofOneself,
+});
+
 export const flotasOperadas = entity({
   plural: 'flotasOperadas',
   singular: 'flotaOperada',
+  writers: setsOfWorker,
+  visible: ofWorker,
   columns: { idProveedor: null, idFlota: null },
   rows: ({ random, rows }) => {
     const roles = new Map(rows('users').map((user) => [user.idreg, user['idAbstractRole']]));
@@ -334,6 +373,7 @@ function weeklyShift({ random }: Seed): ShiftTimes {
 export const turnos = entity({
   plural: 'turnos',
   singular: 'turno',
+  writers: setsOfWorker,
   columns: {
     idProveedor: null,
     descripcion: '',
@@ -350,14 +390,7 @@ export const turnos = entity({
     // Sent for the page's title only.
     userName: () => () => true,
   },
-  visible: (user, store) => {
-    if (!isOutside(user)) return null;
-    const proveedores = store.table('proveedores');
-    if (user['idAbstractRole'] !== 5)
-      return (row) => proveedores.get(row['idProveedor'])?.['idUser'] === user.idreg;
-    const own = ofFleet(store, String(fleetOf(store, user)));
-    return (row) => own(proveedores.get(row['idProveedor']) ?? row);
-  },
+  visible: ofWorker,
   saved: ({ idProveedor }, _before, { store, sandbox }) => {
     const driver = store.table('proveedores').get(idProveedor);
     if (driver) followShifts(sandbox, driver);

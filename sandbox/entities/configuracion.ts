@@ -3,7 +3,7 @@ import { entity, type Row, type Values } from '../engine/entity.ts';
 import { driveBetween } from '../trips/route.ts';
 import { companiesOf } from './empresas.ts';
 import { ALONE, FLEETS } from './flotas.ts';
-import { ofOwnFleet } from './own-fleet.ts';
+import { ofOwnFleet, visibleTo } from './own-fleet.ts';
 
 export const DAYS = ['lunes', 'martes', 'miercoles', 'jueves', 'viernes', 'sabado', 'domingo'];
 const week = (days: readonly string[]) =>
@@ -15,7 +15,7 @@ export const tarifas = entity({
   plural: 'tarifas',
   singular: 'tarifa',
   writers: 'app.configuracion.tarifas',
-  visible: ofOwnFleet,
+  visible: visibleTo({ fleet: ofOwnFleet }),
   columns: {
     idFlota: null,
     descripcion: '',
@@ -47,12 +47,13 @@ export const preciosTarifa = entity({
   plural: 'preciosTarifa',
   singular: 'precioTarifa',
   writers: 'app.configuracion.tarifas',
-  // A company sees its own prices.
-  visible: (user, store) => {
-    const ofFleet = ofOwnFleet(user, store);
-    const own = companiesOf(store, user);
-    return ofFleet && ((row) => ofFleet(row) || (row['idEmpresa'] !== null && own.has(row['idEmpresa'])));
-  },
+  visible: visibleTo({
+    fleet: ofOwnFleet,
+    client: (user, store) => {
+      const own = companiesOf(store, user);
+      return (row) => row['idEmpresa'] !== null && own.has(row['idEmpresa']);
+    },
+  }),
   columns: {
     idTarifa: null,
     idFlota: null,
@@ -139,7 +140,7 @@ export const festivos = entity({
   plural: 'festivos',
   singular: 'festivo',
   writers: 'app.configuracion.festivos',
-  visible: ofOwnFleet,
+  visible: visibleTo({ fleet: ofOwnFleet }),
   columns: { idFlota: null, dia: 1, mes: 1, horario: WHOLE_DAY, horaInicio: '00:00', horaFin: '00:00' },
   rows: ({ rows }) =>
     rows('flotas').flatMap(({ idreg }) => FESTIVOS.map(([dia, mes]) => ({ idFlota: idreg, dia, mes }))),
@@ -158,7 +159,7 @@ export const bloqueosDiarios = entity({
   plural: 'bloqueosDiarios',
   singular: 'bloqueoDiario',
   writers: 'app.configuracion.bloqueos',
-  visible: ofOwnFleet,
+  visible: visibleTo({ fleet: ofOwnFleet }),
   columns: { idFlota: null, ...half('reservas'), ...half('solicitudes') },
   relations: ['bloqueosPeriodos->periodos{idBloqueo}'],
   cascade: ['bloqueosPeriodos'],
@@ -169,6 +170,6 @@ export const bloqueosPeriodos = entity({
   plural: 'bloqueosPeriodos',
   singular: 'bloqueoPeriodo',
   writers: 'app.configuracion.bloqueos',
-  visible: ofOwnFleet,
+  visible: visibleTo({ fleet: ofOwnFleet }),
   columns: { idBloqueo: null, idFlota: null, tipo: 1, inicio: null, final: null },
 });

@@ -1,4 +1,5 @@
 import { entity, isStaff, isSuper, type Seed, type Values } from '../engine/entity.ts';
+import { allRows, ownRows, seenWith, visibleTo } from './own-fleet.ts';
 
 const PERCENT = 1;
 const AMOUNT = 2;
@@ -42,7 +43,8 @@ export const cupones = entity({
   singular: 'cupon',
   writers: isSuper,
   // The catalogue names every code; the others see the coupons that they hold.
-  visible: (user) => (isStaff(user) ? null : () => false),
+  visible: visibleTo({ fleet: allRows }),
+  brings: 'all',
   required: ['nombre', 'idLocalizeTitle', 'idLocalizeDescription', 'valor', 'acumulable'],
   columns: {
     nombre: '',
@@ -101,7 +103,7 @@ export const cuponesUsers = entity({
   plural: 'cuponesUsers',
   singular: 'cuponUser',
   columns: { idCupon: null, idUser: null, idServicio: null, expira: null },
-  visible: (user) => (isStaff(user) ? null : (row) => row['idUser'] === user.idreg),
+  visible: visibleTo({ fleet: seenWith('users', 'idUser'), client: ownRows }),
   writers: (user, row) => isStaff(user) || row?.['idUser'] === user.idreg,
   // One's own can be spent, not changed.
   saving: (values, before, { user }) =>

@@ -1,13 +1,13 @@
 import { phone } from '../data/people.ts';
 import { apiError, type Call } from '../engine/action.ts';
-import { entity, isOutside, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { entity, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
 import type { Random } from '../engine/random.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
 import { placeOf, theTown } from '../town/town.ts';
 import { ALONE, FLEETS } from './flotas.ts';
 import { notify } from '../notify.ts';
-import { fleetOf, managersOf, usersOfFleet } from './own-fleet.ts';
+import { fleetOf, managersOf, type Sight, usersOfFleet, visibleTo, workplaceOf } from './own-fleet.ts';
 import { normalizeText } from '../../core/util/text.ts';
 
 /** An account number of this country, with the check digits that fit. */
@@ -216,6 +216,12 @@ function tieToFounder(row: Row, { store, user, query, body }: Call): void {
   store.table('clientes').add({ idUser, idEmpresa: row.idreg, esAdminEmpresa: 1, idReferido });
 }
 
+/** Where somebody works, and their fleet's own company, which writes the invoices of its trips. */
+const ofWorkplace: Sight = (user, store) => {
+  const own = [workplaceOf(store, user), store.table('flotas').get(fleetOf(store, user))?.['idEmpresa']];
+  return (row) => own.includes(row.idreg);
+};
+
 export const empresas = entity({
   plural: 'empresas',
   singular: 'empresa',
@@ -272,17 +278,33 @@ export const empresas = entity({
   writers: (user) => isStaff(user) || user['idAbstractRole'] === 6,
   saving: keepTerms,
   rooms: (row) => ['empresas', row['tipo'] === CLIENT ? 'empresasCliente' : 'empresasProveedor'],
-  visible: (user, store) => {
-    const role = Number(user['idAbstractRole']);
-    if (role < 5) return null;
-    if (role === 6) {
+  visible: visibleTo({
+    // And the one that runs the platform.
+    fleet: (user, store) => {
+      const fleet = fleetOf(store, user);
+      return (row) => row['idFlota'] === fleet || row.idreg === 1;
+    },
+    client: (user, store) => {
       const own = companiesOf(store, user);
       return (row) => own.has(row.idreg);
-    }
-    // Fleets know their own companies, and the one that runs the platform.
-    const fleet = fleetOf(store, user);
-    return (row) => row['idFlota'] === fleet || row.idreg === 1;
-  },
+    },
+    driver: ofWorkplace,
+    hotel: ofWorkplace,
+  }),
+  // Who it is and how it pays: whoever drives for it writes its invoice.
+  brings: [
+    ...['idFlota', 'tipo', 'entidad', 'codigo', 'nif', 'razonSocial', 'direccionFiscal', 'registroMercantil'],
+    ...['telefono', 'email', 'prefixNumFactura', 'tipoIva', 'tipoIrpf', 'trazabilidad', 'idAtributosCliente'],
+    ...[
+      'pagoDemorado',
+      'idPagoDemorado',
+      'anticiparPagoDemorado',
+      'periodoFacturacion',
+      'diaPago',
+      'diasGiro',
+    ],
+    ...['facturarAutomaticamente', 'enviarEmailAutomaticamente', 'cuentaBancaria'],
+  ],
   saved: (row, before, call) => {
     const { store } = call;
     if (before || row['tipo'] !== CLIENT) return;
@@ -301,20 +323,31 @@ export const clientes = entity({
   columns: { idUser: null, idEmpresa: null, esAdminEmpresa: 0, idReferido: null, deleted: null },
   softDelete: true,
   heldBy: ['servicios', 'presupuestos'],
-  // A fleet's people find those whose trips come to its fleet: it could do nothing with a trip of the others.
-  listed: (user, store) => {
-    if (!isOutside(user) || user['idAbstractRole'] === 6) return null;
-    const fleet = Number(fleetOf(store, user));
-    return (row) => {
-      const serving = fleetsServing(store, row);
-      return !serving.length || serving.includes(fleet);
-    };
-  },
-  visible: (user, store) => {
-    if (user['idAbstractRole'] !== 6) return null;
-    const own = companiesOf(store, user);
-    return (row) => row['idUser'] === user.idreg || (row['idEmpresa'] !== null && own.has(row['idEmpresa']));
-  },
+  visible: visibleTo({
+    // Those whose trips come to its fleet: it could do nothing with a trip of the others.
+    fleet: (user, store) => {
+      const fleet = Number(fleetOf(store, user));
+      return (row) => {
+        const serving = fleetsServing(store, row);
+        return !serving.length || serving.includes(fleet);
+      };
+    },
+    client: (user, store) => {
+      const own = companiesRunBy(store, user);
+      return (row) => row['idUser'] === user.idreg || own.has(row['idEmpresa']);
+    },
+    hotel: (user, store) => {
+      const [own] = store.table('proveedores').by('idUser', user.idreg);
+      const booked = new Set(
+        store
+          .table('servicios')
+          .by('idCreador', own?.idreg)
+          .map((trip) => trip['idCliente']),
+      );
+      return (row) => booked.has(row.idreg);
+    },
+  }),
+  brings: ['idUser', 'idEmpresa', 'esAdminEmpresa', 'idReferido'],
   computed: {
     flotas: (row, store) =>
       fleetsOf(row, store)
@@ -376,6 +409,14 @@ export const clientes = entity({
 /** Clients see themselves and their companies. */
 export const companiesOf = (store: Store, user: Row) =>
   new Set(linksOf(store, user).map((link) => link['idEmpresa']));
+
+/** The companies whose people and trips somebody looks after. */
+export const companiesRunBy = (store: Store, user: Row) =>
+  new Set<unknown>(
+    linksOf(store, user).flatMap((link) =>
+      link['esAdminEmpresa'] && link['idEmpresa'] ? [link['idEmpresa']] : [],
+    ),
+  );
 
 export const linksOf = (store: Store, user: Row): readonly Row[] =>
   store

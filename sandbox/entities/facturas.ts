@@ -3,21 +3,32 @@ import { apiError, type Call } from '../engine/action.ts';
 import { entity, isOutside, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { companiesOf, ownsItsFleet } from './empresas.ts';
+import { allRows, fleetOf, seenWith, type Sight, visibleTo, workplaceOf } from './own-fleet.ts';
 
-/** Invoices that a company of one's own has written or received; an administrator's are those of the whole fleet. */
-function visibleInvoices(user: Row, store: Store): ((row: Row) => boolean) | null {
-  if (!isOutside(user)) return null;
-  const companies = store.table('empresas');
-  const [worker] = store.table('proveedores').by('idUser', user.idreg);
-  const ofFleet = user['idAbstractRole'] === 5 && companies.declaration.visible?.(user, store);
-  const own = companiesOf(store, user);
-  const isOwn = (id: unknown) => {
-    const company = companies.get(id);
-    if (!company) return false;
-    return ofFleet ? ofFleet(company) : own.has(company.idreg) || company.idreg === worker?.['idEmpresa'];
-  };
-  return (row) => isOwn(row['idEmpresaReceptora']) || isOwn(row['idEmpresaEmisora']);
-}
+/** Invoices that a company of one's own has written or received. */
+const concerning = (isOwn: (company: Row) => boolean, store: Store) => (row: Row) =>
+  [row['idEmpresaReceptora'], row['idEmpresaEmisora']].some((id) => {
+    const company = store.table('empresas').get(id);
+    return !!company && isOwn(company);
+  });
+
+const ofWorkplace: Sight = (user, store) => {
+  const own = workplaceOf(store, user);
+  return concerning(({ idreg }) => idreg === own, store);
+};
+
+const visibleInvoices = visibleTo({
+  fleet: (user, store) => {
+    const fleet = fleetOf(store, user);
+    return concerning(({ idFlota }) => idFlota === fleet, store);
+  },
+  client: (user, store) => {
+    const own = companiesOf(store, user);
+    return concerning(({ idreg }) => own.has(idreg), store);
+  },
+  driver: ofWorkplace,
+  hotel: ofWorkplace,
+});
 
 /** Those that companies of a fleet have issued. Whoever works for one sees no others, and names the company itself. */
 export const issuedIn = (store: Store, idFlota: unknown, user: Row | null): ((row: Row) => boolean) =>
@@ -92,6 +103,7 @@ export const facturas = entity({
     'empresas->empresaReceptora{idEmpresaReceptora}',
     'empresas->empresaEmisora{idEmpresaEmisora}',
     'detallesFactura->detalles{idFactura}',
+    'users->creador{idCreador}',
   ],
   cascade: ['detallesFactura'],
   isOver: (row) => row['estado'] === PAID,
@@ -109,11 +121,7 @@ export const detallesFactura = entity({
   singular: 'detalleFactura',
   // What it bills can be billed again.
   heldBy: [],
-  visible: (user, store) => {
-    const sees = visibleInvoices(user, store);
-    const invoices = store.table('facturas');
-    return sees && ((row) => sees(invoices.get(row['idFactura']) ?? row));
-  },
+  visible: seenWith('facturas', 'idFactura'),
   columns: {
     idFactura: null,
     idPrestacion: null,
@@ -145,6 +153,8 @@ export const detallesFactura = entity({
 export const gatewaysCredentials = entity({
   plural: 'gatewaysCredentials',
   singular: 'gatewayCredentials',
+  // Whoever pays has to know which cards are taken.
+  visible: visibleTo({ fleet: allRows, client: allRows, driver: allRows, hotel: allRows }),
   columns: { idEmpresa: null, gatewayId: 20, cardsIds: null, enabled: 1, storeIdentifier: '' },
   rows: ({ rows }) =>
     rows('empresas')

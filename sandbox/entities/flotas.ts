@@ -1,9 +1,9 @@
 import { TOWNS } from '../data/towns.ts';
-import { entity, isOutside, isStaff, isSuper, type Row, type Values } from '../engine/entity.ts';
+import { entity, isStaff, isSuper, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { apiError } from '../engine/action.ts';
 import { offerAttributes } from './atributos.ts';
-import { CLIENT, fleetOf, ownsFleet } from './own-fleet.ts';
+import { allRows, fleetOf, ownsFleet, seenWith, type Sight, visibleTo } from './own-fleet.ts';
 import { normalizeText } from '../../core/util/text.ts';
 
 /** Fleets and the towns that they serve; the company that owns a fleet has the fleet's own number. */
@@ -51,6 +51,7 @@ export const flotas = entity({
   singular: 'flota',
   writers: (user, row, store) => isSuper(user) || (!!row && ownsFleet(user, row.idreg, store)),
   required: ['nombre'],
+  relations: ['flotasConfig->config{idFlotaConfig}'],
   cascade: [
     ...['areasFlotas', 'referidosFlotas', 'flotasAtributos', 'flotasOperadas', 'derivados', 'zonasReglas'],
     ...['bloqueosDiarios', 'bloqueosPeriodos', 'festivos'],
@@ -129,9 +130,12 @@ export const flotasConfig = entity({
   },
 });
 
+const ofFleets = visibleTo({ fleet: allRows });
+
 export const areas = entity({
   plural: 'areas',
   singular: 'area',
+  visible: ofFleets,
   writers: isSuper,
   required: ['nombre'],
   cascade: ['areasFlotas', 'areasPoblaciones', 'areasUsers'],
@@ -159,6 +163,7 @@ export const areas = entity({
 export const areasFlotas = entity({
   plural: 'areasFlotas',
   singular: 'areaFlota',
+  visible: ofFleets,
   writers: (user) => isSuper(user) || user['idAbstractRole'] === SUPERVISOR,
   columns: { idArea: null, idFlota: null },
 });
@@ -166,6 +171,7 @@ export const areasFlotas = entity({
 export const areasPoblaciones = entity({
   plural: 'areasPoblaciones',
   singular: 'areaPoblacion',
+  visible: ofFleets,
   writers: isSuper,
   columns: { idArea: null, idPoblacion: null },
 });
@@ -173,10 +179,25 @@ export const areasPoblaciones = entity({
 export const areasUsers = entity({
   plural: 'areasUsers',
   singular: 'areaUser',
+  visible: seenWith('users', 'idUser'),
   writers: isSuper,
   columns: { idUser: null, idArea: null },
   rows: () => [{ idUser: 1, idArea: 1 }],
 });
+
+/** The codes that lead to somebody's own fleet, with whomever it shares them, and the one that a client came with. */
+function knownCodes(column: 'idreg' | 'idReferido'): Sight {
+  const known = (codes: ReadonlySet<unknown>) => (row: Row) => codes.has(row[column]);
+  const ofFleet: Sight = (user, store) => {
+    const links = store.table('referidosFlotas').by('idFlota', fleetOf(store, user));
+    return known(new Set(links.map((link) => link['idReferido'])));
+  };
+  const ofClient: Sight = (user, store) => {
+    const links = store.table('clientes').by('idUser', user.idreg);
+    return known(new Set(links.map((link) => link['idReferido'])));
+  };
+  return visibleTo({ fleet: ofFleet, client: ofClient, driver: ofFleet, hotel: ofFleet });
+}
 
 export const referidos = entity({
   plural: 'referidos',
@@ -201,6 +222,9 @@ export const referidos = entity({
     return { ...values, codigoReferido: typed };
   },
   cascade: ['referidosFlotas'],
+  visible: knownCodes('idreg'),
+  brings: ['codigoReferido', 'exclusivo'],
+  seenLater: true,
   columns: {
     codigoReferido: '',
     comisionDerivacion: 0,
@@ -234,14 +258,7 @@ export const referidosFlotas = entity({
   singular: 'referidoFlota',
   writers: (user, row, store) => isStaff(user) && (!row || ownsFleet(user, row['idFlota'], store)),
   columns: { idReferido: null, idFlota: null },
-  // A fleet knows the codes that lead to it, and with whom it shares them.
-  listed: (user, store) => {
-    if (!isOutside(user)) return null;
-    const own = user['idAbstractRole'] === CLIENT ? null : fleetOf(store, user);
-    const links = store.table('referidosFlotas').by('idFlota', own);
-    const codes = new Set(links.map((link) => link['idReferido']));
-    return (row) => codes.has(row['idReferido']);
-  },
+  visible: knownCodes('idReferido'),
   saving: (values, before, { store, user }) => {
     const idFlota = values['idFlota'] ?? before?.['idFlota'];
     if (!before && user && !ownsFleet(user, idFlota, store))

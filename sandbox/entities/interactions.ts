@@ -3,7 +3,7 @@ import { interactionSessionsRelations } from '../../app/interactions/relaciones.
 import { chatHistory } from '../conversations/history.ts';
 import { entity, isStaff, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
-import { ofOwnFleet } from './own-fleet.ts';
+import { ofOwnFleet, seenWith, visibleTo } from './own-fleet.ts';
 
 /** The newest messages of a session come with it, the newest first. */
 const newestOf = (store: Store, { idreg }: Row, count = 1): Row[] =>
@@ -31,7 +31,7 @@ export const interactionSessions = entity({
     closed: null,
   },
   computed: { interactionMessages: (row, store) => newestOf(store, row) },
-  visible: ofOwnFleet,
+  visible: visibleTo({ fleet: ofOwnFleet }),
   // People close conversations; all else is the channels' own business.
   saving: ({ closed, data }, before) => ({
     closed: closed ?? before?.['closed'],
@@ -62,17 +62,7 @@ export const interactionMessages = entity({
   },
   // Whoever follows chats or calls hears of them there.
   tell: () => undefined,
-  visible: (user, store) => {
-    const sees = ofOwnFleet(user, store);
-    const sessions = store.table('interactionSessions');
-    return (
-      sees &&
-      ((row) => {
-        const session = sessions.get(row['idInteractionSession']);
-        return !!session && sees(session);
-      })
-    );
-  },
+  visible: seenWith('interactionSessions', 'idInteractionSession'),
 });
 
 /** How each fleet's accounts of WhatsApp and Telegram stand: one row for each that was ever started. */

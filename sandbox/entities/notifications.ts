@@ -3,6 +3,7 @@ import { entity, isOutside, isSuper, type Row } from '../engine/entity.ts';
 import { deliveries, needOf } from '../notify.ts';
 import type { Sandbox } from '../sandbox.ts';
 import { seesTrip } from '../trips/visible.ts';
+import { seenWith } from './own-fleet.ts';
 
 export const notificationTypes = entity({
   plural: 'notificationTypes',
@@ -24,6 +25,8 @@ export const notifications = entity({
   singular: 'notification',
   writers: isSuper,
   visible: seesTrip((row, store) => store.table('servicios').get(row['idServicio'])),
+  comesWith: ['servicios'],
+  brings: 'all',
   columns: {
     idNotificationType: null,
     data: null,
@@ -49,6 +52,7 @@ export const notified = entity({
   plural: 'notified',
   singular: 'notified',
   part: true,
+  visible: seenWith('notifications', 'idNotification'),
   columns: {
     idNotification: null,
     action: '',

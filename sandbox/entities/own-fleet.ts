@@ -41,9 +41,53 @@ export const fleetOf = (store: Store, user: Row): number | null =>
 export const ownsFleet = (user: Row, idFlota: unknown, store: Store): boolean =>
   isStaff(user) && (!isOutside(user) || (!!idFlota && Number(idFlota) === fleetOf(store, user)));
 
-/** What belongs to a fleet: the people of others don't see it, and clients nothing of the kind. */
-export function ofOwnFleet(user: Row, store: Store): ((row: Row) => boolean) | null {
-  if (!isOutside(user)) return null;
-  const own = user['idAbstractRole'] === CLIENT ? null : fleetOf(store, user);
+/** Nobody changes or deletes somebody above them. */
+export const isAbove = (other: Row | undefined, user: Row): boolean =>
+  Number(other?.['idAbstractRole'] ?? Infinity) < Number(user['idAbstractRole']);
+
+/** Of what is set of the people who work for a fleet, everybody changes what is of those beside or below them. */
+export const setsOfWorker = (user: Row, row: Row | undefined, store: Store): boolean =>
+  isStaff(user) &&
+  !isAbove(store.table('users').get(store.table('proveedores').get(row?.['idProveedor'])?.['idUser']), user);
+
+/** Which of a table's rows somebody sees; null for all. */
+export type Sight = (user: Row, store: Store) => ((row: Row) => boolean) | null;
+
+type Outside = 'fleet' | 'client' | 'driver' | 'hotel';
+const OUTSIDE: Readonly<Record<number, Outside>> = { 5: 'fleet', 6: 'client', 7: 'driver', 8: 'hotel' };
+const noRows: Sight = () => () => false;
+
+/** Who sees which rows. Roles that aren't named see none; the call center and whoever runs the platform see all. */
+export const visibleTo =
+  (sights: Partial<Record<Outside | 'staff', Sight>>): Sight =>
+  (user, store) => {
+    const role = OUTSIDE[Number(user['idAbstractRole'])];
+    if (!role) return sights.staff?.(user, store) ?? null;
+    return (sights[role] ?? noRows)(user, store);
+  };
+
+export const allRows: Sight = () => null;
+export const ownRows: Sight = (user) => (row) => row['idUser'] === user.idreg;
+
+/** What belongs to the fleet that somebody works for. */
+export const ofOwnFleet: Sight = (user, store) => {
+  const own = fleetOf(store, user);
   return (row) => own !== null && Number(row['idFlota']) === own;
-}
+};
+
+/** Whoever sees the row that this column names sees those that hang on it. */
+export const seenWith =
+  (plural: string, column: string): Sight =>
+  (user, store) => {
+    const table = store.table(plural);
+    const sees = table.declaration.visible?.(user, store);
+    if (!sees) return null;
+    return (row) => {
+      const owner = table.get(row[column]);
+      return !!owner && sees(owner);
+    };
+  };
+
+/** The company that somebody works for. */
+export const workplaceOf = (store: Store, user: Row): unknown =>
+  store.table('proveedores').by('idUser', user.idreg)[0]?.['idEmpresa'];

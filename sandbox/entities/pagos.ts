@@ -1,5 +1,6 @@
-import { entity, isStaff, type Row } from '../engine/entity.ts';
+import { entity, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
+import { seenWith, visibleTo } from './own-fleet.ts';
 import { ownClients } from './personas.ts';
 import { GATEWAY } from '../trips/codes.ts';
 
@@ -23,11 +24,13 @@ export const paymentsClientes = entity({
     meta: null,
   },
   relations: ['gatewaysCredentials{idGatewayCredentials}'],
-  visible: (user, store) => {
-    if (isStaff(user)) return null;
-    const own = ownClients(store, user);
-    return (row) => own.has(row['idCliente']);
-  },
+  visible: visibleTo({
+    fleet: seenWith('clientes', 'idCliente'),
+    client: (user, store) => {
+      const own = ownClients(store, user);
+      return (row) => own.has(row['idCliente']);
+    },
+  }),
   rows: ({ rows }) => {
     const accounts = rows('gatewaysCredentials');
     const card = (descripcion: string, brand: number, values = {}) => ({

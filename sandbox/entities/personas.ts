@@ -1,8 +1,25 @@
 import { person } from '../data/people.ts';
-import { entity, isOutside, type Row } from '../engine/entity.ts';
+import { entity, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { attributeValues } from './atributos.ts';
-import { fleetOf, ofOwnFleet } from './own-fleet.ts';
+import { fleetOf, ofOwnFleet, seenWith, type Sight, visibleTo } from './own-fleet.ts';
+
+const HOTEL = 8;
+
+/** Whom a hotel has entered, only the fleet reads that drives them. */
+const isGuest = (store: Store, { enteredBy }: Row) =>
+  store.table('users').get(enteredBy)?.['idAbstractRole'] === HOTEL;
+
+const isDrivenBy = (store: Store, { idreg }: Row, idFlota: unknown) =>
+  store
+    .table('pasajeros')
+    .by('idPersona', idreg)
+    .flatMap(({ idPrestacion }) => store.table('flotasAsignadas').by('idPrestacion', idPrestacion))
+    .some((link) => link['idFlota'] === idFlota);
+
+/** A new one isn't anybody's yet. */
+const enteredByOneself: Sight = (user) => (row) =>
+  row['enteredBy'] === user.idreg || (!row.idreg && !row['idCliente']);
 
 /** Who travels on behalf of a client. */
 export const personas = entity({
@@ -24,24 +41,39 @@ export const personas = entity({
     idAtributosPersona: null,
     idRequisitosVehiculo: null,
     idRequisitosConductor: null,
+    enteredBy: null,
     deleted: null,
   },
   relations: [
     'atributosVehiculo->requisitosVehiculo{idRequisitosVehiculo}',
     'atributosConductor->requisitosConductor{idRequisitosConductor}',
   ],
-  visible: (user, store) => {
-    if (!isOutside(user)) return null;
-    const own = ownClients(store, user);
-    if (user['idAbstractRole'] === 6) return (row) => own.has(row['idCliente']);
-    const ofFleet = ofOwnFleet(user, store)!;
-    const clients = store.table('clientes');
-    const isKnown = clients.declaration.params!['idFlota'](store, String(fleetOf(store, user)), user);
-    return (row) => {
-      const client = clients.get(row['idCliente']);
-      return row['idFlota'] === null || ofFleet(row) || (!!client && isKnown(client));
-    };
-  },
+  visible: visibleTo({
+    fleet: (user, store) => {
+      const ofFleet = ofOwnFleet(user, store);
+      const ofClient = seenWith('clientes', 'idCliente')(user, store);
+      const ofNobody = ({ idFlota, idCliente }: Row) => idFlota === null && idCliente === null;
+      return (row) =>
+        isGuest(store, row)
+          ? isDrivenBy(store, row, fleetOf(store, user))
+          : ofNobody(row) || !!ofFleet?.(row) || !!ofClient?.(row);
+    },
+    client: (user, store) => {
+      const own = ownClients(store, user);
+      return (row) => own.has(row['idCliente']);
+    },
+    driver: enteredByOneself,
+    hotel: enteredByOneself,
+  }),
+  brings: [
+    ...['nombre', 'apellidos', 'telefono', 'cargoPasajero', 'observaciones', 'idCliente', 'idFlota'],
+    ...['idAtributosPersona', 'idRequisitosVehiculo', 'idRequisitosConductor'],
+  ],
+  hidden: ['enteredBy'],
+  saving: (values, before, { user }) => ({
+    ...values,
+    enteredBy: before ? before['enteredBy'] : (user?.idreg ?? null),
+  }),
   rows: (seed) => {
     const { random, rows } = seed;
     const clients = rows('clientes');

@@ -1,9 +1,11 @@
 import { keyOfTown, TOWNS } from '../data/towns.ts';
-import { entity, isStaff, isSuper, type Values } from '../engine/entity.ts';
+import { entity, isStaff, isSuper, type Row, type Values } from '../engine/entity.ts';
+import type { Store } from '../engine/store.ts';
 import type { Address } from '../town/addresses.ts';
 import { placeOf, theTown } from '../town/town.ts';
 import { companiesOf } from './empresas.ts';
 import { FLEETS } from './flotas.ts';
+import { seenWith, type Sight, visibleTo } from './own-fleet.ts';
 import { ownClients } from './personas.ts';
 
 export const poblaciones = entity({
@@ -54,11 +56,24 @@ const placeRow = (address: Address): Values => ({
   idPoblacion: keyOfTown(address.town.name),
 });
 
+const stands: Sight = () => (row) => !!row['parada'] || !!row['infraestructura'];
+
+/** Where somebody lives is seen by whoever sees that person. */
+function places(user: Row, store: Store) {
+  const saved = store.table('direcciones');
+  const sees = saved.declaration.visible?.(user, store);
+  return (row: Row) => {
+    const homes = saved.by('idUbicacion', row.idreg);
+    return !homes.length || !sees || homes.some(sees);
+  };
+}
+
 export const ubicaciones = entity({
   plural: 'ubicaciones',
   singular: 'ubicacion',
   part: true,
   writers: isStaff,
+  visible: visibleTo({ fleet: places, client: stands, driver: stands, hotel: stands }),
   columns: {
     descripcion: '',
     direccion: '',
@@ -84,6 +99,13 @@ export const ubicaciones = entity({
 /** What people call the places that they save. */
 const LABELS = ['Casa', 'Trabajo', 'Despacho', 'Gimnasio', 'Casa de mis padres', 'Almacén', 'Recepción'];
 
+const ownHome: Sight = (user) => (row) => row.idreg === user['idDireccion'];
+const OWNERS = [
+  ['clientes', 'idCliente'],
+  ['empresas', 'idEmpresa'],
+  ['personas', 'idPersona'],
+] as const;
+
 export const direcciones = entity({
   plural: 'direcciones',
   singular: 'direccion',
@@ -91,16 +113,23 @@ export const direcciones = entity({
   // A trip has its place's own text.
   heldBy: [],
   writers: 'everybody',
-  visible: (user, store) => {
-    if (isStaff(user)) return null;
-    const [clients, companies] = [ownClients(store, user), companiesOf(store, user)];
-    const people = store.table('personas');
-    return (row) =>
-      row.idreg === user['idDireccion'] ||
-      clients.has(row['idCliente']) ||
-      (row['idEmpresa'] !== null && companies.has(row['idEmpresa'])) ||
-      clients.has(people.get(row['idPersona'])?.['idCliente']);
-  },
+  visible: visibleTo({
+    fleet: (user, store) => {
+      const sights = OWNERS.map(([plural, column]) => seenWith(plural, column)(user, store));
+      return (row) => row.idreg === user['idDireccion'] || sights.some((sees) => !!sees?.(row));
+    },
+    client: (user, store) => {
+      const [clients, companies] = [ownClients(store, user), companiesOf(store, user)];
+      const people = store.table('personas');
+      return (row) =>
+        row.idreg === user['idDireccion'] ||
+        clients.has(row['idCliente']) ||
+        (row['idEmpresa'] !== null && companies.has(row['idEmpresa'])) ||
+        clients.has(people.get(row['idPersona'])?.['idCliente']);
+    },
+    driver: ownHome,
+    hotel: ownHome,
+  }),
   columns: {
     idCliente: null,
     idEmpresa: null,

@@ -1,9 +1,9 @@
 import { apiError } from '../engine/action.ts';
-import { entity, isOutside, type Row, type Seed, type Values } from '../engine/entity.ts';
+import { entity, type Row, type Seed, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { numberOf, removeLines, totalQuote } from '../trips/quotes.ts';
 import { quoteListSettings } from '../trips/settings.ts';
-import { CLIENT, fleetOf } from './own-fleet.ts';
+import { fleetOf, seenWith, visibleTo } from './own-fleet.ts';
 
 /** Most trips that are priced by quote have one. */
 function* sampleQuotes({ random, rows, add }: Seed): Iterable<Values> {
@@ -52,18 +52,16 @@ export const presupuestos = entity({
   params: {
     idFlota: ofFleet,
   },
-  visible: (user, store) => {
-    if (user['idAbstractRole'] !== CLIENT)
-      return isOutside(user) ? ofFleet(store, String(fleetOf(store, user))) : null;
-    const own = new Set(
-      store
-        .table('clientes')
-        .by('idUser', user.idreg)
-        .map((link) => link.idreg),
-    );
+  visible: visibleTo({
+    fleet: (user, store) => ofFleet(store, String(fleetOf(store, user))),
     // A quote reaches its client when it is issued.
-    return (row) => own.has(Number(row['idCliente'])) && row['estado'] !== 0;
-  },
+    client: (user, store) => {
+      const sees = seenWith('clientes', 'idCliente')(user, store);
+      return (row) => row['estado'] !== 0 && !!sees?.(row);
+    },
+  }),
+  // Whether a trip's price is agreed on.
+  brings: ['idCliente', 'numero', 'estado', 'emision', 'vencimiento'],
   saving: (values, before, { store }) => {
     if (!before) throw apiError(400, 474, 'Un presupuesto se crea desde su servicio.');
     const lines = (values['detalles'] ?? []) as Values[];
@@ -84,11 +82,8 @@ export const detallesPresupuesto = entity({
   plural: 'detallesPresupuesto',
   singular: 'detallePresupuesto',
   heldBy: [],
-  visible: (user, store) => {
-    const quotes = store.table('presupuestos');
-    const sees = quotes.declaration.visible?.(user, store);
-    return sees ? (row) => sees(quotes.get(row['idPresupuesto']) ?? row) : null;
-  },
+  visible: seenWith('presupuestos', 'idPresupuesto'),
+  brings: 'all',
   columns: {
     idPresupuesto: null,
     idPrestacion: null,

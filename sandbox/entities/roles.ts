@@ -2,6 +2,7 @@ import { permissionsInForce, type Grants } from '../data/permissions.ts';
 import { apiError } from '../engine/action.ts';
 import { entity, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
+import { allRows, visibleTo } from './own-fleet.ts';
 
 /** The role itself and those above it, up to the abstract one. */
 export function lineage(store: Store, id: unknown): Row[] {
@@ -62,6 +63,11 @@ export const keepsRole = (store: Store, user: Row, role: unknown): boolean =>
 
 const withPermissions = (granted: string[], denied: string[] = []): Grants => ({ denied, granted });
 
+function ownRole(user: Row, store: Store) {
+  const line = new Set(lineage(store, user['idRole']).map(({ idreg }) => idreg));
+  return (row: Row) => line.has(row.idreg);
+}
+
 export const roles = entity({
   plural: 'roles',
   singular: 'role',
@@ -70,6 +76,8 @@ export const roles = entity({
   required: ['name'],
   columns: { idParent: null, abstract: 0, name: '', permissions: null },
   relations: ['roles->parent{idParent}'],
+  visible: visibleTo({ fleet: allRows, client: ownRole, driver: ownRole, hotel: ownRole }),
+  brings: ['idParent', 'abstract', 'name'],
   computed: { parent: (row, store) => ancestors(store, row) },
   saving: (values, before, { store, user }) => {
     const { idParent } = values;

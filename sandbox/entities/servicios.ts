@@ -3,6 +3,7 @@ import { servicioDetailRelations } from '../../app/servicios/relaciones.ts';
 import { apiError } from '../engine/action.ts';
 import { entity, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
+import { visibleTo } from './own-fleet.ts';
 import { DONE } from '../trips/codes.ts';
 import { tellTrips } from '../trips/live.ts';
 import { isOffered } from '../trips/offers.ts';
@@ -68,6 +69,8 @@ export const servicios = entity({
   relations: [
     CLIENT_NEEDS,
     'proveedor->creador{idCreador}',
+    'servicio->servicioAnterior{idServicioAnterior}',
+    'servicio->servicioSiguiente{idServicioSiguiente}',
     'ubicacion->recogidaUbicacion{recogidaIdUbicacion}',
     'ubicacion->destinoUbicacion{destinoIdUbicacion}',
   ],
@@ -83,6 +86,7 @@ export const servicios = entity({
       !row['idServicioSiguiente'],
   },
   visible: seesTrip((row) => row),
+  brings: 'all',
   saving: savingTrip,
   removing: removingTrip,
   saved: savedTrip,
@@ -145,6 +149,8 @@ export const prestaciones = entity({
   heldBy: ['detallesFactura', 'comisiones'],
   isOver: (row, store) => isOver(row) || isOver(tripOf(row, store)),
   visible: ofTrip,
+  comesWith: ['servicios'],
+  brings: 'all',
   saving: savingVehicle,
   tell: (rows, sandbox, before) => tellTrips(sandbox, rows, before, 'idServicio'),
 });
@@ -160,6 +166,7 @@ export const pasajeros = entity({
     return isOver(vehicle) || isOver(tripOfVehicle(row, store));
   },
   groups: ['prestaciones'],
+  comesWith: ['prestaciones'],
   visible: ofVehicle,
   tell: () => {},
 });
@@ -167,6 +174,7 @@ export const pasajeros = entity({
 export const flotasAsignadas = entity({
   plural: 'flotasAsignadas',
   singular: 'flotaAsignada',
+  comesWith: ['servicios', 'prestaciones'],
   visible: ofTrip,
   columns: { idServicio: null, idPrestacion: null, idFlota: null },
   tell: (rows, sandbox, before) => tellTrips(sandbox, rows, before, 'idServicio'),
@@ -176,10 +184,14 @@ export const flotasAsignadas = entity({
 export const ofertas = entity({
   plural: 'ofertas',
   singular: 'oferta',
-  visible: (user, store) => {
-    const sees = ofTrip(user, store);
-    return user['idAbstractRole'] === 6 ? (row) => isOffered(store, row) && !!sees?.(row) : sees;
-  },
+  visible: visibleTo({
+    staff: ofTrip,
+    fleet: ofTrip,
+    client: (user, store) => {
+      const sees = ofTrip(user, store);
+      return (row) => isOffered(store, row) && !!sees?.(row);
+    },
+  }),
   required: ['idServicio', 'fecha'],
   columns: { idServicio: null, idProveedor: null, fecha: null, enviada: 0 },
   hidden: ['enviada'],

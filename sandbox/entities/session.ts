@@ -1,4 +1,5 @@
 import { entity } from '../engine/entity.ts';
+import { seenWith } from './own-fleet.ts';
 
 /**
  * Signed-in devices; `proved` ones have typed the PINs that the account asks for. A test lets a session run out by
@@ -16,7 +17,9 @@ export const sessions = entity({
 export const userPins = entity({
   plural: 'userPins',
   singular: 'userPin',
-  internal: true,
+  visible: seenWith('users', 'idUser'),
+  writers: () => false,
+  tell: () => {},
   columns: { idUser: null, tipo: 1, target: '', pin: '', expiration: '' },
   hidden: ['pin'],
 });

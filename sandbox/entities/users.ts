@@ -4,9 +4,9 @@ import { entity, isStaff, type Row, type Seed, type Values } from '../engine/ent
 import { hashPassword } from '../engine/password.ts';
 import { type Store, timestamp } from '../engine/store.ts';
 import { needValues } from './atributos.ts';
-import { HOTEL } from './empresas.ts';
+import { companiesRunBy, HOTEL } from './empresas.ts';
 import { FLEETS } from './flotas.ts';
-import { CLIENT, fleetOf, usersOfFleet } from './own-fleet.ts';
+import { CLIENT, fleetOf, isAbove, usersOfFleet, visibleTo } from './own-fleet.ts';
 import { isValidRole, lineage, permissionsOf } from './roles.ts';
 
 /** One account for each role, and a developer's; all with the password "Clave123". */
@@ -139,13 +139,16 @@ export function isGone(store: Store, user: Row): boolean {
 
 export const OFF_DUTY = { fueraServicio: 1, fueraTurno: 1, disponible: 0 };
 
+const oneselfAnd =
+  (user: Row, others: ReadonlySet<unknown> = new Set()) =>
+  (row: Row) =>
+    row.idreg === user.idreg || others.has(row.idreg);
+
 export const users = entity({
   plural: 'users',
   singular: 'user',
   // Nobody changes the account of somebody above them.
-  writers: (user, row) =>
-    row?.idreg === user.idreg ||
-    (isStaff(user) && (!row || Number(row['idAbstractRole']) >= Number(user['idAbstractRole']))),
+  writers: (user, row) => row?.idreg === user.idreg || (isStaff(user) && !isAbove(row, user)),
   seenLater: true,
   required: ['nombre', 'email', 'idRole'],
   columns: {
@@ -196,12 +199,22 @@ export const users = entity({
       return (row) => known.has(row.idreg);
     },
   },
-  visible: (user, store) => {
-    const role = Number(user['idAbstractRole']);
-    if (role < 5) return null;
-    const known = role === CLIENT ? new Set<unknown>() : usersOfFleet(store, fleetOf(store, user));
-    return (row) => row.idreg === user.idreg || known.has(row.idreg);
-  },
+  visible: visibleTo({
+    fleet: (user, store) => {
+      const isKnown = oneselfAnd(user, usersOfFleet(store, fleetOf(store, user)));
+      const sees = store.table('clientes').declaration.visible?.(user, store);
+      const links = (row: Row) => store.table('clientes').by('idUser', row.idreg);
+      return (row) => isKnown(row) || links(row).some((link) => !!sees?.(link));
+    },
+    client: (user, store) => {
+      const companies = [...companiesRunBy(store, user)];
+      const links = companies.flatMap((id) => store.table('clientes').by('idEmpresa', id));
+      return oneselfAnd(user, new Set(links.map((link) => link['idUser'])));
+    },
+    driver: (user) => oneselfAnd(user),
+    hotel: (user) => oneselfAnd(user),
+  }),
+  brings: ['idRole', 'idAbstractRole', 'nombre', 'apellidos', 'telefono', 'telefono2'],
   saving: (values, before, { store, user }) => {
     const allowed = user ? permissionsOf(store, user) : [];
     for (const [field, permissions] of Object.entries(GUARDED)) {

@@ -1,12 +1,11 @@
 import { keyOfTown } from '../data/towns.ts';
 import { apiError } from '../engine/action.ts';
 import { entity, isOutside, isStaff, type Row } from '../engine/entity.ts';
-import type { Store } from '../engine/store.ts';
 import { middleOf, pointAlong, toPoint, toPosition, type Point } from '../town/geometry.ts';
 import { SITES, type SitePlan } from '../town/region.ts';
 import { theTown } from '../town/town.ts';
 import { FLEETS } from './flotas.ts';
-import { fleetOf, ofOwnFleet, ownsFleet } from './own-fleet.ts';
+import { fleetOf, ofOwnFleet, ownsFleet, seenWith, type Sight, visibleTo } from './own-fleet.ts';
 
 export const [STAND, OWN] = [7, 10];
 const KINDS = { airport: 3, station: 4, port: 5, bus: 6, stand: STAND } as const;
@@ -61,11 +60,11 @@ function around(site: SitePlan & { kind: Kind }): { ring: Point[]; middle: Point
   return { ring, middle };
 }
 
-const isSeenBy = (user: Row, store: Store) => {
-  if (Number(user['idAbstractRole']) < 5) return null;
+const ofFleetAndShared: Sight = (user, store) => {
   const own = fleetOf(store, user);
-  return (row: Row) => row['idFlota'] === null || row['idFlota'] === own;
+  return (row) => row['idFlota'] === null || row['idFlota'] === own;
 };
+const shared: Sight = () => (row) => row['idFlota'] === null;
 
 /** Airports, stations, ports and stands belong to everybody, the others to the fleet that drew them. */
 export const zonas = entity({
@@ -84,7 +83,7 @@ export const zonas = entity({
     zIndex: 0,
   },
   cascade: ['zonasUbicaciones'],
-  visible: isSeenBy,
+  visible: visibleTo({ fleet: ofFleetAndShared, client: shared, driver: ofFleetAndShared, hotel: shared }),
   params: {
     idFlota: (_, value) => (row) => row['idFlota'] === null || row['idFlota'] === Number(value),
   },
@@ -157,22 +156,18 @@ export const zonasUbicaciones = entity({
   },
 });
 
+const rulesInFleet: Sight = (user, store) => {
+  const [ofFleet, ofDriver] = [ofOwnFleet, seenWith('proveedores', 'idProveedor')].map((of) =>
+    of(user, store),
+  );
+  return (row) => !!(row['idProveedor'] ? ofDriver : ofFleet)?.(row);
+};
+
 /** Which trips a fleet or a driver takes, and which not. */
 export const zonasReglas = entity({
   plural: 'zonasReglas',
   singular: 'zonaRegla',
-  visible: (user, store) => {
-    const ofFleet = ofOwnFleet(user, store);
-    const proveedores = store.table('proveedores');
-    const ofDriver = proveedores.declaration.visible?.(user, store);
-    return (
-      ofFleet &&
-      ((row) => {
-        const driver = proveedores.get(row['idProveedor']);
-        return driver ? !ofDriver || ofDriver(driver) : ofFleet(row);
-      })
-    );
-  },
+  visible: visibleTo({ fleet: rulesInFleet, driver: rulesInFleet }),
   columns: {
     activa: 1,
     tipoServicio: null,

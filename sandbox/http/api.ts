@@ -1,5 +1,5 @@
 import { apiError, type Call } from '../engine/action.ts';
-import type { EntityDeclaration, Row, Values } from '../engine/entity.ts';
+import type { Row, Values } from '../engine/entity.ts';
 import { notFound, refused, seenRow } from '../engine/rights.ts';
 import { deleteRow } from '../engine/save.ts';
 import type { Table } from '../engine/store.ts';
@@ -7,6 +7,7 @@ import { compileClause } from '../query/clauses.ts';
 import { QueryError, type Scope } from '../query/expression.ts';
 import { resolveJoin, type Join } from '../query/joins.ts';
 import { inOrder } from '../query/order.ts';
+import { Reader } from '../query/reader.ts';
 import { parseRelations } from '../query/relations.ts';
 import { compileShape } from '../query/shape.ts';
 
@@ -58,8 +59,9 @@ export function answerEntity(call: Call): unknown {
 function list(call: Call, table: Table, clause: unknown): Values[] {
   const { rel = '', fields = '', orderBy, limit, offset, groupBy } = call.query;
   const relations = parseRelations(rel);
-  const scope = { store: call.store, table, relations };
-  const narrowed = narrow(call, table, table.declaration.listed);
+  const reader = new Reader(call.store, call.user);
+  const scope = { store: call.store, table, relations, reader };
+  const narrowed = narrow(call, table);
   const shape = compileShape(call.store, table, fields, relations, call.user);
   const first = Number(offset) || 0;
   const last = first + (limit ? Math.min(Number(limit), table.declaration.page ?? PAGE) : Infinity);
@@ -148,7 +150,8 @@ function readRow(call: Call, table: Table): Values {
 
 /** Reads a row again as long as it still matches the search that listed it. */
 function searchRow(call: Call, table: Table, clause: unknown): Values | Values[] {
-  const scope = { store: call.store, table, relations: parseRelations(call.query['rel']) };
+  const reader = new Reader(call.store, call.user);
+  const scope = { store: call.store, table, relations: parseRelations(call.query['rel']), reader };
   const row = table.get(call.query['id']);
   if (!row || !narrow(call, table)(row) || !compileClause(clause, scope)(row)) return [];
   return call.answer(table.name, row);
@@ -169,13 +172,11 @@ function remove(call: Call, table: Table): Values {
 }
 
 /** What the signed-in user may see, and parameters such as `idFlota=7`; an empty one narrows nothing. */
-function narrow(call: Call, table: Table, listed?: EntityDeclaration['listed']): (row: Row) => boolean {
+function narrow(call: Call, table: Table): (row: Row) => boolean {
   const { visible, params = {}, flags = {} } = table.declaration;
   const tests: ((row: Row) => boolean)[] = [];
-  for (const limit of [visible, listed]) {
-    const seen = call.user && limit?.(call.user, call.store);
-    if (seen) tests.push(seen);
-  }
+  const sees = call.user && visible?.(call.user, call.store);
+  if (sees) tests.push(sees);
   for (const [name, value] of Object.entries(call.query)) {
     const flag = Object.hasOwn(flags, name) && call.user;
     if (flag) tests.push(flags[name](flag, call.store));

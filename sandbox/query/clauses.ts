@@ -1,6 +1,6 @@
 import type { Row } from '../engine/entity.ts';
-import { compileExpression, QueryError, Several, type Scope } from './expression.ts';
-import { findInScope, related } from './joins.ts';
+import { compileExpression, compileSteps, QueryError, Several, walk, type Scope } from './expression.ts';
+import { findInScope } from './joins.ts';
 import { fold } from './text.ts';
 
 /** True, false, or null for "unknown", as databases have it: `NOT (x = 1)` doesn't find rows without x. */
@@ -60,12 +60,9 @@ function throughRelation(
 ): Test {
   const { joins, relations } = place;
   const { table } = joins[joins.length - 1];
-  const test = compile(clause, { ...scope, table, relations }) ?? (() => true);
-  return (row) => {
-    let rows: readonly Row[] = [row];
-    for (const join of joins) rows = rows.flatMap((one) => related(join, one));
-    return rows.some((one) => test(one) === true);
-  };
+  const test = compile(clause, { ...scope, table, relations, isBeyond: true }) ?? (() => true);
+  const steps = compileSteps(joins, 'idreg', scope);
+  return (row) => walk(steps, row).some((one) => test(one) === true);
 }
 
 function all<T>(members: readonly T[], scope: Scope, build = (one: T) => compile(one, scope)): Test | null {

@@ -1,6 +1,7 @@
 import type { Row } from '../engine/entity.ts';
 import type { Store, Table } from '../engine/store.ts';
 import { findInScope, isCalled, related, type Join } from './joins.ts';
+import type { Reader } from './reader.ts';
 import type { Relation } from './relations.ts';
 import { AUDIT } from '../engine/store.ts';
 
@@ -19,8 +20,14 @@ export interface Scope {
   store: Store;
   table: Table;
   relations: readonly Relation[];
+  /** Who asks; without anybody every row is read. */
+  reader?: Reader;
+  /** The table's rows may lie beyond the reader's sight. */
+  isBeyond?: boolean;
   /** Tables that the expression reads besides its own. */
   reads?: Set<Table>;
+  /** Told of an expression whose value depends on who asks. */
+  isPersonal?: () => void;
 }
 
 type Token = { kind: 'name' | 'number' | 'text' | 'sign'; value: string };
@@ -149,39 +156,75 @@ function compilePath(path: string, scope: Scope, insideJson: boolean): Read {
     names.shift();
   }
   for (const join of joins) scope.reads?.add(join.table);
-  return follow(joins, readColumn(table, names, insideJson));
+  return follow(joins, names[0], readColumn(table, names, insideJson, scope), scope);
 }
 
-function readColumn(table: Table, names: string[], insideJson: boolean): Read {
+function readColumn(table: Table, names: string[], insideJson: boolean, scope: Scope): Read {
   const [column, ...rest] = names;
+  const { hidden = [], shown = {} } = table.declaration;
   if (table.declaration.open) {
     // Attribute values stand beside each other in the row, whatever the caller calls their JSON column.
     return insideJson ? (row) => row[column] ?? row : (row) => row[column] ?? null;
   }
-  if (!table.hasColumn(column) && !AUDIT.has(column)) {
+  if ((!table.hasColumn(column) && !AUDIT.has(column)) || hidden.includes(column)) {
     throw new QueryError(`${table.name} has no column ${names.join('.')}`);
+  }
+  const show = Object.hasOwn(shown, column) && shown[column];
+  if (show) {
+    scope.isPersonal?.();
+    const read = (row: Row) => show(row, scope.store, scope.reader?.user) ?? null;
+    return rest.length ? (row) => member(read(row), rest) : read;
   }
   return rest.length ? (row) => member(row[column], rest) : (row) => row[column] ?? null;
 }
 
-function follow(joins: readonly Join[], read: Read): Read {
+/**
+ * Steps from a row along its joins, to what may be read there: of a row that another points to whatever comes along,
+ * else only what is in sight.
+ */
+export function compileSteps(joins: readonly Join[], column: string, scope: Scope) {
+  const { reader } = scope;
+  const steps = joins.map((join, index) => {
+    const next = joins[index + 1]?.from ?? column;
+    const sees = join.many ? reader?.sight(join.table) : reader?.reads(join.table, next);
+    return { join, sees };
+  });
+  if (steps.some(({ sees }) => sees)) scope.isPersonal?.();
+  return steps;
+}
+
+function follow(joins: readonly Join[], column: string, read: Read, scope: Scope): Read {
+  const sees = scope.isBeyond && scope.reader?.reads(scope.table, joins[0]?.from ?? column);
+  const value = followSeen(joins, column, read, scope);
+  return sees ? (row) => (sees(row) ? value(row) : null) : value;
+}
+
+function followSeen(joins: readonly Join[], column: string, read: Read, scope: Scope): Read {
   if (!joins.length) return read;
+  const steps = compileSteps(joins, column, scope);
   if (joins.every((join) => !join.many)) {
     return (row) => {
       let current: Row | undefined = row;
-      for (const join of joins) {
-        const key: unknown = current[join.from];
-        current = join.to === 'idreg' ? join.table.get(key) : related(join, current)[0];
-        if (!current) return null;
+      for (const { join, sees } of steps) {
+        current = join.table.get(current[join.from]);
+        if (!current || (sees && !sees(current))) return null;
       }
       return read(current);
     };
   }
   return (row) => {
-    let rows: Row[] = [row];
-    for (const join of joins) rows = rows.flatMap((one) => related(join, one));
+    const rows = walk(steps, row);
     return new Several(rows.length ? rows.map(read) : [null]);
   };
+}
+
+export function walk(steps: ReturnType<typeof compileSteps>, row: Row): readonly Row[] {
+  let rows: readonly Row[] = [row];
+  for (const { join, sees } of steps) {
+    rows = rows.flatMap((one) => related(join, one));
+    if (sees) rows = rows.filter(sees);
+  }
+  return rows;
 }
 
 /** A member of a JSON column, kept as text or as an object. */

@@ -1,11 +1,13 @@
 import type { Row } from '../engine/entity.ts';
 import type { Store, Table } from '../engine/store.ts';
+import { targetOf } from '../engine/references.ts';
 import { parseRelations, type Relation } from './relations.ts';
 
 /** How a related table hangs on its parent: `parent[from] = related[to]`. */
 export interface Join {
   /** Name under which the related rows stand in their parent. */
   as: string;
+  parent: Table;
   table: Table;
   from: string;
   to: string;
@@ -27,19 +29,29 @@ export function related(join: Join, row: Row): readonly Row[] {
   return found ? [found] : [];
 }
 
-/** The join of one relation item, or nothing when no such table or column exists. */
+/**
+ * The join of one relation item, or nothing when there is none: a key leads to its row, and a row to those that name it
+ * by such a key, as the entities have it.
+ */
 export function resolveJoin(store: Store, parent: Table, relation: Relation): Join | null {
+  const join = readJoin(store, parent, relation);
+  if (!join) return null;
+  const [from, to] = join.many ? [join.table, parent] : [parent, join.table];
+  return targetOf(store, from, join.many ? join.to : join.from) === to ? join : null;
+}
+
+function readJoin(store: Store, parent: Table, relation: Relation): Join | null {
   const { alias, join } = relation;
   const declared = declaredRelation(parent, alias || relation.table);
   const table = store.find(relation.table) ?? (declared && store.find(declared.table));
-  // What nobody reads by itself comes with other rows only where they declare it.
-  if (!table || (table.declaration.internal && !declared)) return null;
+  if (!table || table.declaration.internal) return null;
   const { plural, singular } = table.declaration;
   const joined = (from: string, to: string): Join => {
     const many = to !== 'idreg';
     // Without an alias, one row stands under the singular name and several under the plural one.
     const known = relation.table === plural || relation.table === singular;
-    return { as: alias || (known ? (many ? plural : singular) : relation.table), table, from, to, many };
+    const as = alias || (known ? (many ? plural : singular) : relation.table);
+    return { as, parent, table, from, to, many };
   };
 
   if (join.includes('=')) {

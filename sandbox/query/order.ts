@@ -72,7 +72,9 @@ export function inOrder(
     known.version = table.version;
     return known.rows;
   }
-  const sorted = sort(orderBy, scope);
+  let isPersonal = false;
+  const sorted = sort(orderBy, { ...scope, isPersonal: () => (isPersonal = true) });
+  if (isPersonal) return sorted.rows;
   if (orders.size > 20) orders.clear();
   orders.set(name, sorted);
   return sorted.rows;

@@ -2,21 +2,24 @@ import type { ChannelRow } from '../../core/realtime/channel-contract.ts';
 import type { Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { parseRelations } from '../query/relations.ts';
-import { compileShape, type Shape } from '../query/shape.ts';
+import { compileShape } from '../query/shape.ts';
 import type { Sandbox } from '../sandbox.ts';
+import { ANNULLED } from './codes.ts';
 import { isOffered } from './offers.ts';
 import { clientOf, driverOf, staffOfFleets } from './people.ts';
+import { tripsOf } from './visible.ts';
 
-const shapes = new WeakMap<Store, Shape>();
+/** A trip with all that hangs on it, as somebody reads it. */
+export const wholeTrip = (store: Store, trip: Row, user?: Row | null): ChannelRow =>
+  tripsFor(store, user)(trip);
 
-/** A trip with all that hangs on it, as every read and every action answers it. */
-export function wholeTrip(store: Store, trip: Row): ChannelRow {
+function tripsFor(store: Store, user?: Row | null): (trip: Row) => ChannelRow {
   const table = store.table('servicios');
-  let shape = shapes.get(store);
-  if (!shape)
-    shapes.set(store, (shape = compileShape(store, table, '', parseRelations(table.declaration.live))));
-  const whole = shape(trip) as ChannelRow & { ofertas?: Row[] };
-  return { ...whole, ofertas: whole.ofertas?.filter((offer) => isOffered(store, offer)) };
+  const shape = compileShape(store, table, '', parseRelations(table.declaration.live), user);
+  return (trip) => {
+    const whole = shape(trip) as ChannelRow & { ofertas?: Row[] };
+    return { ...whole, ofertas: whole.ofertas?.filter((offer) => isOffered(store, offer)) };
+  };
 }
 
 interface Changed {
@@ -59,12 +62,25 @@ function tell(sandbox: Sandbox): void {
   const { people, before } = waiting.get(sandbox) ?? { people: new Map<number, Set<number>>() };
   const trips = [...people.keys()].flatMap((id) => store.table('servicios').get(id) ?? []);
   waiting.delete(sandbox);
+  const shapeFor = (user: Row) => tripsFor(store, user);
+  const news = { table: store.table('servicios'), entity: 'servicios', shapeFor, formerly: people };
   const gone = trips.filter((trip) => trip['deleted']);
-  const there = trips.filter((trip) => !trip['deleted']).map((trip) => wholeTrip(store, trip));
-  const table = store.table('servicios');
-  if (there.length)
-    channel.tell({ action: 'modified', entity: 'servicios', data: there }, table, people, before);
-  if (!gone.length) return;
-  const data = gone.map((trip) => ({ ...wholeTrip(store, trip), idreg: -trip.idreg }));
-  channel.tell({ action: 'deleted', entity: 'servicios', data }, table, people);
+  const there = trips.filter((trip) => !trip['deleted']);
+  for (const trip of there)
+    if (Number(trip['estado']) >= ANNULLED) tellWhoSaw(sandbox, before?.get(trip.idreg), people);
+  if (there.length) channel.tell({ ...news, action: 'modified', rows: there, before });
+  if (gone.length) channel.tell({ ...news, action: 'deleted', rows: gone });
+}
+
+/** Whoever had a trip in sight until it was cancelled, such as a driver who thought of taking it, reads why it is gone. */
+function tellWhoSaw(
+  { store, channel }: Sandbox,
+  trip: Row | undefined,
+  people: Map<number, Set<number>>,
+): void {
+  if (!trip) return;
+  for (const id of channel.present) {
+    const user = store.table('users').get(id);
+    if (user && tripsOf(user, store)?.(trip)) people.get(trip.idreg)?.add(id);
+  }
 }

@@ -90,6 +90,14 @@ export function removingTrip(trip: Row, { store, user }: Call): void {
   const isRunning = state >= 4 && state < DONE;
   if (isRunning || (user?.['idAbstractRole'] === 6 && state > 1))
     throw apiError(409, 409, 'Este servicio está en marcha: cancélelo.');
+  // Its way back goes on alone, and its coupons can be spent elsewhere.
+  const letGo = (plural: string, column: string) => {
+    for (const { idreg } of [...store.table(plural).by(column, trip.idreg)])
+      store.table(plural).change(idreg, { [column]: null });
+  };
+  letGo('servicios', 'idServicioAnterior');
+  letGo('servicios', 'idServicioSiguiente');
+  if (state < DONE) letGo('cuponesUsers', 'idServicio');
   for (const vehicle of vehiclesOf(store, trip)) settleOrders(store, vehicle, user);
 }
 

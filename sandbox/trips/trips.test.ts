@@ -167,7 +167,7 @@ test('each role sees its own trips, vehicles without known passengers included',
   const { idreg: driver } = row('proveedores', (one) => one.idUser === 6);
   const colleague = fleet.find((one) => one.idProveedor && one.idProveedor !== driver);
   const taken = { idreg: colleague.idServicio, prestaciones: [{ idreg: colleague.idreg }] };
-  assert.equal((await act('conductor', 'servicios.enCamino', taken)).api_code, 480);
+  assert.equal((await act('conductor', 'servicios.enCamino', taken)).api_code, 404);
   const other = all.find((one) => one.servicio.idCliente !== 1);
   assert.equal(
     (await act('cliente', 'servicios.cancelar', { idreg: other.idServicio, prestaciones: [] })).api_code,

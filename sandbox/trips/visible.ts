@@ -1,9 +1,42 @@
 import type { Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { fleetOf } from '../entities/own-fleet.ts';
+import { permissionsOf } from '../entities/roles.ts';
+import { CONFIRMED } from './codes.ts';
 import { fleetsLookedAfter, hasWholeTrip, isInHandsOf } from './hands.ts';
 
 type Test = (trip: Row) => boolean;
+
+/** The trips that a driver may take: open ones, with needs that driver and taxi meet. */
+function takenBy(store: Store, user: Row, driver: Row | undefined): Test {
+  const allowed = permissionsOf(store, user);
+  if (!allowed.includes('servicios.verPendientesAsignar')) return () => false;
+  const seesTaken = allowed.includes('servicios.verAsignadosOtrosConductores');
+  const takesAny = allowed.includes('servicios.autoAsignarSinCoincidirRequisitos');
+  const taxi = store.table('vehiculos').get(driver?.['idVehiculo']);
+  const meets = (kind: string, needs: unknown, offers: unknown) => {
+    const [wanted, offered] = [needs, offers].map((id) => store.table(`atributos${kind}`).get(id));
+    return Object.entries(wanted ?? {}).every(
+      ([name, value]) => OF_THE_ROW.includes(name) || !value || offered?.[name] === value,
+    );
+  };
+  const either = (kind: string, needs: unknown) =>
+    [driver, taxi].some((one) => meets(kind, needs, one?.[`idRequisitos${kind}`]));
+  return (trip) =>
+    (seesTaken || Number(trip['estado']) <= CONFIRMED) &&
+    (takesAny ||
+      (either('Cliente', trip['idRequisitosCliente']) &&
+        store
+          .table('prestaciones')
+          .by('idServicio', trip.idreg)
+          .some(
+            (one) =>
+              either('Persona', one['idRequisitosPersona']) &&
+              meets('Vehiculo', one['idRequisitosVehiculo'], taxi?.['idAtributosVehiculo']) &&
+              meets('Conductor', one['idRequisitosConductor'], driver?.['idAtributosConductor']),
+          )));
+}
+const OF_THE_ROW = ['idreg', 'created', 'updated', 'deleted'];
 
 /** The trips that concern a user; null when all do. */
 export function tripsOf(user: Row, store: Store): Test | null {
@@ -51,12 +84,15 @@ export function tripsOf(user: Row, store: Store): Test | null {
         .map((link) => vehicles.get(link['idPrestacion'])?.['idServicio']),
     ),
   );
+  const isFit = role === 7 ? takenBy(store, user, driver) : () => true;
   return (trip) => {
     if (role < 6 && handedOn.has(trip.idreg)) return true;
     // Somebody else may have sent one of their drivers.
     if (role < 6 && vehicles.by('idServicio', trip.idreg).some((one) => isInHandsOf(store, user, one)))
       return true;
-    if (driven.has(trip.idreg) || assigned.has(trip.idreg)) return true;
+    if (driven.has(trip.idreg)) return true;
+    if (!isFit(trip)) return false;
+    if (assigned.has(trip.idreg)) return true;
     if (driver && trip['idCreador'] === driver.idreg) return true;
     const client = store.table('clientes').get(trip['idCliente']);
     return !!client && (client['idReferido'] ? codes.has(client['idReferido']) : trip['estado'] === 0);

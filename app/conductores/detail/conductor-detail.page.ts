@@ -60,7 +60,13 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   readonly atributos = new AtributosForm(inject(AtributosService), this.bloques);
   readonly atributosVehiculo = new AtributosForm(inject(AtributosService), VEHICULO_ATRIBUTOS);
 
-  readonly isLocked = !!this.route.snapshot.queryParams['isLocked'];
+  get isLocked(): boolean {
+    return !!this.route.snapshot.queryParams['isLocked'] || this.isAbove;
+  }
+  /** Somebody above the user, whose record can only be read. */
+  private get isAbove(): boolean {
+    return !this.isNew && this.user.isBelow(this.row.user);
+  }
   override readonly rules = new RecordRules(this, {
     fields: CONDUCTOR,
     of: (row: Conductor) => {
@@ -78,6 +84,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
         isValidated: !!row.validated,
       };
     },
+    locked: () => this.isAbove,
     following: (was, is) => ({
       ...this.cuenta.following(was, is),
       // Who no longer drives leaves the taxi.

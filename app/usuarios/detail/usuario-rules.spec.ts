@@ -99,6 +99,8 @@ describe('the record of an account', () => {
   const viewer = (role: 'isAdmin' | 'isConductor' | 'isSuper') => ({
     ...{ isAdmin: role === 'isAdmin', isConductor: role === 'isConductor' },
     isReferido: (id?: number | null) => id === 3,
+    isBelow: (account?: { idAbstractRole?: number | null } | null) =>
+      Number(account?.idAbstractRole) < { isSuper: 2, isAdmin: 5, isConductor: 7 }[role],
   });
   it.each<[string, Partial<Usuario>, 'isAdmin' | 'isConductor' | 'isSuper', boolean, boolean]>([
     ['a fleet reads the clients of others', { clientes: [link({ idReferido: 8 })] }, 'isAdmin', false, true],
@@ -110,6 +112,13 @@ describe('the record of an account', () => {
       false,
     ],
     ['drivers are no exception', {}, 'isConductor', false, true],
+    [
+      'nobody edits somebody above them',
+      { idAbstractRole: 4, clientes: [link({ idReferido: 3 })] },
+      'isAdmin',
+      false,
+      true,
+    ],
     ['everybody edits their own', {}, 'isConductor', true, false],
     ['a new account is open', { idreg: 'new' }, 'isAdmin', false, false],
     ['staff edit all', {}, 'isSuper', false, false],

@@ -64,11 +64,17 @@ export const companyLinks = ({ clientes }: Pick<Usuario, 'clientes'>): UsuarioCl
     .filter(({ empresa }) => !!empresa)
     .sort((a, b) => a.empresa!.razonSocial.localeCompare(b.empresa!.razonSocial));
 
-type Viewer = Pick<UserService, 'isAdmin' | 'isConductor' | 'isReferido'>;
+type Viewer = Pick<UserService, 'isAdmin' | 'isBelow' | 'isConductor' | 'isReferido'>;
 
-/** Fleets change their own people and the clients whom one of their codes brought; of others they only know. */
-export function isLocked({ clientes, idreg }: Usuario, viewer: Viewer, isOwn: boolean): boolean {
-  if (isOwn || idreg === NEW || !(viewer.isAdmin || viewer.isConductor)) return false;
+/**
+ * Nobody changes somebody above them. Fleets change their own people and the clients whom one of their codes brought; of
+ * others they only know.
+ */
+export function isLocked(row: Usuario, viewer: Viewer, isOwn: boolean): boolean {
+  const { clientes, idreg } = row;
+  if (isOwn || idreg === NEW) return false;
+  if (viewer.isBelow(row)) return true;
+  if (!(viewer.isAdmin || viewer.isConductor)) return false;
   return !clientes?.some(({ idReferido }) => viewer.isReferido(idReferido));
 }
 
