@@ -69,6 +69,15 @@ test('a client books with a coupon, and those spent on other trips stay there', 
   await coupons.locator('.list-row').first().click();
   await coupons.locator('#usarCuponesButton').click();
   await expect(form).toContainText('(1)');
+  // Saved for a dearer ride, and used after all.
+  await form.locator('#asignarCuponButton').click();
+  await coupons.locator('.list-row').first().click();
+  await coupons.locator('#usarCuponesButton').click();
+  await form.getByText('Tiene cupones disponibles').click();
+  await expect(coupons.locator('#usarCuponesButton')).toHaveClass(/button-disabled/);
+  await coupons.locator('.list-row').first().click();
+  await coupons.locator('#usarCuponesButton').click();
+  await expect(form).toContainText('(1)');
   await form.locator('#saveRowButton').click();
   await page.locator('#AlertButtonNo').click();
   const now = (await held()).filter(Boolean);

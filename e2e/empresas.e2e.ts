@@ -186,6 +186,8 @@ test('the terms of a supplier are stored to the digit, and its driver reads them
   await page.locator('app-empresas-list #createNewRowButton').click();
   await page.locator('ion-modal .list-row', { hasText: 'Taxis Palamós' }).click();
   await expect(row(page, 'idFlota')).toContainText('Taxis Palamós');
+  // The fleet has another owner, who has fees of its own.
+  await field(page, 'cuotaFijaFlota').fill('12,50');
   const typed = {
     ...{ razonSocial: 'Marc Figueras Mas', nif: '40123456A', telefono: '972 31 45 00' },
     ...{
@@ -206,6 +208,7 @@ test('the terms of a supplier are stored to the digit, and its driver reads them
   const stored = await named(backend, typed.razonSocial);
   expect(stored).toMatchObject({
     ...{ entidad: 1, idFlota: 1, repartoComision: 0.1235, tipoIrpf: 0.07, telefono: '972314500' },
+    cuotaFijaFlota: 12.5,
   });
 
   await page.locator('app-empresas-list .list-row', { hasText: typed.razonSocial }).click();

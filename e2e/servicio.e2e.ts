@@ -84,6 +84,11 @@ test('a client pays by app with another card, refused first, and keeps it', asyn
     await expect(gateway.locator('body')).toContainText('Puede cerrar esta ventana');
     await gateway.close();
   };
+  await payment.locator('.gateways button').first().click();
+  await page.locator('ion-action-sheet').getByText('Cancelar').click();
+  await expect(page.locator('ion-action-sheet')).toHaveCount(0);
+  await expect(payment.locator('.gateways button').first()).toBeEnabled();
+  expect(page.context().pages()).toHaveLength(1);
   await pay('Rechazar');
   await expect(page.locator('ion-alert')).toContainText('La tarjeta ha sido rechazada.');
   await answer(page, 'Aceptar');
@@ -104,14 +109,39 @@ test('a client pays by app with another card, refused first, and keeps it', asyn
 test.describe('in the desktop window', () => {
   test.use({ userAgent: 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) Chrome/140.0 QuendraDesktop/1.6.7' });
 
-  test('nobody pays twice while a gateway takes its time', async ({ page, backend }) => {
-    await page.addInitScript(`{
+  test.beforeEach(({ page }) =>
+    page.addInitScript(`{
       let outside;
       const getUrl = async () => ({ url: outside?.closed ? '' : outside?.location.href ?? '', isClosed: !!outside?.closed });
       const openWindow = async ({ url }) => void (outside = open(url));
       const OrvalenDesktopShell = { openWindow, getUrl, closeWindow: async () => outside?.close() };
       globalThis.desktopPlatform = { name: 'desktop', plugins: { OrvalenDesktopShell } };
-    }`);
+    }`),
+  );
+
+  test('a payment left half-way can be tried again', async ({ page, backend }) => {
+    const id = await twoVehicles(backend, 8);
+    await signIn(page, 'cliente');
+    await goTo(page, `/servicio/${id}`);
+    await trip(page).locator('#servicios_pagar').click();
+    const payment = page.locator('app-pagar-servicio');
+    for (let time = 1; time <= 2; time++) {
+      await expect(payment).toContainText('40,00');
+      const opening = page.context().waitForEvent('page');
+      await payment.locator('.gateways button').first().click();
+      await page.locator('ion-action-sheet').getByText('Otra').click();
+      const gateway = await opening;
+      await expect(gateway.getByRole('link', { name: 'Pagar' })).toBeVisible();
+      await expect(payment.getByRole('status')).toBeVisible();
+      // The window is looked at now and then.
+      await page.waitForTimeout(1500);
+      await gateway.close();
+    }
+    await expect(payment).toContainText('40,00');
+    await expect(payment.locator('.gateways button').first()).toBeEnabled();
+  });
+
+  test('nobody pays twice while a gateway takes its time', async ({ page, backend }) => {
     const id = await twoVehicles(backend, 8);
     await signIn(page, 'cliente');
     await goTo(page, `/servicio/${id}`);

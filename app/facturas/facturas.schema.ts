@@ -15,7 +15,7 @@ const amount = () => new FormControl(0);
 
 const UNUSED_OF_COMPANY =
   '-idCallCenter,idAtributosCliente,idRequisitosVehiculo,idRequisitosConductor,idCobroComisiones,telefono2,retenerIva,descuento,comision,cuentaContable,observaciones,created,updated,deleted';
-const COMPANY = 'idreg,tipo,entidad,razonSocial,codigo,email';
+const COMPANY = 'idreg,tipo,entidad,razonSocial,codigo,email,idFlota';
 
 /** The list shows one side's counterpart; the back-end is asked for both companies. */
 export const bothCompanies = (field: string): string =>

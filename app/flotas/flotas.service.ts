@@ -7,7 +7,7 @@ import { EntityQuery } from '@core/entity/entity-query';
 import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import { FleetNames } from '@core/pages/list/fleet-names';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
-import { merge, ReplaySubject, Subject } from 'rxjs';
+import { firstValueFrom, merge, ReplaySubject, Subject } from 'rxjs';
 import { type Flota, LOGO_KEY, parseMapBounds } from './flota.model';
 import { flotasSchema } from './flotas.schema';
 
@@ -74,6 +74,13 @@ export class FlotasService extends AppEntityService {
     if (!query.rows.length && this.allFlotas.length) return;
     this.allFlotas = query.rows.map((flota) => ({ ...flota, mapBounds: parseMapBounds(flota.mapBounds) }));
     this.flotasLoadedSubject.next(this.allFlotas);
+  }
+
+  /** All that is known of one, which no list says. */
+  read(idFlota: number): Promise<Flota> {
+    return firstValueFrom(
+      this.getRow(new EntityQuery(new EntityModel(flotasSchema, this.translate)), idFlota),
+    );
   }
 
   setFlotaPredeterminada(flota: Flota | null): void {

@@ -49,6 +49,19 @@ describe('a quote', () => {
   );
 
   it.each([
+    ['expired', '2020-01-01 10:00:00', '2999-01-01 10:00:00', 1, ['rechazar']],
+    ['with yesterday’s pickup', null, '2020-01-01 10:00:00', 0, ['rechazar']],
+    ['whose old trip was cancelled', null, '2020-01-01 10:00:00', 9, ['rechazar', 'aceptar']],
+    ['that stands', '2999-01-01 10:00:00', '2999-01-01 10:00:00', 0, ['rechazar', 'aceptar']],
+  ])('is a client’s to accept while it holds: one %s', (_case, vencimiento, recogida, estado, offered) => {
+    const prestacion = { servicio: { estado, recogida } };
+    const quote = { estado: 1, vencimiento, detalles: [{ ...line(1, 1, 5), prestacion }] };
+    const state = { hasChanges: false, formState: 1 };
+    expect(footerOf(client, quote, state)).toEqual(offered);
+    expect(footerOf(staff, quote, state)).toEqual(['cancelar', 'confirmar']);
+  });
+
+  it.each([
     [staff, 1, 3, true],
     [staff, 1, 4, false],
     [staff, 2, 1, false],

@@ -1,7 +1,9 @@
-import { SERVICIO_EN_CAMINO, SERVICIO_EN_CURSO } from '@core/constants/trips';
+import { SERVICIO_EN_CAMINO, SERVICIO_EN_CURSO, SERVICIO_REALIZADO } from '@core/constants/trips';
 import { PRESUPUESTO_ACEPTADO, PRESUPUESTO_EMITIDO } from '@core/constants/quotes';
 import { shownRows } from '@core/pages/detail/own-rows';
 import type { Joining } from '@core/pages/detail/rebase';
+import { serverClock } from '@core/util/server-clock';
+import { timeOf } from '@core/util/timestamp';
 import type { DetallePresupuesto, Presupuesto } from './presupuesto.model';
 
 /** Hundredths, halves upward. */
@@ -42,14 +44,30 @@ export function canEditLine(who: Who, presupuesto: Pick<Presupuesto, 'estado'>, 
 export type FooterButton =
   'aceptar' | 'rechazar' | 'confirmar' | 'cancelar' | 'emitir' | 'delete' | 'undo' | 'save';
 
+/** Its price no longer holds, or a trip should be under way by now: only the office knows whether a taxi waits. */
+export function isOutdated({
+  vencimiento,
+  detalles,
+}: Pick<Presupuesto, 'vencimiento' | 'detalles'>): boolean {
+  const pickups = shownRows(detalles).flatMap(({ prestacion }) =>
+    prestacion?.servicio && Number(prestacion.servicio.estado) <= SERVICIO_REALIZADO
+      ? [prestacion.servicio.recogida]
+      : [],
+  );
+  return [vencimiento, ...pickups].some((moment) => timeOf(moment) < serverClock.now().getTime());
+}
+
 /** What may be done with a quote now: `formState` is the state after the user's changes. */
 export function footerOf(
   who: Who,
-  presupuesto: Pick<Presupuesto, 'estado' | 'detalles'>,
+  presupuesto: Pick<Presupuesto, 'estado' | 'detalles' | 'vencimiento'>,
   { hasChanges, formState }: { hasChanges: boolean; formState: number },
 ): FooterButton[] {
   const { estado } = presupuesto;
-  if (who.isCliente) return estado === PRESUPUESTO_EMITIDO ? ['rechazar', 'aceptar'] : [];
+  if (who.isCliente) {
+    if (estado !== PRESUPUESTO_EMITIDO) return [];
+    return isOutdated(presupuesto) ? ['rechazar'] : ['rechazar', 'aceptar'];
+  }
   if (!isEditable(who, presupuesto)) return [];
   if (hasChanges) return isOpen(formState) ? ['undo', 'save'] : [];
   if (estado === PRESUPUESTO_EMITIDO) return ['cancelar', 'confirmar'];

@@ -10,6 +10,7 @@ import { settleTrip } from '../trips/saving.ts';
 
 const [DRAFT, ISSUED] = [1, 2];
 const COLLECTED = 1;
+const SUPER = 2;
 
 interface Billing {
   facturas: (Values & { detalles?: Values[] })[];
@@ -56,15 +57,17 @@ interface Issuing {
   facturas: Values[];
 }
 
-/** Sends invoices to whoever pays them, drafts for the first time; those that say nothing yet are left out. */
+/** Sends invoices to whoever pays them, drafts for the first time; those that say nothing yet, and drafts of others, are left out. */
 export const emitir = action<Issuing>('POST facturas.emitir', (call) => {
   const { body, store } = call;
   const results = { emitidas: [] as number[], reemitidas: [] as number[], descartadas: [] as number[] };
   for (const { idreg } of body.facturas) {
     const invoice = ownRow(call, 'facturas', idreg);
     const receiver = store.table('empresas').get(invoice['idEmpresaReceptora']);
-    if (!linesOf(store, invoice).length || !receiver?.['nif']) results.descartadas.push(invoice.idreg);
-    else if (invoice['estado'] !== DRAFT) results.reemitidas.push(invoice.idreg);
+    const isDraft = invoice['estado'] === DRAFT;
+    const isIncomplete = !linesOf(store, invoice).length || !receiver?.['nif'];
+    if (isIncomplete || (isDraft && !isIssuer(call, invoice))) results.descartadas.push(invoice.idreg);
+    else if (!isDraft) results.reemitidas.push(invoice.idreg);
     else {
       store.table('facturas').change(invoice.idreg, { estado: ISSUED });
       results.emitidas.push(invoice.idreg);
@@ -72,6 +75,18 @@ export const emitir = action<Issuing>('POST facturas.emitir', (call) => {
   }
   return { results };
 });
+
+/** The platform, the people of the company that bills, and whoever operates its fleet. */
+function isIssuer({ store, user }: Call<unknown>, { idEmpresaEmisora }: Row): boolean {
+  if (user?.['idAbstractRole'] === SUPER) return true;
+  const [worker] = store.table('proveedores').by('idUser', user?.idreg);
+  if (!worker) return false;
+  const fleet = store.table('empresas').get(idEmpresaEmisora)?.['idFlota'];
+  const operated = store.table('flotasOperadas').by('idProveedor', worker.idreg);
+  return (
+    worker['idEmpresa'] === idEmpresaEmisora || operated.some(({ idFlota }) => !!fleet && idFlota === fleet)
+  );
+}
 
 interface Printing {
   factura: Values;

@@ -122,6 +122,21 @@ test('no number comes twice, a deleted draft leaves no gap, and what is issued s
   assert.match((await send('super', 'DELETE', `factura?id=${other.idreg}`)).message, /emitida/);
 });
 
+test('a draft is issued by the people of whoever bills', async () => {
+  const issue = async (who: string, draft: Loose) => {
+    store.table('facturas').change(draft.idreg, { estado: 1 });
+    const options = { showAlert: false, formato: 'pdf', watermark: '' };
+    return (await send(who, 'POST', 'facturas.emitir', { facturas: [draft], options })).results.emitidas;
+  };
+  const [received] = rows('facturas').filter(
+    (one) => one.idEmpresaReceptora === 1 && one.idEmpresaEmisora !== 1,
+  );
+  assert.deepEqual(await issue('flota', received), []);
+  assert.equal(row('facturas', received.idreg).estado, 1);
+  const [own] = rows('facturas').filter((one) => one.idEmpresaEmisora === 1 && one.tipo === 2);
+  assert.deepEqual(await issue('flota', own), [own.idreg]);
+});
+
 test('what fleets owe each other is billed by its line alone, and free again without it', async () => {
   const [commission] = rows('comisiones').filter(({ idDetalleFactura }) => idDetalleFactura);
   const line = row('detallesFactura', commission.idDetalleFactura);

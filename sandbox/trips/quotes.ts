@@ -4,7 +4,8 @@ import { timestamp, type Store } from '../engine/store.ts';
 import { clientOf, staffOf, tellAbout, vehiclesOf } from './people.ts';
 import { settleTrip } from './saving.ts';
 import { cents } from '../billing/numbers.ts';
-import { QUOTE } from './codes.ts';
+import { CLIENT } from '../entities/own-fleet.ts';
+import { DONE, QUOTE } from './codes.ts';
 
 const [PENDING, ISSUED, ACCEPTED, REJECTED, CANCELLED] = [0, 1, 2, 3, 4];
 const [WAITING, CONFIRMED] = [0, 1];
@@ -41,7 +42,8 @@ export function totalQuote(store: Store, idPresupuesto: unknown): Row {
   return quotes.change(quote.idreg, { importeTotal: cents(total) });
 }
 
-export const numberOf = (index: number) => `P${new Date().getFullYear()}-${String(index).padStart(4, '0')}`;
+/** From its key: one that is gone leaves its number to nobody. */
+export const numberOf = (idreg: number) => `P${new Date().getFullYear()}-${String(idreg).padStart(4, '0')}`;
 
 /** Puts the trip's vehicles that are priced by quote on the client's open quote, or on a new one. */
 export function quoteTrip(store: Store, trip: Row, by: Row | null): void {
@@ -49,9 +51,11 @@ export function quoteTrip(store: Store, trip: Row, by: Row | null): void {
   const unpriced = vehiclesOf(store, trip).filter(isUnpriced(store));
   if (!unpriced.length) throw apiError(409, 409, 'Este servicio ya está presupuestado.');
   const { idCliente } = trip;
-  const quote =
-    quotes.by('idCliente', idCliente).find((one) => one['estado'] === PENDING) ??
-    quotes.add({ idCliente, numero: numberOf(quotes.all().length + 1) });
+  let quote = quotes.by('idCliente', idCliente).find((one) => one['estado'] === PENDING);
+  if (!quote) {
+    const { idreg } = quotes.add({ idCliente });
+    quote = quotes.change(idreg, { numero: numberOf(idreg) });
+  }
   for (const vehicle of unpriced) {
     const line = store.table('detallesPresupuesto').add(lineFor(store, quote, trip, vehicle));
     store.table('prestaciones').change(vehicle.idreg, { idDetallePresupuesto: line.idreg });
@@ -107,12 +111,26 @@ const QUOTE_STEPS: Readonly<Record<string, QuoteStep>> = {
   cancelar: { from: ISSUED, to: CANCELLED },
 };
 
+/** Its price holds no longer, or a trip should be under way by now; staff know whether its taxi waits. */
+function isOutdated(store: Store, quote: Row): boolean {
+  const pickups = linesOf(store, quote).map((line) => {
+    const trip = store
+      .table('servicios')
+      .get(store.table('prestaciones').get(line['idPrestacion'])?.['idServicio']);
+    return Number(trip?.['estado']) <= DONE && trip?.['recogida'];
+  });
+  return [quote['vencimiento'], ...pickups].some((moment) => !!moment && String(moment) < timestamp());
+}
+
 export function takeQuoteStep(store: Store, name: string, id: unknown, by: Row | null): Row {
   const quote = store.table('presupuestos').get(id);
   if (!quote) throw apiError(404, 404, 'No se ha encontrado el presupuesto.');
   const step = QUOTE_STEPS[name];
   if (quote['estado'] !== step?.from) {
     throw apiError(409, 409, 'El presupuesto ha cambiado mientras tanto: compruebe su estado.');
+  }
+  if (step.to === ACCEPTED && by?.['idAbstractRole'] === CLIENT && isOutdated(store, quote)) {
+    throw apiError(409, 409, 'Este presupuesto ya no se puede aceptar: póngase en contacto con la oficina.');
   }
   const isIssued = step.to === ISSUED;
   const expires = new Date(Date.now() + 30 * 86_400_000);

@@ -226,6 +226,11 @@ test('a quote is made, issued and refused, and a second one accepted', async () 
   const given = { idCliente: 2, idCreador: null, prestaciones: [other] };
   const changed = await send('flota', 'PUT', `servicios.edit.changeCliente?id=${trip.idreg}&${WHOLE}`, given);
   assert.equal(changed.prestaciones[0].detallePresupuesto, null);
+  // Not once it has expired; the office may know better.
+  const { vencimiento } = store.table('presupuestos').get(presupuesto.idreg)!;
+  store.table('presupuestos').change(presupuesto.idreg, { vencimiento: '2020-01-01 10:00:00' });
+  assert.equal((await step('cliente', 'aceptar')).http_code, 409);
+  store.table('presupuestos').change(presupuesto.idreg, { vencimiento });
   assert.equal((await step('cliente', 'aceptar')).estado, 2);
   const [{ estado, importe }] = (await send('flota', 'GET', `servicio?id=${trip.idreg}&${WHOLE}`))
     .prestaciones;

@@ -140,8 +140,9 @@ export class PrecioTarifaDetailPage extends AbstractDetailComponent<PrecioTarifa
           checkedRows,
         }),
     });
-    const several = (picked ?? []) as Tarifa[];
-    this.tarifas = several.length > 1 ? several : [];
+    const chosen = (picked ?? []) as Tarifa[];
+    // Closing the list changes nothing.
+    if (chosen.length) this.tarifas = chosen.length > 1 ? chosen : [];
   }
 
   override saving(row: PrecioTarifa): PrecioTarifa {

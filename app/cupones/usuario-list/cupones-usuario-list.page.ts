@@ -43,6 +43,8 @@ export class CuponesUsuarioListPage extends AbstractListComponent<CuponUser> {
   isMultiselect = false;
   /** The trip that they are for; "new" while it isn't saved. */
   idServicio: number | string | null = null;
+  /** Those that the trip has can all be taken off. */
+  hadSome = false;
 
   /** Whoever asks for the coupons of a trip says which trip, and which coupons it has. */
   @Input() set initializeMultiselect(init: {
@@ -51,6 +53,7 @@ export class CuponesUsuarioListPage extends AbstractListComponent<CuponUser> {
   }) {
     this.isMultiselect = this.isModal = true;
     this.checks.initialCheckedIds = (init.selected ?? []).map((idreg) => ({ idreg }));
+    this.hadSome = !!init.selected?.length;
     this.idServicio = init.idServicio ?? null;
   }
 

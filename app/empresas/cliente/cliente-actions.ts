@@ -57,13 +57,16 @@ export function clienteActions(page: EmpresaClienteDetailPage): Record<string, (
     goToTarifas: async () => {
       const { user } = page;
       let { idFlota } = user;
-      if (user.isSuper) {
-        const fleets = links().flatMap(({ referido }) => referido?.referidosFlotas ?? []);
-        const host = { preloading: false as unknown };
+      if (user.isSuper || user.isCallCenter) {
+        const live = links().filter(({ deleted }) => !deleted);
+        const fleets = new Set(
+          live.flatMap(({ referido }) => referido?.referidosFlotas ?? []).map((link) => link.idFlota),
+        );
+        const flotas = page.injector.get(FlotasService);
         idFlota =
-          fleets.length === 1
-            ? fleets[0].idFlota
-            : Number((await page.injector.get(FlotasService).selectFlota({ host }))?.idreg) || null;
+          fleets.size === 1
+            ? [...fleets][0]
+            : Number((await flotas.selectFlota({ ignorePredeterminada: true }))?.idreg) || null;
         if (!idFlota) return;
       }
       await goTo('/precios-tarifas', { idFlota, idEmpresa: page.row.idreg });

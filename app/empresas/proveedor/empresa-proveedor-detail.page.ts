@@ -1,4 +1,5 @@
-import { Component } from '@angular/core';
+import { Component, inject } from '@angular/core';
+import type { Flota } from '@app/flotas/flota.model';
 import { FlotasService } from '@app/flotas/flotas.service';
 import { AppConfig } from '@core/config/app-config';
 import { TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR, tipoEntidad, tiposEmpresa } from '@core/constants/companies';
@@ -7,6 +8,7 @@ import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.componen
 import { type LoadRowOptions } from '@core/pages/detail/detail-row';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { RecordRules } from '@core/pages/detail/record-rules';
+import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import { deepMerge } from '@core/util/deep';
 import { now } from '@core/util/wall-clock';
 import { IonIcon } from '@ionic/angular';
@@ -56,6 +58,7 @@ export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<Proveedor
     value: index + 1,
     display: `generic.${name}`,
   }));
+  private readonly flotas = inject(FlotasService);
   openingUser?: unknown;
 
   private situation(row: ProveedorForm): ProveedorSituation {
@@ -82,18 +85,23 @@ export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<Proveedor
   override async resolveRow(options?: LoadRowOptions): Promise<ProveedorForm> {
     const row = await super.resolveRow(options);
     const { user } = this;
-    const flota = this.injector.get(FlotasService).flotaPredeterminada ?? (user.isAdmin ? user.flota : null);
+    const flota = this.flotas.flotaPredeterminada ?? (user.isAdmin ? user.flota : null);
     if (row.idreg !== 'new' || !flota) return row;
-    const { idreg, nombre } = flota;
-    return {
-      ...row,
-      idFlota: Number(idreg),
-      flota: { idreg, nombre: String(nombre), idEmpresa: null, singular: false },
-    };
+    return { ...row, idFlota: Number(flota.idreg), flota: await this.withOwner(flota.idreg) };
   }
 
   selectFlota({ pickFrom }: SelectForeignSelectedEvent): void {
-    void pickFrom({ route: 'flotas' });
+    const pickValueFn = async (wishes: PickRowWishes) => {
+      const flota = await this.service.pickRow<Flota>({ ...wishes, route: 'flotas' });
+      return flota && this.withOwner(flota.idreg);
+    };
+    pickFrom({ pickValueFn }).catch((error: unknown) => this.tellFailure(error));
+  }
+
+  /** Whoever owns the fleet has its fees: no list of fleets says who. */
+  private async withOwner(idFlota: unknown): Promise<NonNullable<ProveedorForm['flota']>> {
+    const { idreg, nombre, idEmpresa, singular } = await this.flotas.read(Number(idFlota));
+    return { idreg: Number(idreg), nombre, idEmpresa, singular: !!singular };
   }
 
   override async saveRow(

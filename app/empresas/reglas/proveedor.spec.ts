@@ -50,6 +50,15 @@ describe('the record of a supplier', () => {
     expect(saved).not.toHaveProperty('tipoRepartoComision');
   });
 
+  it.each([
+    [3, 1, 0.15],
+    [5, 1, 0.15],
+    [5, 2, 0],
+    [4, 2, 0],
+  ])('of kind %i and entity %i withholds %d', (tipo, entidad, tipoIrpf) => {
+    expect(toProveedor(supplier({ tipo, entidad, tipoIrpf: 0.15 })).tipoIrpf).toBe(tipoIrpf);
+  });
+
   it('follows the kind of company and of share', () => {
     const was = supplier({ tipoRepartoComision: 3, repartoComision: 0.2 });
     expect(proveedorConsequences(was, { ...was, tipo: 3 })).toEqual({ entidad: 1 });

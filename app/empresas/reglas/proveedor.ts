@@ -111,8 +111,10 @@ export function toProveedorForm(row: Empresa): ProveedorForm {
 }
 
 export function toProveedor({ tipoRepartoComision: _kind, ...row }: ProveedorForm): Empresa {
+  const withholds = row.entidad === ENTIDAD_FISICA && row.tipo !== TIPO_EMPRESA_PROVEEDOR;
   return {
     ...row,
+    tipoIrpf: withholds ? row.tipoIrpf : 0,
     telefono: normalizePhoneNumber(row.telefono) || null,
     telefono2: normalizePhoneNumber(row.telefono2) || null,
   };

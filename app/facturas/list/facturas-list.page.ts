@@ -18,6 +18,7 @@ import { filter, take } from 'rxjs';
 import type { Factura, FacturaRow } from '../factura.model';
 import { facturasSchema } from '../facturas.schema';
 import { FacturasService, type PrintIvaOptions, wasIssued } from '../facturas.service';
+import { isEmitida, isForeign } from '../detail/factura-rules';
 import { companyClause, type ListaFacturas, roleClause, titleOf } from './facturas-rules';
 import { FacturasPrintIvaOptionsComponent } from './facturas-print-iva-options.component';
 import { FacturasSearchComponent } from './facturas-search.component';
@@ -196,7 +197,10 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
     if (this.isIssuing) return;
     this.isIssuing = true;
     try {
-      const open = (await this.allFound()).filter(({ estado }) => estado < FACTURA_PAGADA);
+      const { user } = this.service;
+      const open = (await this.allFound()).filter(
+        (row) => row.estado < FACTURA_PAGADA && (isEmitida(row) || !isForeign(row, user)),
+      );
       const results = await this.service.emitirFacturas(open);
       if (!results) return;
       for (const row of this.rows) if (wasIssued(results, row)) row.estado = FACTURA_EMITIDA;

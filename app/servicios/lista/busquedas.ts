@@ -1,5 +1,4 @@
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
-import { PAGADA } from '@core/constants/payments';
 import {
   SERVICIO_CANCELADO_ADMIN,
   SERVICIO_CANCELADO_USUARIO,
@@ -112,7 +111,8 @@ function billingClauses(
     clauses.push({
       AND: [
         isDone,
-        ['prestacion.pagada', '=', PAGADA],
+        ['servicio.cliente.idEmpresa', 'is not', null],
+        ['prestacion.importe', '>', 0],
         ['prestacion.cargoPasajero', '=', 0],
         ['servicio.recogida', '>=', fechaLimiteFacturacion],
         ['prestacion.idDetalleFactura', 'is', null],

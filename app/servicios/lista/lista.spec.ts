@@ -331,6 +331,21 @@ describe('searches', () => {
       ],
     ],
     [
+      { facturado: 'pendiente' },
+      [
+        {
+          AND: [
+            ['servicio.estado', '>=', 8],
+            ['servicio.cliente.idEmpresa', 'is not', null],
+            ['prestacion.importe', '>', 0],
+            ['prestacion.cargoPasajero', '=', 0],
+            ['servicio.recogida', '>=', '2026-02-01'],
+            ['prestacion.idDetalleFactura', 'is', null],
+          ],
+        },
+      ],
+    ],
+    [
       { entrePoblaciones: true, poblacionHasta: { idreg: 4 } },
       [['servicio.destinoUbicacion.idPoblacion', '=', 4]],
     ],

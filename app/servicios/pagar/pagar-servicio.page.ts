@@ -5,7 +5,7 @@ import { ApiService } from '@core/api/api.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { askText } from '@core/base/ask-text';
 import * as tipo from '@core/constants/notifications';
-import { PAGO_PASARELA, PENDIENTE_PASARELA } from '@core/constants/payments';
+import { PAGO_PASARELA } from '@core/constants/payments';
 import { LocalizePipe } from '@core/localization/localize.pipe';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
@@ -68,9 +68,7 @@ export class PagarServicioPage extends AbstractComponent {
   }
   get importe(): number {
     const tip = this.propinaIndex === undefined ? 0 : this.propinas[this.propinaIndex];
-    if (!this.row) return 0;
-    // Whoever comes back to a payment that is under way reads what it is about.
-    return (this.held && amountDue(this.row, tip, PENDIENTE_PASARELA)) || amountDue(this.row, tip);
+    return this.row ? amountDue(this.row, tip) : 0;
   }
 
   override ngOnInit(): void {
@@ -145,9 +143,10 @@ export class PagarServicioPage extends AbstractComponent {
     this.loading = false;
     if (!canPay) return this.close();
     if (this.held || this.destroyed) return;
+    const stored = await this.seleccionarMetodoAlmacenado(card);
+    if (stored === false || this.destroyed || this.pagado) return;
     this.selectedGateway = card;
-    this.selectedPaymentCliente = await this.seleccionarMetodoAlmacenado(card);
-    if (this.destroyed || this.pagado) return;
+    this.selectedPaymentCliente = stored;
     const { user } = this.service;
     this.openGateway(
       gatewayAddress(ApiService.url, this.row, {
@@ -160,8 +159,8 @@ export class PagarServicioPage extends AbstractComponent {
     );
   }
 
-  /** The key of a card that the client has kept; nothing for another one. */
-  async seleccionarMetodoAlmacenado(card: GatewayCard): Promise<number | undefined> {
+  /** The key of a card that the client has kept; nothing for another one, and false when he pays by none. */
+  async seleccionarMetodoAlmacenado(card: GatewayCard): Promise<number | false | undefined> {
     this.loading = 'cargandoTarjetasCliente';
     const { idGatewayCredentials, paymentCardId } = card;
     const { idCliente } = this.row!;
@@ -173,7 +172,7 @@ export class PagarServicioPage extends AbstractComponent {
     );
     this.loading = false;
     if (!cards?.length) return undefined;
-    return this.showActionSheet<number | undefined>(
+    return this.showActionSheet<number | false | undefined>(
       [
         ...cards.map(({ idreg, descripcion, favorito }) => ({
           text: descripcion,
@@ -182,7 +181,7 @@ export class PagarServicioPage extends AbstractComponent {
         })),
         { text: 'payments.otro', handler: () => undefined },
       ],
-      { id: STORED_CARDS, header: card.name, cancelHandler: () => undefined },
+      { id: STORED_CARDS, header: card.name, cancelHandler: () => false },
     );
   }
 

@@ -1,4 +1,3 @@
-import { PENDIENTE_PASARELA } from '@core/constants/payments';
 import { sampleTrip } from '../testing';
 import { amountDue, gatewayAddress, gatewayCards, isAllPaid } from './pago';
 
@@ -15,14 +14,15 @@ describe('paying by app', () => {
   );
 
   it.each([
-    [0, 20],
-    [0.05, 21],
-    [0.1, 22],
-  ])('asks for what is open, with a tip of %d', (tip, due) => {
-    expect(amountDue(trip, tip)).toBeCloseTo(due);
+    [0, 26],
+    [0.05, 27.3],
+    [0.1, 28.6],
+  ])('asks for all that is not paid, also what a gateway still holds, with a tip of %d', (tip, due) => {
+    expect(amountDue(trip, tip)).toBe(due);
   });
 
-  it('knows what a gateway has in hand', () => expect(amountDue(trip, 0.5, PENDIENTE_PASARELA)).toBe(9));
+  it('charges each vehicle to the cent, as it is billed', () =>
+    expect(amountDue(sampleTrip({}, { importe: 10.1 }, { importe: 10.1 }), 0.05)).toBe(21.22));
 
   it.each([
     ['no vehicle', sampleTrip({ prestaciones: [] }), true],

@@ -1,15 +1,9 @@
 import type { GatewayCredentials } from '@app/pagos/pago.model';
 import { gatewayAction } from '@app/pagos/reglas/gateways';
-import {
-  gatewayCardColor,
-  gatewayCardIcon,
-  gateways,
-  NO_PAGADA,
-  PAGADA,
-  paymentCards,
-} from '@core/constants/payments';
+import { gatewayCardColor, gatewayCardIcon, gateways, PAGADA, paymentCards } from '@core/constants/payments';
 import { readJson } from '@core/util/json';
 import { hasAmount } from '../reglas/payments';
+import { sumOfVehicles } from '../reglas/prices';
 import type { Prestacion, Servicio } from '../servicio.model';
 
 /** One way to pay: an account of a gateway, with a brand of card where the account tells them apart. */
@@ -44,12 +38,13 @@ export function gatewayCards(account: GatewayCredentials): GatewayCard[] {
 
 const isOwed = (one: Prestacion) => !one.cargoPasajero && hasAmount(one);
 
-/** What is still to be paid, or what a gateway has in hand, with a tip as a fraction of it. */
-export function amountDue({ prestaciones = [] }: Servicio, tip = 0, pagada = NO_PAGADA): number {
-  const open = prestaciones.filter((one) => isOwed(one) && (one.pagada ?? NO_PAGADA) === pagada);
-  const sum = open.reduce((total, one) => total + Number(one.importe) - Number(one.descuento ?? 0), 0);
-  return sum + sum * tip;
-}
+/** What a payment is for: also what a gateway holds from one that was left half-way. */
+const owedOf = ({ prestaciones = [] }: Servicio): Prestacion[] =>
+  prestaciones.filter((one) => isOwed(one) && one.pagada !== PAGADA);
+
+/** With a tip as a fraction of it. */
+export const amountDue = (servicio: Servicio, propina = 0): number =>
+  sumOfVehicles(owedOf(servicio).map((one) => ({ ...one, propina })));
 
 export const isAllPaid = ({ prestaciones = [] }: Servicio): boolean =>
   prestaciones.every((one) => one.pagada === PAGADA || !isOwed(one));
@@ -69,7 +64,6 @@ export interface PaymentRequest {
  */
 export function gatewayAddress(api: string, servicio: Servicio, request: PaymentRequest): string {
   const { card, propinaIndex, token, idPaymentCliente, idFlota } = request;
-  const owed = (servicio.prestaciones ?? []).filter((one) => isOwed(one) && one.pagada !== PAGADA);
   const parameters = [
     ['id', servicio.idreg],
     ['prop', propinaIndex === undefined ? 0 : propinaIndex + 1],
@@ -77,7 +71,12 @@ export function gatewayAddress(api: string, servicio: Servicio, request: Payment
     ['idpc', idPaymentCliente ?? ''],
     ['idgc', card.idGatewayCredentials],
     ['idci', card.paymentCardId],
-    ['idprs', owed.map(({ idreg }) => idreg).join(';')],
+    [
+      'idprs',
+      owedOf(servicio)
+        .map(({ idreg }) => idreg)
+        .join(';'),
+    ],
     ['idft', idFlota ?? 0],
   ];
   const query = parameters.map(([name, value]) => `${name}=${encodeURIComponent(String(value))}`);

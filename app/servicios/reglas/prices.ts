@@ -17,11 +17,13 @@ import { cancelsInTime } from './times';
 
 type Amounts = Pick<Prestacion, 'importe' | 'descuento' | 'propina'>;
 
-const withTip = ({ importe, descuento, propina }: Amounts) =>
-  (Number(importe) - Number(descuento ?? 0)) * (1 + Number(propina ?? 0)) || 0;
-
 /** What is charged for one vehicle: the net amount with its tip. */
-export const totalPrestacion = (prestacion: Amounts): number => round(withTip(prestacion));
+export const totalPrestacion = ({ importe, descuento, propina }: Amounts): number =>
+  round((Number(importe) - Number(descuento ?? 0)) * (1 + Number(propina ?? 0)) || 0);
+
+/** Each vehicle is billed by itself: rounded first, then added up. */
+export const sumOfVehicles = (prestaciones: readonly Amounts[]): number =>
+  round(prestaciones.reduce((sum, one) => sum + totalPrestacion(one), 0));
 
 /** Who is to travel in a vehicle by name. */
 export const availablePasajeros = ({ pasajeros = [] }: Pick<Prestacion, 'pasajeros'>): Pasajero[] =>
@@ -32,10 +34,7 @@ export const isQuoted = ({ idDetallePresupuesto, detallePresupuesto }: Prestacio
   !!idDetallePresupuesto && Number(detallePresupuesto?.presupuesto?.estado ?? 0) <= PRESUPUESTO_ACEPTADO;
 
 export const totalServicio = ({ prestaciones = [] }: Servicio): number =>
-  Math.max(
-    0,
-    prestaciones.filter(isKept).reduce((sum, one) => sum + withTip(one), 0),
-  );
+  Math.max(0, sumOfVehicles(prestaciones.filter(isKept)));
 
 /** What the server says of prices while a trip is being booked. */
 export interface PriceOffer {
