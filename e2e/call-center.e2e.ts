@@ -561,3 +561,13 @@ test('one person with the keyboard alone serves three calls and five chats, and 
   }
   expect(await booked()).toEqual([...callers.map((caller) => caller['idCliente']), ...served.map(clientOf)]);
 });
+
+test('whoever puts a panel away by its key goes on in the first one left', async ({ page }) => {
+  const { trips, calls, menu, options } = await open(page);
+  await trips.locator('.list-row').first().focus();
+  await page.keyboard.press('Control+2');
+  await expect(trips).toBeHidden();
+  await expect(calls.locator(':focus')).toHaveCount(1);
+  await options.click();
+  await expect(menu.locator('label', { hasText: 'Ctrl+2' }).locator('input')).not.toBeChecked();
+});

@@ -111,7 +111,7 @@ test('Enter takes the only one there is, and never one of several', async ({ pag
   await page.getByText('Nueva factura de cliente').click();
   const picker = page.locator('ion-modal app-empresas-list').last();
   await expect(picker.locator('.list-row').first()).toBeVisible();
-  await page.keyboard.type(fleet.nombre);
+  await page.keyboard.type(bare(fleet.nombre));
   await page.keyboard.press('Enter');
   await expect(picker.locator('.list-row').first()).toContainText('Alba Roquer');
   await page.keyboard.type('roquer');
@@ -134,13 +134,17 @@ test('what a fleet is owed is the sum of all, and stands there only when it is',
   await goTo(page, '/comisiones');
   await expect(results(page)).toContainText('mes actual');
   await results(page).getByRole('button').click();
-  const all = await backend.rows<{ total: number; comision: number }>('comisiones');
+  const all = await backend.rows<{ total: number; comision: number; idEmpresaReceptora: number }>(
+    'comisiones',
+  );
   await expect(results(page)).toContainText(`${all.length} comisiones`);
   const titles = list(page).locator('.list-divider');
   const owed = all.reduce((sum, { comision, total }) => sum + (comision ? total : 0), 0);
   // Folded, all of them are in sight.
-  while (await titles.and(page.locator('[aria-expanded=true]')).count()) {
-    await titles.and(page.locator('[aria-expanded=true]')).first().click();
+  const fleets = new Set(all.map(({ idEmpresaReceptora }) => idEmpresaReceptora)).size;
+  for (let at = 0; at < fleets; at++) {
+    await titles.nth(at).click();
+    await expect(titles.nth(at)).toHaveAttribute('aria-expanded', 'false');
   }
   const sums = (await titles.locator('.sum').allTextContents()).map((text) =>
     Number(text.replace(/\D/g, '')),

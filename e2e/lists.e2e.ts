@@ -94,3 +94,32 @@ test('a list is worked from the keyboard, and the way back ends at the row that 
   await page.keyboard.press('ArrowUp');
   await expect(page.locator('app-usuarios-list ion-searchbar input')).toBeFocused();
 });
+
+test('Tab leads to the row that one looks at, and back to the one that one was on', async ({ page }) => {
+  await openUsers(page);
+  const title = page.locator('app-usuarios-list list-title[role=button]').last();
+  const focused = page.locator('app-usuarios-list .list-row:focus');
+  const isInSight = async () => {
+    const y = await heightOf(focused);
+    return y > 100 && y < 700;
+  };
+  await page.mouse.move(640, 500);
+  await page.mouse.wheel(0, 1500);
+  await expect.poll(() => heightOf(rows(page).first())).toBeLessThan(-1000);
+  await title.focus();
+  await page.keyboard.press('Tab');
+  await expect(focused).toHaveCount(1);
+  expect(await isInSight()).toBe(true);
+
+  for (let i = 0; i < 3; i++) await page.keyboard.press('ArrowDown');
+  const name = await focused.locator('b').textContent();
+  await title.focus();
+  await page.keyboard.press('Tab');
+  await expect(focused.locator('b')).toHaveText(name!);
+  // Whole screens take the hands along.
+  await page.keyboard.press('PageDown');
+  await expect(focused.locator('b')).not.toHaveText(name!);
+  expect(await isInSight()).toBe(true);
+  await page.keyboard.press('PageUp');
+  await expect(focused.locator('b')).toHaveText(name!);
+});

@@ -4,6 +4,7 @@ import { KeyboardShortcutsService } from '@app/keyboard-shortcuts/keyboard-short
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonToggle } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import type { LayoutPanel } from '@core/pages/panels/panels-layout';
 import { PanelsMenu } from '@core/pages/panels/panels-menu';
 import { PanelsMenuFrame } from '@core/pages/panels/panels-menu-frame.component';
 import { CallCenterService } from '../call-center.service';
@@ -58,9 +59,15 @@ export class CallCenterMenuComponent extends PanelsMenu {
   @Output() readonly resizeActiveChange = new EventEmitter<boolean>();
   @Output() readonly contrastarTitulosChange = new EventEmitter<boolean>();
 
+  private readonly keys = inject(KeyboardShortcutsService);
+
   constructor() {
     super();
-    this.follow(inject(KeyboardShortcutsService).shortcutPressed, (event) => this.onShortcutPressed(event));
+    this.follow(this.keys.shortcutPressed, (event) => this.onShortcutPressed(event));
+  }
+
+  override keysOf({ kind }: LayoutPanel): string | undefined {
+    return this.keys.shortcuts.find(({ command }) => command === PANELS + kind)?.keybinding;
   }
 
   onShortcutPressed({ shortcut: { command }, validContexts }: ShortcutPressedEvent): void {

@@ -16,6 +16,7 @@ import {
   signal,
   ViewChild,
 } from '@angular/core';
+import { focusFirst, focusOn } from '@core/base/page-focus';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import {
   emptyResizerStyle,
@@ -92,6 +93,19 @@ export class PanelGrid implements AfterViewInit, OnChanges, OnDestroy {
 
   ngOnChanges(): void {
     this.applyPanelsLayoutState();
+    const { activeElement } = document;
+    if (activeElement && this.container.nativeElement.contains(activeElement)) {
+      setTimeout(() => this.goOnFrom(activeElement));
+    }
+  }
+
+  /** Whoever was in a panel that has been put away goes on in the first one left. */
+  private goOnFrom(left: Element) {
+    const { activeElement } = document;
+    if (left.checkVisibility() || (activeElement !== left && activeElement !== document.body)) return;
+    const first = this.container.nativeElement.querySelector('.panel-slot-a');
+    const row = first?.querySelector<HTMLElement>('.list-row[tabindex="0"]');
+    if (first && !focusOn(row)) focusFirst(first);
   }
 
   ngAfterViewInit(): void {

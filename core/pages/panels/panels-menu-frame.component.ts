@@ -63,6 +63,9 @@ const PICTURES: Readonly<Record<number, readonly Picture[]>> = {
             (keydown)="moveByKey($event, at)"
           />
           {{ 'callCenter.' + panel.kind | translate }}
+          @if (menu.keysOf(panel); as keys) {
+            <kbd>{{ keys }}</kbd>
+          }
         </label>
         @if (!isFixed && panel.visible && menu.visibleCount > 1) {
           <b class="badge">{{ panel.order }}</b>

@@ -35,6 +35,11 @@ export abstract class PanelsMenu extends AbstractComponent {
     return visible && this.visibleCount === 1;
   }
 
+  /** The keys that show the panel and put it away, such as "Ctrl+2". */
+  keysOf(_panel: LayoutPanel): string | undefined {
+    return undefined;
+  }
+
   setPanelVisibility(panel: LayoutPanel, visible: boolean): void {
     if (visible === panel.visible || this.isLast(panel)) return;
     this.setPanels(this.layout.panels.map((one) => (one === panel ? { ...one, visible } : one)));
