@@ -161,7 +161,7 @@ test('a company books two taxis by telephone, and is invoiced for both', async (
   const company = companies.find((one) => one['idFlota'] === 1 && one['codigo'] && one['pagoDemorado'])!;
   const links = (await backend.rows<Row>('clientes')).filter((one) => one['idEmpresa'] === company.idreg);
   const boss = links.find((one) => one['idUser'] && one['esAdminEmpresa'])!;
-  const ready = { validated: 3, permanentTrusted: 1, banned: null, deleted: null };
+  const ready = { validated: 3, permanentTrusted: 1, banned: null, deleted: null, idLang: 1 };
   await backend.putRows('users', { idreg: boss['idUser'], ...ready, email: 'empresa@quendra.test' });
   const people = await People.signIn(browser, backend, {
     office: 'flota',

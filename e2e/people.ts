@@ -154,7 +154,7 @@ export async function officeOf(backend: Backend, idFlota: number): Promise<strin
       user['idRole'] === 15 &&
       staff.some((one) => one['idUser'] === user.idreg && own.has(Number(one['idEmpresa']))),
   )!;
-  const more = { validated: 3, permanentTrusted: 1, banned: null, deleted: null };
+  const more = { validated: 3, permanentTrusted: 1, banned: null, deleted: null, idLang: 1 };
   await backend.putRows('users', { idreg: office.idreg, ...more, email: `oficina-${idFlota}@quendra.test` });
   return `oficina-${idFlota}`;
 }
