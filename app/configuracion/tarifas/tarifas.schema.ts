@@ -3,10 +3,11 @@ import { DIAS, TODO_EL_DIA } from '@core/constants/fleets';
 import { TIPO_UBICACION_ZONA } from '@core/constants/places';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { fleetParam, type OfFleet } from '@core/entity/fleet';
+import type { Joining } from '@core/pages/detail/rebase';
 import type { ListChecks } from '@core/pages/list/list-checks';
 import { now } from '@core/util/wall-clock';
 import dayjs from 'dayjs';
-import { ENDS, type Festivo, type PrecioTarifa, type Tarifa } from './tarifa.model';
+import { ENDS, type Festivo, type Horario, type PrecioTarifa, type Tarifa } from './tarifa.model';
 import { endText, placeKey, PLACES } from './tarifa-rules';
 
 const { min, required } = Validators;
@@ -19,6 +20,18 @@ const horario = () => ({
 
 /** "Whole day" and hours of its own are one answer. */
 const HORARIO = ['horario', 'horaInicio', 'horaFin'] as const;
+const joiningOfHorario: Joining<Horario> = {
+  whole: [HORARIO],
+  written: {
+    fields: {
+      horario: {
+        label: 'horario.Horario',
+        as: ({ horario: kind, horaInicio, horaFin }: Horario, say) =>
+          kind === TODO_EL_DIA ? say('horario.TodoElDia') : `${horaInicio} – ${horaFin}`,
+      },
+    },
+  },
+};
 
 interface Checks {
   checks: Pick<ListChecks<Tarifa>, 'multiSelect' | 'isCheckable'>;
@@ -28,7 +41,7 @@ export const tarifasSchema: EntitySchema<Tarifa> = {
   name: { singular: 'tarifa', plural: 'tarifas' },
   detail: {
     params: fleetParam,
-    joining: { whole: [HORARIO] },
+    joining: joiningOfHorario,
     frm: new FormGroup({
       idreg: new FormControl(null, required),
       descripcion: new FormControl('', required),
@@ -81,7 +94,7 @@ export const festivosSchema: EntitySchema<Festivo> = {
   name: { singular: 'festivo', plural: 'festivos' },
   detail: {
     relations: 'flota{idFlota}',
-    joining: { whole: [HORARIO, ['dia', 'mes']] },
+    joining: { ...joiningOfHorario, whole: [HORARIO, ['dia', 'mes']] } satisfies Joining<Festivo>,
     get frm() {
       const mes = new FormControl(now().month() + 1, required);
       // The month comes first: the day is checked against it.
