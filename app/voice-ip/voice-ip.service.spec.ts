@@ -267,6 +267,15 @@ describe('the telephone of the console', () => {
     expect(get.mock.calls.flat()).toEqual(asked ? [`resolveWhoIsCalling?${asked}`] : []);
   });
 
+  it.each([{ api_code: 404 }, { status: 403 }])(
+    'takes %j for an answer: nobody is known',
+    async (refusal) => {
+      get.mockReset().mockReturnValue(throwError(() => refusal));
+      telephones.agents[0].ring();
+      expect(await service.whoIsCalling(service.webRTCSessions[0])).toBeUndefined();
+    },
+  );
+
   it('asks again who calls when nobody could say so, in an address that the caller can not change', async () => {
     const persona = { idreg: 1, nombre: 'Hugo' };
     const away = throwError(() => new Error('away'));

@@ -1,8 +1,9 @@
+import type { HttpErrorResponse } from '@angular/common/http';
 import { inject, Injectable, signal } from '@angular/core';
 import type { CallsSettings, DeviceCallsSettings, DeviceSettingsChange } from '@app/devices/device.model';
 import { DevicesService } from '@app/devices/devices.service';
 import { applyVoiceIpProviderEvent } from '@app/interactions/reglas/voice-snapshot';
-import { answered } from '@core/api/api-error';
+import { answered, apiErrorCode } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
 import { AbstractModelService } from '@core/entity/abstract-model.service';
@@ -49,6 +50,13 @@ const PRESENCE_COLORS: Record<string, string> = {
   unavailable: 'danger',
   unknown: 'medium',
 };
+
+/** "Nobody" and "not for you" are answers: asked again, the back-end says the same. */
+function unlessRefused(failure: unknown): null {
+  const code = apiErrorCode(failure) ?? (failure as Partial<HttpErrorResponse>).status ?? 0;
+  if (code >= 400 && code < 500) return null;
+  throw failure;
+}
 
 /** Every telephone call of the console, and what is known of the exchanges. */
 @Injectable({ providedIn: 'root' })
@@ -229,7 +237,7 @@ export class VoiceIpService extends AbstractModelService {
     const answer = this.api.get<WhoIsCallingResult | null>(
       `resolveWhoIsCalling?telephone=${telephone}&idUser=${idUser}`,
     );
-    return (await answered(answer)) ?? undefined;
+    return (await answered(answer).catch(unlessRefused)) ?? undefined;
   }
 
   /**

@@ -82,7 +82,7 @@ export class WalkieTalkieService extends AppEntityService {
     this.isRecording = false;
     const isRefused = (answer as Error).name === 'NotAllowedError';
     const message = `walkieTalkie.${isRefused ? 'noMicrophone' : 'microphoneMissing'}`;
-    void this.showToast({ header: 'voiceIp.noMicrophone', message, color: 'danger' });
+    void this.showToast({ header: 'voiceIp.noMicrophone', message, color: 'danger', duration: 5_000 });
   }
 
   /** Ends the recording and sends it. */
