@@ -21,8 +21,9 @@ for (const [back, prepare] of [
     await prepare(page);
     await signIn(page, 'secretaria');
     const before = (await trips(backend)).length;
-    const order = async () => {
+    const order = async (remarks = '') => {
       await page.locator('#taxiYaButton').click();
+      await page.locator('app-suplementos textarea').fill(remarks);
       await page.locator('#submitSuplementosButton').click();
     };
     await backend.answer({ method: 'POST', path: 'servicio', lose: true });
@@ -39,9 +40,13 @@ for (const [back, prepare] of [
     await expect(page.locator('ion-alert')).toContainText('no se sabe si ha hecho el cambio');
     await answer(page, 'Aceptar');
     await backend.forgetAnswers();
+    // Somebody else's is another one.
+    await order('Habitación 205');
+    await expect.poll(async () => (await trips(backend)).length).toBe(before + 3);
+    await expect(page.locator('#taxiYaButton')).toBeEnabled();
     await order();
     await expect(page.locator('ion-toast').last()).toContainText('Solicitud realizada');
-    expect(await trips(backend)).toHaveLength(before + 2);
+    expect(await trips(backend)).toHaveLength(before + 3);
   });
 
   test(`what follows from an action follows without its answer, too, from a back-end ${back}`, async ({
