@@ -7,6 +7,7 @@ import { openRecord } from '@core/entity/open-record';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { shownRows } from '@core/pages/detail/own-rows';
 import { firstValueFrom } from 'rxjs';
+import type { Prestacion } from '@app/servicios/servicio.model';
 import type { DetallePresupuesto, Presupuesto } from './presupuesto.model';
 import { presupuestosSchema } from './presupuestos.schema';
 
@@ -52,10 +53,15 @@ export class PresupuestosService extends AppEntityService {
     const message = 'presupuesto.emitirPresupuestoSinImporte';
     return this.showAlert({ header: 'common.Atencion', message, YesNo: true });
   }
-  /** The same from one of its trips, which doesn't know the others. */
-  async confirmImportesOf(id: number): Promise<boolean> {
-    const quote = await firstValueFrom(this.getRow(this.registerQuery(presupuestosSchema), id));
-    return this.confirmImportes(quote.detalles);
+  /** The same from one of its trips, which doesn't know the others, and may show what it was to cost before. */
+  async confirmImportesOf(id: number, shown: readonly Pick<Prestacion, 'idreg' | 'importe'>[] = []) {
+    const { detalles = [] } = await firstValueFrom(this.getRow(this.registerQuery(presupuestosSchema), id));
+    const isOther = ({ idPrestacion, total }: DetallePresupuesto) =>
+      shown.some(({ idreg, importe }) => idreg === idPrestacion && Number(importe) !== Number(total));
+    if (!shownRows(detalles).some(isOther)) return this.confirmImportes(detalles);
+    await this.showAlert({ message: 'presupuesto.otrosImportes' });
+    await this.navegarPresupuesto(id);
+    return false;
   }
 
   /** Reads a quote and shows it. False when its page is already open somewhere below; null when it is gone. */

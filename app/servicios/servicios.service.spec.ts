@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { AtributosService } from '@app/atributos/atributos.service';
 import { MapsService } from '@app/mapas/maps.service';
+import { PresupuestosService } from '@app/presupuestos/presupuestos.service';
 import { BlobService } from '@core/api/blob.service';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
@@ -227,6 +228,20 @@ describe('the trips service', () => {
       (await asked('presupuestos.emitir')).flush({ ...trip, numGrupo: 1 });
       await sent;
       expect(shown).toMatchObject([{ idreg: 70, numGrupo: 1 }]);
+    });
+
+    it('sends no quote at another price than the trip shows', async () => {
+      signIn('admin');
+      const trip = sampleTrip({}, { importe: 20, detallePresupuesto: { idPresupuesto: 4 } });
+      const sent = runTripAction({ servicios, dialogs }, 'presupuestos.emitir', trip);
+      const open = vi
+        .spyOn(TestBed.inject(PresupuestosService), 'navegarPresupuesto')
+        .mockResolvedValue(null);
+      (await asked('presupuesto?')).flush({ idreg: 4, detalles: [{ idreg: 1, idPrestacion: 7, total: 60 }] });
+      await answerAlert('AlertButtonAceptar');
+      await sent;
+      expect(open).toHaveBeenCalledWith(4);
+      http.expectNone(({ url }) => url.includes('presupuestos.emitir'));
     });
 
     it('cancels late at half the price, and shows no other price when that is refused', async () => {

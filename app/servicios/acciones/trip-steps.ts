@@ -44,7 +44,7 @@ const quotes = ({ servicios }: TripRun) => servicios.injector.get(PresupuestosSe
 
 async function checkQuote(run: TripRun): Promise<boolean> {
   const idPresupuesto = quoteOf(run);
-  return !idPresupuesto || quotes(run).confirmImportesOf(idPresupuesto);
+  return !idPresupuesto || quotes(run).confirmImportesOf(idPresupuesto, run.servicio.prestaciones);
 }
 
 async function verPresupuesto(run: TripRun): Promise<void> {
