@@ -214,3 +214,12 @@ test("a fleet's new administrator can only belong to that fleet", async ({ page,
     ).toBe(true);
   }
 });
+
+test('a fleet’s administrator only reads the record of somebody above them', async ({ page }) => {
+  await signIn(page, 'flota');
+  await goTo(page, '/conductor/1');
+  const record = page.locator('app-conductor-detail');
+  await expect(record.locator('[formcontrolname=nombre] input')).toHaveValue('Sílvia');
+  await expect(record.locator('[formcontrolname=nombre] input')).not.toBeEditable();
+  await expect(record.getByRole('button', { name: /Guardar|Eliminar/ })).toHaveCount(0);
+});

@@ -23,9 +23,19 @@ const OF_ACTIONS = {
 const without = (values: Values, names: readonly string[]): Values =>
   Object.fromEntries(Object.entries(values).filter(([name]) => !names.includes(name)));
 
+/** Clients book for themselves and their companies, all others for nobody or for whom they see. */
+function knowsClient(store: Store, user: Row | null, idCliente: unknown): boolean {
+  const clients = store.table('clientes');
+  const client = clients.get(idCliente);
+  const sees = user && clients.declaration.visible?.(user, store);
+  return !client || !sees || sees(client);
+}
+
 export function savingTrip(values: Values, before: Row | undefined, { store, user }: Call): Values {
-  // A client books for themselves and their companies.
-  const isOwn = user?.['idAbstractRole'] !== 6 || tripsOf(user, store)?.({ idreg: 0, ...before, ...values });
+  const isOwn =
+    user?.['idAbstractRole'] === 6
+      ? tripsOf(user, store)?.({ idreg: 0, ...before, ...values })
+      : before?.['idCliente'] === values['idCliente'] || knowsClient(store, user, values['idCliente']);
   if (!isOwn) throw apiError(400, 482, "No tiene permisos para crear filas en la entidad 'servicios'.");
   // Whoever asks for a taxi with one touch is asked nothing before.
   const isAtOnce = !before && user && values['tipo'] === REQUEST;
