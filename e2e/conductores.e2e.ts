@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
+import { twoVehicles } from './trips';
 
 interface Driver {
   idreg: number;
@@ -222,4 +223,38 @@ test('a fleet’s administrator only reads the record of somebody above them', a
   await expect(record.locator('[formcontrolname=nombre] input')).toHaveValue('Sílvia');
   await expect(record.locator('[formcontrolname=nombre] input')).not.toBeEditable();
   await expect(record.getByRole('button', { name: /Guardar|Eliminar/ })).toHaveCount(0);
+});
+
+test('a driver who goes home with an accepted trip is asked, and the office sees who is gone', async ({
+  page,
+  browser,
+  backend,
+}) => {
+  const user = (await backend.rows<User>('users')).find(({ email }) => email === 'conductor@quendra.test')!;
+  const own = (await backend.rows<Driver>('proveedores')).find(({ idUser }) => idUser === user.idreg)!;
+  await backend.putRows('proveedores', { idreg: own.idreg, fueraServicio: 0, fueraTurno: 0, disponible: 1 });
+  const ACCEPTED = 3;
+  const idServicio = await twoVehicles(backend, ACCEPTED, {
+    idProveedor: own.idreg,
+    idVehiculo: own.idVehiculo,
+  });
+  await signIn(page, 'conductor');
+  const office = await otherConsole(browser);
+  await signIn(office, 'flota');
+  await goTo(office, '/servicios');
+  const goOut = async (answer: string) => {
+    await page.locator('#selectUserEstadoConductor:visible').first().click();
+    await page.getByText('Fuera de servicio').click();
+    const question = page.getByRole('alertdialog');
+    await expect(question).toContainText(/\d\d:\d\d \p{L}+/u);
+    await question.getByRole('button', { name: answer }).click();
+  };
+  await goOut('No');
+  const row = office
+    .locator('.list-row, [role=row], [role=listitem]', { hasText: `${idServicio}-1` })
+    .first();
+  await expect(row).toBeVisible();
+  await expect(row.locator('.driver-out')).toHaveCount(0);
+  await goOut('Si');
+  await expect(row.locator('.driver-out')).toBeVisible();
 });

@@ -60,7 +60,7 @@ export const servicioDetailRelations: RelationList = [
         `gatewaysCredentials{idEmpresa}(${GATEWAY})`,
       ],
     ],
-    'proveedor{idProveedor}(idreg,alias,idVehiculo,idUser,idEmpresa,esConductor,vehiculoPropio)',
+    'proveedor{idProveedor}(idreg,alias,idVehiculo,idUser,idEmpresa,esConductor,vehiculoPropio,fueraServicio)',
     [`user{proveedor.idUser}(${PERSON})`, 'empresa{proveedor.idEmpresa}(-created,updated,deleted)'],
     'detallesPresupuesto->detallePresupuesto{prestaciones.idDetallePresupuesto}(-created,updated)',
     [
@@ -118,7 +118,7 @@ export const prestacionesListRelations: RelationList = [
       'atributosCliente->requisitosCliente{idRequisitosCliente}',
     ],
     'vehiculo(descripcion,matricula,licencia)',
-    'proveedor{idProveedor}(alias)',
+    'proveedor{idProveedor}(alias,fueraServicio)',
     [`user{proveedor.idUser}(${LIST_PERSON})`, 'empresa{proveedor.idEmpresa}(idFlota)'],
     'detallePresupuesto{prestacion.idDetallePresupuesto}(idPresupuesto,total)',
     [

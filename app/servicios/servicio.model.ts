@@ -91,6 +91,8 @@ export interface TripProveedor {
   idEmpresa?: number | null;
   idVehiculo?: number | null;
   esConductor?: Flag;
+  /** Has gone home, or on a break. */
+  fueraServicio?: Flag;
   vehiculoPropio?: Flag;
   user?: TripPerson | null;
   empresa?: TripEmpresa | null;

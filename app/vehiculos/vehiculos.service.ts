@@ -5,6 +5,7 @@ import { ALERTA_TIPO_57 } from '@core/constants/notifications';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { rowActionsFor } from '@core/realtime/row-actions';
 import { WebsocketService } from '@core/realtime/websocket.service';
+import { goOnWith } from '@core/util/told';
 import { catchError, defaultIfEmpty, firstValueFrom } from 'rxjs';
 import { VehiculoDispositivos } from './vehiculo-dispositivos';
 import type { Vehiculo, VehiculoDispositivo } from './vehiculo.model';
@@ -43,11 +44,18 @@ export class VehiculosService extends VehiculoDispositivos {
       inject(WebsocketService),
       'proveedores',
     );
-    const subscription = drivers.subscribe(({ data }) => {
+    const subscription = drivers.subscribe(({ data, isIncomplete }) => {
+      if (isIncomplete) void this.catchUp().catch(goOnWith());
       const own = [data].flat().find(({ idreg }) => idreg === this.user.proveedor?.idreg);
       if (own) void this.takeRecord(own);
     });
     this.subscriptions.push(subscription);
+  }
+
+  /** After a gap of the line nobody tells again what the office has changed meanwhile. */
+  private async catchUp(): Promise<void> {
+    const stored = await this.user.catchUpWithConductor();
+    if (stored?.idVehiculo !== undefined) await this.driveOther(Number(stored.idVehiculo) || null);
   }
 
   /** What the office has changed of the driver: all of it goes back with the next choice of a taxi. */

@@ -55,12 +55,22 @@ describe('driver state', () => {
   });
 
   it.each([
-    [{ fueraTurno: 0, turnos: [{}] }, [0, 1, 2, 6]],
+    // A break has marked him as off shift, and his shift goes on.
+    [
+      { fueraTurno: 1, turnos: [{ horario: 0, viernes: 1, horaInicio: '06:00', horaFin: '16:00' }] },
+      [0, 1, 2, 6],
+    ],
+    [
+      { fueraTurno: 0, turnos: [{ horario: 0, viernes: 1, horaInicio: '16:00', horaFin: '20:00' }] },
+      [3, 4, 5, 6],
+    ],
     [{ fueraTurno: 1 }, [3, 4, 5, 6]],
     [{ fueraTurno: 0, turnos: [] }, [0, 1, 2, 3, 4, 5, 6]],
     [undefined, [0, 1, 2, 6]],
   ])('offers %j the states %j', (own, places) =>
-    expect(estadosOfrecidos(own)).toEqual(places.map((place) => ESTADOS_CONDUCTOR[place])),
+    expect(estadosOfrecidos(own, new Date('2026-05-01T10:00'))).toEqual(
+      places.map((place) => ESTADOS_CONDUCTOR[place]),
+    ),
   );
 });
 

@@ -4,6 +4,7 @@ import {
   CONDUCTOR_OCUPADO,
   CONDUCTOR_PENDIENTE,
 } from '@core/constants/drivers';
+import { inShift, type ShiftTimes } from './shifts';
 
 /** The one place that says what a driver's working state is, looks like and is called. */
 
@@ -98,15 +99,18 @@ export function estadoLabel(state: State, device: Device, translate: Translator)
   return `${shift}, ${translate(`estadoConductor.${availability}`)}`;
 }
 
-/** A driver with shifts stays within what they say; only one without any moves in and out by hand. */
+/**
+ * A driver with shifts stays within what they say now: a break has marked him as off shift. Only one without any moves in
+ * and out by hand.
+ */
 export function estadosOfrecidos(
-  own: { fueraTurno?: Flag; turnos?: readonly unknown[] | null } | null | undefined,
+  own: { fueraTurno?: Flag; turnos?: readonly ShiftTimes[] | null } | null | undefined,
+  now: Date,
 ): EstadoConductor[] {
+  const isOff = own?.turnos?.length ? !inShift(own.turnos, now) : !!own?.fueraTurno;
   return ESTADOS_CONDUCTOR.filter(
     (state) =>
-      state.fueraTurno === !!own?.fueraTurno ||
-      state.disponible === CONDUCTOR_NO_DISPONIBLE ||
-      own?.turnos?.length === 0,
+      state.fueraTurno === isOff || state.disponible === CONDUCTOR_NO_DISPONIBLE || own?.turnos?.length === 0,
   );
 }
 

@@ -11,6 +11,7 @@ import {
   ownDriver,
   type EstadoConductor,
 } from './driver-state';
+import { serverClock } from '../util/server-clock';
 import { UserService } from './user.service';
 
 /** The popover in which a driver's state is chosen; it answers the choice and sends nothing itself. */
@@ -60,7 +61,7 @@ export class EstadoConductorComponent extends AbstractComponent {
   }
 
   private offersFor(current?: EstadoConductor) {
-    return estadosOfrecidos(this.own).map((state) => ({
+    return estadosOfrecidos(this.own, serverClock.now()).map((state) => ({
       state,
       current: equals(state, current),
       icon: estadoIcon(state, ownDriver.missingCoords),

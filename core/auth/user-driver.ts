@@ -5,6 +5,7 @@ import { firstValueFrom, Subject } from 'rxjs';
 import { showOverlay } from '../base/show-overlay';
 import { windowOf } from '../base/windows';
 import { deepAssign } from '../util/deep';
+import { fullName } from '../util/text';
 import { serverClock } from '../util/server-clock';
 import {
   changesState,
@@ -23,6 +24,22 @@ export interface EstadoConductorChangedEvent {
   /** Only what was sent. */
   estado: Partial<EstadoConductor>;
 }
+
+interface AcceptedTrip {
+  servicio: { recogida: string; cliente?: AcceptedFor | null };
+}
+interface AcceptedFor {
+  user?: { nombre?: string; apellidos?: string } | null;
+  empresa?: { razonSocial?: string } | null;
+}
+
+const HOUR_MS = 3_600_000;
+/** Trips that a driver has accepted for later than this can still be given to another one. */
+const SOON_MS = 3 * HOUR_MS;
+const ACCEPTED =
+  'servicio(recogida),[cliente{idCliente}(idUser,idEmpresa),[user{cliente.idUser}(nombre,apellidos),empresa{cliente.idEmpresa}(razonSocial)]]';
+const clientOf = (cliente: AcceptedFor | null | undefined) =>
+  cliente?.empresa?.razonSocial || fullName(cliente?.user);
 
 const STATE_FIELDS = ['fueraServicio', 'fueraTurno', 'disponible'] as const;
 
@@ -56,15 +73,17 @@ export abstract class UserDriver extends UserAdmission {
   async selectUserEstadoConductor(event: Event): Promise<void> {
     const driver = this.proveedor;
     if (!driver) return;
-    const [running] = await this.requestServiciosEnCurso();
-    if (running) {
-      await this.navigate(['servicio', running.idServicio]);
+    const running = await this.requestServiciosEnCurso();
+    // Whoever may carry a passenger isn't offered to go home.
+    if (!running) return;
+    if (running.length) {
+      await this.navigate(['servicio', running[0].idServicio]);
       return;
     }
-    const chosen = await this.selectEstadoConductor(event, stateOf(driver) as EstadoConductor).catch(
-      goOnWith(),
-    );
-    if (chosen) await this.updateProveedor({ ...chosen });
+    const former = stateOf(driver) as EstadoConductor;
+    const chosen = await this.selectEstadoConductor(event, former).catch(goOnWith());
+    if (chosen && (await this.mayGoOut(driver.idreg, former, chosen)))
+      await this.updateProveedor({ ...chosen });
   }
 
   /** Fails without a value when the popover closes without a choice. */
@@ -81,8 +100,45 @@ export abstract class UserDriver extends UserAdmission {
     return chosen ?? Promise.reject(undefined);
   }
 
-  /** The driver's trips between setting out and being finished. */
-  async requestServiciosEnCurso(): Promise<{ idServicio: number }[]> {
+  /** Whoever goes out of service is asked about the trips that wait for this driver soon. */
+  async mayGoOut(idProveedor: number, former: EstadoConductor, chosen: EstadoConductor): Promise<boolean> {
+    if (!chosen.fueraServicio || former.fueraServicio) return true;
+    try {
+      const waiting = await this.requestAceptados(idProveedor);
+      if (!waiting.length) return true;
+      const trips = waiting.map(
+        ({ servicio }) => `${servicio.recogida.slice(11, 16)} ${clientOf(servicio.cliente)}`,
+      );
+      return await this.showAlert({
+        header: 'estadoConductor.hasTrips',
+        message: 'estadoConductor.goOutAnyway',
+        interpolateMessage: { trips: trips.join(', ') },
+        YesNo: true,
+        isRisky: true,
+      });
+    } catch {
+      await this.showStateFailure();
+      return false;
+    }
+  }
+
+  private requestAceptados(idProveedor: number): Promise<AcceptedTrip[]> {
+    const request = this.api.post<AcceptedTrip[]>(
+      `search/prestaciones?fields=idServicio&rel=${ACCEPTED}&orderBy=servicio.recogida`,
+      {
+        AND: [
+          ['idProveedor', '=', idProveedor],
+          ['estado', '=', PRESTACION_ACEPTADA],
+          ['servicio.recogida', '>', serverClock.at(Date.now() - HOUR_MS)],
+          ['servicio.recogida', '<', serverClock.at(Date.now() + SOON_MS)],
+        ],
+      },
+    );
+    return firstValueFrom(request, { defaultValue: [] });
+  }
+
+  /** The driver's trips between setting out and being finished; nothing when nobody could say so. */
+  async requestServiciosEnCurso(): Promise<{ idServicio: number }[] | undefined> {
     try {
       return await firstValueFrom(
         this.api.post<{ idServicio: number }[]>('search/prestaciones?fields=idServicio', {
@@ -96,13 +152,13 @@ export abstract class UserDriver extends UserAdmission {
       );
     } catch {
       void this.showStateFailure();
-      return [];
+      return undefined;
     }
   }
 
   /** Whoever carries a passenger is busy, whatever was chosen before. */
   async resolveServicioEnCurso(): Promise<void> {
-    if (!this.proveedor || !(await this.requestServiciosEnCurso()).length) return;
+    if (!this.proveedor || !(await this.requestServiciosEnCurso())?.length) return;
     const { turnos } = this.proveedor;
     await this.updateProveedor({
       fueraServicio: false,
@@ -112,7 +168,7 @@ export abstract class UserDriver extends UserAdmission {
     });
   }
 
-  /** Keeps the values and sends a change of state; one that the back-end refuses is taken back. */
+  /** Keeps the values and sends a change of state; after a failure it is what the back-end says. */
   async updateProveedor(values: Partial<UserProveedor>): Promise<void> {
     const driver = this.proveedor;
     if (!driver) return;
@@ -126,13 +182,37 @@ export abstract class UserDriver extends UserAdmission {
       this.estadoConductorChangedSubject.next({ idProveedor: driver.idreg, estado });
     } catch {
       if (this.proveedor?.idreg !== driver.idreg) return;
+      // Only the answer may have got lost.
+      const present = await this.requestConductor().catch(goOnWith());
+      if (this.proveedor?.idreg !== driver.idreg) return;
+      if (present && !changesState(present, estado)) {
+        return this.estadoConductorChangedSubject.next({ idProveedor: driver.idreg, estado });
+      }
       // What was chosen or heard of since then stays.
       const refused = STATE_FIELDS.filter(
         (name) => name in estado && this.proveedor?.[name] === estado[name],
       );
-      await this.storeProveedor(Object.fromEntries(refused.map((name) => [name, former[name]])));
+      const says = present ?? former;
+      await this.storeProveedor(Object.fromEntries(refused.map((name) => [name, says[name]])));
       await this.showStateFailure();
     }
+  }
+
+  /** The driver's state and taxi as the back-end has them. */
+  private async requestConductor(): Promise<Partial<UserProveedor> | undefined> {
+    const request = this.api.post<Partial<UserProveedor>[]>(
+      `search/proveedores?fields=idreg,idVehiculo,${STATE_FIELDS.join()}`,
+      ['idreg', '=', this.proveedor?.idreg ?? null],
+    );
+    return (await firstValueFrom(request, { defaultValue: [] }))[0];
+  }
+
+  /** Takes over what may have been told while nobody heard it. */
+  async catchUpWithConductor(): Promise<Partial<UserProveedor> | undefined> {
+    const present = this.proveedor && (await this.requestConductor());
+    if (!present || this.proveedor?.idreg !== present.idreg) return undefined;
+    this.receiveEstadoConductor(present);
+    return present;
   }
 
   /** Merges values into the driver record of the signed-in user; users without one have nothing to keep. */

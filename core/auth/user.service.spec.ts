@@ -121,6 +121,8 @@ describe('UserService', () => {
 
   describe('with a driver record', () => {
     const driver = { idreg: 9, fueraServicio: 0, fueraTurno: 0, disponible: 1 };
+    const presentState = () =>
+      vi.waitFor(() => wire.expectOne(({ url }) => url.includes('search/proveedores')));
     const stateRequest = () => vi.waitFor(() => wire.expectOne(`${BASE}/estadoConductor?id=9`));
     beforeEach(() => service.set(person({ idAbstractRole: 7, proveedor: { ...driver } })));
 
@@ -160,10 +162,36 @@ describe('UserService', () => {
       const request = await stateRequest();
       await service.storeProveedor({ disponible: 2 });
       request.flush({}, { status: 500, statusText: '' });
+      (await presentState()).flush([driver]);
       await vi.waitFor(() => expect(alerts.open).toHaveLength(1));
       expect(service.proveedor).toMatchObject({ disponible: 2, fueraTurno: 0 });
       await alerts.open[0].dismiss();
       await refused;
+    });
+
+    it('keeps a state whose answer got lost', async () => {
+      const sent = service.updateProveedor({ disponible: 3 });
+      (await stateRequest()).flush({}, { status: 500, statusText: '' });
+      (await presentState()).flush([{ ...driver, disponible: 3 }]);
+      await sent;
+      expect(service.proveedor).toMatchObject({ disponible: 3 });
+      expect(alerts.open).toHaveLength(0);
+    });
+
+    it('names the trips that wait to a driver who goes out of service', async () => {
+      const [on, out] = [
+        { ...driver, fueraServicio: false, fueraTurno: false },
+        { fueraServicio: true, fueraTurno: true, disponible: 0 },
+      ];
+      const goes = service.mayGoOut(9, on, out);
+      const cliente = { user: { nombre: 'Anna', apellidos: 'Puig' } };
+      (await vi.waitFor(() => wire.expectOne(({ url }) => url.includes('prestaciones')))).flush([
+        { servicio: { recogida: '2026-05-01 12:20:00', cliente } },
+      ]);
+      await vi.waitFor(() => expect(alerts.open).toHaveLength(1));
+      await alerts.open[0].dismiss();
+      expect(await goes).toBe(false);
+      expect(await service.mayGoOut(9, out, on)).toBe(true);
     });
   });
 

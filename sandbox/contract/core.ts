@@ -74,7 +74,7 @@ export const users = contract(`
   DELETE  user?id
   PUT     users.desvincularCodigoReferido?id { idreg, idCliente }
   POST    cuponesUsersNoValidation { idCupon, idUser }
-  POST    search/proveedores?fields&rel clauses
+  POST    search/proveedores?fields&[rel] clauses
   POST    search/referidos?rel clauses
   POST    search/clientes?rel clauses
   # What the map shows to whoever is signed in.

@@ -44,6 +44,8 @@ export const drivers = contract(`
     [requisitosPersona, user, empresa, vehiculo, zonasReglas, missingCoords, background, trackingCurrent, lastLogin]
   }
   POST    search/prestaciones?fields clauses
+  # Trips that wait for a driver who wants to go home.
+  POST    search/prestaciones?fields&rel&orderBy clauses
   LIST    turnos/turno?rel&[orderBy]&idFlota&idProveedor&userName
   RECORD  turno?rel {
     idProveedor, descripcion, horario, horaInicio, horaFin, inicio, final,

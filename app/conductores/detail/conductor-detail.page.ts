@@ -246,7 +246,9 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
     const { fueraServicio, fueraTurno, disponible } = this.row;
     const current: EstadoConductor = { fueraServicio, fueraTurno, disponible };
     const chosen = await this.user.selectEstadoConductor(event, current).catch(goOnWith());
-    if (chosen) this.takeChoice(chosen);
+    if (!chosen) return;
+    if (this.isNew || (await this.user.mayGoOut(Number(this.row.idreg), current, chosen)))
+      this.takeChoice(chosen);
   }
 
   // Saving and deleting

@@ -3,6 +3,7 @@ import {
   IMPORTE_PRECIO_CERRADO,
   IMPORTE_PRESUPUESTO,
   IMPORTE_TARIFA,
+  PRESTACION_ACEPTADA,
   SERVICIO_CANCELADO_USUARIO,
   SERVICIO_EN_CAMINO,
   SERVICIO_REALIZADO,
@@ -39,6 +40,10 @@ export function rowTone({ user }: TripContext, row: PrestacionRow): RowTone | un
   if (servicioEnCamino(row)) return 'coming';
   return row.servicio.estado === SERVICIO_REALIZADO ? 'done' : undefined;
 }
+
+/** Accepted by a driver who has gone home since. */
+export const isDriverOut = (row: PrestacionRow): boolean =>
+  !!row.proveedor?.fueraServicio && row.estado === PRESTACION_ACEPTADA && !isCancelledRow(row);
 
 /** The trip, or this vehicle of it. */
 export const isCancelledRow = (row: PrestacionRow): boolean =>

@@ -17,6 +17,7 @@ import {
   type Hint,
   hintsOf,
   isCancelledRow,
+  isDriverOut,
   type Lateness,
   lateness,
   type Need,
@@ -55,6 +56,8 @@ export interface RowLook {
   needs: readonly Need[];
   price?: Mark;
   driver?: string | null;
+  /** Who has accepted it is out of service. */
+  isDriverOut?: boolean;
   payment?: Mark;
   number: string;
   numberColor?: string;
@@ -158,6 +161,7 @@ export class AspectosService {
       needs: this.needs(row),
       price: this.price(row),
       driver: isStaff ? row.proveedor?.alias : undefined,
+      isDriverOut: isStaff && isDriverOut(row),
       payment: this.payment(row),
       number: tripNumber(row),
       numberColor: textColor(servicios.importeColor(row, servicio.cliente)),

@@ -112,6 +112,7 @@ const driverOf = (proveedor: TripProveedor | null | undefined) =>
   proveedor && {
     idreg: proveedor.idreg,
     alias: proveedor.alias,
+    fueraServicio: proveedor.fueraServicio,
     idUser: proveedor.idUser,
     idEmpresa: proveedor.idEmpresa,
     empresa: proveedor.empresa && { idFlota: proveedor.empresa.idFlota },

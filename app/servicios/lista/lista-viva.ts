@@ -5,7 +5,7 @@ import { MinuteClock } from '@core/base/minute-clock';
 import { EntityQuery } from '@core/entity/entity-query';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { AppPlugin, type AppState } from '@core/plugins/app.plugin';
-import type { RowAction } from '@core/realtime/row-actions';
+import { type RowAction, rowActionsOf } from '@core/realtime/row-actions';
 import { serverClock } from '@core/util/server-clock';
 import { MINUTE_MS, timeOf } from '@core/util/timestamp';
 import { goOnWith } from '@core/util/told';
@@ -70,7 +70,22 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
       this.countPending();
       this.live.redrawSoon();
     });
+    if (this.service.user.isStaff) {
+      const drivers = rowActionsOf(this.ws, 'proveedores', this.ws.rowActionsOutsideZone);
+      this.follow(drivers, (action) => this.noteDrivers(action));
+    }
     this.follow(this.injector.get(AppPlugin).stateChangedSubject, (state) => this.onAppStateChanged(state));
+  }
+
+  /** Who goes home leaves trips behind that he has accepted: the list marks them at once. */
+  private noteDrivers({ data }: RowAction) {
+    const drivers = new Map([data].flat().map((driver) => [driver.idreg, driver['fueraServicio']]));
+    const rows = this.cache.rows.flatMap((row) => {
+      const isOut = drivers.get(row.proveedor?.idreg as number);
+      const isNews = isOut !== undefined && !!isOut !== !!row.proveedor!.fueraServicio;
+      return isNews ? [{ ...row, proveedor: { ...row.proveedor, fueraServicio: !!isOut } }] : [];
+    });
+    if (rows.length) this.refreshCacheRows(rows);
   }
 
   private showGiven() {
