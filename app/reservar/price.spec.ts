@@ -116,6 +116,30 @@ describe('What was agreed for a stored booking', () => {
     ],
   };
 
+  it('gives way to the kind of price that was chosen, also while another one is being asked for', async () => {
+    const { found, page, price, prices, trip, vehicle } = samplePrice({}, { tipoImporte: METER });
+    const { recogida } = trip.row;
+    Object.assign(page.record(), { pristine: pristineCopy(trip.row) });
+    found();
+    const at = async (time: string, choose = () => {}) => {
+      trip.frm.patchValue({ recogida: time });
+      price.onFechaRecogidaChange();
+      await settle();
+      choose();
+      for (let times = 0; times < 2; times++) {
+        for (const { asked, answer } of prices.open.splice(0)) answer(answerTo(asked as Servicio));
+        await settle();
+      }
+      return [vehicle.tipoImporte, vehicle.importe];
+    };
+    await at(inMinutes(240));
+    const chosen = await at(inMinutes(300), () => price.togglePrecioCerrado(CLOSED, vehicle));
+    expect([chosen, await at(recogida)]).toEqual([
+      [CLOSED, 24],
+      [CLOSED, 24],
+    ]);
+  });
+
   describe.each(Object.keys(BOOKINGS))('%s', (kind) =>
     it.each(
       Object.keys(CHANGES).flatMap((change) => [true, false].map((isQuick) => [change, isQuick] as const)),

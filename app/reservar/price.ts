@@ -53,6 +53,9 @@ const CLOSED = {
   display: 'prestacion.servicioPrecioCerrado',
 };
 
+const isClosed = (vehicle: Prestacion | false): vehicle is Prestacion =>
+  !!vehicle && vehicle.tipoImporte === IMPORTE_PRECIO_CERRADO;
+
 /** The day of a booking, what it costs, and the client's coupons. */
 export class Price {
   private readonly cuponesService = inject(CuponesService);
@@ -161,22 +164,20 @@ export class Price {
       const asked = sent.find(isSame);
       const isTouched = (name: keyof Prestacion) =>
         !!vehicles.prestacionForm(vehicle)?.get(name)?.dirty || vehicle[name] !== asked?.[name];
-      let price = priced(vehicle, answer, { addsSuplemento: trip.isAsked('editDestino'), isTouched });
-      if (!price) continue;
+      const offered = priced(vehicle, answer, { addsSuplemento: trip.isAsked('editDestino'), isTouched });
+      if (!offered) continue;
       const stored = pristine?.prestaciones?.find(isSame);
       const now = pricedFor(row, vehicle);
       const isAsStored = !!stored && stored.idreg !== NEW && pricedFor(pristine!, stored) === now;
       // What was agreed stands while it is for the same, also where one has come back to that.
       const stands = isQuoted(vehicle) || (this.pricedFor.get(key) ?? (isAsStored && now)) === now;
-      const { precioCerrado } = price;
-      if (stands) price = { precioCerrado };
-      else if (isAsStored) price = { ...priceOf(stored), precioCerrado };
-      if (stands && vehicle.tipoImporte === IMPORTE_PRECIO_CERRADO) {
-        price.precioCerrado = vehicle.importe;
-        ({ precioCerradoData } = this);
-      } else if (isAsStored && stored.tipoImporte === IMPORTE_PRECIO_CERRADO) {
-        price.precioCerrado = stored.importe;
-        precioCerradoData = undefined;
+      const isBack = isAsStored && stored.tipoImporte === vehicle.tipoImporte;
+      const agreed = stands ? vehicle : isBack && stored;
+      const price = agreed ? { ...priceOf(agreed), precioCerrado: offered.precioCerrado } : offered;
+      const closed = [agreed, isAsStored && stored].find(isClosed);
+      if (closed) {
+        price.precioCerrado = closed.importe;
+        precioCerradoData = closed === vehicle ? this.precioCerradoData : undefined;
       }
       this.pricedFor.set(key, now);
       vehicles.setPrestacion(vehicle, price);
