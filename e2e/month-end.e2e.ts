@@ -165,7 +165,7 @@ test('an office closes a month for two fleets, and every figure adds up', async 
 
   // They belong to the month before, and one ride of each came to more.
   const corrected = [];
-  for (const { idreg } of made) {
+  for (const { idreg, numero } of made) {
     await open(page, idreg);
     await record(page).locator('[formcontrolname=estado]').click();
     await page.getByRole('radio', { name: 'Pendiente' }).click();
@@ -177,7 +177,10 @@ test('an office closes a month for two fleets, and every figure adds up', async 
     await inLine(page, 'total').fill('35');
     await page.locator('app-factura-concepto #saveRowButton').click();
     await typeDate(page, 'emision', LAST);
-    await expect(record(page).locator('[formcontrolname=numero] input')).toHaveValue(new RegExp(`^${YEAR}`));
+    // It has gone out under its number: that stays, and so does the invoice.
+    await expect(record(page).locator('[formcontrolname=numero] .control-lock')).toBeVisible();
+    await expect(record(page).locator('[formcontrolname=numero] input')).toHaveValue(numero);
+    await expect(record(page).locator('#deleteRowButton')).toHaveClass(/button-disabled/);
     // The answer gets lost, and the invoice doesn't.
     await backend.answer({ method: 'PUT', path: 'factura', lose: true, times: 1 });
     await save(page);
@@ -220,8 +223,10 @@ test('an office closes a month for two fleets, and every figure adds up', async 
         companyOf(idEmpresaEmisora)['idFlota'] === fleet,
     );
     const ofMonth = ofYear.filter(({ emision }) => emision >= FIRST && emision <= LAST);
-    const rates = new Map<number, { base: number; vat: number }>();
-    for (const { idreg, importeTotal, numero } of ofMonth) {
+    const issuers = new Map<number, Map<number, { base: number; vat: number }>>();
+    for (const { idEmpresaEmisora, idreg, importeTotal, numero } of ofMonth) {
+      const rates = issuers.get(idEmpresaEmisora) ?? new Map<number, { base: number; vat: number }>();
+      issuers.set(idEmpresaEmisora, rates);
       await open(page, idreg);
       const { base, vat, fees, withheld, total } = await readSums(page);
       const all = vat.reduce((sum, one) => sum + one, 0);
@@ -246,19 +251,32 @@ test('an office closes a month for two fleets, and every figure adds up', async 
     const vatList = await printed(page, () =>
       page.locator('app-facturas-print-iva-options #saveRowButton').click(),
     );
-    for (const [rate, { base, vat }] of rates)
-      expect(vatList).toContain(`${rate * 100} % ${euros(base)} ${euros(vat)}`);
-    expect(vatList).toContain(`${ofMonth.length} facturas`);
+    for (const [id, rates] of issuers) {
+      const { nif, razonSocial } = companyOf(id);
+      const table = [...rates]
+        .sort(([a], [b]) => a - b)
+        .map(([rate, { base, vat }]) => `${rate * 100} % ${euros(base)} ${euros(vat)}`);
+      const head = `${razonSocial} · ${nif} · Facturas de cobro Tipo Base imponible Cuota`;
+      const count = ofMonth.filter((one) => one.idEmpresaEmisora === id).length;
+      expect(vatList).toContain([head, ...table, count, 'factura'].join(' '));
+    }
 
     await page.getByText('Listado modelo 347', { exact: true }).click();
     await page.locator('ion-alert input').fill(YEAR);
     const declaration = await printed(page, () => press(page, 'Imprimir'));
-    const totals = new Map<number, number>();
-    for (const { idEmpresaReceptora: id, importeTotal } of ofYear)
-      totals.set(id, (totals.get(id) ?? 0) + cents(importeTotal));
+    // Each issuer declares its own clients, with base and VAT.
+    const totals = new Map<string, number>();
+    for (const one of ofYear) {
+      const pair = `${one.idEmpresaEmisora} ${one.idEmpresaReceptora}`;
+      const { importeIrpf, importeTotal, tasas } = one;
+      totals.set(pair, (totals.get(pair) ?? 0) + cents(importeTotal + Number(importeIrpf) - Number(tasas)));
+    }
     const declared = [...totals].filter(([, total]) => total > 300_506);
-    for (const [id, total] of declared)
-      expect(declaration).toContain(`${companyOf(id)['razonSocial']} ${euros(total)}`);
+    for (const [pair, total] of declared) {
+      const [issuer, client] = pair.split(' ').map((id) => companyOf(Number(id)));
+      const own = declaration.slice(declaration.indexOf(`${issuer['razonSocial']} · ${issuer['nif']}`));
+      expect(own).toContain(`${client['razonSocial']} ${euros(total)}`);
+    }
     expect(declaration.match(/€/g)).toHaveLength(declared.length);
   }
 

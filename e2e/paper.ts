@@ -3,8 +3,11 @@ import { readFile } from 'node:fs/promises';
 import { inflateSync } from 'node:zlib';
 
 /** What stands on a printed document, the cells of a table one after the other. */
-export async function readPaper(document: Download): Promise<string> {
-  const bytes = (await readFile(await document.path())).toString('latin1');
+export const readPaper = async (document: Download): Promise<string> =>
+  paperText(await readFile(await document.path()));
+
+export function paperText(document: Buffer): string {
+  const bytes = document.toString('latin1');
   const objects = new Map<string, string>();
   for (const [, id, body] of bytes.matchAll(/(?:^|\n)(\d+) 0 obj\n(.*?)\nendobj/gs)) objects.set(id, body);
   const streamOf = (body = '') => {

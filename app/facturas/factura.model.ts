@@ -40,6 +40,8 @@ export interface Factura extends EntityRow {
   interno?: string | null;
   /** Of `estadosFactura`. */
   estado: number;
+  /** The back-end's mark of one that was ever issued, also while it is open again. */
+  emitida?: boolean | number;
   // "YYYY-MM-DD"
   emision?: string | null;
   vencimiento?: string | null;

@@ -1,4 +1,11 @@
-import { declaration, invoiceDocument, linesOf, listDocument, vatDocument } from '../billing/documents.ts';
+import {
+  declaration,
+  invoiceDocument,
+  linesOf,
+  listDocument,
+  SIDES,
+  vatDocument,
+} from '../billing/documents.ts';
 import { nextNumber, prefixOf } from '../billing/numbers.ts';
 import { action, apiError, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
@@ -132,11 +139,12 @@ function sideOf(store: Store, user: Row | null, isCollected: boolean): (row: Row
   return (row) => !!worker && row[column] === worker['idEmpresa'];
 }
 
+const sideFor = (tipo: number) => SIDES[tipo === COLLECTED ? 'collected' : 'paid'];
+
 export const printList = action<{ tipo: number; facturas: Values[] }>('POST facturas.print.list', (call) => {
   const table = call.store.table('facturas');
   const invoices = call.body.facturas.map(({ idreg }) => seenRow(call, table, idreg));
-  const title = call.body.tipo === COLLECTED ? 'Facturas de cobro' : 'Facturas de pago';
-  return listDocument(call.store, title, invoices);
+  return listDocument(call.store, sideFor(call.body.tipo).title, invoices);
 });
 
 interface Vat {
@@ -162,7 +170,8 @@ export const printIva = action<Vat>('POST facturas.print.iva', (call) => {
     fechas: [emisionDesde, emisionHasta],
   }[periodo];
   const span = [from, to].map((date) => date.split('-').reverse().join('/')).join(' a ');
-  return vatDocument(call.store, `Listado de I.V.A. de ${span}`, side(call, tipo, from, to));
+  const title = `Listado de I.V.A. de ${span}`;
+  return vatDocument(call.store, title, sideFor(tipo), side(call, tipo, from, to));
 });
 
 export const modelo347 = action<{ tipo: number; ejercicio: number }>(
@@ -170,7 +179,6 @@ export const modelo347 = action<{ tipo: number; ejercicio: number }>(
   (call) => {
     const { ejercicio, tipo } = call.body;
     const invoices = side(call, tipo, `${ejercicio}-01-01`, `${ejercicio}-12-31`);
-    const counterpart = tipo === COLLECTED ? 'idEmpresaReceptora' : 'idEmpresaEmisora';
-    return declaration(call.store, ejercicio, invoices, counterpart);
+    return declaration(call.store, ejercicio, sideFor(tipo), invoices);
   },
 );

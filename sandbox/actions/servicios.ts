@@ -303,5 +303,5 @@ export const imprimirTicket = action<TicketBody>('POST servicios.imprimirTicket'
   const vehicle = vehiclesOf(store, trip).find(({ idreg }) => idreg === body.prestacion.idreg);
   if (!vehicle) throw apiError(404, 404, 'No se ha encontrado la prestación.');
   if (body.email) tellAbout(store, trip, 46, clientOf(store, trip), { by: user, vehicle });
-  return ticket(wholeTrip(store, trip), vehicle.idreg);
+  return ticket(store, wholeTrip(store, trip), vehicle.idreg);
 });

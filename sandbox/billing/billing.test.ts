@@ -120,6 +120,14 @@ test('no number comes twice, a deleted draft leaves no gap, and what is issued s
   const { results } = await send('super', 'POST', 'facturas.emitir', { facturas: [other], options });
   assert.deepEqual(results, { emitidas: [other.idreg], reemitidas: [], descartadas: [] });
   assert.match((await send('super', 'DELETE', `factura?id=${other.idreg}`)).message, /emitida/);
+  // Nor does it go, or change its number, while it is corrected.
+  const lines = rows('detallesFactura').filter(({ idFactura }) => idFactura === other.idreg);
+  const correct = (more: object) =>
+    send('super', 'PUT', `factura?id=${other.idreg}&rel=`, { ...other, detalles: lines, ...more });
+  store.table('facturas').change(other.idreg, { estado: 1 });
+  assert.match((await send('super', 'DELETE', `factura?id=${other.idreg}`)).message, /emitida/);
+  assert.match((await correct({ numero: '2027-X-00009' })).message, /ya se emitió/);
+  assert.equal((await correct({ observaciones: 'Corregida' })).observaciones, 'Corregida');
 });
 
 test('a draft is issued by the people of whoever bills', async () => {
@@ -157,7 +165,10 @@ test('what fleets owe each other is billed by its line alone, and free again wit
       one.idreg !== line.idFactura,
   );
   const taken = { ...row('facturas', line.idFactura), numero, detalles: [{ ...line, idreg: -line.idreg }] };
-  assert.match((await send('super', 'PUT', `factura?id=${line.idFactura}&rel=`, taken)).message, /Ya existe/);
+  assert.match(
+    (await send('super', 'PUT', `factura?id=${line.idFactura}&rel=`, taken)).message,
+    /ya se emitió/,
+  );
   assert.equal(row('comisiones', commission.idreg).idDetalleFactura, line.idreg);
   await save([{ ...line, idreg: -line.idreg }]);
   assert.equal(row('comisiones', commission.idreg).idDetalleFactura, null);

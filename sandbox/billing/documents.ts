@@ -84,7 +84,8 @@ function sumsOf(sheet: Sheet): [label: string, amount: string][] {
     sums.push([`Descuento ${percent(descuento)}`, euros(-Number(invoice['importeDescuento']))]);
   }
   sums.push(['Base imponible', euros(invoice['baseImponible'])]);
-  for (const [rate, { iva }] of ratesOf([sheet])) sums.push([`I.V.A. ${percent(rate)}`, euros(iva)]);
+  for (const [rate, { base, iva }] of ratesOf([sheet]))
+    sums.push([`I.V.A. ${percent(rate)} de ${euros(base)}`, euros(iva)]);
   if (tasas) sums.push(['Tasas', euros(tasas)]);
   if (importeIrpf) sums.push([`I.R.P.F. ${percent(invoice['tipoIrpf'])}`, euros(-importeIrpf)]);
   return sums;
@@ -102,7 +103,11 @@ export function invoiceDocument(store: Store, sheet: Sheet, watermark?: string):
     content: [
       {
         columns: [
-          { text: 'FACTURA', bold: true, fontSize: 20 },
+          {
+            text: Number(invoice['importeTotal']) < 0 ? 'FACTURA RECTIFICATIVA' : 'FACTURA',
+            bold: true,
+            fontSize: 20,
+          },
           {
             alignment: 'right',
             stack: [
@@ -186,56 +191,105 @@ export function listDocument(store: Store, title: string, invoices: readonly Row
   });
 }
 
+/** On which side of its invoices somebody declares them. */
+export interface Side {
+  title: string;
+  declarant: string;
+  counterpart: string;
+}
+export const SIDES: Readonly<Record<'collected' | 'paid', Side>> = {
+  collected: {
+    title: 'Facturas de cobro',
+    declarant: 'idEmpresaEmisora',
+    counterpart: 'idEmpresaReceptora',
+  },
+  paid: { title: 'Facturas de pago', declarant: 'idEmpresaReceptora', counterpart: 'idEmpresaEmisora' },
+};
+
+/** Each company declares its own invoices: its table stands under its name. */
+function declared(
+  store: Store,
+  { title, declarant }: Side,
+  invoices: readonly Row[],
+  tableOf: (own: readonly Row[]) => Content[],
+): Content[] {
+  const own = new Map<number, Row[]>();
+  for (const invoice of invoices) {
+    const id = Number(invoice[declarant]);
+    own.set(id, [...(own.get(id) ?? []), invoice]);
+  }
+  const tables = [...own]
+    .sort(([a], [b]) => a - b)
+    .flatMap(([id, rows]): Content[] => {
+      const content = tableOf(rows);
+      const company = store.table('empresas').get(id);
+      const head = [company?.['razonSocial'], company?.['nif'], title].map(text).join(' · ');
+      return content.length
+        ? [{ text: head, bold: true, fontSize: 11, margin: [0, 12, 0, 0] }, ...content]
+        : [];
+    });
+  return tables.length ? tables : [`${title}: nada que declarar`];
+}
+
 /** VAT by rate over the given months. */
-export function vatDocument(store: Store, title: string, invoices: readonly Row[]): Promise<FileAnswer> {
-  return printed('listado-iva', {
+export const vatDocument = (
+  store: Store,
+  title: string,
+  side: Side,
+  invoices: readonly Row[],
+): Promise<FileAnswer> =>
+  printed('listado-iva', {
     title,
     content: [
       { text: title, bold: true, fontSize: 16 },
-      table(
-        ['*', '*', '*'],
-        ['Tipo', 'Base imponible', 'Cuota'],
-        ratesOf(invoices.map((invoice) => sheetOf(store, invoice))).map(([rate, { base, iva }]) => [
-          percent(rate),
-          euros(base),
-          euros(iva),
-        ]),
-        [1, 2],
-      ),
-      `${invoices.length} facturas`,
+      ...declared(store, side, invoices, (own) => [
+        table(
+          ['*', '*', '*'],
+          ['Tipo', 'Base imponible', 'Cuota'],
+          ratesOf(own.map((invoice) => sheetOf(store, invoice))).map(([rate, { base, iva }]) => [
+            percent(rate),
+            euros(base),
+            euros(iva),
+          ]),
+          [1, 2],
+        ),
+        `${own.length} ${own.length === 1 ? 'factura' : 'facturas'}`,
+      ]),
     ],
   });
-}
 
 /** Of third parties with whom a year's business came to more than this, the tax office wants to know. */
 const DECLARED_FROM = 3005.06;
 
+/** Base and VAT, before anything is withheld. */
+const businessOf = (store: Store, invoice: Row): number =>
+  ratesOf([sheetOf(store, invoice)]).reduce((sum, [, { base, iva }]) => sum + base + iva, 0);
+
 export function declaration(
   store: Store,
   year: number,
+  side: Side,
   invoices: readonly Row[],
-  counterpart: string,
 ): Promise<FileAnswer> {
-  const parties = new Map<unknown, number>();
-  for (const row of invoices) {
-    const id = row[counterpart];
-    parties.set(id, cents((parties.get(id) ?? 0) + Number(row['importeTotal'])));
-  }
-  const companies = store.table('empresas');
-  const declared = [...parties].filter(([, total]) => total > DECLARED_FROM).sort(([, a], [, b]) => b - a);
+  const tableOf = (own: readonly Row[]): Content[] => {
+    const parties = new Map<unknown, number>();
+    for (const invoice of own) {
+      const id = invoice[side.counterpart];
+      parties.set(id, cents((parties.get(id) ?? 0) + businessOf(store, invoice)));
+    }
+    const counted = [...parties].filter(([, total]) => total > DECLARED_FROM).sort(([, a], [, b]) => b - a);
+    if (!counted.length) return [];
+    const rows = counted.map(([id, total]) => {
+      const company = store.table('empresas').get(id);
+      return [text(company?.['nif']), text(company?.['razonSocial']), euros(total)];
+    });
+    return [table([80, '*', 80], ['N.I.F.', 'Declarado', 'Importe anual'], rows, [2])];
+  };
   return printed(`modelo-347-${year}`, {
     title: `Modelo 347, ejercicio ${year}`,
     content: [
       { text: `Modelo 347 · Ejercicio ${year}`, bold: true, fontSize: 16 },
-      table(
-        [80, '*', 80],
-        ['N.I.F.', 'Declarado', 'Importe anual'],
-        declared.map(([id, total]) => {
-          const company = companies.get(id);
-          return [text(company?.['nif']), text(company?.['razonSocial']), euros(total)];
-        }),
-        [2],
-      ),
+      ...declared(store, side, invoices, tableOf),
     ],
   });
 }

@@ -1,6 +1,6 @@
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
-import { NumberRound } from '../../core/util/number.ts';
+import { NumberRound, round } from '../../core/util/number.ts';
 
 /** Each issuer counts by itself, and anew each year: "2027-F1-00012". */
 export const prefixOf = (issuer: Row | undefined, emision: unknown): string =>
@@ -27,6 +27,24 @@ export function nextNumber(store: Store, prefix: string, field: 'numero' | 'inte
 export const cents = (amount: number): number => NumberRound(amount, 2);
 const sum = (lines: readonly Values[], name: string) =>
   cents(lines.reduce((total, line) => total + Number(line[name]), 0));
+
+/**
+ * What a vehicle of a trip comes to, in euros, rounded as the console rounds it: the same on every paper. Once it is
+ * billed the line says so, which may have been corrected.
+ */
+export function fareOf(
+  vehicle: Values,
+  line?: Values,
+): Record<'importe' | 'descuento' | 'propina' | 'total', number> {
+  const [price, descuento, share] = ['importe', 'descuento', 'propina'].map((name) =>
+    Number(vehicle[name] ?? 0),
+  );
+  const net = price - descuento;
+  const charged = round(net * (1 + share));
+  const propina = cents(charged - net);
+  const total = Number(line?.['total'] ?? charged);
+  return { importe: cents(total - propina + descuento), descuento, propina, total };
+}
 
 /** The amounts of an invoice: its lines have their VAT in them, or it is reckoned for each rate. */
 export function totalsOf(lines: readonly Values[], hasVat: boolean): Values {

@@ -104,6 +104,8 @@ export interface EntityDeclaration {
   userSettings?: Record<string, unknown>;
   /** Last word before a row is stored. Throw `apiError(...)` to refuse it. */
   saving?: (values: Values, before: Row | undefined, call: Call) => Values;
+  /** What the table notes of a row by itself, in whatever way it is stored. */
+  notes?: (row: Row, before: Row | undefined) => Values;
   /** Last word before a row is deleted. Throw `apiError(...)` to refuse it. */
   removing?: (row: Row, call: Call) => void;
   /** What follows from a stored row: the notifications that the real system sends. */

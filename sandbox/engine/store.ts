@@ -99,8 +99,9 @@ export class Table {
     return known;
   }
 
-  private keep(row: Row): Row {
-    const before = this.rows.get(row.idreg);
+  private keep(stored: Row): Row {
+    const before = this.rows.get(stored.idreg);
+    const row = { ...stored, ...this.declaration.notes?.(stored, before) };
     Object.freeze(row);
     this.rows.set(row.idreg, row);
     this.lastId = Math.max(this.lastId, row.idreg);

@@ -36,7 +36,10 @@ export const issuedIn = (store: Store, idFlota: unknown, user: Row | null): ((ro
     ? () => true
     : (row) => store.table('empresas').get(row['idEmpresaEmisora'])?.['idFlota'] === Number(idFlota);
 
-const PAID = 3;
+const [DRAFT, , PAID] = [1, 2, 3];
+
+const isOther = (values: Values, before: Row, name: string) =>
+  values[name] !== undefined && values[name] !== before[name];
 
 const NOT_LINES = new Set([
   'estado',
@@ -50,10 +53,13 @@ const NOT_LINES = new Set([
 /** Drafts are free; of what was issued only its payment and what it says of it can change. */
 function keepIssued(values: Values, before: Row | undefined, { store, user }: Call): Values {
   const lines = (values['detalles'] ?? []) as Values[];
-  const isIssued = Number(before?.['estado']) > 1;
+  const isIssued = Number(before?.['estado']) > DRAFT;
   if (isIssued && lines.some(({ idreg }) => idreg === 'new' || Number(idreg) < 0))
     throw apiError(409, 409, 'La factura ya está emitida: sus líneas no cambian.');
   if (isIssued) return Object.fromEntries(Object.entries(values).filter(([name]) => NOT_LINES.has(name)));
+  const isRenumbered = ['numero', 'interno'].some((name) => before?.[name] && isOther(values, before, name));
+  if (before?.['emitida'] && isRenumbered)
+    throw apiError(409, 409, `La factura ya se emitió con el número ${String(before['numero'])}.`);
   const { numero, idEmpresaEmisora } = { ...before, ...values };
   const twin = store
     .table('facturas')
@@ -74,7 +80,9 @@ export const facturas = entity({
     idEmpresaEmisora: null,
     numero: '',
     interno: null,
-    estado: 1,
+    estado: DRAFT,
+    /** It has gone out once: also while it is corrected, nobody else gets its number. */
+    emitida: 0,
     emision: null,
     vencimiento: null,
     vencimientoCheque: null,
@@ -110,8 +118,9 @@ export const facturas = entity({
   params: { idFlota: issuedIn },
   required: ['numero', 'idEmpresaReceptora'],
   saving: keepIssued,
+  notes: ({ estado }, before) => ({ emitida: Number(Number(estado) > DRAFT || !!before?.['emitida']) }),
   removing: (row) => {
-    if (Number(row['estado']) > 1) throw apiError(409, 409, 'Una factura emitida no se puede eliminar.');
+    if (row['emitida']) throw apiError(409, 409, 'Una factura emitida no se puede eliminar.');
   },
   userSettings: { facturasListSettings: invoiceListSettings },
 });

@@ -1,9 +1,10 @@
 import { stringifyRelations } from '../../core/entity/relations.ts';
 import { prestacionesListRelations } from '../../app/servicios/relaciones.ts';
+import { fareOf } from '../billing/numbers.ts';
 import { type Column, type Cell, SPREADSHEET, spreadsheet } from '../documents/spreadsheet.ts';
 import type { Call } from '../engine/action.ts';
 import type { Values } from '../engine/entity.ts';
-import { timestamp } from '../engine/store.ts';
+import { type Store, timestamp } from '../engine/store.ts';
 import { answerEntity } from '../http/api.ts';
 
 export interface FileAnswer {
@@ -25,7 +26,16 @@ const name = (row: Values, path: string) =>
   [at(row, `${path}.nombre`), at(row, `${path}.apellidos`)].join(' ').trim();
 const moment = (value: Cell) => value && new Date(String(value).replace(' ', 'T'));
 
-const COLUMNS: readonly (Column & { read: (row: Values) => Cell })[] = [
+/** The line of an invoice on which the ride is. */
+const lineOf = (store: Store, { idDetalleFactura }: Values) =>
+  store.table('detallesFactura').get(idDetalleFactura);
+
+const amount = (title: string, name: keyof ReturnType<typeof fareOf>) => ({
+  ...{ title, width: 11, money: true },
+  read: (row: Values, store: Store) => fareOf(row, lineOf(store, row))[name],
+});
+
+const COLUMNS: readonly (Column & { read: (row: Values, store: Store) => Cell })[] = [
   { title: 'Servicio', width: 10, read: (row) => at(row, 'servicio.idreg') },
   { title: 'Vehículo', width: 9, read: (row) => at(row, 'numVehiculo') },
   { title: 'Recogida', width: 17, read: (row) => moment(at(row, 'servicio.recogida')) },
@@ -37,8 +47,16 @@ const COLUMNS: readonly (Column & { read: (row: Values) => Cell })[] = [
   { title: 'Destino', width: 40, read: (row) => at(row, 'servicio.destinoUbicacion.direccion') },
   { title: 'Conductor', width: 26, read: (row) => name(row, 'proveedor.user') },
   { title: 'Matrícula', width: 11, read: (row) => at(row, 'vehiculo.matricula') },
-  { title: 'Importe', width: 11, money: true, read: (row) => Number(at(row, 'importe')) },
+  amount('Importe', 'importe'),
+  amount('Descuento', 'descuento'),
+  amount('Propina', 'propina'),
+  amount('Total', 'total'),
   { title: 'Pagado', width: 8, read: (row) => (at(row, 'pagada') === 1 ? 'Sí' : 'No') },
+  {
+    title: 'Factura',
+    width: 16,
+    read: (row, store) => at(store.table('facturas').get(lineOf(store, row)?.['idFactura']) ?? {}, 'numero'),
+  },
 ];
 
 /** The trips that a search finds, one line for each vehicle. */
@@ -53,7 +71,7 @@ export function tripsSheet(call: Call<unknown>): FileAnswer {
   const file = spreadsheet(
     'Servicios',
     COLUMNS,
-    rows.map((row) => COLUMNS.map(({ read }) => read(row))),
+    rows.map((row) => COLUMNS.map(({ read }) => read(row, call.store))),
   );
   return {
     fileName: `servicios-${timestamp().slice(0, 10)}.xlsx`,

@@ -347,14 +347,16 @@ export function cancelTrip(store: Store, trip: Row, sent: readonly Values[], by:
   const isTooLate = isClient ? Number(trip['estado']) >= WAITING : vehiclesOf(store, trip).some(isBegun);
   if (isTooLate || hasOpenQuote(store, trip)) throw apiError(409, 409, TOO_LATE);
   // What a cancellation costs the staff decide; clients pay nothing in time, and what was agreed later on.
-  const costs = (own: Values): Values => {
-    if (isClient) return isOffered || cancelsInTime(store, trip) ? { importe: 0 } : {};
-    return pick(own, 'importe', 'cargoPasajero');
+  const isFree = (isClient && isOffered) || cancelsInTime(store, trip);
+  const costs = (vehicle: Row, own: Values | undefined): Values => {
+    if (own && !isClient) return pick(own, 'importe', 'cargoPasajero');
+    // Whoever cancels a way back along with the way there names the trip alone.
+    return isFree && (isClient || !vehicle['pagada']) ? { importe: 0 } : {};
   };
   for (const vehicle of vehiclesOf(store, trip)) {
     if (Number(vehicle['estado']) >= DONE) continue;
-    const own = sent.find((one) => Number(one['idreg']) === vehicle.idreg) ?? {};
-    vehicles.change(vehicle.idreg, { estado: ANNULLED, ...keptPrice(vehicle), ...costs(own) });
+    const own = sent.find((one) => Number(one['idreg']) === vehicle.idreg);
+    vehicles.change(vehicle.idreg, { estado: ANNULLED, ...keptPrice(vehicle), ...costs(vehicle, own) });
     settleOrders(store, vehicle, by);
     settleDriver(store, vehicle['idProveedor']);
   }

@@ -181,6 +181,10 @@ test('a cancelled trip keeps what was agreed, and can be brought back', async ()
   const cancelled = await act('flota', 'servicios.cancelar', trip, { importe: 4.5 });
   assert.deepEqual([...states(cancelled), cancelled.prestaciones[0].importe], [10, 9, 4.5]);
   assert.deepEqual(states(await act('cliente', 'servicios.cancelar', await book())), [9, 9]);
+  // The way back goes along with the way there, of which nothing more is said.
+  const { idreg } = await act('flota', 'servicios.edit.importe', await book(), { importe: 57.5 });
+  const along = await send('flota', 'PUT', `servicios.cancelar?id=${idreg}&${WHOLE}`, { idreg });
+  assert.equal(along.prestaciones[0].importe, 0);
   // Nobody comes at another hour to what is off.
   const later = { idreg: trip.idreg, recogida: '2031-05-07 10:00' };
   const moved = await send('flota', 'PUT', `servicios.edit.recogida?id=${trip.idreg}&${WHOLE}`, later);
@@ -279,7 +283,9 @@ test('files have real contents', async () => {
   const body = { email: null, servicio: { idreg: vehicle.idServicio }, prestacion: vehicle };
   const ticket = await send('super', 'POST', 'servicios.imprimirTicket', body);
   const paper = Buffer.from(ticket.base64, 'base64').toString('latin1');
-  assert.ok(paper.startsWith('%PDF-') && paper.includes(`(Servicio ${vehicle.idServicio})`));
+  assert.ok(
+    paper.startsWith('%PDF-') && paper.includes(`(Servicio ${vehicle.idServicio}-${vehicle.numVehiculo})`),
+  );
 });
 
 test('another car or a ban is true for whoever waits for the taxi, and an address moves no trip', async () => {

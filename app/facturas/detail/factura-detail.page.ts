@@ -46,6 +46,7 @@ import {
   consequences,
   FACTURA,
   type FacturaSituation,
+  hasGoneOut,
   hasOtherLines,
   isEmitida,
   isForeign,
@@ -142,8 +143,11 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     const isReady = this.initialized && this.frm.valid && !this.frm.dirty && !this.running;
     return isReady && !this.isGone && this.detallesFactura.length > 0;
   }
-  get canDelete(): boolean {
+  get mayDelete(): boolean {
     return this.user.hasPermission('facturas.delete');
+  }
+  get canDelete(): boolean {
+    return !this.running && !hasGoneOut(this.pristine ?? this.row);
   }
 
   private textOf(key: string): string {
@@ -268,7 +272,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       return { pagado };
     }
     // Each year counts anew.
-    if (now.emision && yearOf(before) !== yearOf(now) && !isEmitida(this.pristine ?? now))
+    if (now.emision && yearOf(before) !== yearOf(now) && !hasGoneOut(this.pristine ?? now))
       void this.askNumbers({ ...this.row, ...now });
     if (amount(now.tipoIrpf) === amount(before.tipoIrpf)) return consequences(before, now, this.row);
     this.row.detalles = withTerms(this.row.detalles ?? [], termsOf(this.row));
@@ -510,6 +514,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   }
 
   private showIssued(): void {
+    this.row.emitida = true;
     this.frm.patchValue({ estado: FACTURA_EMITIDA });
     this.frm.markAsPristine();
     this.setPristineRow(this.row);

@@ -51,6 +51,7 @@ it.each<[string, object, Partial<FacturaSituation>, Field[], Field[]]>([
     ['numero', 'emision', 'tipoIrpf'],
   ],
   ['a paid one', { estado: 3, pagado: 100 }, {}, ['estado', 'observaciones'], ['vencimiento', 'pagado']],
+  ['a corrected one', { emitida: 1 }, {}, ['estado', 'emision', 'tipoIrpf'], ['numero']],
   ['a paid one, to an operator', { estado: 3, pagado: 100 }, { isManager: false }, [], ['estado']],
   // 120 begins with 12, which would pay an invoice of 10.
   ['one whose payment is being typed', { estado: 3, pagado: 100 }, { isTypingPagado: true }, ['pagado'], []],

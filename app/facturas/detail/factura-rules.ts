@@ -44,6 +44,9 @@ export interface FacturaSituation {
 type Rule = (of: FacturaSituation) => boolean;
 
 export const isEmitida = ({ estado }: Pick<Factura, 'estado'>): boolean => Number(estado) > FACTURA_PENDIENTE;
+/** Its number is known outside: it keeps it, and stays. */
+export const hasGoneOut = (row: Pick<Factura, 'estado' | 'emitida'>): boolean =>
+  !!row.emitida || isEmitida(row);
 export const isPagada = ({ estado, pagado, importeTotal }: Factura): boolean =>
   Number(estado) === FACTURA_PAGADA && amount(pagado) >= amount(importeTotal);
 /** Lines of an invoice to a client have their VAT in them. */
@@ -57,14 +60,16 @@ const detallesAsociados = ({ detalles }: Pick<Factura, 'detalles'>): DetalleFact
   shownRows(detalles).filter(({ idPrestacion }) => !!idPrestacion);
 
 const issued: Rule = ({ row }) => isEmitida(row);
+const numbered: Rule = ({ row }) => hasGoneOut(row);
 const paid: Rule = ({ row, isTypingPagado }) => !isTypingPagado && isPagada(row);
 
 export const FACTURA = {
   interno: {
     shown: ({ row, isCliente }) =>
       !isCliente && row.tipo === TIPO_FACTURA_PROVEEDOR_APP && row.idreg !== NEW && !isEmitida(row),
+    fixed: numbered,
   },
-  numero: { fixed: issued, required: true },
+  numero: { fixed: numbered, required: true },
   estado: { fixed: (of) => paid(of) && !of.isManager },
   idPayment: {
     fixed: ({ row }) => isEmitida(row) || (receptorCliente(row) && detallesAsociados(row).length > 0),
