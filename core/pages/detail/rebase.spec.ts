@@ -131,3 +131,13 @@ it.each([
     expect(clashes.map(({ path }) => path.join('.'))).toEqual(asked);
   },
 );
+
+it.each([
+  ['mine', { air: 1 }, { air: 0 }],
+  ['theirs', { air: 0 }, { air: 1 }],
+])(
+  'a "no" that a page has filled in for a new field gives way to a tick, unasked: %s',
+  (_case, mine, theirs) => {
+    expect(join<object>(mine, {}, theirs)).toEqual({ value: { air: 1 }, clashes: [] });
+  },
+);

@@ -80,8 +80,11 @@ export function join<T>(mine: T, base: T, now: T, joining: Joining = NOTHING, pa
   const only = (value: T, ...clashes: Clash[]): Joined<T> => ({ value, clashes });
   // What both have created is one: that which is stored.
   const isCreated = mine === NEW && !!now && base == null;
+  // Where there was nothing a page fills in "no": nobody has said so.
+  const isSaid = (side: T) => differs(base, side) && (base !== undefined || !!side);
   if (isCreated || !differs(base, mine) || !differs(mine, now)) return only(now);
-  if (!differs(base, now)) return only(mine);
+  if (!isSaid(now)) return only(mine);
+  if (!isSaid(mine)) return only(now);
   if (isRows(mine) && isRows(now))
     return joinRows(mine, isRows(base) ? base : [], now, joining, path) as Joined<T>;
   if (isEntries(mine) && isEntries(now))
