@@ -1,5 +1,5 @@
 import type { RequisitosAtributos } from '@app/atributos/atributo.model';
-import { isDefaultAtributos, matchAtributos } from '@app/atributos/reglas/atributos';
+import { isDefaultAtributos, matchAtributos, parseAtributos } from '@app/atributos/reglas/atributos';
 import { bloqueAtributos } from '@app/atributos/bloque-atributos.model';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import type { Conductor } from './conductor.model';
@@ -26,3 +26,16 @@ export function meetsTrip(row: Conductor, requisitos?: RequisitosAtributos | nul
 
 export const asksForSomething = (requisitos?: RequisitosAtributos | null): boolean =>
   Object.values(requisitos ?? {}).some((part) => part && !isDefaultAtributos(part));
+
+/** What of it none of them offers. */
+export function unmetBy(
+  rows: readonly Conductor[],
+  requisitos: RequisitosAtributos = {},
+): RequisitosAtributos {
+  const unmet = Object.entries(requisitos).map(([kind, part]) => {
+    const isUnmet = ([key, value]: [string, unknown]) =>
+      !rows.some((row) => meetsTrip(row, { [kind]: { [key]: value } }));
+    return [kind, Object.fromEntries(Object.entries(parseAtributos(part)).filter(isUnmet))];
+  });
+  return Object.fromEntries(unmet) as RequisitosAtributos;
+}

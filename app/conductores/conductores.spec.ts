@@ -1,4 +1,4 @@
-import { meetsTrip } from './conductor-needs';
+import { meetsTrip, unmetBy } from './conductor-needs';
 import { type Conductor, estadoCode, refreshDerived } from './conductor.model';
 import { applyTracking } from './conductores.service';
 import { conductoresClauses } from './search/conductores-clauses';
@@ -33,6 +33,13 @@ describe('a trip', () => {
     [{ Conductor: { ingles: true, aleman: false } }, true],
   ])('that asks for %j gets this driver: %s', (requisitos, meets) => {
     expect(meetsTrip(driver, requisitos)).toBe(meets);
+  });
+
+  it('names what nobody has of all that it asks for', () => {
+    const asked = { Cliente: { factura: true, tarifas: true }, Vehiculo: { plazas: 8, bici: false } };
+    const bigger = { ...driver, vehiculo: { atributosVehiculo: { plazas: 8 } } } as unknown as Conductor;
+    expect(unmetBy([driver], asked)).toEqual({ Cliente: { tarifas: true }, Vehiculo: { plazas: 8 } });
+    expect(unmetBy([driver, bigger], asked)).toEqual({ Cliente: { tarifas: true }, Vehiculo: {} });
   });
 
   it('with a vehicle to ask for gets nobody without one', () => {

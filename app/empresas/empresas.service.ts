@@ -19,6 +19,8 @@ import { firstValueFrom } from 'rxjs';
 import type { Empresa, EmpresaCliente } from './empresa.model';
 import { empresasClienteSchema, empresasProveedorSchema } from './empresas.schema';
 
+/** The screens on which companies are made, as translation keys. */
+const MADE_ON = { clientes: 'generic.clientes', proveedores: 'proveedores.proveedores' };
 const LIVE: ApiSearchClause = ['deleted', 'is', null];
 
 /** Companies of every kind: who chooses one, what is done with its people, and the platform's own. */
@@ -67,7 +69,8 @@ export class EmpresasService extends AppEntityService {
     const { user } = this;
     if (!user.isCliente) {
       const own: ApiSearchClause = { AND: [LIVE, ['tipo', '=', TIPO_CLIENTE]] };
-      return this.pickEmpresa({ ...picker, title: 'generic.clientes', filter: combine(filter, own) });
+      const title = 'generic.clientes';
+      return this.pickEmpresa(MADE_ON.clientes, { ...picker, title, filter: combine(filter, own) });
     }
     const companies = user.empresas as unknown as Empresa[];
     if (companies.length === 1) return companies[0];
@@ -97,12 +100,21 @@ export class EmpresasService extends AppEntityService {
     };
     const ofFleet: ApiSearchClause[] = user.isAdmin ? [['idFlota', '=', user.idFlota ?? null]] : [];
     const own: ApiSearchClause = { AND: [LIVE, kinds, ...ofFleet] };
-    return this.pickEmpresa({ ...picker, title, filter: combine(filter, own) });
+    // Suppliers have a page of their own, on which one can be made on the way.
+    const canCreate = picker.canCreate && user.hasPermission('app.administracion.proveedores');
+    const route = canCreate ? 'proveedores' : 'empresas-selector';
+    const wishes = { ...picker, canCreate, route, title, filter: combine(filter, own) };
+    return this.pickEmpresa(MADE_ON.proveedores, wishes);
   }
 
-  private async pickEmpresa(options: PickRowWishes): Promise<Empresa | undefined> {
+  private async pickEmpresa(
+    madeOn: string,
+    options: PickRowWishes & { route?: string },
+  ): Promise<Empresa | undefined> {
+    const initialize = { madeOn, ...options.initialize };
     try {
-      return await this.pickRow<Empresa>({ route: 'empresas-selector', canCreate: false, ...options });
+      const usual = { route: 'empresas-selector', canCreate: false };
+      return await this.pickRow<Empresa>({ ...usual, ...options, initialize });
     } catch (error) {
       void this.showError({ error });
       return undefined;

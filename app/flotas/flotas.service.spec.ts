@@ -46,13 +46,20 @@ describe('the fleets to choose among', () => {
 
     await enters(5);
     expect(service.flotaPredeterminada?.nombre).toBe('Vic');
+    request().flush([girona]);
+    await settle();
+    expect(service.flotaPredeterminada, 'the chosen one was deleted').toBe(null);
+    service.setFlotabyIdReg(1);
+
+    await enters(5);
+    expect(service.flotaPredeterminada?.nombre).toBe('Girona');
     const late = request();
     await enters(6, false);
     expect([service.flotaPredeterminada, service.allFlotas]).toEqual([null, []]);
     late.flush([girona]);
     await settle();
     expect(service.allFlotas).toEqual([]);
-    expect(loaded).toEqual([2, 0]);
+    expect(loaded).toEqual([2, 1, 0]);
   });
 
   it('have one default, announced when it changes', () => {

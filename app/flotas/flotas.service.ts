@@ -74,6 +74,10 @@ export class FlotasService extends AppEntityService {
     if (!query.rows.length && this.allFlotas.length) return;
     this.allFlotas = query.rows.map((flota) => ({ ...flota, mapBounds: parseMapBounds(flota.mapBounds) }));
     this.flotasLoadedSubject.next(this.allFlotas);
+    // One that is gone can't go on being the chosen one.
+    const chosen = this.flotaPredeterminada;
+    if (chosen && !this.allFlotas.some(({ idreg }) => idreg === chosen.idreg))
+      this.setFlotaPredeterminada(null);
   }
 
   /** All that is known of one, which no list says. */

@@ -11,6 +11,7 @@ export interface Turno extends EntityRow, ShiftTimes {
   proveedor?: {
     idUser?: number;
     user?: { nombre?: string; apellidos?: string } | null;
+    empresa?: { idFlota?: number | null } | null;
   } | null;
 }
 

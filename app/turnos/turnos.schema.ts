@@ -1,7 +1,7 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { DIAS, FRANJA_HORARIA } from '@core/constants/fleets';
 import type { AppEntityService } from '@core/entity/app-entity.service';
-import type { EntitySchema } from '@core/entity/entity-schema';
+import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { fleetParam, type OfFleet } from '@core/entity/fleet';
 import { dateRangeValidator } from '@core/util/validators';
 import { type Turno } from './turno.model';
@@ -21,9 +21,9 @@ export const turnosSchema: EntitySchema<Turno> = {
   name: { singular: 'turno', plural: 'turnos' },
   detail: {
     params,
-    // Whoever has a fleet gives shifts to its drivers.
-    queryParams: (_row: Turno, { idFlota, idProveedor, userName, service }: TurnosHost) => ({
-      idFlota: idFlota || service?.user.idFlota,
+    // A shift is of its driver's fleet; whoever has a fleet gives new ones to its drivers.
+    queryParams: ({ idreg, proveedor }: Turno, { idFlota, idProveedor, userName, service }: TurnosHost) => ({
+      idFlota: idFlota || (idreg === NEW ? service?.user.idFlota : proveedor?.empresa?.idFlota),
       idProveedor,
       userName,
     }),

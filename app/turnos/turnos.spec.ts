@@ -26,3 +26,17 @@ it.each([
 ])('the shifts of %j are asked for by %s', (host, params) => {
   expect((turnosSchema.list!.params as (host: object) => string)(host)).toBe(params);
 });
+
+it.each([
+  ['a stored shift, in a list of all fleets', {}, 7, 2],
+  ['a new one', {}, 'new', 1],
+  ['any, in the list of a fleet', { idFlota: 3 }, 7, 3],
+] as const)('%s opens with the fleet it is of', (_, host, idreg, idFlota) => {
+  const shift = { idreg, proveedor: { empresa: { idFlota: 2 } } };
+  const { queryParams } = turnosSchema.detail!;
+  const params = (queryParams as (row: object, host: object) => object)(shift, {
+    ...host,
+    service: { user: { idFlota: 1 } },
+  });
+  expect(params).toMatchObject({ idFlota });
+});

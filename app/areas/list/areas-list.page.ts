@@ -8,7 +8,7 @@ import { AreasService } from '../areas.service';
   selector: 'app-areas-list',
   imports: [...ListParts],
   template: `
-    <list-frame [list]="this" help="areas" [showAdd]="service.user.isDeveloper">
+    <list-frame [list]="this" help="areas" madeOn="areas.listTitle" [showAdd]="service.user.isDeveloper">
       <ng-template [listRow]="this" let-area>
         <i start rowIcon="map-outline"></i>
         <h3 [colorized]="filter">{{ area.nombre }}</h3>

@@ -8,7 +8,7 @@ import { viewerOf } from '@app/usuarios/shared/cuenta-rules';
 import { ZonasReglasOwner } from '@app/zonas/shared/zonas-reglas-owner';
 import { ZonasReglas } from '@app/zonas/shared/zonas-reglas.component';
 import { equals, type EstadoConductor } from '@core/auth/driver-state';
-import { ENTIDAD_FISICA, TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR } from '@core/constants/companies';
+import { ENTIDAD_FISICA } from '@core/constants/companies';
 import { ROLE_ADMIN, ROLE_CONDUCTOR, ROLE_SUPER } from '@core/constants/roles';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
 import { NEW } from '@core/entity/entity-schema';
@@ -27,7 +27,15 @@ import { CONDUCTOR_ATRIBUTOS, VEHICULO_ATRIBUTOS } from '../conductor-needs';
 import type { Conductor } from '../conductor.model';
 import { areasDeUsuario, conductorLinks } from '../conductores.schema';
 import { ConductoresService } from '../conductores.service';
-import { CONDUCTOR, conductorToSave, drivesAs, isAutonomo, vehiculoText } from './conductor-rules';
+import {
+  CONDUCTOR,
+  conductorToSave,
+  drivesAs,
+  flotaDeEmpresa,
+  flotasOperadasOf,
+  isAutonomo,
+  vehiculoText,
+} from './conductor-rules';
 import { EstadoRowComponent } from './estado-row.component';
 
 const BAN_HOURS = 8;
@@ -82,6 +90,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
         ...{ isSuper: user.isSuper, isSuperGlobal: user.isSuperGlobal, isSupervisor: user.isSupervisor },
         ...{ role: row.user?.idAbstractRole, drives: !!row.esConductor, isAutonomo: isAutonomo(row) },
         isValidated: !!row.validated,
+        isConfirmed: Number(row.user?.validated) > 0,
       };
     },
     locked: () => this.isAbove,
@@ -186,8 +195,8 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   }
 
   /** The company's fleet, or the one of the list that the record was opened from. */
-  private flotaOf({ empresa }: Conductor): number | undefined {
-    return Number(empresa?.flota?.idreg ?? empresa?.idFlota) || this.idFlota;
+  private flotaOf(row: Conductor): number | undefined {
+    return flotaDeEmpresa(row) ?? this.idFlota;
   }
 
   private async resolveAtributos(row: Conductor, isChosen = false): Promise<void> {
@@ -226,14 +235,20 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   }
 
   async selectEmpresa({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {
-    const suppliers = [TIPO_AUTONOMO, TIPO_EMPRESA_PROVEEDOR].map((tipo) => ['tipo', '=', tipo]);
+    const before = flotaDeEmpresa(this.row);
     const empresa = await pickFrom({
-      route: 'empresas-selector',
-      filter: { AND: [['deleted', 'is', null], { OR: suppliers }] },
+      route: 'proveedores',
+      canCreate: this.user.hasPermission('app.administracion.proveedores'),
       // A stored one may move to another fleet's company.
       ofFleet: this.isNew,
+      queryParamsForDetail: { idFlota: this.idFlota },
     });
     if (!empresa) return;
+    if (this.isNew) {
+      const idreg = flotaDeEmpresa(this.row);
+      const flota = idreg ? { idreg, nombre: this.row.empresa?.flota?.nombre } : undefined;
+      this.row.flotasOperadas = flotasOperadasOf(this.row.flotasOperadas, { before, flota });
+    }
     await this.resolveAtributos(this.row, true);
     this.atributos.refill(this.row, this.frm);
   }
@@ -256,6 +271,8 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
   override saving(form: Conductor): Conductor {
     const stored = this.isNew ? undefined : this.pristine;
     const saved = { ...conductorToSave(form, this.row, stored), zonasReglas: this.zonasReglasToSave() };
+    // Whoever turned out to be no operator looks after none.
+    if (this.isNew && !this.rules.shows('flotasOperadas')) saved.flotasOperadas = [];
     this.atributos.dropEmpty(saved);
     return saved;
   }

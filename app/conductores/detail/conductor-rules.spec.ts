@@ -1,10 +1,12 @@
 import { fieldStates } from '@core/pages/detail/field-rules';
+import type { Link } from '@core/pages/detail/links';
 import type { Conductor } from '../conductor.model';
 import {
   CONDUCTOR,
   type ConductorSituation,
   conductorToSave,
   drivesAs,
+  flotasOperadasOf,
   vehiculoText,
 } from './conductor-rules';
 
@@ -14,7 +16,7 @@ const [SUPER, SUPERVISOR, OPERADOR, ADMIN, DRIVER] = [2, 3, 4, 5, 7];
 const nobody = {
   ...{ isLocked: false, isDeveloper: false, isSuper: false, isSuperGlobal: false, isSupervisor: false },
   ...{ setsPasswords: false, bans: false, changesRole: false, isAutonomo: false, isValidated: true },
-  ...{ isBanned: false, seesRole: true },
+  ...{ isBanned: false, seesRole: true, isConfirmed: true },
 };
 const administrator = { ...nobody, setsPasswords: true, bans: true, changesRole: true };
 const supervisor = { ...nobody, isSupervisor: true, bans: true };
@@ -25,7 +27,14 @@ const developer = { ...superUser, isDeveloper: true };
 const LOOKED_AT = [
   ...(['user.nombre', 'user.idRole', 'user.passwords.password', 'user.changePassword'] as const),
   ...(['user.isBanned', 'user.bannedReason', 'user.permanentSession'] as const),
-  ...(['validated', 'awaitsValidation', 'esConductor', 'alias', 'vehiculoPropio'] as const),
+  ...([
+    'validated',
+    'awaitsValidation',
+    'awaitsConfirmation',
+    'esConductor',
+    'alias',
+    'vehiculoPropio',
+  ] as const),
   ...(['idEmpresa', 'zonasReglas', 'areas', 'flotasOperadas'] as const),
 ];
 const ACCOUNT = 'user.nombre user.idRole user.changePassword user.isBanned';
@@ -40,9 +49,9 @@ describe('the record of somebody who works for a fleet', () => {
       `${ACCOUNT} (validated) alias vehiculoPropio idEmpresa zonasReglas`,
     ],
     [
-      'one who is banned and waits for the platform',
-      { ...administrator, isBanned: true, isValidated: false },
-      `${ACCOUNT} user.bannedReason (validated) awaitsValidation alias idEmpresa zonasReglas`,
+      'one who is banned and waits for the platform, with nothing confirmed',
+      { ...administrator, isBanned: true, isValidated: false, isConfirmed: false },
+      `${ACCOUNT} user.bannedReason (validated) awaitsValidation awaitsConfirmation alias idEmpresa zonasReglas`,
     ],
     ['a driver, to a super user', superUser, `${ACCOUNT} validated alias idEmpresa zonasReglas`],
     [
@@ -84,6 +93,11 @@ describe('the record of somebody who works for a fleet', () => {
       'an operator, to an administrator',
       { ...administrator, role: OPERADOR, drives: false },
       `${ACCOUNT} (validated) idEmpresa (flotasOperadas)`,
+    ],
+    [
+      'a new operator, to a supervisor',
+      { ...supervisor, isNew: true, role: OPERADOR, drives: false },
+      'user.nombre (user.idRole) user.passwords.password idEmpresa flotasOperadas',
     ],
     [
       'a supervisor, to another one',
@@ -131,6 +145,16 @@ describe('the record of somebody who works for a fleet', () => {
         areasUsers: [{ idreg: -3, idArea: 1 }],
       },
     });
+  });
+
+  it('looks after the fleet of the company, and of another one in its place', () => {
+    const [first, own, second] = [1, 2, 3].map((idreg) => ({ idreg, nombre: `Flota ${idreg}` }));
+    const chosen = flotasOperadasOf([], { flota: first });
+    expect(chosen).toEqual([{ idreg: 'new', idProveedor: 'new', idFlota: 1, flota: first }]);
+    const added = [...chosen, { idreg: 'new' as const, idFlota: own.idreg }];
+    const keys = (links: Link[]) => links.map(({ idFlota }) => idFlota);
+    expect(keys(flotasOperadasOf(added, { before: 1, flota: second }))).toEqual([3, 2]);
+    expect(keys(flotasOperadasOf(added, { before: 1, flota: own }))).toEqual([2]);
   });
 
   it.each([

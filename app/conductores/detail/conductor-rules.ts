@@ -8,7 +8,8 @@ import { TIPO_AUTONOMO } from '@core/constants/companies';
 import { ROLE_ADMIN, ROLE_OPERADOR, ROLE_SUPER, ROLE_SUPERVISOR } from '@core/constants/roles';
 import { equals } from '@core/auth/driver-state';
 import type { FieldRule } from '@core/pages/detail/field-rules';
-import { linksToSave } from '@core/pages/detail/links';
+import { NEW } from '@core/entity/entity-schema';
+import { type Link, linksToSave } from '@core/pages/detail/links';
 import { differs } from '@core/pages/detail/pristine';
 import type { Conductor } from '../conductor.model';
 import { areasDeUsuario, conductorLinks } from '../conductores.schema';
@@ -22,6 +23,8 @@ export interface ConductorSituation extends CuentaSituation {
   isAutonomo: boolean;
   /** The platform has looked at the person, who may be given trips. */
   isValidated: boolean;
+  /** The person has confirmed a telephone or a mail address; nobody else is given trips or shifts. */
+  isConfirmed: boolean;
   /** Who looks at the record. */
   isSuper: boolean;
   isSuperGlobal: boolean;
@@ -47,6 +50,7 @@ export const CONDUCTOR = {
   },
   /** Whoever hires a driver has to know why no trip can be given to him yet. */
   awaitsValidation: { shown: (of) => drives(of) && !of.isValidated && !of.isSuper },
+  awaitsConfirmation: { shown: (of) => drives(of) && !of.isConfirmed },
 
   esConductor: { shown: ({ role }) => role === ROLE_ADMIN },
   driver: ofDriver,
@@ -58,7 +62,7 @@ export const CONDUCTOR = {
   zonasReglas: { shown: (of) => !of.isNew && of.drives },
   areas: { shown: (of) => !of.isNew && isSuper(of) && of.isSuperGlobal },
   flotasOperadas: {
-    shown: (of) => !of.isNew && isCallCenter(of),
+    shown: isCallCenter,
     fixed: (of) => !of.isSuper && !of.isSupervisor,
   },
 } satisfies Record<string, FieldRule<ConductorSituation>>;
@@ -70,6 +74,18 @@ export function drivesAs(role: number, before: boolean): boolean {
 
 export const isAutonomo = ({ empresa }: Pick<Conductor, 'empresa'>): boolean =>
   empresa?.tipo === TIPO_AUTONOMO;
+
+export const flotaDeEmpresa = ({ empresa }: Pick<Conductor, 'empresa'>): number | undefined =>
+  Number(empresa?.flota?.idreg ?? empresa?.idFlota) || undefined;
+
+/** Somebody new looks after the fleet of their company: another company brings its own in its place. */
+export function flotasOperadasOf(
+  links: readonly Link[] = [],
+  { before, flota }: { before?: number; flota?: { idreg: number; nombre?: string } },
+): Link[] {
+  const others = links.filter(({ idFlota }) => idFlota !== before && idFlota !== flota?.idreg);
+  return flota ? [{ idreg: NEW, idProveedor: NEW, idFlota: flota.idreg, flota }, ...others] : others;
+}
 
 /** "4821 MKL - Monovolumen blanco" */
 export const vehiculoText = ({ idVehiculo, vehiculo }: Pick<Conductor, 'idVehiculo' | 'vehiculo'>): string =>

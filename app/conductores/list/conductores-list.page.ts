@@ -28,7 +28,13 @@ import { capitalize } from '@core/util/text';
 import { momentOf } from '@core/util/wall-clock';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { asksForSomething, CONDUCTOR_ATRIBUTOS, meetsTrip, VEHICULO_ATRIBUTOS } from '../conductor-needs';
+import {
+  asksForSomething,
+  CONDUCTOR_ATRIBUTOS,
+  meetsTrip,
+  unmetBy,
+  VEHICULO_ATRIBUTOS,
+} from '../conductor-needs';
 import type { ConductorRow } from '../conductor.model';
 import { ConductoresService } from '../conductores.service';
 import { conductoresClauses } from '../search/conductores-clauses';
@@ -227,6 +233,29 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   get lacksCapable(): boolean {
     const isEmpty = this.hasRequisitos && this.matchAtributos && !this.shown.count && !this.search.match;
     return isEmpty && this.rows.some((row) => this.isAvailable(row));
+  }
+  /** What nobody here has, under the headings where drivers and vehicles are given it. */
+  get unmet(): { title: string; names: string }[] {
+    const asked = unmetBy(
+      this.rows.filter((row) => this.isAvailable(row)),
+      this.requisitos,
+    );
+    return [...this.bloques, ...this.bloquesVehiculo].flatMap(({ entidad, kind, title }) => {
+      const values = asked[kind] ?? {};
+      const definitions = this.atributos.atributosJsonFields.get(entidad) ?? [];
+      const names = definitions.flatMap(({ key, label, type }) => {
+        if (!(key in values)) return [];
+        const name = this.translate.instant(label) as string;
+        return type === 'boolean' ? name : `${name} ${String(values[key])}`;
+      });
+      return names.length ? { title, names: names.join(', ') } : [];
+    });
+  }
+  /** Why there is nobody to choose, where it isn't for what the trip asks. */
+  get nobody(): string | undefined {
+    const isEmpty = this.isPickRowMode && !this.search.match && !this.shown.count && !this.lacksCapable;
+    if (!isEmpty) return undefined;
+    return this.rows.length ? 'conductores.todosFueraServicio' : 'conductores.seOfrecen';
   }
   /** The requirements as a row of chips. */
   get requested(): Record<string, unknown> {

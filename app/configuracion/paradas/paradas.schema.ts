@@ -18,7 +18,7 @@ export const paradasSchema: EntitySchema<Parada> = {
       idPoblacion: new FormControl(null, required),
       descripcion: new FormControl('', required),
       infraestructura: new FormControl(),
-      parada: new FormControl(false, required),
+      parada: new FormControl(1, required),
       direccion: new FormControl('', required),
       codigoPostal: new FormControl('', required),
       lat: new FormControl(null, required),

@@ -5,7 +5,7 @@ import {
 } from '@core/constants/places';
 import { fieldStates } from '@core/pages/detail/field-rules';
 import type { PrecioTarifa } from './tarifa.model';
-import { PRECIO } from './tarifa-rules';
+import { everHolds, PRECIO } from './tarifa-rules';
 
 it.each([
   ['from a zone to an address', TIPO_UBICACION_ZONA, true, 'recogidaIdZona destinoIdUbicacion'],
@@ -27,3 +27,10 @@ it.each([
       .join(' '),
   ).toBe(expected);
 });
+
+it.each([
+  [{}, false],
+  [{ lunes: 0, usarEnFestivos: 0 } as const, false],
+  [{ domingo: 1 } as const, true],
+  [{ usarEnFestivos: true }, true],
+])('a tariff of %j holds on some day: %s', (tarifa, holds) => expect(everHolds(tarifa)).toBe(holds));

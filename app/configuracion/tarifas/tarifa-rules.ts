@@ -3,14 +3,18 @@ import {
   TIPO_UBICACION_POBLACION,
   TIPO_UBICACION_ZONA,
 } from '@core/constants/places';
-import { TODO_EL_DIA } from '@core/constants/fleets';
+import { DIAS, TODO_EL_DIA } from '@core/constants/fleets';
 import { NEW } from '@core/entity/entity-schema';
 import type { FieldRule } from '@core/pages/detail/field-rules';
-import { type End, ENDS, type Horario, type PrecioTarifa } from './tarifa.model';
+import { type End, ENDS, type Horario, type PrecioTarifa, type Tarifa } from './tarifa.model';
 
 /** A whole day has no hours of its own. */
 export const wholeDay = <Row extends Horario>(row: Row): Row =>
   row.horario === TODO_EL_DIA ? { ...row, horaInicio: '00:00', horaFin: '00:00' } : row;
+
+/** There is a day on which its prices hold. */
+export const everHolds = (tarifa: Partial<Tarifa>): boolean =>
+  !!tarifa.usarEnFestivos || DIAS.some((dia) => tarifa[dia]);
 
 const KINDS = {
   Poblacion: TIPO_UBICACION_POBLACION,

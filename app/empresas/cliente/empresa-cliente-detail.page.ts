@@ -25,6 +25,7 @@ import {
   type FormaPago,
   type FormasPorDefecto,
   isLocked,
+  missingForPagoDemorado,
   toForm,
   toSave,
 } from '../reglas/cliente';
@@ -136,6 +137,9 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
     };
   }
 
+  get missingForPagoDemorado(): string | undefined {
+    return this.rules.shows('pagoDemorado') ? missingForPagoDemorado(this.row) : undefined;
+  }
   get hasAtributos(): boolean {
     return this.atributos.bloques.some((bloque) => this.atributos.offeredOf(bloque).length);
   }

@@ -63,6 +63,9 @@ export class EmpresasListPage extends AbstractListComponent<Empresa> {
   /** Set by whoever opens the list to choose from: only companies that have all of it are offered. */
   requisitos?: RequisitosAtributos;
 
+  /** The screen on which such companies are made. */
+  madeOn = this.use.noun;
+
   get isEmpresasCliente(): boolean {
     return this.use.schema === empresasClienteSchema;
   }

@@ -8,6 +8,7 @@ import type { SaveRowOptions } from '@core/pages/detail/abstract-detail.componen
 import { type LoadRowOptions } from '@core/pages/detail/detail-row';
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { RecordRules } from '@core/pages/detail/record-rules';
+import { numberInAddress } from '@core/pages/page-owner';
 import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import { deepMerge } from '@core/util/deep';
 import { now } from '@core/util/wall-clock';
@@ -81,13 +82,14 @@ export class EmpresaProveedorDetailPage extends EmpresaDetailComponent<Proveedor
   override mapping = toProveedorForm;
   override saving = toProveedor;
 
-  /** A new supplier belongs to the fleet of the list behind it, or to the administrator's own. */
+  /** A new supplier belongs to the fleet of the list or record behind it, or to the administrator's own. */
   override async resolveRow(options?: LoadRowOptions): Promise<ProveedorForm> {
     const row = await super.resolveRow(options);
     const { user } = this;
     const flota = this.flotas.flotaPredeterminada ?? (user.isAdmin ? user.flota : null);
-    if (row.idreg !== 'new' || !flota) return row;
-    return { ...row, idFlota: Number(flota.idreg), flota: await this.withOwner(flota.idreg) };
+    const idFlota = numberInAddress(this, 'idFlota') ?? Number(flota?.idreg);
+    if (row.idreg !== 'new' || !idFlota) return row;
+    return { ...row, idFlota, flota: await this.withOwner(idFlota) };
   }
 
   selectFlota({ pickFrom }: SelectForeignSelectedEvent): void {

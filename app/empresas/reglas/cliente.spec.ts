@@ -8,6 +8,7 @@ import {
   type EmpresaForm,
   type FormaPago,
   isLocked,
+  missingForPagoDemorado,
   toForm,
   toSave,
 } from './cliente';
@@ -199,3 +200,20 @@ describe('the record of a client company', () => {
     expect(resolveFlotaReferida(links)?.idreg).toBe(idFlota);
   });
 });
+
+it.each([
+  ['a fleet with an owner', { clientes: [LINK] }, undefined],
+  ['no code', { clientes: [] }, 'empresa.demoradoSinCodigo'],
+  ['a code that is still to be saved', { clientes: [], idReferido: 4 }, 'empresa.demoradoAlGuardar'],
+  [
+    'the code of a fleet that nobody owns yet',
+    {
+      clientes: [
+        { ...LINK, referido: { idreg: 4, referidosFlotas: [{ idreg: 1, idFlota: 2, flota: { idreg: 2 } }] } },
+      ] as unknown as EmpresaCliente[],
+    },
+    'empresa.demoradoSinEmpresa',
+  ],
+])('a client with %s reads why it can’t pay later', (_, row, reason) =>
+  expect(missingForPagoDemorado(row)).toBe(reason),
+);

@@ -89,6 +89,15 @@ export function canPagoDemorado({ clientes }: Pick<Empresa, 'clientes'>): boolea
   return !!flota && (!!flota.idEmpresa || !!flota.singular);
 }
 
+/** Why a client can't pay later yet, as a translation key. */
+export function missingForPagoDemorado(
+  row: Pick<EmpresaForm, 'clientes' | 'idReferido'>,
+): string | undefined {
+  if (canPagoDemorado(row)) return undefined;
+  if (referringLink(row.clientes)) return 'empresa.demoradoSinEmpresa';
+  return row.idReferido ? 'empresa.demoradoAlGuardar' : 'empresa.demoradoSinCodigo';
+}
+
 type Rule = (of: ClienteSituation) => boolean;
 const isStaff: Rule = (of) => of.isStaff;
 const canFacturar: Rule = (of) => of.canFacturar;

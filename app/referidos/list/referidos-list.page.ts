@@ -10,7 +10,7 @@ import { ReferidosService } from '../referidos.service';
   selector: 'app-referidos-list',
   imports: [...ListParts],
   template: `
-    <list-frame [list]="this" [showMore]="false" help="referidos">
+    <list-frame [list]="this" [showMore]="false" help="referidos" madeOn="referidos.listTitle">
       <ng-template [listRow]="this" let-referido>
         <i start rowIcon="qr-code-outline"></i>
         <h3 [colorized]="filter">{{ referido.codigoReferido }}</h3>

@@ -14,7 +14,12 @@ import { TurnosService } from '../turnos.service';
   selector: 'app-turno-detail',
   imports: [...RecordParts, ErrorMessageComponent, TranslatePipe],
   template: `
-    <record-frame help="ficha-turno" [missing]="!hasDias && 'turno.dias'" [record]="this">
+    <record-frame
+      help="ficha-turno"
+      [missing]="!hasDias && 'turno.dias'"
+      [record]="this"
+      [wrongElsewhere]="hidesMismatch && 'horario.TodoElDia'"
+    >
       <app-select-foreign
         formControlName="idProveedor"
         icon="assets/icon/conductor.svg"
@@ -108,6 +113,11 @@ export class TurnoDetailPage extends AbstractDetailComponent<Turno> {
   get isMismatch(): boolean {
     const { range } = this.frm.controls;
     return range.hasError('mismatch') && (range.touched || range.dirty);
+  }
+
+  /** The period is wrong, and a weekly shift doesn't show it. */
+  get hidesMismatch(): boolean {
+    return isWeekly(this.row) && this.frm.controls.range.invalid;
   }
 
   override adding(turno: Turno): Turno {

@@ -89,7 +89,9 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
 
   async selectEmpresa({ pickFrom }: SelectForeignSelectedEvent): Promise<void> {
     const empresa = (await pickFrom({
+      canCreate: true,
       ofFleet: false,
+      queryParamsForDetail: { idFlota: this.idFlota },
       pickValueFn: (options) => this.empresas.selectEmpresaProveedor(options),
     })) as Vehiculo['empresa'];
     if (!empresa) return;

@@ -93,6 +93,8 @@ export class RecordFrame {
   @Input() saveIcon = 'checkmark';
   /** Translation key of what the record still lacks beside its fields; it isn't saved without. */
   @Input() missing?: string | null | false;
+  /** Translation key of what is wrong where nobody sees it, such as fields of the other kind. */
+  @Input() wrongElsewhere?: string | null | false;
   @Input({ transform: booleanAttribute }) canDelete = true;
 
   private readonly form = inject(RecordFormDirective);
@@ -102,10 +104,17 @@ export class RecordFrame {
   protected get waitsFor(): RecordFormDirective['waitsFor'] {
     const { frm, hasChanges, isNew } = this.record;
     if (!isNew && !hasChanges) return undefined;
-    const wrong = frm.invalid ? this.form.waitsFor : undefined;
+    const wrong = frm.invalid ? (this.form.waitsFor ?? this.elsewhere) : undefined;
     if (!this.missing || wrong?.text === WRONG) return wrong;
     const own = this.translate.instant(this.missing) as string;
     return { text: EMPTY, fields: wrong ? `${wrong.fields}, ${own}` : own };
+  }
+
+  private get elsewhere(): RecordFormDirective['waitsFor'] {
+    const { wrongElsewhere } = this;
+    return wrongElsewhere
+      ? { text: WRONG, fields: this.translate.instant(wrongElsewhere) as string }
+      : undefined;
   }
 
   get isLocked(): boolean {

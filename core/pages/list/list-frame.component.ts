@@ -108,6 +108,8 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   @Input() one?: string;
   /** Translation key of "Filtrados" in the noun's gender. */
   @Input() filtered = 'common.filtrados';
+  /** Translation key of the screen on which rows are made, for whoever finds none to choose. */
+  @Input() madeOn?: string;
   /** The columns of the table view: titles and grid follow from them. */
   @Input() columns?: Columns;
   /**
