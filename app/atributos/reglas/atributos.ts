@@ -79,7 +79,7 @@ export function mergeAtributos(
     if (mode !== 'union' && owners.length < members.length) continue;
     const values = owners.map((member) => member[key]);
     const combine = Object.hasOwn(COMBINE, operator) ? COMBINE[operator] : COMBINE.or;
-    if (values.every((value) => typeof value === 'boolean')) merged[key] = combine(values);
+    if (values.some((value) => typeof value === 'boolean')) merged[key] = combine(values.map(Boolean));
     else if (values.some((value) => typeof value === 'number') && values.every(isBlankOrAmount))
       merged[key] = Math.max(...values.map(Number));
     else merged[key] = values[0];
