@@ -21,8 +21,8 @@ export interface Notice {
   idConductor?: unknown;
 }
 
-/** What somebody may have to do something about: a new or refused trip, a quote, a trip of another fleet. */
-const TO_ACT_ON = new Set([4, 6, 10, 11, 12, 16, 21, 23, 32, 36, 38, 39, 55, 57]);
+/** What somebody may have to do something about: a new, refused or cancelled trip, a quote, a trip of another fleet. */
+const TO_ACT_ON = new Set([4, 6, 7, 8, 10, 11, 12, 16, 21, 23, 32, 36, 38, 39, 40, 55, 57]);
 
 export const needOf = (type: number): 1 | 2 => (TO_ACT_ON.has(type) ? 2 : 1);
 

@@ -27,7 +27,7 @@ export class ConductoresService extends AppEntityService {
       const row = { idreg: Number(idProveedor) };
       (isNew ? this.created : this.modified).next({ entity: conductoresSchema, row, isWhole: false });
     },
-    open: ({ idProveedor }) => this.navigateDetail({ idreg: Number(idProveedor) }),
+    open: ({ idProveedor }) => this.openDetail(Number(idProveedor)),
     attend: true,
   });
 
@@ -56,15 +56,19 @@ export class ConductoresService extends AppEntityService {
   }
 
   /** Reads somebody's record and shows it; false when it can't be read, which has been told by then. */
-  async navigateDetail({ idreg: id }: { idreg: number }): Promise<boolean> {
-    const page = { path: `/conductor/${id}`, selector: 'app-conductor-detail' };
+  async navigateDetail({ idreg }: { idreg: number }): Promise<boolean> {
     try {
-      await openRecord(this, { schema: conductoresSchema, id, ...page });
+      await this.openDetail(idreg);
       return true;
     } catch (error) {
       await this.showAlert({ message: failureText(error) });
       return false;
     }
+  }
+
+  private openDetail(id: number) {
+    const page = { path: `/conductor/${id}`, selector: 'app-conductor-detail' };
+    return openRecord(this, { schema: conductoresSchema, id, ...page });
   }
 
   private change(isMeant: (row: ConductorRow) => boolean, alter: (row: ConductorRow) => void) {

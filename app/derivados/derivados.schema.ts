@@ -13,6 +13,7 @@ function seenFrom(idFlota: number | null | undefined, row: DerivadoRow): Derivad
 
 export const derivadosSchema: EntitySchema<DerivadoRow> = {
   name: { singular: 'derivado', plural: 'derivados' },
+  subscribeToRowAction: true,
   detail: {
     relations: ['flotas->flotaEmisora{idFlotaEmisora}', 'flotas->flotaReceptora{idFlotaReceptora}'],
     joining: { whole: [['idFlotaEmisora', 'idFlotaReceptora']] },

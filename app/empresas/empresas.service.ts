@@ -24,6 +24,11 @@ const MADE_ON = { clientes: 'generic.clientes', proveedores: 'proveedores.provee
 const LIVE: ApiSearchClause = ['deleted', 'is', null];
 
 /** Companies of every kind: who chooses one, what is done with its people, and the platform's own. */
+interface OpenOptions {
+  showLoader?: boolean;
+  refresh?: boolean;
+}
+
 @Injectable({ providedIn: 'root' })
 export class EmpresasService extends AppEntityService {
   override readonly schema = empresasClienteSchema;
@@ -33,7 +38,7 @@ export class EmpresasService extends AppEntityService {
   readonly notificaciones = inject(NotificationsService).own({
     types: [ALERTA_TIPO_44],
     silent: true,
-    open: ({ idEmpresa }) => this.navegarEmpresa(Number(idEmpresa)),
+    open: ({ idEmpresa }) => this.openEmpresa(Number(idEmpresa)),
     attend: true,
   });
 
@@ -153,18 +158,25 @@ export class EmpresasService extends AppEntityService {
   }
 
   /** Opens the company's page, or has it read again where it is in front. */
-  async navegarEmpresa(idEmpresa: number, { showLoader = false, refresh = true } = {}): Promise<void> {
-    const path = `/cliente/${idEmpresa}`;
-    if (this.router.url.split(/[?#]/)[0] === path) {
-      if (refresh) this.refreshDetail.next(idEmpresa);
-      return;
-    }
+  async navegarEmpresa(idEmpresa: number, options: OpenOptions = {}): Promise<void> {
     try {
-      const query = this.registerQuery(empresasClienteSchema);
-      await this.preloadRow(query, idEmpresa, { showLoader, navigate: path });
+      await this.openEmpresa(idEmpresa, options);
     } catch (error) {
       await this.tellFailure(error);
     }
+  }
+
+  /** Answers whether its page is there. */
+  private async openEmpresa(idEmpresa: number, { showLoader = false, refresh = true }: OpenOptions = {}) {
+    const path = `/cliente/${idEmpresa}`;
+    const isThere = () => this.router.url.split(/[?#]/)[0] === path;
+    if (!isThere()) {
+      const query = this.registerQuery(empresasClienteSchema);
+      await this.preloadRow(query, idEmpresa, { showLoader, navigate: path });
+    } else if (refresh) {
+      this.refreshDetail.next(idEmpresa);
+    }
+    return isThere();
   }
 
   // Nothing uses this at present.

@@ -1,5 +1,6 @@
 import { HttpTestingController } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
 import { AuthService } from '@core/auth/auth.service';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { type OverlayStage, provideCore, settle } from '@core/testing/core-testing';
@@ -51,6 +52,16 @@ describe('quotes', () => {
     expect(alerts.open[0].options.message).toBe('presupuesto.noExiste');
     await alerts.open[0].dismiss();
     expect(await opening).toBeNull();
+  });
+
+  it('that are slow to open fetch nobody back', async () => {
+    const router = TestBed.inject(Router);
+    const navigate = vi.spyOn(router, 'navigate');
+    const opening = service.navegarPresupuesto(15);
+    const question = await asked('presupuesto?id=15');
+    vi.spyOn(router, 'url', 'get').mockReturnValue('/vehiculo/new');
+    question.flush({ idreg: 15 });
+    expect([await opening, navigate.mock.calls.length]).toEqual([false, 0]);
   });
 
   it('issued from a trip answer that trip', async () => {

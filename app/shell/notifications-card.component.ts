@@ -20,11 +20,14 @@ import { filter } from 'rxjs';
     <div role="status">
       @if (push.alertActive) {
         <section [class.in-bar]="isInBar">
-          <h2>
-            <i rowIcon="notifications"></i>
-            <span>{{ 'notifications.deseaAtenderlas' | translate }}</span>&ngsp;
-            <b>{{ push.unattendedCount }}</b>
-          </h2>
+          <div class="news">
+            <h2>
+              <i rowIcon="notifications"></i>
+              <span>{{ 'notifications.deseaAtenderlas' | translate }}</span>&ngsp;
+              <b>{{ push.unattendedCount }}</b>
+            </h2>
+            <p class="newest">{{ push.newest?.notified?.alert }}</p>
+          </div>
           <p>{{ 'notifications.deseaAtenderlasMessage' | translate: { count: push.unattendedCount } }}</p>
           <footer>
             <button type="button" id="NotificationAttendButtonNo" (click)="push.answerQuestion(false)">

@@ -14,14 +14,6 @@ import { NotificationsCard } from './notifications-card.component';
       position: absolute;
       z-index: 1;
     }
-    /* On a telephone: the page's own column goes on below the page. */
-    @media (max-width: 767px) {
-      :host {
-        flex: none;
-        order: 1;
-        position: static;
-      }
-    }
     ion-progress-bar {
       height: 0;
     }

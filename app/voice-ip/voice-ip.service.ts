@@ -1,9 +1,8 @@
-import type { HttpErrorResponse } from '@angular/common/http';
 import { inject, Injectable, signal } from '@angular/core';
 import type { CallsSettings, DeviceCallsSettings, DeviceSettingsChange } from '@app/devices/device.model';
 import { DevicesService } from '@app/devices/devices.service';
 import { applyVoiceIpProviderEvent } from '@app/interactions/reglas/voice-snapshot';
-import { answered, apiErrorCode } from '@core/api/api-error';
+import { answered, isRefusal } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
 import { AbstractModelService } from '@core/entity/abstract-model.service';
@@ -51,10 +50,8 @@ const PRESENCE_COLORS: Record<string, string> = {
   unknown: 'medium',
 };
 
-/** "Nobody" and "not for you" are answers: asked again, the back-end says the same. */
 function unlessRefused(failure: unknown): null {
-  const code = apiErrorCode(failure) ?? (failure as Partial<HttpErrorResponse>).status ?? 0;
-  if (code >= 400 && code < 500) return null;
+  if (isRefusal(failure)) return null;
   throw failure;
 }
 

@@ -69,6 +69,12 @@ export const isUncertain = (failure: unknown): boolean =>
 
 export const isNotFound = (failure: unknown): boolean => apiErrorCode(failure) === ApiErrorCode.NOT_FOUND;
 
+/** "Not this" and "not for you" are answers: asked again, the back-end says the same. */
+export function isRefusal(failure: unknown): boolean {
+  const code = apiErrorCode(failure) ?? (failure as Partial<HttpErrorResponse> | null)?.status ?? 0;
+  return code >= 400 && code < 500;
+}
+
 function errorBody(failure: unknown): Partial<ApiErrorBody> | undefined {
   if (!failure || typeof failure !== 'object') return undefined;
   const inner = (failure as { error?: unknown }).error;

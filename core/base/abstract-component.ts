@@ -165,6 +165,7 @@ export abstract class AbstractComponent
     this.zone.runOutsideAngular(() => this.#hands.follow());
   }
   ionViewDidEnter(): void {
+    this.presence.didEnter();
     this.takeHands();
   }
   /** From here on the hands are on the page; one inside another screen leaves that to it. */

@@ -50,6 +50,18 @@ describe('the presence of a page', () => {
     expect([presence.shown, presence.exit, presence.hasHeader, presence.menuId]).toEqual(expected);
   });
 
+  it('under another page waits with its leave, and takes nobody else away', async () => {
+    const page = TestBed.createComponent(Trip).componentInstance;
+    const leave = vi.spyOn(page, 'leaveRoute').mockResolvedValue(true);
+    page.ionViewWillEnter();
+    page.ionViewDidLeave();
+    await page.close('gone');
+    expect(leave).not.toHaveBeenCalled();
+    page.ionViewWillEnter();
+    page.ionViewDidEnter();
+    expect([leave.mock.calls.length, page.presence.answer]).toEqual([1, 'gone']);
+  });
+
   it('inside another screen goes with that screen, and answers it', async () => {
     const active = TestBed.inject(ActiveComponentsService);
     const fixture = TestBed.createComponent(Desk);

@@ -52,6 +52,8 @@ export class Presence {
   /** What the page said when it was left. */
   answer?: unknown;
   sideMenu?: SideMenuPlace;
+  /** The page wants to go, and the way back belongs to the one that covers it. */
+  private leaving?: { answer?: unknown };
   private below?: ActiveComponent;
   private among?: Front;
   private stopListening?: () => void;
@@ -154,10 +156,19 @@ export class Presence {
       await overlay.dismiss(answer);
     } else if (this.shown === 'embedded') {
       page.panelClosed.emit(answer);
+    } else if (this.isCovered) {
+      this.leaving = { answer };
     } else {
       this.answer = answer;
       if (!(await page.leaveRoute())) this.answer = undefined;
     }
+  }
+
+  /** The page is in front. One that wanted to go while another covered it goes now. */
+  didEnter(): void {
+    const { leaving } = this;
+    this.leaving = undefined;
+    if (leaving) void this.close(leaving.answer);
   }
 
   /** The page goes for good. Nothing enters again when a modal closes, so the page under it is told to be in front. */

@@ -180,13 +180,16 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
     const { parent, navigate, queryParams, showLoader = false, loaderText } = options;
     const query = source instanceof EntityQuery ? source : this.registerQuery(source);
     if (parent) parent.preloading = options.preloading ?? query.name.plural;
+    const here = this.router.url;
     const row = await firstValueFrom(this.getRow(query, key, { showLoader, loaderText }));
     if (parent) parent.preloading = false;
     const letter = { preloadedRow: row as unknown as Row };
     await this.openWith(
       this as AbstractModelService<Row>,
       letter,
-      async () => !navigate || this.navigate([navigate].flat(), { queryParams }),
+      // Whoever has gone elsewhere in the meantime isn't fetched back.
+      async () =>
+        !navigate || (this.router.url === here && this.navigate([navigate].flat(), { queryParams })),
     );
     return row;
   }

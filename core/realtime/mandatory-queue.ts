@@ -29,49 +29,55 @@ export abstract class MandatoryQueue extends NotificationPresenter {
     this.mandatoryNotificationCompleted.subscribe((settled) => void this.completeMandatory(settled));
   }
 
-  /** Starts the newest one that waits, unless one is under way. Its screen doesn't open under somebody's hands. */
+  /**
+   * Starts the newest one that waits, unless one is under way. Its screen doesn't open under somebody's hands. Once none is
+   * left, what was held back meanwhile is told.
+   */
   executeQueue(): void {
-    if (this.typing.isActive) return void this.typing.pause().then(() => this.executeQueue());
-    while (!this.mandatoryPending) {
-      const next = this.cache.rows.find(isWaiting);
-      if (!next) return;
-      if (this.isEditing) return void this.executeLater(next);
+    if (this.mandatoryPending) return;
+    if (this.typing.isActive || this.isEditing) return void this.executeLater();
+    let next: CachedNotification | undefined;
+    while ((next = this.cache.rows.find(isWaiting))) {
+      this.held.delete(next);
       this.executeNotificationSubject.next(next);
-      if (this.isOwned(next)) return;
+      const owner = this.ownerOf(next);
+      if (owner) return void owner.openByItself(next);
       next.processed = true;
     }
+    this.showHeldBack();
   }
 
-  private isHeld = false;
-  private async executeLater(next: CachedNotification): Promise<void> {
-    if (this.isHeld) return;
-    this.isHeld = true;
-    const isWanted = await this.whenFree(next);
-    this.isHeld = false;
-    if (isWanted && isWaiting(next)) this.executeNotificationSubject.next(next);
-    else this.executeQueue();
+  private isPostponed = false;
+  private async executeLater(): Promise<void> {
+    if (this.isPostponed) return;
+    this.isPostponed = true;
+    await this.whenFree(() => this.showHeldBack());
+    this.isPostponed = false;
+    this.executeQueue();
   }
 
   /**
-   * Settles when a screen may open by itself: nobody types, and no form would be left with changes in it. Above such a form
-   * it is told; true when somebody wants to see it at once.
+   * Settles when a screen may open by itself: nobody types, and no form would be left with changes in it. That may take long:
+   * `tell` says meanwhile what waits.
    */
-  async whenFree(notification: CachedNotification): Promise<boolean> {
+  async whenFree(tell: () => void): Promise<void> {
     await this.typing.pause();
-    if (!this.isEditing) return false;
-    let isWanted = false;
-    void this.toastNotification(notification).then((tapped) => (isWanted = tapped));
-    while (this.isEditing && !isWanted && isWaiting(notification)) await pause(LOOK_EVERY_MS);
-    if (!isWanted) await this.typing.pause();
-    return isWanted;
+    if (!this.isEditing) return;
+    tell();
+    while (this.isEditing) {
+      await pause(LOOK_EVERY_MS);
+      await this.typing.pause();
+    }
   }
 
-  /** What stands in a panel is left by no page of the window. */
-  private get isEditing(): boolean {
+  /** Whether a page that opens now leaves a form with changes in it: none in a panel, and none below another page. */
+  get isEditing(): boolean {
     const { stack } = this.injector.get(ActiveComponentsService);
+    const isLeft = (element: HTMLElement | null = null) =>
+      !element?.closest('.ion-page-hidden') && !panelAround(element);
     return Object.values(stack)
       .flat()
-      .some((one) => one.hasUnsavedChanges?.() && !panelAround(one.elementRef?.nativeElement ?? null));
+      .some((one) => one.hasUnsavedChanges?.() && isLeft(one.elementRef?.nativeElement));
   }
 
   protected executeQueueSoon(): void {
@@ -122,14 +128,12 @@ export abstract class MandatoryQueue extends NotificationPresenter {
     return super.clearCache();
   }
 
-  /** Whether some service opens notifications of this type. */
-  protected abstract isOwned(notification: CachedNotification): boolean;
-
   private async completeMandatory(settled: boolean) {
     const pending = this.mandatoryPending;
     if (!pending) return;
     this.mandatoryPending = null;
     const all = this.withItsLike(pending);
+    for (const one of all) this.held.delete(one);
     await Promise.all(all.map((one) => (settled ? this.markAsAttended(one) : this.avoidMandatory(one))));
     this.executeQueue();
   }

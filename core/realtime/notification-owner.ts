@@ -1,4 +1,6 @@
 import { toAsync, type MaybeAsync } from '@core/util/streams';
+import { isNotFound, RowGoneError } from '../api/api-error';
+import { goOnWith, isTold } from '../util/told';
 import type { ActiveComponentsService } from '../base/active-components.service';
 import type { MandatoryQueue } from './mandatory-queue';
 import {
@@ -35,7 +37,7 @@ export interface NotificationRule {
   options?: ToastNotificationOptions;
   /** What else follows from a new one, such as an entry in the device's calendar. */
   received?: (data: NotificationData, notification: CachedNotification) => unknown;
-  /** Opens the screen; answering false says that it could not. */
+  /** Opens the screen. It fails when the record can't be read, and answers false when the user stays elsewhere. */
   open: (data: NotificationData, notification: CachedNotification) => MaybeAsync<unknown>;
   /** Opening it is all there is to do. */
   attend?: boolean;
@@ -49,7 +51,6 @@ export class NotificationOwner {
     readonly rule: NotificationRule,
   ) {
     push.notificationReceivedSubject.subscribe((received) => void this.notificationReceived(received));
-    push.executeNotificationSubject.subscribe((asked) => void this.executeNotification(asked));
     activeComponents.componentRemoved.subscribe(({ component, selector }) => {
       if (selector === rule.screen)
         this.onPageGone((component.row as { idreg?: unknown } | undefined)?.idreg);
@@ -69,36 +70,44 @@ export class NotificationOwner {
     const { push, rule } = this;
     if (notification.processed || notification.notified.attended) return;
     if (rule.silent || !this.catchNotification(notification)) return;
-    if (push.mandatoryPending && !rule.options?.isAlarm) return;
     if (rule.announcedBy?.some((selector) => this.activeComponents.find(selector))) return;
     rule.received?.(dataOf(notification), notification);
-    if (!rule.mandatory?.includes(typeOf(notification))) {
-      return push.showQueueNotification(notification, rule.options);
-    }
-    const isPending = () => push.mandatoryPending === notification;
+    if (push.mandatoryPending && !rule.options?.isAlarm) return push.holdBack(notification);
+    const tell = () => push.showQueueNotification(notification, rule.options);
+    if (!rule.mandatory?.includes(typeOf(notification))) return tell();
+    await push.whenFree(() => void tell());
+    // Meanwhile somebody may have dealt with it, here or on another console.
+    if (notification.processed || notification.notified.attended) return;
+    if (push.mandatoryPending) return push.holdBack(notification);
     push.executeMandatory(notification, false);
-    await push.whenFree(notification);
-    // Meanwhile somebody may have dealt with it on another console.
-    if (isPending()) await this.open(notification);
+    await this.openByItself(notification);
   }
 
-  async executeNotification(notification: CachedNotification): Promise<void> {
-    if (this.catchNotification(notification)) await this.open(notification);
-  }
-
-  private async open(notification: CachedNotification): Promise<void> {
-    const opened = await this.tryToOpen(notification);
-    if (opened && this.rule.attend) return this.push.markAsAttended(notification);
-    if (!opened && notification.notified.mandatory) this.push.letMandatoryGo(notification);
-  }
-
-  private async tryToOpen(notification: CachedNotification): Promise<boolean> {
+  /** Opens what somebody wants to see. False when it isn't there, of which they have read by then, or they stay elsewhere. */
+  async executeNotification(notification: CachedNotification): Promise<boolean> {
+    if (!this.catchNotification(notification)) return true;
     try {
-      return (await toAsync(this.rule.open(dataOf(notification), notification))) !== false;
+      return await this.open(notification);
     } catch (error) {
-      console.error(`No s'ha pogut obrir la notificació ${notification.idreg}.`, error);
-      return false;
+      const isGone = isNotFound(error);
+      void this.push.tellFailure(isGone && !isTold(error) ? new RowGoneError() : error);
+      return isGone;
     }
+  }
+
+  /** Opens what has to be dealt with now. Nobody has asked for it: where that fails, the card says that it waits. */
+  async openByItself(notification: CachedNotification): Promise<void> {
+    if (!this.catchNotification(notification)) return;
+    const opened = await this.open(notification).catch(goOnWith(false));
+    if (opened) return;
+    this.push.holdBack(notification);
+    this.push.letMandatoryGo(notification);
+  }
+
+  private async open(notification: CachedNotification): Promise<boolean> {
+    const opened = (await toAsync(this.rule.open(dataOf(notification), notification))) !== false;
+    if (opened && this.rule.attend) await this.push.markAsAttended(notification);
+    return opened;
   }
 
   /** A page that closed without settling its mandatory notification must not hold up the others. */

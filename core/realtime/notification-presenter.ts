@@ -11,6 +11,7 @@ import { DevicePlugin } from '../plugins/device.plugin';
 import { NativeAudioPlugin } from '../plugins/native-audio.plugin';
 import { NotificationCache } from './notification-cache';
 import type { CachedNotification, ToastNotificationOptions } from './notification-data';
+import type { NotificationOwner } from './notification-owner';
 
 interface DeviceNotificationSettings {
   allowPushNotifications?: boolean | number;
@@ -33,7 +34,7 @@ interface Said {
 /** Second layer: how a notification reaches the person. */
 @Injectable()
 export abstract class NotificationPresenter extends NotificationCache {
-  /** Somebody wants to deal with it: whoever owns its type opens the screen. */
+  /** Somebody wants to deal with it: a page that shows its record minds it. */
   readonly executeNotificationSubject = new Subject<CachedNotification>();
   /** More options for the toasts of a notification type. */
   toastOptions: Record<number, ToastOptions> = {};
@@ -46,6 +47,7 @@ export abstract class NotificationPresenter extends NotificationCache {
   private readonly audio = inject(NativeAudioPlugin);
   private readonly scope = inject(SessionScope);
   private readonly said = new Set<Said>();
+  protected readonly held = new Set<CachedNotification>();
   private isSounding = false;
   /** Shown since a toast was tapped, until its screen opens. */
   private loader?: HTMLIonLoadingElement;
@@ -54,14 +56,17 @@ export abstract class NotificationPresenter extends NotificationCache {
     return this.user.instant?.device?.notifications ?? {};
   }
 
-  /** Shows a notification by itself, or with others waiting asks whether to look at them all. */
+  /**
+   * Shows a notification by itself, or with others waiting asks whether to look at them all. Somebody in danger is heard
+   * of by everybody.
+   */
   async showQueueNotification(
     notification: CachedNotification,
     options?: ToastNotificationOptions,
   ): Promise<void> {
     const { needToSolve, attended } = notification.notified;
     const count = this.unattendedCount;
-    if (!this.settings.allowPushNotifications || attended) return;
+    if (attended || !(this.settings.allowPushNotifications || options?.isAlarm)) return;
     if (count === 1 || needToSolve === NEED_TO_SOLVE_REQUIRED || options?.isAlarm) {
       const tapped = await this.toastNotification(notification, options);
       // An alarm is attended to by whoever has really seen where it comes from. Whoever was away finds the card.
@@ -70,6 +75,24 @@ export abstract class NotificationPresenter extends NotificationCache {
     }
     if (count < 1) return;
     if (needToSolve) void this.playSound();
+    this.showCard();
+  }
+
+  /** What the card speaks of: the newest of those that it counts. */
+  get newest(): CachedNotification | undefined {
+    return this.cache.rows.find(({ notified }) => !notified.attended);
+  }
+
+  /** For later, while something else has to be dealt with first. */
+  holdBack(notification: CachedNotification): void {
+    this.held.add(notification);
+  }
+
+  protected showHeldBack(): void {
+    const isWaiting = [...this.held].some(({ notified }) => !notified.attended);
+    this.held.clear();
+    if (!isWaiting || !this.settings.allowPushNotifications) return;
+    void this.playSound();
     this.showCard();
   }
 
@@ -131,7 +154,7 @@ export abstract class NotificationPresenter extends NotificationCache {
       ...this.toastOptions[event.idNotificationType],
     });
     toast.addEventListener('click', () => void toast.dismiss(undefined, TAPPED));
-    if (showYesNo) void this.playSound();
+    if (needToSolve !== NEED_TO_SOLVE_NO) void this.playSound();
     if (this.device.isDesktopShell) void this.raiseDesktopNotice(notification, alert, message);
     await toast.present();
     const isSettled = () => !!notification.notified.attended;
@@ -151,13 +174,17 @@ export abstract class NotificationPresenter extends NotificationCache {
     }
   }
 
-  /** Has the notification dealt with by whoever owns its type. */
+  /** Has the notification dealt with by whoever owns its type. Without its screen it still waits. */
   async executeNotification(notification: CachedNotification, { forceAttended = false } = {}): Promise<void> {
     void this.dismissLoader(this.loader);
     this.loader = undefined;
+    const opening = this.ownerOf(notification)?.executeNotification(notification);
     this.executeNotificationSubject.next(notification);
-    if (forceAttended) await this.markAsAttended(notification);
+    if ((await opening) !== false && forceAttended) await this.markAsAttended(notification);
   }
+
+  /** Whoever opens notifications of this type. */
+  protected abstract ownerOf(notification: CachedNotification): NotificationOwner | undefined;
 
   /** Says what happened, with one button. Answers true when it is pressed. */
   alertNotification({ idreg, notified }: CachedNotification): Promise<boolean> {
@@ -187,6 +214,7 @@ export abstract class NotificationPresenter extends NotificationCache {
 
   override clearCache(): Promise<true> {
     this.alertActive = false;
+    this.held.clear();
     for (const { close } of this.said) void close().catch(() => false);
     if (this.isSounding) void this.audio.stop();
     return super.clearCache();

@@ -153,6 +153,21 @@ describe('NotificationsService', () => {
     expect(push.unattendedCount).toBe(0);
   });
 
+  const GONE = { api_code: 404, message: 'no trip' };
+  it.each<[string, NotificationRule['open'], boolean, string[]]>([
+    ['opens', () => undefined, true, []],
+    ['fails', () => throwError(() => ({ api_code: 500, message: 'down' })), false, ['down']],
+    ['has no record any more', () => throwError(() => GONE), true, ['common.registroEliminado']],
+    ['stays closed, as its user goes on elsewhere', () => false, false, []],
+  ])('counts one whose screen %s', async (_name, open, attended, said) => {
+    quotes({ open });
+    await arrive(notice(1));
+    await toasts()[0].dismiss(undefined, 'tapped');
+    await pass();
+    expect(!!push.cache.rows[0].notified.attended).toBe(attended);
+    expect(alerts().map(({ options }) => options.message)).toEqual(said);
+  });
+
   it.each<[string, 1 | 2 | 3, boolean, boolean]>([
     ['an informative one that nobody touches', 1, false, true],
     ['an optional one that nobody touches', 2, false, false],
@@ -185,6 +200,37 @@ describe('NotificationsService', () => {
     user.instant = {};
     await arrive(notice(2));
     expect(toasts()).toHaveLength(0);
+    quotes({ types: [57], options: { isAlarm: true } });
+    await arrive(notice(3, {}, 57));
+    expect(toasts()).toHaveLength(1);
+  });
+
+  it('tells afterwards what came while something had to be dealt with', async () => {
+    quotes({ types: [32, 33], mandatory: [33] });
+    await arrive(notice(1, { mandatory: true }, 33));
+    await arrive(notice(2));
+    expect([toasts().length, push.alertActive]).toEqual([0, false]);
+    push.mandatoryNotificationCompleted.next(true);
+    await pass();
+    expect([push.alertActive, push.newest?.idreg]).toEqual([true, 2]);
+  });
+
+  it('says on the card what opens by itself and could not', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    quotes({ mandatory: [32], open: () => throwError(() => new Error('down')) });
+    await arrive(notice(1));
+    expect([push.alertActive, push.mandatoryPending, alerts().length]).toEqual([true, null, 0]);
+  });
+
+  it('asks a server again that has failed', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    api.request.mockReturnValueOnce(throwError(() => ({ api_code: 500 })));
+    api.request.mockReturnValueOnce(of([notice(1)]));
+    (user['devicePermissionsChecked'] as Subject<void>).next();
+    await pass();
+    expect(ids()).toEqual([]);
+    await pass(5_000);
+    expect(ids()).toEqual([1]);
   });
 
   it.each([
@@ -273,6 +319,9 @@ describe('NotificationsService', () => {
     await arrive(notice(1, { mandatory: true }));
     expect([open.mock.calls.length, toasts().length]).toEqual([0, 1]);
     await toasts()[0].dismiss();
+    // Nothing else is silent meanwhile.
+    await arrive(notice(9, {}, 99), notice(8));
+    expect(push.alertActive).toBe(true);
     await pass(10_000);
     expect([open.mock.calls.length, toasts().length]).toEqual([0, 0]);
     isEdited = false;
@@ -281,7 +330,7 @@ describe('NotificationsService', () => {
 
     isEdited = true;
     push.mandatoryNotificationCompleted.next(true);
-    await arrive(notice(2, { mandatory: true }));
+    await arrive(notice(2, { mandatory: true, needToSolve: 3 }));
     await toasts()[0].dismiss(undefined, 'tapped');
     await pass(1_000);
     expect(open).toHaveBeenCalledTimes(2);

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { merge } from 'rxjs';
+import { isRefusal } from '../api/api-error';
 import { SessionEndedError } from '../auth/session';
 import { ActiveComponentsService } from '../base/active-components.service';
 import { AppPlugin } from '../plugins/app.plugin';
@@ -16,6 +17,8 @@ import { serverClock } from '../util/server-clock';
 import { WebsocketService } from './websocket.service';
 
 const PUSH_AUDIT_MS = 60_000;
+/** Milliseconds until a server that has failed is asked again. */
+const LOAD_AGAIN_AFTER_MS = 5_000;
 
 /** Android knows a sound by a channel of its own. */
 export const androidChannelOf = (sound: string) => `notifications_${sound.replace(/\.[^.]*$/, '')}`;
@@ -65,11 +68,12 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
     return owner;
   }
 
-  protected isOwned(notification: CachedNotification): boolean {
-    return this.owners.some((owner) => owner.owns(notification));
+  protected ownerOf(notification: CachedNotification): NotificationOwner | undefined {
+    return this.owners.find((owner) => owner.owns(notification));
   }
 
   override clearCache(): Promise<true> {
+    clearTimeout(this.loading);
     this.missed = [];
     return super.clearCache();
   }
@@ -83,12 +87,16 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
     await this.checkAndroidChannel();
   }
 
+  private loading?: ReturnType<typeof setTimeout>;
   private async load() {
+    clearTimeout(this.loading);
     if (!this.user.isAuthenticated) return;
     try {
       await this.loadCache(true);
     } catch (error) {
-      if (!(error instanceof SessionEndedError)) console.error('NotificationsService.loadCache() =>', error);
+      if (error instanceof SessionEndedError) return;
+      console.error('NotificationsService.loadCache() =>', error);
+      if (!isRefusal(error)) this.loading = setTimeout(() => void this.load(), LOAD_AGAIN_AFTER_MS);
     }
   }
 

@@ -121,7 +121,6 @@ export const derivados = entity({
   saving: checkAgreement,
   saved: (row, before, call) => tellReceiver(before ? CHANGED : MADE, row, call),
   removing: (row, call) => tellReceiver(ENDED, row, call),
-  tell: () => {},
   rows: () => [
     { idFlotaEmisora: 1, idFlotaReceptora: 2, comision: 0.5, automatica: 1 },
     { idFlotaEmisora: 1, idFlotaReceptora: 3, comision: 0.6 },

@@ -1,8 +1,9 @@
 import { Component, inject } from '@angular/core';
 import { askText } from '@core/base/ask-text';
 import { focusOn } from '@core/base/page-focus';
-import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
+import { AppDetailComponent } from '@core/pages/detail/app-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import type { CachedNotification } from '@core/realtime/notification-data';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { DerivadoRow } from '../derivado.model';
@@ -54,7 +55,7 @@ import { DerivadosService } from '../derivados.service';
     }
   `,
 })
-export class DerivadoDetailPage extends AbstractDetailComponent<DerivadoRow> {
+export class DerivadoDetailPage extends AppDetailComponent<DerivadoRow> {
   override readonly service = inject(DerivadosService);
 
   get isLocked(): boolean {
@@ -63,6 +64,12 @@ export class DerivadoDetailPage extends AbstractDetailComponent<DerivadoRow> {
   /** The fleet that gives. */
   override get idFlota(): number | undefined {
     return this.service.user.idFlota ?? super.idFlota;
+  }
+
+  /** The other fleet has changed or ended it: that is said above the newest state. */
+  override async notificationReceived(notification: CachedNotification): Promise<void> {
+    await super.notificationReceived(notification);
+    if (this.isInFront) await this.executeNotification(notification, false);
   }
 
   /** Without the other fleet there is nothing to agree on. */

@@ -36,7 +36,10 @@ it.each(CASES)('a notification of type %i with "%s" open: %s', async (type, open
     activePagarServicioPage: () => open === 'pagar',
     translate: { instant: (key: string) => key },
   } as unknown as ServiciosService;
-  const push = { executeMandatory: say('mandatory'), markAsAttended: say('attended') };
+  const push = {
+    ...{ executeMandatory: say('mandatory'), markAsAttended: say('attended'), isEditing: false },
+    ...{ executeQueue: say('later'), toastNotification: () => Promise.resolve(false) },
+  };
   const trip = new TripNews(servicios, push as unknown as NotificationsService, () => 70, {
     ...{ toast: say('toast'), showAlert: say('alert'), open: say('open'), scrollToBottom: say('scroll') },
   });
@@ -46,5 +49,9 @@ it.each(CASES)('a notification of type %i with "%s" open: %s', async (type, open
   expect(log.splice(0).join(', ')).toBe(doneBelow);
   // Whoever comes back to the trip has been there.
   await trip.executeNotification(news(type), true);
-  expect(log.join()).not.toContain('open');
+  expect(log.splice(0).join()).not.toContain('open');
+  // Over a form with unsaved changes nothing opens by itself.
+  push.isEditing = true;
+  await trip.executeNotification(news(type), false);
+  expect(log.splice(0).join()).toBe(done.includes('open') ? 'later' : done.replaceAll(', ', ','));
 });

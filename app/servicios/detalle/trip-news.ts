@@ -85,9 +85,14 @@ export class TripNews {
 
   /** Once: whoever comes back from there has seen it. */
   private opens(page: TripPage): Reaction {
-    return (notification, enteredAgain) => {
+    return async (notification, enteredAgain) => {
       if (enteredAgain || this.isOpen(page)) return;
       const { push } = this;
+      if (push.isEditing) {
+        // Once the form is saved or dropped, the queue comes back with it.
+        push.executeQueue();
+        if (!(await push.toastNotification(notification))) return;
+      }
       if (notification.notified.mandatory && !push.mandatoryPending) push.executeMandatory(notification);
       this.screen.open(page);
     };
