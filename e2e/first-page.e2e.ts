@@ -78,8 +78,7 @@ test('a list tells of all that there is, not of its first page', async ({ page, 
     (await rows(page).locator('b').allTextContents())
       .map((name) => name.trim())
       .sort((a, b) => (bare(a) < bare(b) ? 1 : -1));
-  await expect.poll(async () => (await shown())[0]).toBe(names[0]);
-  expect(await shown()).toEqual(names.slice(0, 100));
+  await expect.poll(shown).toEqual(names.slice(0, 100));
 
   // A number that may grow says so, and what is folded away leaves room for the rest.
   const titles = list(page).locator('.list-divider');
@@ -91,6 +90,40 @@ test('a list tells of all that there is, not of its first page', async ({ page, 
   }
   await expect.poll(asked).toBeGreaterThan(before);
 });
+
+for (const [path, word] of [
+  ['/clientes', 'sant'],
+  ['/proveedores', 'rovira'],
+  ['/facturas-cobro', 'hotel'],
+  ['/facturas-pago', 'taxis'],
+  ['/comisiones', 'taxis'],
+  ['/colaboraciones', 'taxis'],
+  ['/presupuestos', 'garcia'],
+]) {
+  test(`${path} says how many there are with "${word}"`, async ({ page, backend }) => {
+    await signIn(page);
+    await goTo(page, path);
+    // Whatever it opens with, all its rows are meant.
+    await expect(results(page)).toContainText(/\d/);
+    if (await results(page).getByRole('button').isEnabled()) await results(page).getByRole('button').click();
+    await search(page).fill(word);
+    await page.keyboard.press('Enter');
+    await expect(results(page)).toContainText(`con ${word}`);
+    await expect(list(page).locator('ion-progress-bar')).toHaveCount(0);
+    const asked = (await backend.requests()).findLast(({ query }) => 'limit' in query)!;
+    const { limit: _limit, offset: _offset, ...query } = asked.query;
+    const all = await fetch(`${backend.url}/${asked.path.replace(/^\//, '')}?${new URLSearchParams(query)}`, {
+      method: asked.method,
+      headers: { authorization: asked.authorization, 'content-type': 'application/json' },
+      body: JSON.stringify(asked.body),
+    });
+    const { length } = (await all.json()) as unknown[];
+    expect(length).toBeGreaterThan(0);
+    // All of them, or so many pages.
+    const told = length > 100 ? `(${length} |\\d+00 .*pág. \\d+$)` : `${length} `;
+    await expect(results(page)).toContainText(new RegExp(`^\\s*${told}`));
+  });
+}
 
 test('Enter takes the only one there is, and never one of several', async ({ page, backend }) => {
   const [fleet] = await backend.rows<{ idreg: number; nombre: string }>('flotas');

@@ -155,8 +155,11 @@ export class ListFrame implements AfterViewInit, OnDestroy {
   /** The list goes on until the window is full: where nothing can be scrolled, nobody else would ask. */
   private readonly ending = new IntersectionObserver((seen) => {
     const { hasMore, loading, failure, page } = this.list;
-    if (!seen.at(-1)!.isIntersecting || page === 1) this.goneOn = 0;
-    if (!seen.at(-1)!.isIntersecting || !hasMore || loading || failure || this.goneOn >= GOES_ON) return;
+    const { isIntersecting, target } = seen.at(-1)!;
+    // Rows may have come since it was measured.
+    const isInSight = isIntersecting && target.getBoundingClientRect().top < innerHeight;
+    if (!isInSight || page === 1) this.goneOn = 0;
+    if (!isInSight || !hasMore || loading || failure || this.goneOn >= GOES_ON) return;
     this.goneOn++;
     this.zone.run(() => this.list.letRun(this.list.request({ event: {} })));
   });
