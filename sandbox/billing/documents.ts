@@ -109,6 +109,7 @@ export function invoiceDocument(store: Store, sheet: Sheet, watermark?: string):
             fontSize: 20,
           },
           {
+            width: 160,
             alignment: 'right',
             stack: [
               { text: numero, ...large },
