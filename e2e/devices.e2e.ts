@@ -141,3 +141,16 @@ test('is rung where calls are received, from the moment one says so', async ({ p
   await receive('/calls-settings/1', () => page.locator('app-device-calls app-checkbox').click());
   await expect.poll(rings).toBe(true);
 });
+
+test('in a new password Tab leads to its second field, whose eye shows both', async ({ page }) => {
+  await signIn(page);
+  await goTo(page, '/security-settings');
+  const fields = page.locator('new-password input');
+  await fields.first().click();
+  await page.keyboard.type('Nueva123');
+  await page.keyboard.press('Tab');
+  await expect(fields.nth(1)).toBeFocused();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await expect(fields.first()).toHaveAttribute('type', 'text');
+});

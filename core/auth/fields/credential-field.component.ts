@@ -62,6 +62,7 @@ const KINDS = {
           slot-end
           fill="clear"
           color="medium"
+          [attr.tabindex]="hasEyeInReach ? null : -1"
           [attr.aria-label]="(shown ? 'login.hidePassword' : 'login.showPassword') | translate"
           (click)="toggle()"
           (keydown.enter)="$event.stopPropagation()"
@@ -91,6 +92,8 @@ export class CredentialFieldComponent {
   @Input() checkTouched = true;
   @Input() autocomplete: InputComponent['autocomplete'] = 'off';
   @Input() enterkeyhint?: InputComponent['enterkeyhint'];
+  /** Tab stops at the eye. Where the next field shares it, the way to that one is free. */
+  @Input() hasEyeInReach = true;
   /** The password can be read; two fields may share one eye. */
   @Input() shown = false;
   @Output() readonly shownChange = new EventEmitter<boolean>();

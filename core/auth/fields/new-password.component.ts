@@ -17,6 +17,7 @@ import { CredentialFieldComponent } from './credential-field.component';
         kind="password"
         autocomplete="new-password"
         [enabled]="enabled"
+        [hasEyeInReach]="$last"
         [icon]="icon"
         [label]="labelled ? field.text : undefined"
         [name]="field.name"

@@ -131,7 +131,9 @@ export class ValidationComponent extends AbstractComponent {
     return isMet(this.options.required, (bit) => pinState(typed[bit]));
   }
 
-  async sendPin(row: PinRow): Promise<void> {
+  /** The hands go on with the code, which may be there before this has an answer. */
+  async sendPin(row: PinRow, code?: InputComponent): Promise<void> {
+    void code?.setFocus();
     if (row.count || row.sending) return;
     row.sending = true;
     const { sendElement, telefono, email } = this.options;
