@@ -5,6 +5,7 @@ import { UBICACION_GEOLOCALIZADA, UBICACION_MAPA } from '@core/constants/places'
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepAssign } from '@core/util/deep';
 import { pause } from '@core/util/pause';
+import { MINUTE_MS } from '@core/util/timestamp';
 import { goOnWith } from '@core/util/told';
 import { firstValueFrom } from 'rxjs';
 import type { Prestacion, Servicio } from '../servicio.model';
@@ -16,8 +17,10 @@ interface Checked {
   direccion?: Partial<Direccion>;
 }
 
-/** A taxi that nobody hears of in this time is looked for on the map. */
+/** A taxi that nobody hears of in this time is looked for on the map, */
 const HEARD_WITHIN_MS = 3_000;
+/** and so is one that was heard of before: by now it is somewhere else. */
+const STILL_THERE_MS = 10 * MINUTE_MS;
 
 /** Where a ride that went wherever the passenger said has ended: where its taxi is, or at a place on the map. */
 export async function tryDestino(run: VehicleRun): Promise<Partial<Servicio> | undefined> {
@@ -45,12 +48,14 @@ async function findHere({ servicios, servicio, prestacion }: VehicleRun): Promis
   return here && firstAddress(here);
 }
 
-/** Where the driver of a vehicle was last heard of. */
+/** Where the driver of a vehicle is. */
 async function taxiOf(servicios: ServiciosService, { idProveedor }: Prestacion) {
   if (!idProveedor) return undefined;
   const samples = servicios.injector.get(WebsocketService).tracking(idProveedor);
   const known = await Promise.race([firstValueFrom(samples), pause(HEARD_WITHIN_MS)]);
-  return known?.at(-1)?.location;
+  const { location, occurredAt } = known?.at(-1) ?? {};
+  const isOld = !!occurredAt && Date.now() - Date.parse(occurredAt) > STILL_THERE_MS;
+  return isOld ? undefined : location;
 }
 
 async function check(
