@@ -90,7 +90,7 @@ test('after an outage the fleet is true again by itself, and says meanwhile sinc
   await expect(row.locator('[style*="no-geo"]')).toBeVisible();
 });
 
-test('who has never been seen anywhere is not looked for on the map', async ({ page, backend }) => {
+test('who has never been seen anywhere can be called from the map', async ({ page, backend }) => {
   const seen = new Set((await backend.rows<Row>('trackings')).map(({ idreg }) => idreg));
   const lost = (await backend.rows<Row>('proveedores')).find(
     ({ idreg, idVehiculo, esConductor }) => !seen.has(idreg) && idVehiculo && esConductor,
@@ -99,7 +99,16 @@ test('who has never been seen anywhere is not looked for on the map', async ({ p
   await goTo(page, '/situacion-flota/list');
   await fleet(page).locator('#fueraServicioButton').click();
   await rowOf(page, lost).click();
-  await expect(page.locator('ion-alert')).toContainText('No se han podido obtener las coordenadas');
+  const { telefono } = (await backend.rows<Row>('users')).find(({ idreg }) => idreg === lost['idUser'])!;
+  await expect(driverWindow(page)).toContainText(`${telefono} No se han podido obtener las coordenadas`);
+
+  // Off duty, but in danger: list and map show where they are.
+  await backend.driver(lost.idreg, { redButton: true, location: await standOf(backend, 'Parada Port') });
+  await expect(driverWindow(page)).not.toContainText('coordenadas');
+  await page.keyboard.press('Escape');
+  await fleet(page).locator('#showListButton').click();
+  await fleet(page).locator('#fueraServicioButton').click();
+  await expect(rowOf(page, lost)).toContainText('Parada Port');
 });
 
 test('a driver who signs in is seen where they are', async ({ browser, page, backend }) => {

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { applyTracking } from '@app/conductores/conductores.service';
 import type { Zona } from '@app/zonas/zona.model';
 import { ZonasService } from '@app/zonas/zonas.service';
+import { isRefusal } from '@core/api/api-error';
 import { ServerPresence } from '@core/api/server-presence';
 import { ownDriver } from '@core/auth/driver-state';
 import type { EstadoConductorChangedEvent } from '@core/auth/user-driver';
@@ -125,7 +126,9 @@ export class SituacionFlotaService extends AppEntityService {
     const alarms = new Map(this.rows.map(({ idreg, redButtonPressed }) => [idreg, redButtonPressed]));
     try {
       const [, zonas] = await Promise.all([this.renewRows(this.query), this.requestZonas()]);
-      this.catalogue = new Map(zonas.map((zona) => [Number(zona.idreg), zona]));
+      // The fleet shows without its zones; they are still asked for.
+      if (zonas) this.catalogue = new Map(zonas.map((zona) => [Number(zona.idreg), zona]));
+      else this.loadLater();
       for (const row of this.rows) {
         row.zonas = this.resolveZonasConductor(row.zonas);
         // An alarm stands until its end is told, also where a back-end doesn't send it with the rows.
@@ -136,7 +139,7 @@ export class SituacionFlotaService extends AppEntityService {
       if (this.viewers) this.followTracking();
     } catch (error) {
       this.failure = error;
-      if (this.viewers) this.retryTimer = setTimeout(() => void this.load(), RETRY_AFTER_MS);
+      this.loadLater();
     } finally {
       this.loading = false;
       for (const replay of this.heard.splice(0)) replay();
@@ -145,10 +148,16 @@ export class SituacionFlotaService extends AppEntityService {
     }
   });
 
-  private requestZonas(): Promise<Zona[]> {
+  private loadLater() {
+    clearTimeout(this.retryTimer);
+    if (this.viewers) this.retryTimer = setTimeout(() => void this.load(), RETRY_AFTER_MS);
+  }
+
+  /** Nothing where the answer is still to come; whoever may not see zones has none. */
+  private requestZonas(): Promise<Zona[] | undefined> {
     return this.zonas.requestZonas().catch((error: unknown) => {
       console.warn("No s'ha pogut carregar el catàleg de zones de situació flota.", error);
-      return [];
+      return isRefusal(error) ? [] : undefined;
     });
   }
 

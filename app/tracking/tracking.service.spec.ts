@@ -182,12 +182,13 @@ describe('TrackingService', () => {
     expect(lats()).toEqual([41, 10]);
   });
 
-  it('sends a pressed red button as soon as there is a channel, once', async () => {
+  it('sends a pressed red button as soon as there is a channel, once, and where one is now', async () => {
     ws['wsConnected'] = false;
+    user.proveedor['fueraServicio'] = 1;
     const press = { eventId: 'a', occurredAt: '2026-05-01T10:00:00.000Z' };
     redButton.next({ ...press, model: 1 });
     await pass();
-    expect(emitRedButtonPressed).not.toHaveBeenCalled();
+    expect([emitRedButtonPressed.mock.calls, lats()]).toEqual([[], [41]]);
     ws['wsConnected'] = true;
     joined.next();
     joined.next();

@@ -283,6 +283,8 @@ export class TrackingService {
       ...(model === CAB_DEVICE_AUTOCAB && { source: 'autocab' }),
     });
     this.sendPresses();
+    // Where one was seen last may be far away, above all from whoever has gone off duty there.
+    await this.nextTracking({ forceLocation: true });
   }
 
   private sendPresses() {

@@ -65,10 +65,7 @@ export class ZonasService extends AppEntityService {
   /** Those that are drawn in a fleet's name; the platform's own people draw those of everybody, too. */
   async getFleetZones(idFlota: number | null): Promise<Zona[]> {
     const search: ApiSearchClause | null = this.user.isDeveloper ? null : ['idFlota', 'is not', null];
-    const rows = await this.read(`zonas-editor-${idFlota}`, idFlota, search);
-    // A fleet that can't be asked for isn't one without zones.
-    if (!this.api.isConnected) throw new NoAnswerError(this.api.absence);
-    return rows;
+    return this.read(`zonas-editor-${idFlota}`, idFlota, search);
   }
 
   /** Answers the saved rows in the order in which they were sent. */
@@ -149,7 +146,9 @@ export class ZonasService extends AppEntityService {
     // A query of its own: the rows that somebody edits are not these.
     const query = new EntityQuery(new EntityModel(zonasSchema, this.translate), key);
     const rows = await firstValue(this.getRows(query, { host: { idFlota }, search, paginate: false }));
-    return rows === NO_VALUE ? [] : rows;
+    // A fleet that can't be asked for isn't one without zones.
+    if (rows === NO_VALUE || !this.api.isConnected) throw new NoAnswerError(this.api.absence);
+    return rows;
   }
 
   getZonaReglaSummaryTokens(

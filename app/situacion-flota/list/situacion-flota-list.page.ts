@@ -118,7 +118,10 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
     let moves = false;
     for (const row of rows) {
       const { zonaActual, paradaActual, estado, icon, iconColor } = row;
-      const place = [estado, zonaActual?.idZona, zonaActual?.horaEntrada, paradaActual?.horaEntrada].join();
+      const place = [
+        ...[estado, row.fueraServicio && isAlarmed(row)],
+        ...[zonaActual?.idZona, zonaActual?.horaEntrada, paradaActual?.horaEntrada],
+      ].join();
       const look = [icon, iconColor, row.dispositivoConectado, row.luzEncendida, isAlarmed(row)].join();
       const before = this.seenRows.get(row);
       this.seenRows.set(row, [look, place]);
@@ -137,9 +140,9 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   protected override displayState(): unknown {
     return `${this.filterFueraServicio} ${this.idFlota}`;
   }
-  isWanted({ fueraServicio, empresa }: SituacionFlotaRow): boolean {
-    if (this.filterFueraServicio && fueraServicio) return false;
-    return !this.idFlota || Number(empresa?.idFlota) === Number(this.idFlota);
+  isWanted(row: SituacionFlotaRow): boolean {
+    if (this.filterFueraServicio && row.fueraServicio && !isAlarmed(row)) return false;
+    return !this.idFlota || Number(row.empresa?.idFlota) === Number(this.idFlota);
   }
   toggleFueraServicio(): void {
     this.filterFueraServicio = !this.filterFueraServicio;

@@ -1,6 +1,7 @@
 import { ChangeDetectorRef, Component, ElementRef, EventEmitter, inject, Input, Output } from '@angular/core';
 import { within } from '@core/util/number';
 import { RowIcon } from '@core/widgets/row-icon.directive';
+import { TranslatePipe } from '@ngx-translate/core';
 import { isAlarmed, trackingPosition, type SituacionFlotaRow } from '../situacion-flota.model';
 
 /** Pixels between the window and the edge of the map. */
@@ -16,7 +17,7 @@ const CLOSE_AFTER_MS = 150;
  */
 @Component({
   selector: 'driver-window',
-  imports: [RowIcon],
+  imports: [RowIcon, TranslatePipe],
   host: { '[hidden]': '!row' },
   template: `
     @if (row) {
@@ -38,8 +39,16 @@ const CLOSE_AFTER_MS = 150;
           <i rowIcon="assets/icon/light.svg" [class.on]="row.luzEncendida"></i>
           <i rowIcon="bluetooth" [class.on]="row.dispositivoConectado"></i>
         }
+        @if (isLost) {
+          <small>
+            <strong>{{ row.user?.telefono }}</strong>
+            {{ 'situacion-flota.errorSinCoordenadas' | translate }}
+          </small>
+        }
       </button>
-      <div class="tip"></div>
+      @if (!isLost) {
+        <div class="tip"></div>
+      }
     }
   `,
 })
@@ -58,6 +67,11 @@ export class DriverWindow {
   /** Rows change in place: what the driver was when the window opened has to be kept. */
   private wasOut = false;
 
+  /** Nobody knows where the driver is. */
+  get isLost(): boolean {
+    return !!this.row && !trackingPosition(this.row);
+  }
+
   open(row: SituacionFlotaRow): void {
     this.stay();
     if (row !== this.row) {
@@ -68,9 +82,9 @@ export class DriverWindow {
     this.draw();
   }
 
-  /** The driver has moved or does something else; one who is out of service is there no more. */
+  /** The driver has moved or does something else; one who is out of service is there no more, but for an alarm. */
   follow(row: SituacionFlotaRow): void {
-    if (row.fueraServicio && !this.wasOut) return this.close();
+    if (row.fueraServicio && !this.wasOut && !isAlarmed(row)) return this.close();
     this.wasOut = !!row.fueraServicio;
     this.row = row;
     this.draw();
@@ -108,14 +122,14 @@ export class DriverWindow {
     this.place();
   }
 
-  /** Puts it where the vehicle is on the screen. */
+  /** Puts it where the vehicle is on the screen; of one that is nowhere, in the middle. */
   place(): void {
     const { row, map, element } = this;
-    const position = row && trackingPosition(row);
     const bounds = map?.getBounds();
     const projection = map?.getProjection();
     const box = element.querySelector('button');
-    if (!position || !bounds || !projection || !box) return;
+    if (!row || !bounds || !projection || !box) return;
+    const position = trackingPosition(row) ?? bounds.getCenter();
     const [at, sw, ne] = [position, bounds.getSouthWest(), bounds.getNorthEast()].map((point) =>
       projection.fromLatLngToPoint(point)!,
     );

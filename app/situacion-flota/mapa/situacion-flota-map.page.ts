@@ -16,6 +16,7 @@ import {
   type ZoneOverlay,
 } from '@app/zonas/shared/zone-overlays';
 import { ZoneLayer } from '@app/zonas/shared/zone-layer';
+import { isRefusal } from '@core/api/api-error';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { focusOn } from '@core/base/page-focus';
 import { PageHeader } from '@core/pages/header/page-header.component';
@@ -33,6 +34,8 @@ import { VehicleLayer } from './vehicle-layer';
 
 /** How far beyond the screen zones are drawn, and from which zoom on their names are. */
 const [EXPANSION, LABELS_FROM] = [0.35, 12];
+/** Milliseconds until zones that didn't come are asked for again. */
+const ZONES_AGAIN_AFTER_MS = 5_000;
 /** Metres to every side of a driver who is looked for. */
 const AROUND = 150;
 
@@ -266,7 +269,11 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     if (!this.vehicles || !this.icons.isLoaded) return;
     this.vehicles.update(rows);
     this.followOpen(rows);
+    // Whoever was looked for has been seen.
+    const { row } = this.driverWindow;
+    if (this.lost && this.lost === row && trackingPosition(row)) this.zone.run(() => this.showAround(row));
   }
+  private lost?: SituacionFlotaRow;
 
   /** The open window goes with its driver. */
   private followOpen(rows: readonly SituacionFlotaRow[]) {
@@ -283,13 +290,14 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     this.locate(row);
   }
 
-  locate(row: SituacionFlotaRow): void {
+  private showAround(row: SituacionFlotaRow) {
     const position = trackingPosition(row);
-    if (!position) {
-      void this.showAlert({ header: 'common.error', message: 'situacion-flota.errorSinCoordenadas' });
-      return;
-    }
-    this.bounds = boundsAroundPosition(position, AROUND);
+    this.lost = position ? undefined : row;
+    if (position) this.bounds = boundsAroundPosition(position, AROUND);
+  }
+
+  locate(row: SituacionFlotaRow): void {
+    this.showAround(row);
     this.driverWindow.open(row);
     // In the list beside the map one goes on from row to row.
     if (!this.callCenter) this.driverWindow.focus();
@@ -330,9 +338,10 @@ export class SituacionFlotaMapPage extends AbstractComponent {
       this.overlays = this.build(zonas);
       this.refreshVisibleZones();
     } catch (error) {
-      // The next one who wants to see zones asks again.
       this.zoneRequests.delete(key);
       console.warn('SituacionFlotaMapPage: no zones =>', error);
+      if (!isRefusal(error))
+        this.later(ZONES_AGAIN_AFTER_MS, () => generation === this.zoneGeneration && void this.loadZones());
     } finally {
       if (generation === this.zoneGeneration) this.loadingZones = false;
     }

@@ -35,7 +35,7 @@ interface VehicleListener {
   click(row: SituacionFlotaRow): void;
 }
 
-/** The vehicles on a map: one marker for each driver in service who has been seen somewhere. */
+/** The vehicles on a map: one marker for each driver in service, or in danger, who has been seen somewhere. */
 export class VehicleLayer {
   private readonly vehicles = new Map<unknown, Vehicle>();
   /** The driver whose window is open. */
@@ -61,7 +61,7 @@ export class VehicleLayer {
   }
 
   private place(row: SituacionFlotaRow) {
-    const position = row.fueraServicio ? undefined : trackingPosition(row);
+    const position = row.fueraServicio && !isAlarmed(row) ? undefined : trackingPosition(row);
     if (!position) return this.remove(row.idreg);
     const look = `${this.icons.lookOf(row, this.mode)} ${HEIGHTS[row.disponible] ?? 0}`;
     const known = this.vehicles.get(row.idreg);

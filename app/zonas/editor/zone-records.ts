@@ -1,5 +1,5 @@
 import { Directive, inject, Input } from '@angular/core';
-import { failureText } from '@core/api/api-error';
+import { failureText, isRefusal } from '@core/api/api-error';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { ZONA_CUSTOM } from '@core/constants/places';
@@ -10,6 +10,9 @@ import { goOnWith } from '@core/util/told';
 import { hasName, isStored, type Zona } from '../zona.model';
 import { ZonasService } from '../zonas.service';
 import { ZoneDrawing } from './drawing';
+
+/** Milliseconds until zones that didn't come are asked for again. */
+const ASK_AGAIN_AFTER_MS = 5_000;
 
 const MESSAGES = {
   nameless: 'Cal indicar una descripció per a totes les zones abans de desar.',
@@ -140,9 +143,12 @@ export abstract class ZoneRecords extends AbstractComponent {
       this.drawing.add(zonas);
       this.publish();
     } catch (error) {
-      // The fleet's own can be drawn without them; the next one who wants to see them asks again.
-      if (this.around === asked) this.around = undefined;
+      // The fleet's own can be drawn without them.
       console.warn('ZoneRecords: no zones around =>', error);
+      if (this.around !== asked) return;
+      this.around = undefined;
+      if (!isRefusal(error))
+        this.later(ASK_AGAIN_AFTER_MS, () => this.showsOthers && void this.loadSupplementaryZones());
     }
   }
 
