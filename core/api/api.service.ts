@@ -242,7 +242,7 @@ export class ApiService extends AbstractBaseClass {
         // However long somebody looks for a PIN: the server's time begins afterwards.
         switchMap((params) => this.turnOf(this.getUrl(url)).pipe(map(() => params))),
         switchMap((params) => {
-          const ask = defer(() =>
+          const send = () =>
             this.isConnected
               ? this.http.request(method, this.getUrl(url), {
                   headers: { ...(options.headers ?? { 'Content-type': 'application/json' }), ...key },
@@ -252,8 +252,11 @@ export class ApiService extends AbstractBaseClass {
                   params,
                   observe: 'response',
                 })
-              : throwError(() => this.notSent(request)),
-          ).pipe(
+              : throwError(() => this.notSent(request));
+          const ask = defer(() => {
+            const { returning } = this.server;
+            return returning ? from(returning).pipe(switchMap(send)) : send();
+          }).pipe(
             throwIfEmpty(() => new NoAnswerError()),
             take(1),
             tap(({ headers }) => serverClock.answered(headers.get('date'))),

@@ -13,6 +13,7 @@ import {
   timer,
 } from 'rxjs';
 import { NetworkPlugin } from '../plugins/network.plugin';
+import { pause } from '../util/pause';
 import { joinUrl } from './urls';
 
 export type Presence = 'there' | 'no-network' | 'no-server';
@@ -26,6 +27,8 @@ const ANSWER_WITHIN_MS = 30_000;
 const NEXT_QUESTION_AFTER_MS = 8_000;
 const FIRST_PAUSE_MS = 1_000;
 const LONGEST_PAUSE_MS = 10_000;
+/** How long somebody who goes on as soon as the network is back waits for the server's first answer. */
+const RETURNS_WITHIN_MS = 2_000;
 
 /** Asks the back-end something that it answers to everybody; what it says doesn't matter. */
 export const ASK_SERVER = new InjectionToken<() => Promise<boolean>>('ASK_SERVER', {
@@ -51,6 +54,8 @@ export class ServerPresence {
   private readonly state = new BehaviorSubject<Presence>('there');
   private asking?: Promise<void>;
   private askAgain = () => {};
+  /** The network is back; whether the server is there is being asked. */
+  private isReturning = false;
 
   /** Every return of the server. */
   readonly returned: Observable<void> = this.state.pipe(
@@ -67,6 +72,7 @@ export class ServerPresence {
       () => undefined,
     );
     network.connectionChangedSubject.subscribe(({ connected }) => {
+      this.isReturning = connected && this.now === 'no-network';
       if (!connected) this.state.next('no-network');
       else if (this.asking) this.askAgain();
       else void this.doubt();
@@ -81,6 +87,11 @@ export class ServerPresence {
     return this.now === 'there';
   }
 
+  /** What to wait for before anything is refused, if there is something. */
+  get returning(): Promise<unknown> | undefined {
+    return this.isReturning ? Promise.race([this.asking, pause(RETURNS_WITHIN_MS)]) : undefined;
+  }
+
   /** The text that says why nothing can be asked now. */
   get absence(): string {
     return this.now === 'no-network' ? 'api.internetConnectionRequired' : 'api.serverAway';
@@ -90,6 +101,7 @@ export class ServerPresence {
   doubt(): Promise<void> {
     return (this.asking ??= this.untilAnswered().finally(() => {
       this.asking = undefined;
+      this.isReturning = false;
       this.state.next('there');
     }));
   }
