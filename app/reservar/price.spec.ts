@@ -1,3 +1,5 @@
+import { TestBed } from '@angular/core/testing';
+import { CuponesService } from '@app/cupones/cupones.service';
 import type { Prestacion, Servicio } from '@app/servicios/servicio.model';
 import { inMinutes } from '@app/servicios/testing';
 import { pristineCopy } from '@core/pages/detail/pristine';
@@ -53,6 +55,21 @@ describe('The price of a booking', () => {
     await settle();
     expect([price.validFechaRecogida, vehicle.importe]).toEqual([true, 20]);
   });
+});
+
+it('A coupon that is added while the price is being asked for goes with the booking', async () => {
+  const { found, price, prices, trip } = samplePrice();
+  const coupon = { idreg: 4, idCupon: 1, idServicio: null };
+  Object.assign(TestBed.inject(CuponesService), { addCupon: async () => coupon });
+  found();
+  void price.validateFechaRecogidaToBackend();
+  await settle();
+  await price.asignarCupon();
+  for (const cuponesUsers of [[], [coupon]]) {
+    prices.open.shift()?.answer({ cuponesUsers });
+    await settle();
+  }
+  expect(trip.row.cuponesUsers).toEqual([{ ...coupon, idServicio: 70 }]);
 });
 
 describe('What was agreed for a stored booking', () => {

@@ -269,19 +269,27 @@ export class Price {
 
   /** Chooses among the client's coupons; who has none types the code of one. */
   async asignarCupon(): Promise<void> {
-    const { cupones, trip } = this;
+    const { trip } = this;
+    const chosen = this.cupones.length ? await this.chooseCupones() : await this.addCupon();
+    if (!chosen) return;
     const { pristine, row } = trip.page.record();
-    if (!cupones.length) {
-      const added = await this.cuponesService.addCupon(row.idreg);
-      if (added) row.cuponesUsers = applyCupones(row, [added], () => true, pristine);
-    } else {
-      const selected = this.selectedCupones.map(({ idreg }) => idreg);
-      const chosen = await openPage<CuponUser[]>(trip.service, 'mi-perfil/cupones', {
-        present: 'modal',
-        inputs: { initializeMultiselect: { selected, idServicio: row.idreg } },
-      });
-      if (chosen) row.cuponesUsers = applyCupones(row, chosen, ({ checked }) => !!checked, pristine);
-    }
+    row.cuponesUsers = applyCupones(row, chosen, ({ checked }) => !!checked, pristine);
+    // The answer under way knows nothing of them.
+    trip.validationRequired ||= this.asksFecha;
     trip.page.edited();
+  }
+
+  private chooseCupones() {
+    const { row, service } = this.trip;
+    const selected = this.selectedCupones.map(({ idreg }) => idreg);
+    return openPage<CuponUser[]>(service, 'mi-perfil/cupones', {
+      present: 'modal',
+      inputs: { initializeMultiselect: { selected, idServicio: row.idreg } },
+    });
+  }
+
+  private async addCupon(): Promise<CuponUser[] | undefined> {
+    const added = await this.cuponesService.addCupon(this.trip.row.idreg);
+    return added ? [{ ...added, checked: true }] : undefined;
   }
 }

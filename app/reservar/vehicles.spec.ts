@@ -56,6 +56,11 @@ describe('The vehicles of a booking', () => {
       (all) => [tick(all, 'silla'), all.initializePersona(hugo)],
       'rampa,silla',
     ],
+    [
+      'for a passenger who needs it, and another who does not',
+      (all) => [tick(all, 'rampa'), all.initializePersona(hugo), all.initializePersona(eva)],
+      'rampa,aire',
+    ],
     ['by nobody', (all) => [all.initializePersona(hugo), all.initializePersona(eva)], 'aire'],
   ])('bring what was ticked for them %s', (_, book, expected) => {
     const { trip, within } = sampleBooking({ idreg: NEW, prestaciones: [] });

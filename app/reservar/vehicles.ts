@@ -15,6 +15,7 @@ import {
   PASAJERO_PERSONA,
 } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
+import { deepClone } from '@core/util/deep';
 import { fullName } from '@core/util/text';
 import { goOnWith } from '@core/util/told';
 import type { BookedTrip } from './booked-trip';
@@ -26,6 +27,7 @@ import {
   tickedRequisitos,
   type RequisitosDefinitions,
   travellerOf,
+  type VehicleNeeds,
   vehicleKey,
   withoutPrestacion,
 } from './reglas/vehiculos';
@@ -50,8 +52,8 @@ const EDITED = [
 export class Vehicles {
   /** Of those that are not to be removed. */
   private prestacionesUI: PrestacionUI[] = [];
-  /** By vehicle, what its passenger and client need of it. Of a stored one nobody can tell: all was ticked by hand. */
-  private readonly needed = new Map<string, Partial<Prestacion>>();
+  /** By vehicle. Of a stored one nobody can tell what its passenger and client need: all was ticked by hand. */
+  private readonly needs = new Map<string, VehicleNeeds>();
 
   constructor(readonly trip: BookedTrip) {}
 
@@ -155,9 +157,10 @@ export class Vehicles {
   private needsOf(vehicle: Prestacion, persona?: Persona | null): Partial<Prestacion> {
     const { cliente, definitions } = this.trip;
     const key = vehicleKey(vehicle);
-    const ticked = tickedRequisitos(vehicle, this.needed.get(key) ?? {}, definitions);
-    this.needed.set(key, requisitosFor(definitions, cliente, persona));
-    return requisitosFor(definitions, cliente, persona, ticked);
+    const ticked = tickedRequisitos(vehicle, definitions, this.needs.get(key));
+    const all = requisitosFor(definitions, cliente, persona, ticked);
+    this.needs.set(key, { ticked, all: deepClone(all) });
+    return all;
   }
 
   /** What a vehicle has to bring decides on its price. */
@@ -290,7 +293,7 @@ export class Vehicles {
     const chosen = cliente.idreg ? cliente : null;
     // All that can fail comes first: a change that can't be made leaves the trip as it was.
     const definitions = await trip.whileLoading(trip.definitionsFor(chosen)).catch(goOnWith());
-    if (definitions) this.takeCliente(chosen, definitions);
+    if (definitions && this.clienteEsModificable) this.takeCliente(chosen, definitions);
     else await refuse();
   }
 

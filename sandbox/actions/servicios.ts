@@ -10,7 +10,7 @@ import { endOffers, isOffered } from '../trips/offers.ts';
 import { clientOf, driverOf, staffOf, tellAbout, vehiclesOf } from '../trips/people.ts';
 import { hasAmount, tripPrices } from '../trips/prices.ts';
 import { quoteTrip } from '../trips/quotes.ts';
-import { settleTrip } from '../trips/saving.ts';
+import { freeCoupons, refusePaid, settleTrip } from '../trips/saving.ts';
 import { agreedPrice, arrivals, cancelTrip, pick, STEPS, takeStep, TOO_LATE } from '../trips/steps.ts';
 import { minutesAhead, priceRules, refusalOf } from '../trips/terms.ts';
 import { ticket } from '../trips/ticket.ts';
@@ -73,6 +73,8 @@ const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row
   },
   'servicios.edit.changeCliente': ({ store, body, user }, trip) => {
     const { idCliente, idCreador } = body;
+    refusePaid(store, trip, idCliente);
+    freeCoupons(store, trip, sentList(body, 'cuponesUsers'));
     for (const sent of sentList(body, 'prestaciones')) {
       const vehicle = store.table('prestaciones').get(sent['idreg']);
       if (vehicle?.['idServicio'] !== trip.idreg) continue;

@@ -41,7 +41,10 @@ export function savingTrip(values: Values, before: Row | undefined, { store, use
   const isAtOnce = !before && user && values['tipo'] === REQUEST;
   const refusal = isAtOnce ? refusalOf(store, values) : undefined;
   if (refusal) throw apiError(400, 474, refusal);
-  if (before) leaveQuotes(store, before, values);
+  if (before) {
+    refusePaid(store, before, values['idCliente'] ?? before['idCliente']);
+    leaveQuotes(store, before, values);
+  }
   freeCoupons(store, before, values['cuponesUsers'] as Values[] | undefined);
   // Whoever was to drive a vehicle that is taken off hears that nobody waits for him.
   for (const { idreg } of (values['prestaciones'] ?? []) as Values[]) {
@@ -51,6 +54,15 @@ export function savingTrip(values: Values, before: Row | undefined, { store, use
     tellAbout(store, before, 7, driverOf(store, vehicle), { by: user, vehicle });
   }
   return before ? without(values, OF_ACTIONS.trip) : { ...values, estado: 0 };
+}
+
+/** Money has moved, or an invoice names it. */
+export const isBegun = ({ pagada, idDetalleFactura }: Row): boolean => !!pagada || !!idDetalleFactura;
+
+/** What somebody has paid for stays theirs. */
+export function refusePaid(store: Store, trip: Row, idCliente: unknown): void {
+  if (idCliente !== trip['idCliente'] && vehiclesOf(store, trip).some(isBegun))
+    throw apiError(409, 409, 'Este servicio ya está pagado o facturado: no se puede cambiar el cliente.');
 }
 
 /** For another client a vehicle stands on nobody's quote; otherwise only a quote's own steps put it on one, or take it off. */
@@ -64,7 +76,7 @@ function leaveQuotes(store: Store, trip: Row, { idCliente = trip['idCliente'], p
 }
 
 /** A booking sends every coupon that was offered: in place, so that only those with a trip go with this one. */
-function freeCoupons(store: Store, trip: Row | undefined, sent: Values[] = []): void {
+export function freeCoupons(store: Store, trip: Row | undefined, sent: Values[] = []): void {
   for (const coupon of sent.filter(({ idServicio }) => !idServicio)) {
     const held = store.table('cuponesUsers').get(coupon['idreg']);
     if (held && held['idServicio'] === trip?.idreg)

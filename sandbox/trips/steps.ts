@@ -7,7 +7,7 @@ import { clientOf, driverOf, settleOrders, staffOf, tellAbout, tellOrder, vehicl
 import { discountOf, hasAmount, priceOf, tripPrices } from './prices.ts';
 import { hasOpenQuote, isBeingQuoted, repriceLine } from './quotes.ts';
 import { driveBetween, positionOf } from './route.ts';
-import { settleTrip } from './saving.ts';
+import { isBegun, settleTrip } from './saving.ts';
 import { settleCommissions } from './shares.ts';
 import { cancelsInTime } from './terms.ts';
 import {
@@ -115,7 +115,6 @@ const edited = (field: string, ...names: string[]): Step => ({
 });
 
 const isQuoted = ({ store, trip }: Taking) => isBeingQuoted(store, trip);
-const isBegun = ({ pagada, idDetalleFactura }: Row) => !!pagada || !!idDetalleFactura;
 
 const keptPrice = ({ importe, cargoPasajero }: Row): Values => ({
   acordado: JSON.stringify({ importe, cargoPasajero }),

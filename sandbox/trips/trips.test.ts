@@ -241,6 +241,19 @@ test('a quote is made, issued and refused, and a second one accepted', async () 
   assert.deepEqual([estado, importe], [0, 0]);
 });
 
+test('a driver is offered what his taxi has seats for', async () => {
+  const { idVehiculo } = row('proveedores', (one) => one.idUser === 6);
+  const { idAtributosVehiculo } = row('vehiculos', (one) => one.idreg === idVehiculo);
+  const plazas = Number(row('atributosVehiculo', (one) => one.idreg === idAtributosVehiculo).plazas);
+  const isSeen = async (seats: number) => {
+    const vehicle = { idreg: 'new', numVehiculo: 1, tipoPasajero: 0, importe: 0, tipoImporte: 1 };
+    const needs = { idRequisitosVehiculo: 'new', requisitosVehiculo: { idreg: 'new', plazas: seats } };
+    const { idreg } = await book({ prestaciones: [{ ...vehicle, ...needs }] });
+    return (await send('conductor', 'GET', `servicio?id=${idreg}&${WHOLE}`)).idreg === idreg;
+  };
+  assert.deepEqual(await Promise.all([plazas - 2, plazas, plazas + 1].map(isSeen)), [true, true, false]);
+});
+
 test('a booking takes the coupons that it names, and leaves the others', async () => {
   const places = store.table('ubicaciones').all().slice(0, 2);
   const [recogidaIdUbicacion, destinoIdUbicacion] = places.map(({ idreg }) => idreg);
@@ -261,6 +274,14 @@ test('a booking takes the coupons that it names, and leaves the others', async (
     (await offer()).cuponesUsers.map((one: Loose) => one.idreg),
     others.map((one: Loose) => one.idreg),
   );
+  // They are the client's, also when the trip has gone to another one: unless that was paid.
+  const given = { ...trip, idCliente: 2, cuponesUsers: [{ ...taken, idServicio: null }] };
+  const give = () => send('flota', 'PUT', `servicios.edit.changeCliente?id=${trip.idreg}&${WHOLE}`, given);
+  const [{ idreg: vehicle }] = trip.prestaciones;
+  store.table('prestaciones').change(vehicle, { pagada: 1 });
+  assert.equal((await give()).api_code, 409);
+  store.table('prestaciones').change(vehicle, { pagada: 0 });
+  assert.deepEqual((await give()).cuponesUsers, []);
   // Whoever books for the client chooses among the client's.
   await offer('flota');
   const held = await send('flota', 'GET', 'cuponesUsers?idServicio=new');

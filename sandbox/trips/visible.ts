@@ -16,8 +16,11 @@ function takenBy(store: Store, user: Row, driver: Row | undefined): Test {
   const taxi = store.table('vehiculos').get(driver?.['idVehiculo']);
   const meets = (kind: string, needs: unknown, offers: unknown) => {
     const [wanted, offered] = [needs, offers].map((id) => store.table(`atributos${kind}`).get(id));
+    // Of what is counted, such as seats, more will do.
+    const isEnough = (value: unknown, has: unknown) =>
+      typeof value === 'string' ? has === value : Number(has ?? 0) >= Number(value);
     return Object.entries(wanted ?? {}).every(
-      ([name, value]) => OF_THE_ROW.includes(name) || !value || offered?.[name] === value,
+      ([name, value]) => OF_THE_ROW.includes(name) || !value || isEnough(value, offered?.[name]),
     );
   };
   const either = (kind: string, needs: unknown) =>

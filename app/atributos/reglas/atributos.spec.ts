@@ -45,7 +45,13 @@ describe('attribute values', () => {
     ['nothing has no key in common', [null, { A: true }], 'intersection', undefined, {}],
     ['of others the first, even none', [{ C: null }, b], 'union', undefined, { C: null, A: false }],
     ['a flag stays one', [{ A: 0 }, { A: true }], 'union', undefined, { A: true }],
-    ['of numbers the largest', [{ N: 0 }, { N: 7 }, { N: null }], 'union', undefined, { N: 7 }],
+    [
+      'of numbers the largest',
+      [{ N: 0 }, { N: 7 }, { N: null }, { N: undefined }],
+      'union',
+      undefined,
+      { N: 7 },
+    ],
     ['no list', null, 'union', undefined, {}],
   ] as const)('merge: %s', (_, list, mode, boolean, merged) =>
     expect(mergeAtributos(list, mode, { boolean })).toEqual(merged),

@@ -81,7 +81,7 @@ export function mergeAtributos(
     const combine = Object.hasOwn(COMBINE, operator) ? COMBINE[operator] : COMBINE.or;
     if (values.some((value) => typeof value === 'boolean')) merged[key] = combine(values.map(Boolean));
     else if (values.some((value) => typeof value === 'number') && values.every(isBlankOrAmount))
-      merged[key] = Math.max(...values.map(Number));
+      merged[key] = Math.max(...values.map((value) => Number(value ?? 0)));
     else merged[key] = values[0];
   }
   return merged;

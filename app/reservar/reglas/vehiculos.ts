@@ -112,16 +112,24 @@ export function requisitosFor(
   };
 }
 
-/** What was ticked for a vehicle by hand: all that its passenger and client didn't need, as far as it can still be asked for. */
+/** What a vehicle has to bring: as it was worked out last, and what of it was ticked by hand. */
+export interface VehicleNeeds {
+  ticked: Partial<Prestacion>;
+  all: Partial<Prestacion>;
+}
+
+/** What was ticked for a vehicle by hand until now, as far as it can still be asked for. */
 export function tickedRequisitos(
   vehicle: Prestacion,
-  needed: Partial<Prestacion>,
   definitions: RequisitosDefinitions,
+  before?: VehicleNeeds,
 ): Partial<Prestacion> {
   const tickedOf = (name: (typeof REQUISITOS)[number]) => {
-    const [now, before] = [vehicle[`requisitos${name}`], needed[`requisitos${name}`]];
-    const ticked = definitions[name].filter(({ key }) => differs(now?.[key] ?? null, before?.[key] ?? null));
-    return [`requisitos${name}`, Object.fromEntries(ticked.map(({ key }) => [key, now?.[key]]))];
+    const field = `requisitos${name}` as const;
+    const [now, all, ticked] = [vehicle[field], before?.all[field], before?.ticked[field]];
+    const isNew = (key: string) => differs(now?.[key] ?? null, all?.[key] ?? null);
+    const keys = definitions[name].map(({ key }) => key).filter((key) => isNew(key) || key in (ticked ?? {}));
+    return [field, Object.fromEntries(keys.map((key) => [key, (isNew(key) ? now : ticked)?.[key] ?? null]))];
   };
   return Object.fromEntries(REQUISITOS.map(tickedOf));
 }

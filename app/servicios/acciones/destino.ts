@@ -4,10 +4,10 @@ import { firstAddress, prefixDireccion } from '@app/mapas/shared/address-fields'
 import { UBICACION_GEOLOCALIZADA, UBICACION_MAPA } from '@core/constants/places';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepAssign } from '@core/util/deep';
-import { pause } from '@core/util/pause';
+import { serverClock } from '@core/util/server-clock';
 import { MINUTE_MS } from '@core/util/timestamp';
 import { goOnWith } from '@core/util/told';
-import { firstValueFrom } from 'rxjs';
+import { filter, firstValueFrom, map, takeUntil, timer } from 'rxjs';
 import type { Prestacion, Servicio } from '../servicio.model';
 import type { ServiciosService } from '../servicios.service';
 import type { TripRun, VehicleRun } from './steps';
@@ -51,10 +51,17 @@ async function findHere({ servicios, servicio, prestacion }: VehicleRun): Promis
 /** Where the driver of a vehicle is. */
 async function taxiOf(servicios: ServiciosService, { idProveedor }: Prestacion) {
   if (!idProveedor) return undefined;
-  const samples = servicios.injector.get(WebsocketService).tracking(idProveedor);
-  const known = await Promise.race([firstValueFrom(samples), pause(HEARD_WITHIN_MS)]);
-  const { location, occurredAt } = known?.at(-1) ?? {};
-  const isOld = !!occurredAt && Date.now() - Date.parse(occurredAt) > STILL_THERE_MS;
+  // Not every sign of life says where it is.
+  const heard = servicios.injector
+    .get(WebsocketService)
+    .tracking(idProveedor)
+    .pipe(
+      map((samples) => samples.findLast(({ location }) => !!location)),
+      filter(Boolean),
+      takeUntil(timer(HEARD_WITHIN_MS)),
+    );
+  const { location, occurredAt } = (await firstValueFrom(heard, { defaultValue: undefined })) ?? {};
+  const isOld = !!occurredAt && serverClock.now().getTime() - Date.parse(occurredAt) > STILL_THERE_MS;
   return isOld ? undefined : location;
 }
 

@@ -60,12 +60,12 @@ export class TripEdits {
 
   async changeCliente(): Promise<void> {
     const { servicios } = this;
-    if (!servicios.clienteEsModificable(this.trip())) {
-      await servicios.showAlert({ message: 'servicio.noPuedeCambiarCliente' });
-      return;
-    }
-    const cliente = await selectUserCliente(servicios);
-    if (!cliente) return;
+    const mayChange = async () =>
+      servicios.clienteEsModificable(this.trip()) ||
+      (await servicios.showAlert({ message: 'servicio.noPuedeCambiarCliente' }), false);
+    const cliente = (await mayChange()) && (await selectUserCliente(servicios));
+    // While somebody is looked for, the former client may have paid.
+    if (!cliente || !(await mayChange())) return;
     const tipoPasajero = cliente.idUser ? PASAJERO_CLIENTE : PASAJERO_ANONIMO;
     const cargoPasajero = passengerPays(cliente, tipoPasajero);
     const anew = { ...forOtherCliente, pasajeros: [], cargoPasajero, tipoPasajero };
@@ -76,6 +76,8 @@ export class TripEdits {
       idCliente: cliente.idreg,
       idCreador: servicios.user.proveedor?.idreg ?? null,
       prestaciones: trip.prestaciones?.map((one) => ({ ...one, ...anew })),
+      // They were the former client's, too.
+      cuponesUsers: trip.cuponesUsers?.map((one) => ({ ...(one as object), idServicio: null })),
     });
   }
 
