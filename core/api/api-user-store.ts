@@ -51,6 +51,12 @@ export class ApiUserStore {
     }
   }
 
+  /** Who is stored now. For a window in which nobody is signed in: others may have changed it. */
+  readAnew(): Promise<ApiUser | null | undefined> {
+    this.user = undefined;
+    return this.get();
+  }
+
   async set(user: ApiUser): Promise<ApiUser> {
     this.changes++;
     const isNewcomer = this.user?.idreg !== user.idreg;

@@ -259,7 +259,8 @@ export class ApiService extends AbstractBaseClass {
           }).pipe(
             throwIfEmpty(() => new NoAnswerError()),
             take(1),
-            tap(({ headers }) => serverClock.answered(headers.get('date'))),
+            // What is only read may come from the browser's own store, with the date of then.
+            tap(({ headers }) => method !== 'GET' && serverClock.answered(headers.get('date'))),
             map(({ body }): unknown => body),
             timeout(timeLimit * 1_000),
           );

@@ -18,6 +18,7 @@ import { AppConfig } from '@core/config/app-config';
 import { ApiService } from '../api/api.service';
 import { ApiUserStore } from '../api/api-user-store';
 import { ASK_SERVER } from '../api/server-presence';
+import { CredentialStorePlugin } from '../plugins/credential-store.plugin';
 import { AuthInterceptor } from './auth.interceptor';
 import { AuthService } from './auth.service';
 import { SessionEndedError } from './session';
@@ -240,6 +241,35 @@ describe('AuthInterceptor', () => {
     expect(await open).toBe(false);
     expect(auth.farewell).toBe('auth.sessionEnded');
     expect(await TestBed.inject(ApiUserStore).get()).toBeFalsy();
+    wire.match(`${BASE}/logout`);
+  });
+
+  it('signs out nobody who has come in through another window since', async () => {
+    const store = TestBed.inject(ApiUserStore);
+    const vault = TestBed.inject(CredentialStorePlugin);
+    const renewal = () => one('refreshToken?blobs=&userSettings=');
+    const gone = { status: 401, statusText: '' };
+    await store.set(user('A'));
+    // This window waits at the door and remembers whom it has read there.
+    await vault.set('api_user', user('B', 2));
+    const open = auth.canNavigate();
+    const late = await renewal();
+    expect(late.request.body).toEqual({ token: 'B' });
+    await vault.set('api_user', user('C', 3));
+    late.flush(refusal(401, 498), gone);
+    expect([await open, auth.farewell]).toEqual([false, 'auth.waiting']);
+    expect(await store.get()).toMatchObject({ idreg: 3 });
+    const farewells = wire.match(({ url }) => url.endsWith('/logout'));
+    expect(farewells.map(tokenOf)).toEqual(['B']);
+  });
+
+  it('lets in who signs in while the stored session is still being asked for', async () => {
+    await TestBed.inject(ApiUserStore).set(user('A'));
+    const open = auth.canNavigate();
+    const late = await one('refreshToken?blobs=&userSettings=');
+    await signIn('B', 2);
+    late.flush(refusal(500, 1), { status: 500, statusText: '' });
+    expect([await open, auth.isAuthenticated, visited]).toEqual([true, true, []]);
     wire.match(`${BASE}/logout`);
   });
 });

@@ -48,7 +48,9 @@ export class AuthInterceptor implements HttpInterceptor {
                 ? this.leave(failure.error, token)
                 : this.renew(token).pipe(
                     switchMap((renewed) =>
-                      send(renewed).pipe(catchError((repeated) => this.refuse(repeated, renewed))),
+                      send(renewed).pipe(
+                        catchError((repeated) => this.refuse(repeated, isSignIn ? '' : renewed)),
+                      ),
                     ),
                   ),
           ),
@@ -58,11 +60,13 @@ export class AuthInterceptor implements HttpInterceptor {
   }
 
   private renew(token: string): Observable<string> {
-    return this.auth.exchangeToken(token).pipe(
-      catchError((failure) => {
-        return isTurnedAway(failure) ? this.leave(failure, token) : throwError(() => failure);
-      }),
-    );
+    return this.auth
+      .exchangeToken(token)
+      .pipe(
+        catchError((failure) =>
+          isTurnedAway(failure) ? this.leave(failure, token) : throwError(() => failure),
+        ),
+      );
   }
 
   /** Callers get the body of an ordinary failure, and the whole answer when it is about the session. */

@@ -9,6 +9,7 @@ import {
   map,
   type Observable,
   of,
+  ReplaySubject,
   Subject,
   throwError,
 } from 'rxjs';
@@ -83,6 +84,8 @@ export interface GoogleAuthCode {
   secretKey: string;
 }
 
+/** A token may be taken only once: who asks with it while another window's answer is late would be refused. */
+const RENEWED_WITHIN_MS = 60_000;
 /** The role with which the window for PINs closes once another one has had them. */
 const LET_IN = 'let-in';
 
@@ -134,7 +137,7 @@ export class AuthService extends AbstractBaseClass {
     isPresent: ({ idreg }) => idreg === this.store.idreg,
     tokenOf: (user) => this.store.resolveToken(user),
     renew: (token) => this.renew(token),
-    alone: (renewal) => inTurn('quendra.renewal', renewal),
+    alone: (renewal) => inTurn('quendra.renewal', renewal, RENEWED_WITHIN_MS),
     redirect: (answer) => this.checkForceRedirect(answer),
     here: () => {
       const addresses = addressesOf(AppConfig);
@@ -233,16 +236,19 @@ export class AuthService extends AbstractBaseClass {
 
   async canNavigate(): Promise<boolean> {
     if (this.isAuthenticated) return true;
+    const asked = this.store.resolveToken(await this.store.readAnew());
     try {
       return !!this.store.resolveToken(await this.session.refresh());
     } catch (error) {
-      const isStored = !!(await this.store.get());
-      // Nobody has refused the stored session: it waits for the next try.
-      if (isStored && !isTurnedAway(error)) {
+      // Somebody has typed a password meanwhile.
+      if (this.isAuthenticated) return true;
+      const stored = this.store.resolveToken(await this.store.readAnew());
+      // Nobody has refused the session that is stored by now: it waits for the next try.
+      if (stored && (stored !== asked || !isTurnedAway(error))) {
         this.farewell = 'auth.waiting';
         await this.nav.navigateRoot('/login', { animationDirection: 'back' });
       } else {
-        await this.logout({ why: isStored ? 'auth.sessionEnded' : '' });
+        await this.logout({ why: stored ? 'auth.sessionEnded' : '' });
       }
       return false;
     }
@@ -287,6 +293,8 @@ export class AuthService extends AbstractBaseClass {
   }
 
   private async askForPins(options: ValidationOptions): Promise<ValidationResult> {
+    const letIn = new ReplaySubject<void>();
+    const elsewhere = this.letInElsewhere.subscribe(letIn);
     const modal = await this.scope.open(async () =>
       this.modalCtrl.create({
         component: await windowOf(this, 'pin'),
@@ -295,10 +303,12 @@ export class AuthService extends AbstractBaseClass {
         backdropDismiss: false,
       }),
     );
-    const answered = this.letInElsewhere.subscribe(() => void modal.dismiss(undefined, LET_IN));
+    const closed = modal.onDidDismiss<number>();
     await modal.present();
-    const { data, role } = await modal.onDidDismiss<number>();
-    answered.unsubscribe();
+    // Only what shows can be closed, and the PIN may have been typed before.
+    letIn.subscribe(() => void modal.dismiss(undefined, LET_IN));
+    const { data, role } = await closed;
+    elsewhere.unsubscribe();
     return { status: !!data || role === LET_IN, validated: data || 0 };
   }
 

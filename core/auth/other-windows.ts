@@ -1,6 +1,7 @@
 import { Injectable, type OnDestroy } from '@angular/core';
+import { pause } from '@core/util/pause';
 import { uuid } from '@core/util/uuid';
-import { filter, firstValueFrom, fromEvent, map, NEVER, type Observable, takeUntil, timer } from 'rxjs';
+import { filter, fromEvent, map, NEVER, type Observable } from 'rxjs';
 
 /** What a window tells the others of the same browser: who came in, went, or goes on with a new token. */
 export interface WindowNews {
@@ -9,7 +10,7 @@ export interface WindowNews {
 }
 
 /** A question to all other windows, and what each of them answers. */
-type Talk = { asks: string } | { answers: string; loss?: string };
+type Talk = { asks: string } | { answers: string; loss: string };
 
 const ANSWER_WITHIN_MS = 500;
 
@@ -30,27 +31,28 @@ export class OtherWindows implements OnDestroy {
     filter((said): said is Talk => 'asks' in said || 'answers' in said),
   );
 
-  /** What this window would lose if the session ended, as the translation key of a question. */
-  loss: () => string | undefined = () => undefined;
+  /** What this window would lose if the session ended, as translation keys of questions. */
+  losses: () => string[] = () => [];
 
   constructor() {
     this.talk.subscribe((talk) => {
-      const loss = 'asks' in talk && this.loss();
-      if (loss) this.channel?.postMessage({ answers: talk.asks, loss } satisfies Talk);
+      if (!('asks' in talk)) return;
+      for (const loss of this.losses())
+        this.channel?.postMessage({ answers: talk.asks, loss } satisfies Talk);
     });
   }
 
-  /** What any other window would lose by now; one that says nothing has nothing to lose. */
-  lossElsewhere(): Promise<string | undefined> {
+  /** What the other windows would lose by now; one that says nothing has nothing to lose. */
+  async lossesElsewhere(): Promise<string[]> {
     const asks = uuid();
-    const answer = this.talk.pipe(
-      map((talk) => ('answers' in talk && talk.answers === asks ? talk.loss : undefined)),
-      filter(Boolean),
-      takeUntil(timer(ANSWER_WITHIN_MS)),
-    );
-    const heard = firstValueFrom(answer, { defaultValue: undefined });
+    const losses = new Set<string>();
+    const answers = this.talk.subscribe((talk) => {
+      if ('answers' in talk && talk.answers === asks) losses.add(talk.loss);
+    });
     this.channel?.postMessage({ asks } satisfies Talk);
-    return heard;
+    await pause(ANSWER_WITHIN_MS);
+    answers.unsubscribe();
+    return [...losses];
   }
 
   tell(event: WindowNews['event'], idreg: number | 'new'): void {

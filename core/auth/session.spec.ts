@@ -34,7 +34,7 @@ function world(stored: User | null = null) {
     renewed: () => void log.push('renewed'),
   };
   const settle = () => pause(5);
-  return { session: new Session(ports), log, renewals, settle };
+  return { session: new Session(ports), log, ports, renewals, settle };
 }
 
 describe('Session', () => {
@@ -83,6 +83,22 @@ describe('Session', () => {
     await next;
     await settle();
     expect(log).toEqual(['renew ana', 'ended', 'forget ana', 'logout -', 'store pau', 'login pau']);
+  });
+
+  it('renews nothing for the next one on behalf of who has left while another window was renewing', async () => {
+    const { session, log, ports, settle } = world({ token: 'ana' });
+    let grant = () => {};
+    ports.alone = async (renewal) => {
+      await new Promise<void>((resolve) => (grant = resolve));
+      return renewal();
+    };
+    const late = session.exchange('ana');
+    await settle();
+    await session.leave();
+    await session.login(async () => ({ token: 'pau' }));
+    grant();
+    await expect(late).rejects.toThrow(SessionEndedError);
+    expect(log).not.toContain('renew pau');
   });
 
   it('drops the answer to a login made before leaving', async () => {

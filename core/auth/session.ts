@@ -63,8 +63,9 @@ export class Session<User> {
   /** One renewal however many ask for it, and everybody gets its answer. */
   refresh(): Promise<User> {
     if (!this.renewal) {
+      const { number } = this;
       const renewal = this.world
-        .alone(() => this.renew())
+        .alone(() => this.renew(number))
         .finally(() => {
           if (this.renewal === renewal) this.renewal = null;
         });
@@ -124,9 +125,10 @@ export class Session<User> {
     this.spent.clear();
   }
 
-  private async renew(): Promise<User> {
-    const number = this.number;
+  private async renew(number: number): Promise<User> {
     const token = this.world.tokenOf(await this.world.read());
+    // While another window renewed, somebody else may have signed in here.
+    if (number !== this.number) throw new SessionEndedError();
     if (!token) throw new Error('Invalid token');
     const answer = await this.follow(() => this.world.renew(token), number);
     this.spent.add(token);

@@ -27,4 +27,20 @@ describe('UnsavedChangesGuard', () => {
     expect(await leaves).toBe(false);
     expect(go).not.toHaveBeenCalled();
   });
+
+  it('asks about all that the other windows would lose, not only what the first one says', async () => {
+    const channel = new BroadcastChannel('quendra.session');
+    channel.onmessage = ({ data }: MessageEvent<{ asks?: string }>) => {
+      for (const loss of ['typed', 'call', 'typed'])
+        if (data.asks) channel.postMessage({ answers: data.asks, loss });
+    };
+    TestBed.configureTestingModule({ providers: [provideCore()] });
+    const guard = TestBed.inject(UnsavedChangesGuard);
+    const ask = vi.spyOn(guard, 'showAlert').mockImplementation(async ({ header }) => header === 'typed');
+    const go = vi.fn(async () => true);
+    expect(await guard.leaveForGood(go)).toBe(false);
+    channel.close();
+    expect(ask.mock.calls.map(([{ header }]) => header)).toEqual(['typed', 'call']);
+    expect(go).not.toHaveBeenCalled();
+  });
 });

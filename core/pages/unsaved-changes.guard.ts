@@ -68,9 +68,10 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
 
   constructor() {
     super();
-    this.windows.loss = () =>
-      [...this.underWay].find(({ isOn }) => isOn())?.question ??
-      ([...this.editing].some((page) => page.hasUnsavedChanges()) ? DISCARD.header : undefined);
+    this.windows.losses = () => [
+      ...[...this.underWay].filter(({ isOn }) => isOn()).map(({ question }) => question),
+      ...(this.isEdited ? [DISCARD.header] : []),
+    ];
     this.zone.runOutsideAngular(() =>
       document.addEventListener('focusin', ({ target }) => {
         if ((target as HTMLElement).matches(FIELDS)) this.field = new WeakRef(target as HTMLElement);
@@ -78,9 +79,7 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
     );
     // Only the browser itself can ask whoever closes a tab; the desktop window asks here.
     fromEvent(window, 'beforeunload').subscribe((event) => {
-      const isUsed =
-        [...this.editing].some((page) => page.hasUnsavedChanges()) ||
-        [...this.underWay].some(({ isOn }) => isOn());
+      const isUsed = this.isEdited || [...this.underWay].some(({ isOn }) => isOn());
       if (!this.isFree && isUsed) event.preventDefault();
     });
     globalThis.mayLeave = async () => {
@@ -90,6 +89,10 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
       setTimeout(() => (this.isFree = false), GONE_WITHIN_MS);
       return true;
     };
+  }
+
+  private get isEdited(): boolean {
+    return [...this.editing].some((page) => page.hasUnsavedChanges());
   }
 
   /** From now on nothing closes or restarts the window over it without a question. */
@@ -144,8 +147,8 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   /** The same for a way that also ends what is under way, such as signing out, and with it the other windows. */
   async leaveForGood(go: () => Promise<unknown>): Promise<boolean> {
     if (!(await this.mayEnd())) return false;
-    const header = await this.windows.lossElsewhere();
-    if (header && !(await this.showAlert({ header, YesNo: true, isRisky: true }))) return false;
+    for (const header of await this.windows.lossesElsewhere())
+      if (!(await this.showAlert({ header, YesNo: true, isRisky: true }))) return false;
     return this.leave(go);
   }
 

@@ -1,22 +1,26 @@
 /** Where windows can't take turns, as on plain http, at least this one does one thing after the other. */
 const last = new Map<string, Promise<unknown>>();
 
-/** Work that hangs holds up nobody for longer. */
+/** Work that hangs holds up nobody for longer, unless it is said to take more. */
 const LONGEST_TURN_MS = 15_000;
 
-const patienceEnds = () =>
+const patienceEnds = (patience: number) =>
   new Promise<void>((resolve) => {
-    const signal = AbortSignal.timeout(LONGEST_TURN_MS);
+    const signal = AbortSignal.timeout(patience);
     if (signal.aborted) resolve();
     else signal.addEventListener('abort', () => resolve());
   });
 
 /** Runs `work` when nothing else runs under the same name, in this window or another one of the browser. */
-export async function inTurn<T>(name: string, work: () => Promise<T>): Promise<T> {
+export async function inTurn<T>(
+  name: string,
+  work: () => Promise<T>,
+  patience = LONGEST_TURN_MS,
+): Promise<T> {
   const locks = globalThis.navigator?.locks;
   if (!locks) {
     const before = last.get(name)?.catch(() => undefined);
-    const done = (before ? Promise.race([before, patienceEnds()]) : Promise.resolve()).then(work);
+    const done = (before ? Promise.race([before, patienceEnds(patience)]) : Promise.resolve()).then(work);
     last.set(name, done);
     return done;
   }
@@ -27,7 +31,7 @@ export async function inTurn<T>(name: string, work: () => Promise<T>): Promise<T
       granted();
       return new Promise<void>((resolve) => (release = resolve));
     };
-    locks.request(name, { signal: AbortSignal.timeout(LONGEST_TURN_MS) }, hold).catch(() => granted());
+    locks.request(name, { signal: AbortSignal.timeout(patience) }, hold).catch(() => granted());
   });
   try {
     return await work();

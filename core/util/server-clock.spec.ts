@@ -36,7 +36,7 @@ describe.each(DESKS)('at a desk in %s whose clock is %d hours ahead', (zone, ahe
     const start = Date.parse(moment);
     vi.useFakeTimers({ now: start + ahead * HOUR, toFake: ['Date'] });
     // Until the channel greets, the date of an answer counts.
-    serverClock['isGreeted'] = false;
+    serverClock['greetedAt'] = undefined;
     serverClock.answered(new Date(start).toUTCString());
     expect([serverClock.at().slice(0, 16), serverClock.today()]).toEqual([shown, shown.slice(0, 10)]);
     serverClock.told(`${shown}:00`);
@@ -52,5 +52,14 @@ describe.each(DESKS)('at a desk in %s whose clock is %d hours ahead', (zone, ahe
     expect(texts.map((text) => existing(momentOf(text)).format('YYYY-MM-DD HH:mm'))).toEqual(texts);
     const [early, late, before, after] = texts.map(timeOf);
     expect([late - early, after - before]).toEqual([HOUR, 3 * HOUR]);
+  });
+
+  it('goes on rightly when the computer puts its own clock right', () => {
+    const start = Date.parse('2027-01-12T11:00:00Z');
+    vi.useFakeTimers({ now: start + ahead * HOUR, toFake: ['Date'] });
+    serverClock.told('2027-01-12 12:00:00');
+    vi.setSystemTime(start - 48 * HOUR);
+    serverClock.answered(new Date(start).toUTCString());
+    expect(serverClock.at()).toBe('2027-01-12 12:00:00');
   });
 });

@@ -1,8 +1,11 @@
 import { Subject } from 'rxjs';
-import { dayText, secondText, timesOf } from './timestamp';
+import { dayText, MINUTE_MS, secondText, timesOf } from './timestamp';
 
 /** What the server tells has whole seconds, and takes a moment to arrive. */
 const UNNOTICED_MS = 2_000;
+
+/** When this page was opened, by this device's clock of now. */
+const lifeBegan = () => Date.now() - performance.now();
 
 /**
  * The server's clock, as the channel's greeting tells it; before that as its first answers do, and until then this
@@ -11,7 +14,8 @@ const UNNOTICED_MS = 2_000;
  */
 class ServerClock {
   private ahead = 0;
-  private isGreeted = false;
+  /** When this page was opened, as the device's clock had it at the greeting; nothing before one. */
+  private greetedAt?: number;
   /** It shows another time than one would have expected. */
   readonly corrected = new Subject<void>();
 
@@ -20,14 +24,18 @@ class ServerClock {
     const now = this.now().getTime();
     const [first, second = first] = timesOf(shown);
     if (first === undefined) return;
-    this.isGreeted = true;
+    this.greetedAt = lifeBegan();
     this.set(Math.abs(second - now) < Math.abs(first - now) ? second : first);
   }
 
-  /** The date of an answer; the greeting is nearer to the back-end's own clock. */
+  /**
+   * The date of an answer. The greeting is nearer to the back-end's own clock, and holds until somebody sets that of this
+   * device, as a computer does by itself some time after its start.
+   */
   answered(date: string | null): void {
     const moment = Date.parse(date ?? '');
-    if (!this.isGreeted && !Number.isNaN(moment)) this.set(moment);
+    const isGreeted = Math.abs(lifeBegan() - (this.greetedAt ?? Infinity)) < MINUTE_MS;
+    if (!isGreeted && !Number.isNaN(moment)) this.set(moment);
   }
 
   private set(moment: number): void {
