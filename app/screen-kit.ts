@@ -5,6 +5,7 @@ import {
   NgZone,
   provideAppInitializer,
 } from '@angular/core';
+import { nameDialogs } from '@core/widgets/dialog-names';
 import { showLabelsAsTooltips } from '@core/widgets/tooltips';
 import { AngularDelegate, ConfigToken, provideComponentInputBinding } from '@ionic/angular/common';
 import type { IonicConfig } from '@ionic/core';
@@ -17,7 +18,9 @@ export function provideScreenKit(config: IonicConfig): EnvironmentProviders {
     provideAppInitializer(() => {
       document.documentElement.classList.add('ion-ce');
       initialize(config);
-      inject(NgZone).runOutsideAngular(showLabelsAsTooltips);
+      const zone = inject(NgZone);
+      zone.runOutsideAngular(showLabelsAsTooltips);
+      zone.runOutsideAngular(nameDialogs);
     }),
     provideComponentInputBinding(),
     AngularDelegate,

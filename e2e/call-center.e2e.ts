@@ -571,3 +571,24 @@ test('whoever puts a panel away by its key goes on in the first one left', async
   await options.click();
   await expect(menu.locator('label', { hasText: 'Ctrl+2' }).locator('input')).not.toBeChecked();
 });
+
+test('hands that have gone to a panel stay there, and its way back closes what lies on top', async ({
+  page,
+}) => {
+  const desk = await open(page);
+  const driver = desk.fleet.locator('.list-row').first();
+  await driver.focus();
+  await expect(desk.fleet.locator('app-map canvas').first()).toBeVisible();
+  await page.waitForTimeout(500);
+  await expect(driver).toBeFocused();
+
+  await desk.trips.locator('.list-row').first().click();
+  const trip = desk.trips.locator('app-servicio-detail');
+  await trip.locator('#menuButton').click();
+  await expect(trip.locator('side-menu .open')).toBeVisible();
+  await page.keyboard.press('Alt+ArrowLeft');
+  await expect(trip.locator('side-menu .open')).toHaveCount(0);
+  await expect(trip).toBeVisible();
+  await page.keyboard.press('Alt+ArrowLeft');
+  await expect(trip).toHaveCount(0);
+});

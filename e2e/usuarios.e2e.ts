@@ -281,6 +281,14 @@ test('a side menu closes also for those who choose before it has opened', async 
   const menu = page.locator('side-menu .open');
   await menu.getByText('Alta', { exact: true }).dispatchEvent('click');
   await expect(menu).toHaveCount(0);
+  // By keys one begins with its first entry, and is back where one was.
+  const button = page.locator('#menuButton:visible').last();
+  await button.locator('button').focus();
+  await page.keyboard.press('Enter');
+  await expect(menu.locator('ion-item').first()).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(menu).toHaveCount(0);
+  await expect(button).toBeFocused();
 });
 
 test('what an option is called is text, whatever it looks like', async ({ page, backend }) => {

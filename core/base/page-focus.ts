@@ -67,8 +67,9 @@ export class PageFocus {
     clearTimeout(this.timer);
     let until = Date.now() + GIVE_UP_AFTER_MS;
     let isFound = false;
+    const from = document.activeElement;
     const look = () => {
-      if (this.offer(isFound) && !isFound) {
+      if (this.offer(isFound, from) && !isFound) {
         isFound = true;
         until = Date.now() + FOCUS_BACK_WITHIN_MS;
         void takeKeys(this.page.elementRef.nativeElement);
@@ -84,14 +85,16 @@ export class PageFocus {
   }
 
   /** Answers whether somebody's hands are on the page now. Once they were, they only return to where they have been. */
-  private offer(isReturn: boolean): boolean {
+  private offer(isReturn: boolean, from: Element | null): boolean {
     const { page } = this;
     const host = page.elementRef.nativeElement;
     const isCovered = !!host.closest('[aria-hidden=true]') || liesUnder(host, QUESTIONS);
     if (isCovered || !page.isInFront || !mayTakeFocus(host)) return false;
     const { activeElement: active } = document;
     if (active && active !== host && host.contains(active)) return true;
-    const around = active?.matches(FIELDS) && active.closest(BESIDE);
+    // Whoever types beside it, or has gone on there since it opened, stays.
+    const isBusy = active !== from || active?.matches(FIELDS);
+    const around = isBusy && active?.closest(BESIDE);
     if (around && !around.contains(host)) return true;
     return page.focusLeft(this.left) || (!isReturn && page.focusToDo());
   }

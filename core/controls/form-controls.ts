@@ -2,6 +2,7 @@ import { BareNumericInputComponent } from './bare-numeric-input.component';
 import { CheckboxComponent } from './checkbox.component';
 import { DatetimeEditComponent } from './datetime/datetime-edit.component';
 import { DatetimeComponent } from './datetime/datetime.component';
+import { HintDirective } from './hint.directive';
 import { InputComponent } from './input.component';
 import { JsonFieldsEditorComponent } from './json-fields/json-fields-editor.component';
 import { JsonFieldsViewerComponent } from './json-fields/json-fields-viewer.component';
@@ -18,6 +19,7 @@ export { BareNumericInputComponent } from './bare-numeric-input.component';
 export { CheckboxComponent } from './checkbox.component';
 export { DatetimeEditComponent } from './datetime/datetime-edit.component';
 export { DatetimeComponent } from './datetime/datetime.component';
+export { HintDirective } from './hint.directive';
 export { InputComponent } from './input.component';
 export { JsonFieldsEditorComponent } from './json-fields/json-fields-editor.component';
 export { JsonFieldsViewerComponent } from './json-fields/json-fields-viewer.component';
@@ -35,6 +37,7 @@ export const FormControlsBarrel = [
   CheckboxComponent,
   DatetimeComponent,
   DatetimeEditComponent,
+  HintDirective,
   InputComponent,
   JsonFieldsEditorComponent,
   JsonFieldsViewerComponent,

@@ -13,6 +13,7 @@ import {
 } from '@angular/core';
 import { Router } from '@angular/router';
 import { ActiveComponentsService } from '@core/base/active-components.service';
+import { focusOn } from '@core/base/page-focus';
 import type { Presence } from '@core/base/presence';
 import { breakpointQuery } from '@core/util/breakpoint';
 import { goOnWith } from '@core/util/told';
@@ -137,7 +138,11 @@ export class SideMenu implements AfterViewInit, DoCheck, OnDestroy {
     this.opener = document.activeElement;
     this.show(true);
     // What has been inert can take the focus only once that is drawn.
-    setTimeout(() => this.host.querySelector<HTMLElement>('ion-item, button, input')?.focus());
+    setTimeout(() => {
+      const entries = [...this.host.querySelectorAll<HTMLElement>('aside :is(ion-item, button, input)')];
+      const isEntry = (one: HTMLElement) => !one.closest('.menu-title');
+      entries.filter(isEntry).some(focusOn);
+    });
   }
 
   /** Settles once nothing lies over the page any more. */
@@ -149,7 +154,7 @@ export class SideMenu implements AfterViewInit, DoCheck, OnDestroy {
       setTimeout(resolve, 300);
     });
     this.show(false);
-    (this.opener as HTMLElement | null)?.focus?.();
+    focusOn(this.opener as HTMLElement | null);
     await closed;
   }
 

@@ -253,12 +253,14 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
     return !layer || this.close(layer);
   }
 
-  /** The keys of the window's way back lead back here, while there is something to go back to. */
+  /** The keys of the window's way back lead back here, while there is something to go back to: the newest first. */
   goBack(event: Event): void {
-    if (!this.isCovered) return;
+    const menu = this.top?.page?.instance.presence.sideMenu;
+    if (!this.isCovered && !this.blocking.size && !menu?.isOpen()) return;
     event.preventDefault();
+    if (this.blocking.size) return this.closeOverlay(event);
     event.stopPropagation();
-    void this.leave(this.top!.page!.instance);
+    void (menu?.isOpen() ? menu.close() : this.leave(this.top!.page!.instance));
   }
 
   /** A question that nobody has answered is taken back; what is only said is read first. */
