@@ -5,10 +5,25 @@ import { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { showStartFailure } from './start-failure';
 
 const NO_SUCH_PAGE = 4002;
+const LOOK_FOR_MS = 5_000;
 
 /** The browsers' words for code that could not be fetched differ, but for one. */
 const isUnreachable = (error: unknown): boolean =>
   /\bimport(ed|ing)\b/i.test((error as Error | undefined)?.message ?? '');
+
+const MAIN = 'script[src^="main"]';
+const mainOf = (page: Document) => page.querySelector(MAIN)?.getAttribute('src');
+
+/** Whether the server has another build by now: the files of this one are gone. */
+async function isReplaced(): Promise<boolean> {
+  try {
+    const answer = await fetch('index.html', { cache: 'no-store', signal: AbortSignal.timeout(LOOK_FOR_MS) });
+    const newest = answer.ok && mainOf(new DOMParser().parseFromString(await answer.text(), 'text/html'));
+    return !!newest && newest !== mainOf(document);
+  } catch {
+    return false;
+  }
+}
 
 /** What becomes of a way that leads nowhere. */
 @Injectable({ providedIn: 'root' })
@@ -26,11 +41,21 @@ export class FailedNavigation extends AbstractBaseClass {
   }
 
   /** False when not even that could be shown. */
-  tell(error: unknown): Promise<boolean> {
+  async tell(error: unknown): Promise<boolean> {
+    const isMissing = isUnreachable(error);
+    if (isMissing && (await isReplaced())) return this.offerNewVersion();
     return this.showAlert({
       header: 'common.error',
-      message: isUnreachable(error) ? 'api.noAnswer' : 'common.unexpectedError',
+      message: isMissing ? 'api.noAnswer' : 'common.unexpectedError',
     });
+  }
+
+  /** Whoever needs a page that hasn't been loaded yet can only go on with the new version. */
+  private async offerNewVersion(): Promise<true> {
+    const question = { header: 'version-control.newVersion', message: 'version-control.askReload' };
+    const isWanted = await this.showAlert({ ...question, YesNo: true });
+    if (isWanted && (await globalThis.mayLeave?.()) !== false) location.reload();
+    return true;
   }
 }
 

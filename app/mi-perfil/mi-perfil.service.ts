@@ -46,8 +46,8 @@ export class MiPerfilService extends AppEntityService {
     // Whoever is taken in by a company, or let go, books for it from then on, or no more.
     const { admission } = inject(AuthService);
     const links = rowActionsFor(admission, () => this.user.isCliente, inject(WebsocketService), 'clientes');
-    const subscription = links.subscribe(({ data }) => {
-      const isOwn = [data].flat().some(({ idUser }) => idUser === this.user.idreg);
+    const subscription = links.subscribe(({ data, isIncomplete }) => {
+      const isOwn = isIncomplete || [data].flat().some(({ idUser }) => idUser === this.user.idreg);
       if (isOwn) void this.user.refreshClientes().catch(goOnWith());
     });
     this.subscriptions.push(subscription);

@@ -1,4 +1,4 @@
-import { HttpClient } from '@angular/common/http';
+import { HttpClient, type HttpErrorResponse } from '@angular/common/http';
 import { inject, Injectable } from '@angular/core';
 import { isRecord } from '@core/util/json';
 import {
@@ -7,7 +7,12 @@ import {
   type TranslateService,
   type TranslationObject,
 } from '@ngx-translate/core';
-import { catchError, map, Observable, of } from 'rxjs';
+import { catchError, map, Observable, of, retry, throwError, timer } from 'rxjs';
+
+/** Milliseconds until a file that didn't come is asked for again. */
+const AGAIN_AFTER_MS = 2_000;
+/** Nobody has said that there is no such file. */
+const isPassing = ({ status }: HttpErrorResponse) => !status || status >= 500;
 
 const isSection = isRecord<TranslationObject>;
 
@@ -23,6 +28,7 @@ export class DictionaryLoader implements TranslateLoader {
 
   getTranslation(isoCode: string): Observable<TranslationObject> {
     return this.http.get<TranslationObject>(`./assets/i18n/${isoCode}.json`).pipe(
+      retry({ delay: (error) => (isPassing(error) ? timer(AGAIN_AFTER_MS) : throwError(() => error)) }),
       catchError((error) => {
         // A language that came later has no file: its texts are the back-end's, the rest is in the default one.
         console.error(error);

@@ -5,11 +5,11 @@ import { NavigationEnd, Router } from '@angular/router';
 import { AppConfig } from '@core/config/app-config';
 import { pause } from '@core/util/pause';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
-import { Subject } from 'rxjs';
+import { from, Subject } from 'rxjs';
 import { ApiService } from '../api/api.service';
 import { AuthService } from '../auth/auth.service';
 import { CapitalizePipe } from './capitalize.pipe';
-import { provideDictionaries } from './dictionary.loader';
+import { DictionaryLoader, provideDictionaries } from './dictionary.loader';
 import { LocalizePipe } from './localize.pipe';
 import { LocalizeService } from './localize.service';
 
@@ -100,6 +100,8 @@ describe('LocalizeService with the back-end', () => {
   let files: HttpTestingController;
   let translate: TranslateService;
 
+  afterEach(() => vi.useRealTimers());
+
   async function start(browser = 'es-ES') {
     vi.spyOn(navigator, 'language', 'get').mockReturnValue(browser);
     const pages = new Subject<NavigationEnd>();
@@ -118,7 +120,7 @@ describe('LocalizeService with the back-end', () => {
         provideDictionaries(),
         { provide: AuthService, useValue: { authenticationChanged: sessions } },
         { provide: Router, useValue: { events: pages } },
-        { provide: ApiService, useValue: { get: answer, post: answer } },
+        { provide: ApiService, useValue: { get: (url: string) => from(answer(url)), post: answer } },
       ],
     });
     localize = TestBed.inject(LocalizeService);
@@ -144,6 +146,22 @@ describe('LocalizeService with the back-end', () => {
     files.expectOne('./assets/i18n/ca.json').flush({ buttons: { undo: 'Desfer' } });
     expect(read()).toEqual(['Arxivar', 'Desfer', 'Salir']);
     expect(asked).toEqual(['search/lang', 'i18n?lang=1', 'i18n?lang=2', 'i18n?lang=3']);
+  });
+
+  it('asks again for words that did not come, but not for a file that is not there', async () => {
+    answers = { 'search/lang': [], 'i18n?lang=2': {}, 'i18n?lang=3': {} };
+    vi.useFakeTimers({ shouldAdvanceTime: true });
+    await start();
+    files.match(() => true);
+    const read: unknown[] = [];
+    const loader = TestBed.inject(DictionaryLoader);
+    for (const code of ['ca', 'fr']) loader.getTranslation(code).subscribe((texts) => read.push(texts));
+    files.expectOne('./assets/i18n/ca.json').flush(null, { status: 503, statusText: 'x' });
+    files.expectOne('./assets/i18n/fr.json').flush(null, { status: 404, statusText: 'x' });
+    await vi.advanceTimersByTimeAsync(5_000);
+    files.expectOne('./assets/i18n/ca.json').flush({ menu: 'Menú' });
+    expect(read).toEqual([{}, { menu: 'Menú' }]);
+    expect(asked.filter((url) => url === 'i18n?lang=1')).toHaveLength(2);
   });
 
   it.each([

@@ -17,6 +17,7 @@ import { momentOf } from '@core/util/wall-clock';
 import dayjs, { type Dayjs } from 'dayjs';
 import './written-dates';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
+import { answered, isRefusal } from '../api/api-error';
 import { ApiService } from '../api/api.service';
 import { AuthService } from '../auth/auth.service';
 import { ConsoleService } from '../base/console.service';
@@ -27,6 +28,9 @@ import { DictionaryLoader } from './dictionary.loader';
 dayjs.extend(localizedFormat);
 const NUMBERS = { es, ca, en };
 for (const locale of Object.values(NUMBERS)) registerLocaleData(locale);
+
+/** Milliseconds until texts that didn't come are asked for again. */
+const AGAIN_AFTER_MS = 5_000;
 
 const IN_USE: ApiSearchClause = ['active', '=', 1];
 
@@ -99,15 +103,19 @@ export class LocalizeService {
 
   /** Lays the texts edited in the back-end over those that came with the client. Asks once for each language. */
   requestLanguageTranslations(idreg: number, isoCode: string): Promise<void> {
-    let request = this.requested.get(isoCode);
-    if (!request) {
-      const answer = firstValue(this.injector.get(ApiService).get<TranslationObject>(`i18n?lang=${idreg}`));
-      request = answer
-        .then((texts) => this.dictionaries.edit(this.translate, isoCode, texts))
-        .catch((error) => this.report('requestLanguageTranslations', error));
-      this.requested.set(isoCode, request);
-    }
+    const request = this.requested.get(isoCode) ?? this.askTexts(idreg, isoCode);
+    this.requested.set(isoCode, request);
     return request;
+  }
+
+  private async askTexts(idreg: number, isoCode: string): Promise<void> {
+    try {
+      const texts = this.injector.get(ApiService).get<TranslationObject>(`i18n?lang=${idreg}`);
+      this.dictionaries.edit(this.translate, isoCode, await answered(texts));
+    } catch (error) {
+      this.report('requestLanguageTranslations', error);
+      if (!isRefusal(error)) setTimeout(() => void this.askTexts(idreg, isoCode), AGAIN_AFTER_MS);
+    }
   }
 
   private turnTo(language: Idioma): void {

@@ -203,10 +203,11 @@ describe('AuditoriaService', () => {
     const screens = TestBed.inject(ActiveComponentsService);
     const trip = (selector: string, idreg: unknown) => ({ selector, row: { idreg } });
     const [detail, booking, list] = ['app-servicio-detail', 'app-reservar', 'app-servicios-list'];
-    for (const screen of [trip(detail, 5), trip(detail, 'new'), trip(booking, 7), { selector: list }]) {
+    const map = { selector: 'app-servicio-tracking', servicio: { idreg: 8 } };
+    for (const screen of [trip(detail, 5), trip(detail, 'new'), trip(booking, 7), map, { selector: list }]) {
       screens.add(screen);
       await audit.requestAuditoria();
     }
-    expect(asked().map(({ auditServicios }) => auditServicios)).toEqual([[5], [5], [5, 7], true]);
+    expect(asked().map(({ auditServicios }) => auditServicios)).toEqual([[5], [5], [5, 7], [5, 7, 8], true]);
   });
 });

@@ -3,7 +3,7 @@ import { answered } from '../api/api-error';
 import { ApiService } from '../api/api.service';
 import { UserService } from '../auth/user.service';
 import { AuthService } from '../auth/auth.service';
-import { ActiveComponentsService } from '../base/active-components.service';
+import { type ActiveComponent, ActiveComponentsService } from '../base/active-components.service';
 import { AppPlugin } from '../plugins/app.plugin';
 import type { AuditAnswer, AuditRequest, ChannelRow } from './channel-contract';
 import { retryDelay } from './connection-rules';
@@ -13,7 +13,12 @@ import { WebsocketService } from './websocket.service';
 
 const TRIPS = 'servicios';
 const TRIP_LISTS = ['app-servicios-list', 'app-solicitudes-rapidas'];
-const TRIP_RECORDS = ['app-servicio-detail', 'app-reservar'];
+const TRIP_RECORDS = ['app-servicio-detail', 'app-reservar', 'app-servicio-tracking', 'app-pagar-servicio'];
+/** The map of arriving taxis keeps its trip elsewhere than records do. */
+interface TripScreen extends ActiveComponent {
+  row?: Partial<ChannelRow>;
+  servicio?: Partial<ChannelRow>;
+}
 const UNSENT =
   "AuditoriaService: no s'ha pogut enviar la consulta d'auditoria; el tracking continua al buffer.";
 /** What the server told with its last sign of life may have happened a little earlier. */
@@ -129,10 +134,10 @@ export class AuditoriaService {
   /** Which trips the open screens show: all, some or none. */
   private openTrips(): boolean | number[] {
     if (TRIP_LISTS.some((selector) => this.activeComponents.find(selector))) return true;
-    const ids = TRIP_RECORDS.flatMap((selector) => this.activeComponents.filter(selector))
-      .map(({ row }) => (row as Partial<ChannelRow> | undefined)?.idreg)
+    const ids = TRIP_RECORDS.flatMap((selector) => this.activeComponents.filter<TripScreen>(selector))
+      .map(({ row, servicio }) => (row ?? servicio)?.idreg)
       .filter((idreg): idreg is number => typeof idreg === 'number');
-    return ids.length ? ids : false;
+    return ids.length ? [...new Set(ids)] : false;
   }
 
   private replay(answer: AuditAnswer, heard: ReadonlySet<string>) {

@@ -304,9 +304,10 @@ export class InteractionMessagesPage
     this.follow(this.service.queriesRenewed, () => this.live.redrawSoon());
     // The service reads again what is shown to those who follow calls.
     if (!hearsCalls) this.follow(ws.reconnectedSecurlySubject, () => void this.catchUp());
-    this.follow(rowActionsOf(ws, 'interactionSessions'), ({ data }) => {
+    this.follow(rowActionsOf(ws, 'interactionSessions'), ({ data, isIncomplete }) => {
       const row = [data].flat().find(({ idreg }) => Math.abs(idreg) === this.idInteractionSession);
       if (row && this.session) this.takeSession(row);
+      if (isIncomplete) void this.catchUpSession();
     });
   }
 
@@ -319,6 +320,14 @@ export class InteractionMessagesPage
       closed: closed ?? (isGone ? serverClock.at() : session.closed),
       aiEnabled: aiEnabled ?? session.aiEnabled,
     };
+  }
+
+  /** It may have been closed while nothing could be heard. */
+  private async catchUpSession(): Promise<void> {
+    const id = this.idInteractionSession;
+    const query = new EntityQuery(interactionSessionsEntitySchema);
+    const read = id && (await firstValueFrom(this.service.getRow(query, id)).catch(goOnWith()));
+    if (read && this.session && id === this.idInteractionSession) this.takeSession(read);
   }
 
   private async catchUp(query = this.query): Promise<void> {

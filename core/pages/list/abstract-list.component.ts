@@ -160,12 +160,14 @@ export abstract class AbstractListComponent<Row extends EntityRow = EntityRow> e
   /** Reads the row first, so that its page opens with it. */
   private async openPreloaded(row: Row, key: RowId, { query, route, extras }: SelectRowOptions) {
     const here = this.router.url;
+    const { isInFront } = this;
     // The spinner is the tapped row's, whichever record it opens.
     this.preloading = this.keyOf(row) as RowId;
     try {
       const read = await firstValueFrom(this.service.getRow(query ?? this.query!, key, { host: this }));
       // Whoever has gone elsewhere in the meantime isn't fetched back.
-      if (this.destroyed || this.router.url !== here) return;
+      const isLeft = this.router.url !== here || (isInFront && !this.isInFront);
+      if (this.destroyed || isLeft) return;
       const letter = { preloadedRow: read };
       await this.openWith(this.service, letter, () => this.navigateToDetail(row, route, extras));
     } catch (error) {

@@ -1,11 +1,11 @@
 import { Component, inject, Input } from '@angular/core';
 import type { FlotaAtributo } from '@app/atributos/atributo.model';
 import { AtributosService } from '@app/atributos/atributos.service';
+import { failureText } from '@core/api/api-error';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
 import { JsonFieldsEditorComponent } from '@core/controls/json-fields/json-fields-editor.component';
-import { goOnWith } from '@core/util/told';
 import { IonButton, IonTextarea } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Prestacion } from '../../servicio.model';
@@ -26,6 +26,12 @@ type Supplemented = Prestacion & { recogidaObservaciones?: string | null };
         [stringifyValue]="false"
         (jsonValueChange)="prestacion.requisitosVehiculo = $event.values; card.isTouched = true"
       />
+      @if (failure) {
+        <p role="alert">{{ 'atributos.requisitosVehiculo' | translate }}: {{ failure | translate }}</p>
+        <ion-button id="retrySuplementosButton" fill="outline" (click)="prepare()">
+          {{ 'buttons.reintentar' | translate }}
+        </ion-button>
+      }
       @if (enableObservaciones) {
         <ion-textarea
           autoGrow
@@ -51,16 +57,23 @@ export class SuplementosComponent extends AbstractComponent {
   @Input() entidad: ATTR_ENTIDAD = ATTR_ENTIDAD.Vehiculo;
   @Input() enableObservaciones = false;
   idFlotaAtributos?: number;
+  /** Why there are no fields, as a text or its key. */
+  failure?: string;
   requisitosVehiculoDefinitions: readonly JsonFieldDefinition[] = [];
   private readonly atributos = inject(AtributosService);
 
   override ngAfterViewInit(): void {
     super.ngAfterViewInit();
-    // Without its fields the vehicle keeps what is asked of it.
-    this.prepare().catch(goOnWith());
+    void this.prepare();
   }
 
-  private async prepare(): Promise<void> {
+  /** Without its fields the vehicle keeps what is asked of it, and nobody can ask for more: that is said. */
+  async prepare(): Promise<void> {
+    this.failure = undefined;
+    await this.readDefinitions().catch((error: unknown) => (this.failure = failureText(error)));
+  }
+
+  private async readDefinitions(): Promise<void> {
     const { flota } = this;
     this.idFlotaAtributos = Number(flota?.idreg ?? this.idFlota) || undefined;
     if (!this.idFlotaAtributos) return;
