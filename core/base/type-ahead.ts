@@ -32,11 +32,14 @@ interface Awaited {
 }
 
 let awaited: Awaited | undefined;
+/** A text that comes now is one that was kept. */
+let isPressing = false;
 
 /** A page opens in which one types at once. Whoever doesn't wait for it loses no key. */
 export function expectKeys({ hasEnter = false, ...more }: Partial<Awaited> = {}): void {
   if (!awaited) {
     addEventListener('keydown', keep, { capture: true });
+    addEventListener('beforeinput', keepText, { capture: true });
     addEventListener('pointerdown', forgetKeys, { capture: true });
   }
   const until = Date.now() + OPEN_WITHIN_MS;
@@ -75,6 +78,7 @@ export const nextKey = (): string | undefined => awaited?.keys[0];
 export function forgetKeys(): void {
   awaited = undefined;
   removeEventListener('keydown', keep, { capture: true });
+  removeEventListener('beforeinput', keepText, { capture: true });
   removeEventListener('pointerdown', forgetKeys, { capture: true });
 }
 
@@ -90,6 +94,14 @@ function keep(event: KeyboardEvent): void {
   awaited.keys.push(key);
   event.preventDefault();
   event.stopImmediatePropagation();
+}
+
+/** Some letters, such as those put together of two keys, come as text alone. */
+function keepText(event: InputEvent): void {
+  const { data, inputType, isTrusted } = event;
+  if (!awaited?.keys.length || isPressing || !isTrusted || inputType !== 'insertText' || !data) return;
+  awaited.keys.push(...data);
+  event.preventDefault();
 }
 
 /** What was to open has gone, or another page follows, which then waits for its keys itself. */
@@ -134,8 +146,11 @@ function press(element: HTMLElement, key: string): void {
     if (key === 'Tab') stopAfter(target)?.focus();
     else if (isField && key === 'Enter') target.form?.requestSubmit();
     else if (isField && key === 'Backspace') document.execCommand('delete');
-    else if (isField && key.length === 1) document.execCommand('insertText', false, key);
-    else if (!isField && (key === 'Enter' || key === ' ')) target.click();
+    else if (isField && key.length === 1) {
+      isPressing = true;
+      document.execCommand('insertText', false, key);
+      isPressing = false;
+    } else if (!isField && (key === 'Enter' || key === ' ')) target.click();
   }
   tell('keyup');
 }
