@@ -15,7 +15,7 @@ export default defineConfig({
   expect: { timeout: 30_000 },
   // A busy server gets a second try, and `npm test` names what needed it: most reasons were faults of the console.
   retries: process.env['CI'] ? 1 : 0,
-  reporter: 'list',
+  reporter: 'dot',
   use: {
     viewport: { width: 1280, height: 800 },
     locale: 'es-ES',

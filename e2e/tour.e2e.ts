@@ -15,19 +15,26 @@ const TOURS: { theme: Theme; locale: string; width: number }[] = [
 ];
 
 const FOR_EVERYBODY = ['/login', '/register', '/test-form'];
-/** A new page adds its address here. */
-const SCREENS = [
-  ...['/home', '/administracion', '/config', '/legal', '/notificaciones'],
-  ...['/usuarios', '/usuario/5', '/roles', '/permissions?idRole=13', '/traducciones', '/traduccion/1'],
-  ...['/clientes', '/cliente/36', '/flotas', '/flota/1', '/areas', '/area/1', '/zona-regla/1?idFlota=1'],
-  ...['/conductores', '/conductor/10', '/turnos', '/vehiculos', '/vehiculo/1', '/situacion-flota/list'],
-  ...['/servicios', '/reservar/new/4', '/presupuestos', '/facturas-cobro', '/factura/1'],
-  ...['/zonas?idFlota=1', '/tarifas', '/cupones', '/paradas', '/mi-perfil'],
-  ...['/comisiones?idFlota=1', '/colaboraciones?idFlota=1', '/colaboracion/1?idFlota=1', '/comision/1'],
-  ...['/referidos', '/referido/1', '/referido-qr?codigoReferido=COSTABRAVA'],
-  ...['/derivados?idFlota=1', '/derivado/1?idFlota=1', '/derivado/new?idFlota=1'],
-  ...['/interactions', '/interaction-messages/2', '/telegram/1', '/whatsApp/1', '/call-center'],
-];
+/** A new page adds its address here. One test looks at each part, so that none has much to do. */
+const SCREENS = {
+  'the office': [
+    ...['/home', '/administracion', '/config', '/legal', '/notificaciones'],
+    ...['/usuarios', '/usuario/5', '/roles', '/permissions?idRole=13', '/traducciones', '/traduccion/1'],
+    ...['/clientes', '/cliente/36', '/flotas', '/flota/1', '/areas', '/area/1', '/zona-regla/1?idFlota=1'],
+  ],
+  'the trips': [
+    ...['/conductores', '/conductor/10', '/turnos', '/vehiculos', '/vehiculo/1', '/situacion-flota/list'],
+    ...['/servicios', '/servicio/COMING/tracking', '/reservar/new/4', '/presupuestos'],
+    ...['/facturas-cobro', '/factura/1'],
+    ...['/zonas?idFlota=1', '/tarifas', '/cupones', '/paradas', '/mi-perfil'],
+  ],
+  'other fleets and the telephone': [
+    ...['/comisiones?idFlota=1', '/colaboraciones?idFlota=1', '/colaboracion/1?idFlota=1', '/comision/1'],
+    ...['/referidos', '/referido/1', '/referido-qr?codigoReferido=COSTABRAVA'],
+    ...['/derivados?idFlota=1', '/derivado/1?idFlota=1', '/derivado/new?idFlota=1'],
+    ...['/interactions', '/interaction-messages/2', '/telegram/1', '/whatsApp/1', '/call-center'],
+  ],
+};
 
 const PICTURES = [
   'home/header.jpg',
@@ -100,38 +107,26 @@ async function findings(page: Page, name: string): Promise<string[]> {
 for (const { theme, locale, width } of TOURS) {
   test.describe(`${theme.mode} theme ${theme.name}, ${locale}, ${width} pixels wide`, () => {
     test.use({ locale, viewport: { width, height: 800 } });
-    test('every text on every screen can be read, and everybody finds the way', async ({ page, backend }) => {
-      const wrong: Record<string, string[]> = {};
-      const look = async (name: string) => {
-        const found = await findings(page, name);
-        if (found.length) wrong[name] = found;
-      };
+    let wrong: Record<string, string[]>;
+    const look = async (page: Page, name: string) => {
+      const found = await findings(page, name);
+      if (found.length) wrong[name] = found;
+    };
+
+    test.beforeEach(async ({ page }) => {
+      wrong = {};
       await page.goto('/login');
       await expect(page.locator('app-login h1')).toBeVisible();
       await chooseTheme(page, theme);
+    });
+
+    test('every text can be read, and everybody finds the way: at the door', async ({ page }) => {
       for (const path of FOR_EVERYBODY) {
         await page.goto(path);
-        await look(path);
+        await look(page, path);
       }
       await page.locator('ion-select').first().click();
-      await look('a choice');
-      // A badge that comes between the picture and the reading would stand on nothing.
-      await page.route(/\/api\/.*notifiedUsers/, (route) => route.fulfill({ json: [] }));
-      await signIn(page);
-      const vehicles = await backend.rows<{ idServicio: number; idProveedor: number; estado: number }>(
-        'prestaciones',
-      );
-      const coming = vehicles.find(
-        ({ estado, idProveedor }) => idProveedor && (estado === 4 || estado === 5),
-      )!;
-      for (const path of [...SCREENS, `/servicio/${coming.idServicio}/tracking`]) {
-        if (!page.url().endsWith(path)) {
-          await page.locator(IN_FRONT).evaluate((left) => left.setAttribute('data-left', ''));
-          await goTo(page, path);
-          await expect(page.locator(`${IN_FRONT}:not([data-left])`), path).toHaveCount(1);
-        }
-        await look(path);
-      }
+      await look(page, 'a choice');
       expect(wrong).toEqual({});
 
       for (const picture of PICTURES) {
@@ -139,5 +134,29 @@ for (const { theme, locale, width } of TOURS) {
         expect(answer.headers()['content-type'], picture).toMatch(/^image/);
       }
     });
+
+    for (const [part, screens] of Object.entries(SCREENS)) {
+      test(`every text can be read, and everybody finds the way: ${part}`, async ({ page, backend }) => {
+        // A badge that comes between the picture and the reading would stand on nothing.
+        await page.route(/\/api\/.*notifiedUsers/, (route) => route.fulfill({ json: [] }));
+        await signIn(page);
+        await expect(page.locator(IN_FRONT)).toHaveCount(1);
+        const vehicles = await backend.rows<{ idServicio: number; idProveedor: number; estado: number }>(
+          'prestaciones',
+        );
+        const coming = vehicles.find(
+          ({ estado, idProveedor }) => idProveedor && (estado === 4 || estado === 5),
+        )!;
+        for (const path of screens.map((screen) => screen.replace('COMING', `${coming.idServicio}`))) {
+          if (!page.url().endsWith(path)) {
+            await page.locator(IN_FRONT).evaluate((left) => left.setAttribute('data-left', ''));
+            await goTo(page, path);
+            await expect(page.locator(`${IN_FRONT}:not([data-left])`), path).toHaveCount(1);
+          }
+          await look(page, path);
+        }
+        expect(wrong).toEqual({});
+      });
+    }
   });
 }
