@@ -11,7 +11,13 @@ export class Latest {
 
   /** Begins a question; the answer says whether none has begun since. */
   begin(): () => boolean {
-    const mine = ++this.question;
+    this.question++;
+    return this.mark();
+  }
+
+  /** Answers later whether nothing has begun since. */
+  mark(): () => boolean {
+    const mine = this.question;
     return () => mine === this.question;
   }
 

@@ -214,8 +214,14 @@ export class PickMapPage extends AbstractComponent {
       return;
     }
     if (marker) marker.position = clicked.latLng ?? undefined;
-    const answer = await this.latest.ask(this.maps.geocodeMapClick(clicked));
-    if (!answer) return;
+    const asking = this.latest.ask(this.maps.geocodeMapClick(clicked));
+    const isNewest = this.latest.mark();
+    const answer = await asking;
+    if (!answer) {
+      // The address is still the one of before, and so is its place.
+      if (isNewest()) marker?.cancel();
+      return;
+    }
     const { zona, length, direcciones, servicios, google: found } = answer;
     if (zona) {
       const point = await this.selectDireccionInfraestructura(zona);

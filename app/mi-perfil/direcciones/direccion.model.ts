@@ -40,6 +40,17 @@ export const textsOf = ({ descripcion, direccion, ubicacion }: MiDireccion) => (
   direccion: direccion || ubicacion?.direccion || null,
 });
 
+/**
+ * What the address is called once a place was chosen for it. A name of its own stays, unless another one was typed on
+ * the map; one that was only the former place's goes with it.
+ */
+export function nameAfter(picked: Direccion, { descripcion, idUbicacion, ubicacion }: Partial<MiDireccion>) {
+  const isSamePlace = typeof idUbicacion === 'number' && picked.idUbicacion === idUbicacion;
+  const isTyped = !!picked.descripcion && picked.descripcion !== picked.ubicacion?.descripcion;
+  const isOwn = !!descripcion && descripcion !== ubicacion?.descripcion;
+  return (isOwn && !isTyped && !isSamePlace) || !picked.descripcion ? descripcion : picked.descripcion;
+}
+
 /** A saved address as a trip takes it: the record itself stays what it is. */
 export const savedAddress = ({ idreg, descripcion, direccion, ...more }: MiDireccion): Direccion => ({
   descripcion,

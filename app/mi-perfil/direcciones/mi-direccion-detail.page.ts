@@ -10,7 +10,7 @@ import { RecordFrame } from '@core/pages/detail/record-frame.component';
 import { deepAssign } from '@core/util/deep';
 import { TranslatePipe } from '@ngx-translate/core';
 import { MiPerfilService } from '../mi-perfil.service';
-import { type MiDireccion, textsOf } from './direccion.model';
+import { type MiDireccion, nameAfter, textsOf } from './direccion.model';
 import { direccionesSchema } from './direcciones.schema';
 
 /** A saved address: a place from the map, and what its owner calls it. */
@@ -97,7 +97,7 @@ export class MiDireccionDetailPage extends AbstractDetailComponent<MiDireccion> 
       : undefined;
     const picked = await this.maps.pick({ current });
     if (!picked || this.destroyed) return;
-    if (row.descripcion && !picked.descripcion) picked.descripcion = row.descripcion;
+    picked.descripcion = nameAfter(picked, { ...row, descripcion: frm.value.descripcion });
     // The web page of the former place isn't that of another one.
     if (picked.idUbicacion !== row.idUbicacion) picked.ubicacion = { url: null, ...picked.ubicacion };
     deepAssign(row, picked);

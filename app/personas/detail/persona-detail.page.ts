@@ -60,6 +60,8 @@ export class PersonaDetailPage extends AbstractDetailComponent<Persona> {
     const { idFlota = null } = this;
     const { idCliente, telefono, usaTarifas } = this.route.snapshot.queryParams;
     const flota = this.flotas.allFlotas.find(({ idreg }) => idreg === idFlota);
+    // A number that was handed over may be somebody's as well as a typed one.
+    this.phone.typed(telefono);
     return {
       ...row,
       idCliente: Number(idCliente) || null,

@@ -1,4 +1,4 @@
-import { personasFilter, travelsIn } from '@app/servicios/reglas/vehicles';
+import { personasFilter, travelsCalled, travelsIn } from '@app/servicios/reglas/vehicles';
 import { inMinutes, NOW, sampleTrip } from '@app/servicios/testing';
 import type { Pasajero, Prestacion, Servicio, TripCliente } from '@app/servicios/servicio.model';
 import { NEW } from '@core/entity/entity-schema';
@@ -50,6 +50,16 @@ describe('Who travels', () => {
       hasPasajero({ ...first, tipoPasajero: 0 }, { user }),
       hasPasajero({ ...first, pasajeros: [] }),
     ]).toEqual([true, false]);
+  });
+
+  it.each([
+    ['600 11 22 33', 9, true],
+    ['600112233', -9, false],
+    ['600112234', 9, false],
+    [undefined, 9, false],
+  ])('is no second one by the number %s, once its owner travels', (telefono, idreg, travels) => {
+    const pasajeros = [{ idreg, idPersona: 30, persona: { telefono: '+34600112233' } }];
+    expect(travelsCalled(sampleTrip({}, { pasajeros }).prestaciones, telefono)).toBe(travels);
   });
 
   it('needs what the company or the person asks for', () => {

@@ -1,6 +1,7 @@
 import { NO_PAGADA } from '@core/constants/payments';
 import { IMPORTE_TAXIMETRO, PASAJERO_PERSONA, PRESTACION_PENDIENTE } from '@core/constants/trips';
 import { NEW } from '@core/entity/entity-schema';
+import { normalizePhoneNumber } from '@core/util/phone';
 import { asRemoved, isKept } from '@core/util/rows';
 import type { AtributosValues, Pasajero, Prestacion, TripCliente, TripPerson } from '../servicio.model';
 import { passengerPays } from './payments';
@@ -67,6 +68,13 @@ export const travelsIn = (
 /** Links to people whom nobody has stored yet. */
 export const newcomers = (prestaciones: readonly Prestacion[] = []): Pasajero[] =>
   prestaciones.flatMap(({ pasajeros = [] }) => pasajeros.filter(({ idPersona }) => idPersona === NEW));
+
+/** Whoever has the number travels in one of the vehicles. */
+export function travelsCalled(prestaciones: readonly Prestacion[] = [], telefono?: string): boolean {
+  const number = normalizePhoneNumber(telefono);
+  const people = prestaciones.filter(isKept).flatMap(availablePasajeros);
+  return !!number && people.some(({ persona }) => normalizePhoneNumber(persona?.telefono) === number);
+}
 
 /** Those who may still be chosen: nobody twice, and of a caller's phone only who has it. */
 export function personasFilter(prestaciones: readonly Prestacion[] = [], telefono?: string): unknown {

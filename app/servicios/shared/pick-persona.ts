@@ -1,5 +1,5 @@
 import type { AppEntityService } from '@core/entity/app-entity.service';
-import { type Persona, personasFilter } from '../reglas/vehicles';
+import { type Persona, personasFilter, travelsCalled } from '../reglas/vehicles';
 import { availablePasajeros, usaTarifas } from '../reglas/prices';
 import type { Prestacion, Servicio } from '../servicio.model';
 
@@ -9,13 +9,15 @@ export async function pickPersona(
   { cliente, idCliente = null, prestaciones }: Servicio,
   prestacion: Prestacion,
   /** Who is called by this number, unless nobody is known by it. */
-  { telefono, isUnknown }: { telefono?: string; isUnknown?: boolean } = {},
+  caller: { telefono?: string; isUnknown?: boolean } = {},
 ): Promise<Persona | undefined> {
+  // Once its owner travels in one of the taxis, the number says nothing of whoever else does.
+  const telefono = travelsCalled(prestaciones, caller.telefono) ? undefined : caller.telefono;
   const persona = await service.pickRow<Persona>({
     route: 'mi-perfil/personas',
     selected: availablePasajeros(prestacion)[0]?.idPersona,
     canCreate: true,
-    filter: personasFilter(prestaciones, isUnknown ? undefined : telefono),
+    filter: personasFilter(prestaciones, caller.isUnknown ? undefined : telefono),
     initialize: { idCliente, telefono },
     queryParamsForDetail: { idCliente, usaTarifas: usaTarifas(cliente), telefono },
   });

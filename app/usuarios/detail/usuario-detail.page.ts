@@ -170,7 +170,8 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
   // Fields
 
   get direccionText(): string {
-    return this.row.direccion?.ubicacion?.direccion ?? '';
+    const { direccion } = this.row;
+    return direccion?.direccion || direccion?.ubicacion?.direccion || '';
   }
   get canPickMap(): boolean {
     return !this.rules.isLocked;
@@ -185,7 +186,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     if (!picked) return;
     const { direccion, ...place } = picked;
     const isOwnText = direccion && direccion !== picked.ubicacion?.direccion;
-    this.row.direccion = { ...place, ...(isOwnText && { direccion }), tipo: HOME_ADDRESS };
+    this.row.direccion = { ...place, direccion: isOwnText ? direccion : null, tipo: HOME_ADDRESS };
     this.takeChoice({ idDireccion: this.row.idDireccion || NEW });
   }
 

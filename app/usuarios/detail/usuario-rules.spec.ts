@@ -67,6 +67,18 @@ describe('the record of an account', () => {
       { idDireccion: 4 },
       { direccion: { idreg: 4, idUbicacion: 9 } },
     ],
+    [
+      'so does what was added to its text',
+      { idDireccion: 4, direccion: { ...home, direccion: 'Calle Mayor 1, 3º 2ª' } },
+      { idDireccion: 4, direccion: home },
+      { direccion: { idreg: 4, idUbicacion: 9, direccion: 'Calle Mayor 1, 3º 2ª' } },
+    ],
+    [
+      'and that it was taken away again',
+      { idDireccion: 4, direccion: { ...home, direccion: null } },
+      { idDireccion: 4, direccion: { ...home, direccion: 'Calle Mayor 1, 3º 2ª' } },
+      { direccion: { idreg: 4, idUbicacion: 9, direccion: null } },
+    ],
   ])('%s', (_, typed, loaded, expected) => {
     const form = user(typed);
     expect(toSave(form, { row: form, loaded: user(loaded) })).toMatchObject(expected);
@@ -88,6 +100,7 @@ describe('the record of an account', () => {
   it.each<[string, Partial<Usuario>, Partial<Usuario>, number]>([
     ['a new phone number is not confirmed', { telefono: '1' }, {}, 2],
     ['the old one again is', {}, { telefono: '1', validated: 2 }, 3],
+    ['the same one is, however it is written', { telefono: '+34 600 112 233' }, {}, 3],
     ['nor is a new address', { email: 'b@b.test' }, {}, 1],
     ['other fields change nothing', { nombre: 'Eva' }, {}, 3],
     ['what a super user says stays while others type', { validated: 0, nombre: 'Eva' }, { validated: 0 }, 0],

@@ -37,8 +37,11 @@ export function toSave(
     saved.codigoReferido = codigoReferido.trim();
   }
   const { direccion } = row;
+  const before = loaded?.direccion;
   const hasMoved =
-    form.idDireccion !== loaded?.idDireccion || direccion?.idUbicacion !== loaded?.direccion?.idUbicacion;
+    form.idDireccion !== loaded?.idDireccion ||
+    direccion?.idUbicacion !== before?.idUbicacion ||
+    (direccion?.direccion || null) !== (before?.direccion || null);
   delete saved.direccion;
   if (direccion && hasMoved) {
     const { ubicacion, ...place } = direccion;

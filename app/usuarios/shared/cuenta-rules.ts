@@ -123,15 +123,16 @@ const CONFIRMED = Object.entries(CONFIRMED_BY) as [Confirmable, number][];
 export function validatedAfter(before: Usuario, now: Usuario, loaded: Usuario): number {
   let mask = now.validated;
   for (const [field, bit] of CONFIRMED) {
-    if (now[field] === before[field]) continue;
-    mask = UserValidation.set(
-      bit,
-      now[field] === loaded[field] && UserValidation.is(bit, loaded.validated),
-      mask,
-    );
+    const isAsIn = (account: Usuario) => sameAs(field, now[field], account[field]);
+    if (isAsIn(before)) continue;
+    mask = UserValidation.set(bit, isAsIn(loaded) && UserValidation.is(bit, loaded.validated), mask);
   }
   return mask;
 }
+
+/** A number is the same however it is written. */
+const sameAs = (field: Confirmable, one: unknown, other: unknown): boolean =>
+  field === 'telefono' ? normalizePhoneNumber(one) === normalizePhoneNumber(other) : one === other;
 
 /** In the columns of the back-end. */
 export function cuentaToSave<Form extends CuentaForm>(
