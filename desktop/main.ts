@@ -56,6 +56,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop> {
   if (!browser) throw new Error('The window needs Chromium, Chrome or Edge, and none was found.');
   const userDataDir = resolve(options.userDataDir ?? defaultUserDataDir(browser));
   let shell: Shell | undefined;
+  let opening: Promise<Shell> | undefined;
   const claim = await claimWindow(userDataDir, async () => shell?.focus());
   if (!claim) return { closed: Promise.resolve(), close: async () => {} };
   let isRestart = false;
@@ -65,10 +66,11 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop> {
     updater: new Updater(join(userDataDir, 'updates'), installed),
     restart: async () => {
       isRestart = true;
-      await shell?.close();
+      // A page may know before its window is ready that it has nothing to show.
+      await (await opening)?.close();
     },
   };
-  const open = async () => (shell = await openWindow(browser, userDataDir, options, desk));
+  const open = async () => (shell = await (opening = openWindow(browser, userDataDir, options, desk)));
   try {
     await open();
   } catch (error) {
@@ -118,7 +120,10 @@ async function openWindow(
   const { api, ws, google, updateFeed, updateKey } = configuration ?? {};
   const source = { updateFeed, updateKey };
   const keys = systemKeyKeeper(join(userDataDir, 'credentials.key'));
-  const words = async () => wordsIn(await shell.language());
+  const words = async () => wordsIn(await (await opening).language());
+  /** The first screen shows: from now on the page speaks its user's language. */
+  let hasBegun = () => {};
+  const begun = new Promise<void>((resolve) => (hasBegun = resolve));
 
   // No client begins without a configuration, and that speaks against none.
   let isWatched = !dev && !!configuration;
@@ -128,7 +133,7 @@ async function openWindow(
     const isGivenUp = await updater.showedNothing(running);
     if (isGivenUp && running.folder === installed.folder) {
       const { title, nothingShows } = await words();
-      return shell.showMessage(title, nothingShows, '');
+      return (await opening).showMessage(title, nothingShows, '');
     }
     if (isGivenUp) desk.givenUp = running.version;
     await desk.restart();
@@ -144,6 +149,7 @@ async function openWindow(
       isHeard = true;
       clearTimeout(patience);
       isWatched = false;
+      hasBegun();
       await updater.hasBegun(running);
     },
     failed: showsNothing,
@@ -160,7 +166,7 @@ async function openWindow(
     },
   });
 
-  const shell = await openChromium(browser, {
+  const opening = openChromium(browser, {
     origin: ORIGIN,
     version,
     userDataDir,
@@ -174,6 +180,7 @@ async function openWindow(
         CredentialVault: new CredentialVault(join(userDataDir, 'credentials'), keys),
       }),
   });
+  const shell = await opening;
   if (!isHeard) patience = setTimeout(() => void showsNothing().catch(reportError), beginsWithinMs);
 
   const announce = async () => {
@@ -187,6 +194,7 @@ async function openWindow(
     if (await shell.mayLeave()) await desk.restart();
   };
   const tell = async ({ fault, version }: Refusal) => {
+    await begun;
     const { title, faults, tell } = await words();
     await shell.showMessage(title, faults[fault](version), tell);
   };
@@ -198,10 +206,13 @@ async function openWindow(
     clearTimeout(patience);
     isWatched = false;
   });
-  if (desk.givenUp) {
+  const sayGivenUp = async () => {
+    if (!desk.givenUp) return;
     const { title, givenUp, tell } = await words();
-    void shell.showMessage(title, givenUp(desk.givenUp, running.version), tell).catch(reportError);
+    const message = givenUp(desk.givenUp, running.version);
     desk.givenUp = undefined;
-  }
+    await shell.showMessage(title, message, tell);
+  };
+  void begun.then(sayGivenUp).catch(reportError);
   return shell;
 }

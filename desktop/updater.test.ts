@@ -103,6 +103,10 @@ describe('Updates', () => {
     assert.equal((await run.newest()).version, '1.9');
     await run.tidy();
     assert.deepEqual(await updater().newest(), newest);
+    // Its files may be what is wrong: they are fetched anew, and it has still worked.
+    assert.ok(await run.check({ updateFeed, updateKey }));
+    for (let window = 0; window < 2; window++) await run.showedNothing(newest);
+    assert.deepEqual(await updater().newest(), newest);
   });
 
   it('tell a certificate that nobody knows from a feed that is away', async () => {

@@ -193,7 +193,7 @@ export class Updater {
       if (!existsSync(join(partial, 'index.html'))) {
         throw new Refusal('damaged', `Version ${version} holds no client.`, version);
       }
-      await Promise.all([folder, folder + TRIED, folder + WORKS].map(remove));
+      await Promise.all([folder, folder + TRIED].map(remove));
       this.blanks.delete(version);
       await rename(partial, folder);
     } catch (error) {

@@ -280,7 +280,10 @@ describe('The desktop window', { timeout: 300_000 }, () => {
     const updateKey = publicKey.export({ format: 'der', type: 'spki' }).toString('base64');
     const updateFeed = 'https://updates.test/feed';
     await mkdir(join(folder, 'new'));
-    await writeFile(join(folder, 'new/index.html'), '<h1>Newer</h1>');
+    // Its language is known with its first screen.
+    const begin = `document.documentElement.lang = 'en'; desktopPlatform.plugins.ClientStart.begun()`;
+    const begins = `<script>setTimeout(() => { ${begin} }, 200)</script>`;
+    await writeFile(join(folder, 'new/index.html'), `<html lang="es">${begins}<h1>Newer</h1>`);
     const archive = execFileSync('tar', ['-cf', '-', '-C', join(folder, 'new'), '.']);
     const sha256 = createHash('sha256').update(archive).digest('hex');
     const signature = sign(null, Buffer.from(`99 ${sha256}`), privateKey).toString('base64');
@@ -310,8 +313,7 @@ describe('The desktop window', { timeout: 300_000 }, () => {
     assert.equal(await isAside(), false);
     await press('.ok');
     await until(() => inPage('document.body.textContent === "Newer"'));
-
-    await inPage('desktopPlatform.plugins.ClientStart.begun()');
+    await until(async () => (await readdir(join(folder, 'data/updates'))).includes('99.works'));
   });
 
   it('gives up a newer client that shows nothing, by itself, and says so', async () => {
@@ -319,11 +321,13 @@ describe('The desktop window', { timeout: 300_000 }, () => {
     await desktop.closed;
     const broken = join(folder, 'data/updates/100');
     await mkdir(broken);
-    await writeFile(join(broken, 'index.html'), '<html lang="en"><script>none.such()</script>');
-    desktop = await open({}, { beginsWithinMs: 500 });
+    // Its first window stays white, the second one says by itself, and at once, that it has nothing to show.
+    const fail = `if (localStorage.white) desktopPlatform.plugins.ClientStart.failed(); localStorage.white = 1`;
+    await writeFile(join(broken, 'index.html'), `<script>${fail}</script>`);
+    desktop = await open({}, { beginsWithinMs: 2000 });
     const told =
       '[...document.querySelectorAll("[popover]")].map((one) => one.shadowRoot.textContent).join()';
-    await until(async () => (await inPage<string>(told)).includes('100'));
+    await until(async () => (await inPage<string>(told)).includes('Version 100 could not be opened'));
     assert.equal(await inPage('document.body.firstChild.textContent'), 'Newer');
   });
 
