@@ -129,3 +129,23 @@ test('a driver who signs in is seen where they are', async ({ browser, page, bac
   await rowOf(page, driver).click();
   await expect(driverWindow(page)).toContainText(String(user['nombre']));
 });
+
+test('with forty fleets one types to find one, which stays in sight beside "all"', async ({
+  page,
+  backend,
+}) => {
+  const [own] = await backend.rows<Row>('flotas');
+  const more = Array.from({ length: 36 }, (_, at) => ({ ...own, idreg: 100 + at, nombre: `Vila ${at + 1}` }));
+  await backend.putRows('flotas', more);
+  await signIn(page);
+  await goTo(page, '/situacion-flota/map');
+  const fleets = fleet(page).locator('app-flotas-selector');
+  await expect(fleets.getByText('Vila')).toHaveText(more.map(({ nombre }) => nombre));
+  await expect(fleets.getByRole('button', { name: 'Todas' })).toBeInViewport({ ratio: 1 });
+  await fleets.locator('.find').click();
+  await page.keyboard.type('Vila 27');
+  await page.locator('ion-modal .list-row', { hasText: 'Vila 27' }).click();
+  const chosen = fleets.locator('.fleets [aria-pressed=true]');
+  await expect(chosen).toHaveText('Vila 27');
+  await expect(chosen).toBeInViewport({ ratio: 1 });
+});

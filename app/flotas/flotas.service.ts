@@ -11,6 +11,9 @@ import { firstValueFrom, merge, ReplaySubject, Subject } from 'rxjs';
 import { type Flota, LOGO_KEY, parseMapBounds } from './flota.model';
 import { flotasSchema } from './flotas.schema';
 
+/** "Taxi 2" stands before "Taxi 10". */
+const names = new Intl.Collator(undefined, { numeric: true });
+
 export interface SelectFlotaOptions extends PickRowWishes {
   /** Ask even when there is a default fleet. */
   ignorePredeterminada?: boolean;
@@ -72,7 +75,9 @@ export class FlotasService extends AppEntityService {
     if (idUser !== this.idUser) return;
     // Without an answer the query has asked for nothing yet.
     if (!query.rows.length && this.allFlotas.length) return;
-    this.allFlotas = query.rows.map((flota) => ({ ...flota, mapBounds: parseMapBounds(flota.mapBounds) }));
+    this.allFlotas = query.rows
+      .map((flota) => ({ ...flota, mapBounds: parseMapBounds(flota.mapBounds) }))
+      .sort((a, b) => names.compare(a.nombre, b.nombre));
     this.flotasLoadedSubject.next(this.allFlotas);
     // One that is gone can't go on being the chosen one.
     const chosen = this.flotaPredeterminada;

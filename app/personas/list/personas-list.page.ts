@@ -18,28 +18,31 @@ import { personasSchema } from '../personas.schema';
   selector: 'app-personas-list',
   imports: [...ListParts, AtributosChipsComponent, ClienteBanner],
   template: `
-    <list-frame [list]="this" help="pasajeros">
+    <list-frame
+      [list]="this"
+      help="pasajeros"
+      tracks="'icon name phone needs purse' / 18px minmax(0, 19rem) 6.5rem minmax(0, 14rem) 18px"
+      smallTracks="'icon name needs phone purse' / 18px minmax(0, 1fr) auto auto 18px"
+    >
       @if (showsCliente && cliente; as cliente) {
         <ng-template listSlot="toolbar"><cliente-banner [cliente]="cliente" /></ng-template>
       }
       <ng-template [listRow]="this" let-persona>
-        <i start rowIcon="person-outline"></i>
-        <h3 [colorized]="filter">{{ persona.nombre }} {{ persona.apellidos }}</h3>
-        <p [colorized]="filter">{{ persona.telefono }}</p>
+        <i track="icon" rowIcon="person-outline"></i>
+        <b track="name" [colorized]="filter">{{ persona.nombre }} {{ persona.apellidos }}</b>
+        <span track="phone" class="row-number" [colorized]="filter">{{ persona.telefono }}</span>
         @if (filterProperty(persona.email)) {
           <p whole [colorized]="filter">{{ persona.email }}</p>
         }
         @if (service.user.isSuper && filterProperty(persona.flota?.nombre)) {
           <p whole [colorized]="filter">{{ persona.flota?.nombre }}</p>
         }
-        <span end>
-          @if (hasAtributos(persona)) {
-            <atributos-chips [bloques]="bloques" [idFlota]="flotaOf(persona)" [row]="persona" />
-          }
-          @if (persona.cargoPasajero) {
-            <i rowIcon="wallet-outline" label="reservar.cargoPasajero"></i>
-          }
-        </span>
+        @if (hasAtributos(persona)) {
+          <atributos-chips track="needs" [bloques]="bloques" [idFlota]="flotaOf(persona)" [row]="persona" />
+        }
+        @if (persona.cargoPasajero) {
+          <i track="purse" rowIcon="wallet-outline" label="reservar.cargoPasajero"></i>
+        }
       </ng-template>
     </list-frame>
   `,

@@ -148,17 +148,25 @@ export class ServiciosListPage extends ListaViva {
     return !this.preferences.isGrouped || this.preferences.isGroupedBy('diaRecogida');
   }
 
-  /** A row says its day where the list isn't grouped by it. */
+  /** A row says its day, its state and its driver where the list isn't grouped by them. */
   get tracks(): string {
+    const { preferences } = this;
     const day = this.isGroupByRecogida ? ['', ''] : ['day ', '3.5rem '];
-    return `'type state vehicle ${day[0]}hour from arrow to driver left passed needs price payment number' / 18px 8px 8px ${day[1]}3rem minmax(2.4rem, 6rem) 14px minmax(2.4rem, 6rem) minmax(6.5rem, 9rem) 3.5rem 18px minmax(2.5rem, 1fr) 18px 18px 5rem`;
+    const state = preferences.isGroupedBy('estado') ? ['', ''] : ['state ', '8px '];
+    const driver = preferences.isGroupedBy('conductor') ? ['', ''] : ['driver ', 'minmax(6.5rem, 9rem) '];
+    return `'type ${state[0]}vehicle ${day[0]}hour from arrow to ${driver[0]}left passed needs price payment number' / 18px ${state[1]}8px ${day[1]}3rem minmax(2.4rem, 6rem) 14px minmax(2.4rem, 6rem) ${driver[1]}3.5rem 18px minmax(2.5rem, 1fr) 18px 18px 5rem`;
   }
 
   /** Towns have short names for staff alone: for others each has a line. */
   get smallTracks(): string {
-    return this.isStaff
-      ? "'type state hour from arrow to number number number' 'type vehicle left driver driver needs passed price payment' / 18px 8px 3rem minmax(0, 1fr) 14px minmax(0, 1fr) 18px 18px 18px"
-      : "'type state hour from from number number number' 'type vehicle arrow to needs passed price payment' 'type left left driver driver driver driver driver' / 18px 8px 3rem minmax(0, 1fr) auto 18px 18px 18px";
+    const hasDay = !this.isGroupByRecogida;
+    if (!this.isStaff) {
+      const last = hasDay ? 'day driver' : 'driver driver';
+      return `'type state hour from from number number number' 'type vehicle arrow to needs passed price payment' 'type left left ${last} driver driver driver' / 18px 8px 3rem minmax(0, 1fr) auto 22px 22px 22px`;
+    }
+    return hasDay
+      ? "'type state day hour from arrow to number number number' 'type vehicle left driver driver driver needs passed price payment' / 18px 8px 3.4rem 3rem minmax(0, 1fr) 14px minmax(0, 1fr) 22px 22px 22px"
+      : "'type state hour from arrow to number number number' 'type vehicle left driver driver needs passed price payment' / 18px 8px 3rem minmax(0, 2fr) 14px minmax(0, 1fr) 22px 22px 22px";
   }
 
   override formatGroup(group: RowGroup<PrestacionRow>): GroupTitle {
