@@ -151,6 +151,19 @@ describe('the telephone of the console', () => {
     expect([now(), other.held]).toEqual(['talking over over', true]);
   });
 
+  it('says who is spoken with, and when nobody is', async () => {
+    get.mockReturnValue(of({ persona: { idreg: 5 } }));
+    const heard: unknown[] = [];
+    service.spokenWith.subscribe((one) => heard.push(one && [one.call.linkedId, one.who?.persona?.idreg]));
+    const [agent] = telephones.agents;
+    const [first] = ['1', '2'].map((id) => agent.ring({ 'X-Asterisk-Linkedid': id }));
+    await service.answer(service.ringing[0]);
+    await settle();
+    first.terminate();
+    await service.answer(service.ringing[0]);
+    expect(heard).toEqual([undefined, ['1', undefined], ['1', 5], undefined, ['2', undefined]]);
+  });
+
   it('leaves whoever is spoken with alone when the next one hangs up before they are answered', async () => {
     const [agent] = telephones.agents;
     const [first, second] = ['1', '2'].map((id) => agent.ring({ 'X-Asterisk-Linkedid': id }));

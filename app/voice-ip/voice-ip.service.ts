@@ -17,7 +17,20 @@ import type {
 } from '@core/realtime/channel-contract';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { fullName } from '@core/util/text';
-import { merge, Subject, Subscription } from 'rxjs';
+import { goOnWith } from '@core/util/told';
+import {
+  defer,
+  distinctUntilChanged,
+  from,
+  map,
+  merge,
+  type Observable,
+  of,
+  startWith,
+  Subject,
+  Subscription,
+  switchMap,
+} from 'rxjs';
 import { metricsChangeOf, withMetrics } from './provider-events';
 import { type CallFailure, OPEN_USER_AGENT } from './sip-user-agent';
 import { VoiceIpServer, type ServerStatus } from './voice-ip-server';
@@ -41,6 +54,12 @@ const UNREACHED: Readonly<Record<number, string>> = {
   600: 'busy',
   603: 'refused',
 };
+
+interface SpokenWith {
+  call: VoiceIpSession;
+  /** Nothing before it is known, and of a stranger. */
+  who?: WhoIsCallingResult;
+}
 
 const PRESENCE_COLORS: Record<string, string> = {
   idle: 'success',
@@ -77,6 +96,16 @@ export class VoiceIpService extends AbstractModelService {
   readonly footerVisibilityChanged = new Subject<boolean>();
   /** Somebody is about to be spoken with. */
   readonly answering = new Subject<VoiceIpSession>();
+  /**
+   * Who is being spoken with, for panels that follow them: the call as soon as voices get through, then again with who
+   * it is; nothing once nobody is there, or everybody waits.
+   */
+  readonly spokenWith = defer(() => this.webRTCSessionChangedSubject.pipe(startWith(undefined))).pipe(
+    switchMap(() => merge(of(undefined), ...this.webRTCSessions.map(({ statusChanged }) => statusChanged))),
+    map(() => this.webRTCSessions.find(({ isEstablished, isHold }) => isEstablished && !isHold)),
+    distinctUntilChanged(),
+    switchMap((call) => (call ? this.identify(call) : of(undefined))),
+  );
   /** Somebody on the telephone wants a taxi. */
   readonly reservar = new Subject<VoiceIpReservarRequest>();
 
@@ -246,6 +275,14 @@ export class VoiceIpService extends AbstractModelService {
       session.caller = undefined;
       throw error;
     }));
+  }
+
+  private identify(call: VoiceIpSession): Observable<SpokenWith> {
+    const found = from(this.whoIsCalling(call).catch(goOnWith()));
+    return found.pipe(
+      map((who) => ({ call, who })),
+      startWith({ call }),
+    );
   }
 
   /**
