@@ -236,6 +236,27 @@ test('Telegram asks for credentials once; the password is kept nowhere', async (
   await page.reload();
   await connect();
   await isStored();
+
+  // Stored ones that are refused are asked for anew, and those that work take their place.
+  await backend.putRows('flotas', {
+    idreg: 1,
+    telegram: '{"enabled":0,"auth":{"apiId":"1","apiHash":"old"}}',
+  });
+  await backend.putRows(
+    'chatAccounts',
+    (await backend.rows<Session>('chatAccounts')).map((row) => ({
+      ...{ ...row, isLinked: 0, status: 'disconnected' },
+    })),
+  );
+  await openPage(page, '/telegram/1', 'flota');
+  await channel.click();
+  await expect(page.locator('.canal-failed')).toBeVisible();
+  await channel.click();
+  await expect(channel).not.toBeChecked();
+  await connect();
+  await expect(page.getByText('isPairing: true')).toBeVisible();
+  await backend.live(40);
+  await isStored();
 });
 
 test("a fleet's accounts open to nobody who doesn't look after it", async ({ page }) => {

@@ -62,6 +62,25 @@ describe('the fleets to choose among', () => {
     expect(loaded).toEqual([2, 1, 0]);
   });
 
+  it('follow what is on the screen, and are as before afterwards unless somebody has chosen', () => {
+    service.allFlotas = [girona, vic];
+    const chosen = () => service.flotaPredeterminada?.idreg;
+    service.setFlotabyIdReg(1);
+    service.showFlota(2);
+    service.showFlota(1);
+    service.showFlota(2);
+    expect(chosen()).toBe(2);
+    service.showFlota();
+    expect(chosen()).toBe(1);
+    service.showFlota(2);
+    service.setFlotaPredeterminada(null);
+    service.showFlota();
+    expect(chosen()).toBeUndefined();
+    service.showFlota(2);
+    service.showFlota();
+    expect(chosen()).toBeUndefined();
+  });
+
   it('have one default, announced when it changes', () => {
     const changes: unknown[] = [];
     service.flotaChangedSubject.subscribe((flota) => changes.push(flota?.idreg ?? null));

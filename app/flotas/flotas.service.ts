@@ -98,6 +98,24 @@ export class FlotasService extends AppEntityService {
     this.flotaChangedSubject.next(flota);
   }
 
+  /** The choice of before, while another fleet shows because of what is on the screen. */
+  private before?: { chosen: Flota | null; shown: Flota | null };
+
+  /**
+   * The fleet of what is on the screen is the chosen one for as long as it is there; without one the choice of before
+   * holds again, unless somebody has made another meanwhile.
+   */
+  showFlota(idreg?: number | null): void {
+    const { before, flotaPredeterminada } = this;
+    const isLent = !!before && before.shown === flotaPredeterminada;
+    const chosen = isLent ? before.chosen : flotaPredeterminada;
+    this.before = undefined;
+    if (idreg) {
+      this.setFlotabyIdReg(idreg);
+      this.before = { chosen, shown: this.flotaPredeterminada };
+    } else if (isLent) this.setFlotabyIdReg(Number(chosen?.idreg));
+  }
+
   /** A key that no fleet of the list has clears the default. */
   setFlotabyIdReg(idreg: number): void {
     this.setFlotaPredeterminada(this.allFlotas.find((flota) => flota.idreg === idreg) ?? null);

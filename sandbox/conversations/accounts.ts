@@ -43,6 +43,11 @@ const snapshotOf = (sandbox: Sandbox, account: Row) => ({
   ...(account['lastEvent'] ? { lastEvent: account['lastEvent'] } : {}),
 });
 
+function isCredentials(given: unknown): boolean {
+  const { apiId, apiHash } = (given ?? {}) as Record<string, unknown>;
+  return Number(apiId) > 0 && String(apiHash ?? '').length >= 32;
+}
+
 /** Does what an administrator's page asks of an account; `success` is the answer. */
 export function command(
   sandbox: Sandbox,
@@ -59,16 +64,12 @@ export function command(
         throw apiError(400, NOT_RUNNING, 'El canal no está en marcha.');
       return snapshotOf(sandbox, account);
     case 'start':
-      if (
-        providerType === TELEGRAM &&
-        !(settings['auth'] as Values | undefined)?.['apiHash'] &&
-        !account['isLinked']
-      )
-        throw apiError(400, INVALID_CREDENTIALS, 'Faltan las credenciales.');
+      if (providerType === TELEGRAM && !account['isLinked'] && !isCredentials(settings['auth']))
+        throw apiError(400, INVALID_CREDENTIALS, 'Las credenciales no son válidas.');
       return start(sandbox, account);
     case 'startWithCredentials': {
-      const { apiId, apiHash, password } = (asked['credentials'] ?? {}) as Record<string, unknown>;
-      if (!(Number(apiId) > 0) || String(apiHash ?? '').length < 32)
+      const { password } = (asked['credentials'] ?? {}) as Record<string, unknown>;
+      if (!isCredentials(asked['credentials']))
         throw apiError(400, INVALID_CREDENTIALS, 'Las credenciales no son válidas.');
       if (password && password !== PASSWORD)
         throw apiError(400, INVALID_PASSWORD, 'La contraseña no es correcta.');

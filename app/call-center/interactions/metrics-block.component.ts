@@ -24,6 +24,9 @@ export interface Figure {
         @if (summaryMetricsExpanded) {
           <span class="label">Mètriques generals</span>
         }
+        @if (note) {
+          <small class="note">{{ note }}</small>
+        }
         @for (figure of figures; track figure.text) {
           <span class="figure">
             <i class="state-dot" [style.color]="figure.color"></i>
@@ -45,6 +48,8 @@ export interface Figure {
 export class MetricsBlock {
   @Input({ required: true }) title!: string;
   @Input({ required: true }) figures!: readonly Figure[];
+  /** What one has to know of the figures. */
+  @Input() note?: string;
   @Input({ transform: booleanAttribute }) mostrarTitulos = false;
   @Input({ transform: booleanAttribute }) mostrarMetricas = true;
   @Input({ transform: booleanAttribute }) contrastarTitulos = false;

@@ -4,11 +4,12 @@ import { apiErrorMessage } from '@core/api/api-error';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { type ChatProviderEventMessage, WebsocketService } from '@core/realtime/websocket.service';
-import type {
-  ChatProviderCommand,
-  ChatProviderEventName,
-  ChatProviderSnapshot,
-  ChatProviderStatus,
+import {
+  type ChatProviderCommand,
+  type ChatProviderEventName,
+  type ChatProviderSnapshot,
+  type ChatProviderStatus,
+  isAuthFailureEvent,
 } from '../chat-provider.model';
 import {
   interactionFailureText,
@@ -215,11 +216,17 @@ export abstract class ChatProviderPage extends AbstractDetailComponent<FlotaCana
 
   protected sendProviderCommand<Result>(command: ChatProviderCommand): Promise<Result> {
     return new Promise((resolve, reject) => {
-      const answer = ({ success, failed }: InteractionAnswer) =>
-        failed ? reject(new ProviderError(failed)) : resolve((success ?? {}) as Result);
+      const answer = ({ success, failed }: InteractionAnswer) => {
+        if (!failed) return resolve((success ?? {}) as Result);
+        this.refused(failed);
+        reject(new ProviderError(failed));
+      };
       this.channel.sendChatProviderCommand(this.providerType, Number(this.row.idreg), command, answer);
     });
   }
+
+  /** The account has refused a command, or to sign in. */
+  protected refused(_failure: Partial<InteractionFailure>): void {}
 
   // What the account reports
 
@@ -228,6 +235,7 @@ export abstract class ChatProviderPage extends AbstractDetailComponent<FlotaCana
   }
 
   protected hear(event: ChatProviderEventName, data: unknown): void {
+    if (event === 'authFailure' && isAuthFailureEvent(data)) this.refused(data);
     this.take(providerChange(event, data, this.words));
   }
 

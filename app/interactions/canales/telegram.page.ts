@@ -18,7 +18,7 @@ interface Credentials {
   password?: string;
 }
 
-const { NotProviderInstance, ProviderDisconnected } = InteractionError;
+const { InvalidCredentials, NotProviderInstance, ProviderDisconnected } = InteractionError;
 
 /** Telegram wants to know the fleet's own application before an account can be linked. */
 @Component({
@@ -51,15 +51,22 @@ export class TelegramPage extends ChatProviderPage {
   /** Kept until the account has signed in with them; the password goes no further than the command. */
   private credentials?: Credentials;
 
+  /** Those that are stored don't work any more. */
+  private areRefused = false;
+
   private get hasCredentials(): boolean {
     const { apiId, apiHash } = this.stored.auth ?? {};
     return !!apiId && !!apiHash;
   }
 
   protected override async resolveStartCommand(): Promise<ChatProviderCommand | undefined> {
-    if (this.hasCredentials) return { type: 'start' };
+    if (this.hasCredentials && !this.areRefused) return { type: 'start' };
     const credentials = await this.promptCredentials();
     return credentials && { type: 'startWithCredentials', credentials };
+  }
+
+  protected override refused({ code }: Partial<InteractionFailure>): void {
+    if (code === InvalidCredentials) this.areRefused = true;
   }
 
   /** An account that nobody runs is started by whoever looks after it. */
@@ -111,7 +118,9 @@ export class TelegramPage extends ChatProviderPage {
   protected override hear(event: ChatProviderEventName, data: unknown): void {
     super.hear(event, data);
     const { credentials } = this;
-    if (!this.isReady || !credentials || this.hasCredentials) return;
+    if (!this.isReady) return;
+    this.areRefused = false;
+    if (!credentials) return;
     this.credentials = undefined;
     const { apiId, apiHash } = credentials;
     this.settings.patchValue({ auth: { apiId, apiHash } });

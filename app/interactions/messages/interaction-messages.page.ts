@@ -132,6 +132,7 @@ export class InteractionMessagesPage
     this.idInteractionSession = Number(session.idreg);
     this.setWebRTCSessionId();
     if (isOther) this.turnTo();
+    if (this.isOnScreen) this.showFlota();
   }
   get interactionSession(): InteractionSession | undefined {
     return this.session;
@@ -190,7 +191,25 @@ export class InteractionMessagesPage
     this.service.outbox.drafts.set(this.idInteractionSession!, text);
   }
 
+  // In the console the others follow the fleet of the conversation, for as long as that is on the screen.
+
+  private isOnScreen = false;
+  private showFlota() {
+    if (this.callCenter) this.flotas.showFlota(this.isOnScreen ? Number(this.session?.idFlota) : undefined);
+  }
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    this.isOnScreen = true;
+    this.showFlota();
+  }
+  override ionViewWillLeave(): void {
+    super.ionViewWillLeave();
+    this.isOnScreen = false;
+    this.showFlota();
+  }
+
   override ngOnDestroy(): void {
+    if (this.isOnScreen) this.ionViewWillLeave();
     this.reading.end();
     super.ngOnDestroy();
     this.service.forgetQuery(this.query);

@@ -1,6 +1,5 @@
 import { Component, EventEmitter, inject, Output, ViewEncapsulation } from '@angular/core';
 import { toObservable } from '@angular/core/rxjs-interop';
-import { FlotasService } from '@app/flotas/flotas.service';
 import { MinuteClock } from '@core/base/minute-clock';
 import { expectKeys } from '@core/base/type-ahead';
 import type { ApiSearchClause } from '@core/entity/clauses';
@@ -84,7 +83,6 @@ const OPEN: ApiSearchClause = ['closed', 'is', null];
 })
 export class InteractionSessionsPage extends AbstractListComponent<InteractionSession> {
   override readonly service = inject(InteractionsService);
-  private readonly flotas = inject(FlotasService);
   override canCreate = false;
 
   /** The conversation that was chosen, for the screen around the list. */
@@ -210,7 +208,6 @@ export class InteractionSessionsPage extends AbstractListComponent<InteractionSe
     expectKeys();
     if (this.callCenter) {
       this.preloadedRowOpened.emit(row);
-      if (row.idFlota) this.flotas.setFlotabyIdReg(Number(row.idFlota));
     } else {
       void this.openWith(this.service, { preloadedRow: row }, () =>
         this.navigate(['/interaction-messages', row.idreg]),
