@@ -79,8 +79,12 @@ export class Sandbox {
     const actions = await load('actions', isAction);
     const movers = await load('life', isMover);
     const contracts = await load('contract', isContract);
+    const columns = new Map(
+      entities.map(({ declaration: { singular, columns } }) => [singular, Object.keys(columns)]),
+    );
+    const check = new ContractCheck(contracts, (singular) => columns.get(singular) ?? []);
     const store = new Store(entities, rows, drivers);
-    return new Sandbox(store, actions, movers, new ContractCheck(contracts), trips, delay);
+    return new Sandbox(store, actions, movers, check, trips, delay);
   }
 
   /** Life begins when time does, with the rows as they are then. */

@@ -45,12 +45,9 @@ export const collaborations = contract(`
   GET     colaboracion?id&rel
   # One row for each code, with its links inside.
   LIST    referidosFlotas/referidoFlota?rel&orderBy&idFlota&groupBy
-  RECORD  referido?rel {
-    codigoReferido, comisionDerivacion, comisionLiberacion, exclusivo, autoDerivar, autoLiberar,
-    referidosFlotas { idreg, idReferido, idFlota }
-  }
+  RECORD  referido?rel { columns, referidosFlotas { idreg, idReferido, idFlota } }
   GET     qrReferido?codigoReferido
   LIST    derivados/derivado?rel&orderBy
-  RECORD  derivado?rel { idFlotaEmisora, idFlotaReceptora, comision, automatica }
+  RECORD  derivado?rel { columns }
   POST    derivados.selectFlotaReceptora { idFlotaEmisora, codigoReferidoReceptora }
 `);

@@ -41,8 +41,7 @@ export const companies = contract(`
 export const passengers = contract(`
   LIST    personas/persona?rel&orderBy&idFlota
   RECORD  persona?rel {
-    idCliente, idFlota, nombre, apellidos, telefono, email, cargoPasajero, observaciones,
-    idAtributosPersona, idRequisitosVehiculo, idRequisitosConductor,
+    columns, -enteredBy, -deleted,
     [atributosPersona { idreg, * }, requisitosVehiculo { idreg, * }, requisitosConductor { idreg, * }]
   }
   GET     findPasajeroCliente?idCliente&telefono&idPasajero
@@ -50,11 +49,7 @@ export const passengers = contract(`
 
 export const coupons = contract(`
   LIST    cupones/cupon?orderBy
-  RECORD  cupon {
-    nombre, codigo, idLocalizeTitle, idLocalizeDescription, interpolateParams, validoTipo, validoDias, validoDesde,
-    validoHasta, cantidad, cantidadUsuario, tipoValor, valor, activado, desactivable, disponible, acumulable, accion,
-    fichero
-  }
+  RECORD  cupon { columns }
   GET     cuponesUsers?rel&[idServicio]
   POST    cuponesUsers { codigo, idServicio }
 `);
@@ -84,8 +79,8 @@ export const devices = contract(`
   POST    search/{deviceNotifications,deviceSecurity,deviceCalls,deviceWalkie}?orderBy clauses
   RECORD  deviceNotification { ${NOTICES} }
   RECORD  deviceSecurity { ${SECURITY} }
-  RECORD  deviceCall { idUser, idDevice, activateCalls, recibirLlamadasTronkales, activateTone, volume, tono }
-  RECORD  deviceWalkie { idUser, idDevice, activateFlota, activateSuper }
+  RECORD  deviceCall { columns }
+  RECORD  deviceWalkie { columns }
   GET     resolveWhoIsCalling?telephone&idUser
   LIST    calendarios/calendario?fields&orderBy
   GET     calendarios

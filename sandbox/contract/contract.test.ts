@@ -2,15 +2,20 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { contract, ContractCheck } from './contract.ts';
 
-const check = new ContractCheck([
-  contract(`
+const columnsOf = (singular: string) => (singular === 'road' ? ['name', 'length', 'worn'] : []);
+const check = new ContractCheck(
+  [
+    contract(`
+    RECORD  road { columns, -worn, [lanes] }
     LIST    stops/stop?rel&orderBy&idFleet
     # Two forms of one call.
     PUT     stop?id { idreg, name }
     PUT     stop?id&[quiet] { idreg, places { idreg, [text, * ] }, [area { town }] }
     POST    stops.{open,close} { when }
   `),
-]);
+  ],
+  columnsOf,
+);
 
 test('a request is held against the nearest form of its call, and told what is wrong with it', () => {
   const list = { rel: '', orderBy: 'name', idFleet: '' };
@@ -26,6 +31,9 @@ test('a request is held against the nearest form of its call, and told what is w
     ['PUT', 'stop', { id: '7', quiet: '1' }, { idreg: 7, places: [{ idreg: 'new', more: 1 }] }],
     ['PUT', 'stop', { id: '7' }, { idreg: 7, places: [{ idreg: 1 }, { text: '' }] }, /misses 'places.idreg'/],
     ['PUT', 'stop', { id: '7' }, { idreg: 7, places: [], area: { town: 1, zip: 2 } }, /know 'area.zip'/],
+    ['PUT', 'road', { id: '7' }, { idreg: 7, name: 'C-31', length: 9, lanes: 2 }],
+    ['POST', 'road', {}, { name: 'C-31' }, /misses 'length'/],
+    ['POST', 'road', {}, { name: 'C-31', length: 9, worn: 1 }, /know 'worn'/],
     ['POST', 'stops.close', {}, { when: null }],
     ['POST', 'stops.close', {}, {}, /misses 'when'/],
   ];

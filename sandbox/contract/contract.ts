@@ -26,6 +26,8 @@ interface KnownCall {
 
 /** Any further members. */
 const ANY = '*';
+/** Those of the record's table; with a minus, all but that one. */
+const COLUMNS = 'columns';
 
 export const contract = (text: string): Contract => {
   const calls: KnownCall[] = [];
@@ -108,12 +110,20 @@ function membersOf(text: string): Members {
   return read(undefined, false);
 }
 
+function withColumns(body: KnownCall['body'], columns: readonly string[]): KnownCall['body'] {
+  if (typeof body !== 'object' || !body.has(COLUMNS)) return body;
+  const sent = columns.filter((name) => !body.has(`-${name}`));
+  const others = [...body].filter(([name]) => name !== COLUMNS && !name.startsWith('-'));
+  return new Map([...sent.map((name) => [name, { optional: false }] as const), ...others]);
+}
+
 /** What a back-end would find wrong with a request, in words for who wrote it; nothing when it is in the contract. */
 export class ContractCheck {
   private readonly calls = new Map<string, KnownCall[]>();
 
-  constructor(contracts: readonly Contract[]) {
-    for (const call of contracts.flatMap(({ calls }) => calls)) {
+  constructor(contracts: readonly Contract[], columnsOf: (singular: string) => readonly string[] = () => []) {
+    for (const known of contracts.flatMap(({ calls }) => calls)) {
+      const call = { ...known, body: withColumns(known.body, columnsOf(known.path)) };
       const name = `${call.method} ${call.path}`;
       this.calls.set(name, [...(this.calls.get(name) ?? []), call]);
     }

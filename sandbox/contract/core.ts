@@ -45,7 +45,7 @@ export const rights = contract(`
   # Those that roles are made of are never listed, so there is always a clause.
   POST    search/roles?[rel]&fields&[limit]&[offset] clauses
   POST    search/role?id&rel&fields clauses
-  RECORD  role?rel { idParent, abstract, name }
+  RECORD  role?rel { columns, -permissions }
 `);
 
 export const PLACE = `direccion {

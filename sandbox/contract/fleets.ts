@@ -11,8 +11,10 @@ export const fleets = contract(`
   LIST    flotas/flota?fields&orderBy&[onlyDerivados]&[idPrestacion]
   POST    search/flotas?rel&orderBy&limit clauses
   RECORD  flota?rel {
-    nombre, idEmpresa, singular, comisionDerivacion, comisionLiberacion,
-    areasFlotas { idreg, idArea, idFlota }, referidosFlotas { idreg, idFlota, idReferido }, ${RULES}
+    columns, -mapBounds, -logo, -idFlotaConfig, -whatsApp, -telegram, -voiceIp,
+    areasFlotas { idreg, idArea, idFlota },
+    referidosFlotas { idreg, idFlota, idReferido },
+    ${RULES}
   }
   GET     atributos
   GET     flotasAtributos
@@ -47,23 +49,19 @@ export const drivers = contract(`
   # Trips that wait for a driver who wants to go home.
   POST    search/prestaciones?fields&rel&orderBy clauses
   LIST    turnos/turno?rel&[orderBy]&idFlota&idProveedor&userName
-  RECORD  turno?rel {
-    idProveedor, descripcion, horario, horaInicio, horaFin, inicio, final,
-    lunes, martes, miercoles, jueves, viernes, sabado, domingo
-  }
+  RECORD  turno?rel { columns }
 `);
 
 export const vehicles = contract(`
   LIST    vehiculos/vehiculo?rel&fields&orderBy&idFlota
   RECORD  vehiculo?rel {
-    idArea, idEmpresa, tipo, propio, autonomo, descripcion, matricula, licencia, suplemento,
-    idAtributosVehiculo, idRequisitosCliente, idRequisitosPersona,
+    columns, -deleted,
     [atributosVehiculo { idreg, * }, requisitosCliente { idreg, * }, requisitosPersona { idreg, * }]
   }
   # One word for one and for many; a telephone uses the plural.
   POST    search/vehiculoDispositivo?[id]&fields&[orderBy] clauses
   POST    search/vehiculoDispositivo?orderBy&limit clauses
-  RECORD  vehiculoDispositivo { idVehiculo, nombre, address, model, data }
+  RECORD  vehiculoDispositivo { columns, -deleted }
   POST    search/vehiculosDispositivos clauses
   PUT     vehiculosDispositivos?id { nombre, address }
 `);
@@ -80,7 +78,5 @@ export const zones = contract(`
   GET     zonaRegla?id&rel
   LIST    areas/area?orderBy&idFlota
   POST    search/areas?rel&orderBy&limit clauses
-  RECORD  area?rel {
-    nombre, precioCerrado, areasFlotas { idreg, idFlota }, areasPoblaciones { idreg, idPoblacion }
-  }
+  RECORD  area?rel { columns, areasFlotas { idreg, idFlota }, areasPoblaciones { idreg, idPoblacion } }
 `);

@@ -18,7 +18,7 @@ export const places = contract(`
   LIST    direcciones/direccion?rel&orderBy
   # Texts of its own are null where they say the same as the place's.
   RECORD  direccion?rel {
-    idCliente, idEmpresa, idPersona, idUbicacion, tipo, descripcion, direccion, observaciones, favorito,
+    columns,
     ubicacion {
       infraestructura, parada, descripcion, direccion, codigoPostal, idPoblacion, lat, lng, url, [poblacion]
     }
@@ -31,5 +31,5 @@ export const places = contract(`
     idreg, locality, aliasLocality, administrative_area_level_2, administrative_area_level_1, country, lat, lng
   }
   LIST    ubicaciones/ubicacion?rel&fields&orderBy
-  RECORD  ubicacion?rel { idPoblacion, descripcion, infraestructura, parada, direccion, codigoPostal, lat, lng, url }
+  RECORD  ubicacion?rel { columns }
 `);

@@ -12,30 +12,23 @@ export const tariffs = contract(`
   RECORD  bloqueoDiario ${blocks('reservas')}
   RECORD  bloqueoDiario ${blocks('solicitudes')}
   LIST    tarifas/tarifa?orderBy&idFlota
-  RECORD  tarifa {
-    idFlota, descripcion, usarEnFestivos, horario, horaInicio, horaFin,
-    lunes, martes, miercoles, jueves, viernes, sabado, domingo
-  }
+  RECORD  tarifa { columns }
   LIST    preciosTarifa/precioTarifa?rel&orderBy&idFlota&idEmpresa
-  RECORD  precioTarifa?rel&[idTarifas] {
-    idTarifa, idFlota, idEmpresa, recogidaIdPoblacion, recogidaIdZona, recogidaIdUbicacion,
-    destinoIdPoblacion, destinoIdZona, destinoIdUbicacion, precio, comisionCliente, permutar,
-    [recogidaUbicacion, destinoUbicacion]
-  }
+  RECORD  precioTarifa?rel&[idTarifas] { columns, permutar, [recogidaUbicacion, destinoUbicacion] }
   DELETE  precioTarifa?id&[idTarifas]&[idTarifa]&[permutar]&[idEmpresa]
   LIST    festivos/festivo?rel&orderBy&idFlota
-  RECORD  festivo?rel { idFlota, dia, mes, horario, horaInicio, horaFin }
+  RECORD  festivo?rel { columns }
 `);
 
 export const languages = contract(`
   GET     lang?[id]&fields&[orderBy]
   POST    search/lang?orderBy&limit clauses
-  RECORD  lang { isoName, nativeName, isoCode, langCode, active, phpDateFormat, phpDateTimeFormat }
+  RECORD  lang { columns }
   POST    {export,import} *
   # One word for one and for many.
   GET     localize_lang?[id]&rel&[orderBy]&[limit]&[offset]
   POST    search/localize_lang?[id]&rel&[orderBy]&[limit]&[offset] clauses
-  RECORD  localize?rel { path, key, localize_lang { idreg, idLang, idLocalize, description } }
+  RECORD  localize?rel { columns, localize_lang { idreg, idLang, idLocalize, description } }
 `);
 
 export const settings = contract(`

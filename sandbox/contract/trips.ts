@@ -81,7 +81,7 @@ export const tripActions = contract(`
 
 export const offers = contract(`
   LIST    ofertas/oferta?orderBy
-  RECORD  oferta { idServicio, idProveedor, fecha }
+  RECORD  oferta { columns, -enviada }
 `);
 
 const QUOTE = `{
