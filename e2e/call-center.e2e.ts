@@ -204,6 +204,9 @@ test('whoever calls is who they are, whatever the exchange calls them, and their
   const other = await ring(backend, String(neighbour['telefono']));
   await expect(card).toContainText(String(neighbour['nombre']));
   await expect(card).not.toContainText(String(company['razonSocial']));
+  await card.locator('.accept').click();
+  await trips.click();
+  for (const coming of known('household').servicios) await expect(list.last()).toContainText(String(coming));
   await backend.hangUp(other);
   await expect(card).toHaveCount(0);
 

@@ -5,11 +5,11 @@ const TREMOR = 3;
 
 /**
  * Buttons have come under a pointer: a second press there was meant for what lay there before. Calls back once the hand
- * has moved, or after a second. Answers how to stop it.
+ * has moved, or after a while. Answers how to stop it.
  */
-export function whenSettled(settle: () => void): () => void {
+export function whenSettled(settle: () => void, afterMs = ARRIVAL_MS): () => void {
   const stop = new AbortController();
-  const timer = setTimeout(() => end(), ARRIVAL_MS);
+  const timer = setTimeout(() => end(), afterMs);
   const end = () => {
     stop.abort();
     settle();

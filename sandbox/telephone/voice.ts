@@ -50,6 +50,8 @@ export class Voice {
       iceServers: [],
       iceUseDefaultStunServer: false,
       iceAdditionalHostAddresses: ['127.0.0.1'],
+      // Over IPv6 a browser that looks for a new way keeps to the old one, and neither side speaks on the other's.
+      iceUseIpv6: false,
       codecs: { audio: [opus], video: [] },
       headerExtensions: { audio: [werift.useSdesMid(), werift.useAudioLevelIndication()], video: [] },
     });

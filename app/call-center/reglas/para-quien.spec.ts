@@ -98,6 +98,32 @@ const CASES: Case[] = [
     undefined,
   ],
   [
+    "a passenger without client who has the number of somebody's account",
+    {
+      idUser: 7,
+      data: calling({
+        ...{ idUser: 7, esCliente: true, user: { idreg: 7, nombre: 'Inés', clientes: [cliente(1)] } },
+        persona: { idreg: 3, nombre: 'Pau', idCliente: null },
+      }),
+    },
+    { clientes: [cliente(1)] },
+    [],
+    undefined,
+  ],
+  [
+    'the same as a passenger and with an account',
+    {
+      idUser: 7,
+      data: calling({
+        ...{ idUser: 7, esCliente: true, user: { idreg: 7, nombre: 'Inés', clientes: [cliente(1)] } },
+        persona: { idreg: 3, nombre: 'Inés', idCliente: null },
+      }),
+    },
+    { clientes: [cliente(1)] },
+    [['clientes', 7, undefined]],
+    1,
+  ],
+  [
     'a known user while the server is away',
     { idUser: 7 },
     { fails: true },

@@ -6,6 +6,7 @@ import {
 import { normalizePhoneNumber, numberOf } from '@app/interactions/reglas/voice-names';
 import type { ReservarInitialization } from '@app/reservar/booked-trip';
 import type { TripCliente } from '@app/servicios/servicio.model';
+import { withoutNeighbours } from '@app/voice-ip/reglas/caller';
 import type { WhoIsCallingResult } from '@app/voice-ip/voice-ip.model';
 import { ROLE_CLIENTE } from '@core/constants/roles';
 import type { ApiSearchClause } from '@core/entity/clauses';
@@ -55,8 +56,15 @@ export async function resolveReservarInitialization(
     lookUps.failed(error);
     return undefined;
   }
+  const found = caller;
+  // Nobody pays for whoever shares their number, unless the operator has said who travels.
+  if (found && !request.persona) caller = withoutNeighbours(found);
+  const isNeighbour = !!found?.user && !caller?.user && session?.idUser === found.user.idreg;
   const persona = await resolvePersona(request, caller, lookUps);
-  const idUser = first(session?.idUser, caller?.idUser, caller?.user?.idreg, caller?.user?.idUser);
+  const idUser = first(
+    isNeighbour ? undefined : session?.idUser,
+    ...[caller?.idUser, caller?.user?.idreg, caller?.user?.idUser],
+  );
   const known = first(
     persona?.telefono,
     (caller?.user?.clientes?.[0] as TripCliente | undefined)?.user?.telefono,

@@ -149,11 +149,12 @@ function wordClauses({ words }: BusquedaServicios, context: BusquedaContext): Ap
   return 'AND' in clauses ? (clauses.AND as ApiSearchClause[]) : [clauses];
 }
 
-/** What every server search is restricted to: the kinds that show, and the clients, if any. */
+/** What every server search is restricted to: the kinds that show, and the clients, if any, with who shares a number. */
 export function restrictSearch(
   clauses: ClauseSource,
   tipos: Tipos,
   clientes: readonly number[] = [],
+  telefono?: string,
 ): ApiSearchClause | undefined {
   const shown = validTipos(tipos);
   const kinds: ClauseSource =
@@ -161,12 +162,16 @@ export function restrictSearch(
       ? { OR: shown.map((name): ApiSearchClause => ['servicio.tipo', '=', tipoValue(name)!]) }
       : undefined;
   const [only, ...others] = clientes;
-  const client: ClauseSource = others.length
+  if (!only) return combineClauses(clauses, kinds);
+  const theirs: ApiSearchClause = others.length
     ? ['servicio.idCliente', 'in', [...clientes]]
-    : only
-      ? ['servicio.idCliente', '=', only]
-      : undefined;
-  return combineClauses(combineClauses(clauses, kinds), client);
+    : ['servicio.idCliente', '=', only];
+  const withNumber = ['servicio.cliente.user.telefono', 'persona.telefono'].map((field): ApiSearchClause => [
+    field,
+    '=',
+    telefono!,
+  ]);
+  return combineClauses(combineClauses(clauses, kinds), telefono ? { OR: [theirs, ...withNumber] } : theirs);
 }
 
 /** A search of the settings: the one for what can be billed knows since when. */

@@ -1,6 +1,7 @@
 import { SERVICIO_REALIZADO } from '@core/constants/trips';
 import { serverClock } from '@core/util/server-clock';
 import { dayText, HOUR_MS, minuteText } from '@core/util/timestamp';
+import { normalizePhoneNumber } from '@core/util/phone';
 import type { PrestacionRow } from '../servicio.model';
 
 export interface MergeOptions {
@@ -160,12 +161,23 @@ export class TripsCache {
   }
 }
 
-/** The cached rows that show: of these clients if there are any, and without cancelled trips. */
+/** Somebody of the trip, whoever booked it or travels, has this number. */
+const hasPhone = ({ servicio, pasajeros }: PrestacionRow, telefono: string): boolean =>
+  [servicio.cliente?.user, ...(pasajeros ?? []).map(({ persona }) => persona)].some(
+    (one) => normalizePhoneNumber(one?.telefono) === telefono,
+  );
+
+/**
+ * The cached rows that show: of these clients if there are any, and of whoever shares the number from which one of them
+ * calls; without cancelled trips.
+ */
 export const filterCacheRow =
-  (clientes: readonly number[] = []) =>
-  ({ servicio }: PrestacionRow): boolean =>
-    (!clientes.length || clientes.includes(Number(servicio.idCliente))) &&
-    servicio.estado <= SERVICIO_REALIZADO;
+  (clientes: readonly number[] = [], telefono = '') =>
+  (row: PrestacionRow): boolean =>
+    (!clientes.length ||
+      clientes.includes(Number(row.servicio.idCliente)) ||
+      (!!telefono && hasPhone(row, telefono))) &&
+    row.servicio.estado <= SERVICIO_REALIZADO;
 
 /** A server search gains no rows from a merge and loses only what is gone; the same list when nothing changed. */
 export function mergeFound(found: PrestacionRow[], { changed, gone }: Merged): PrestacionRow[] {

@@ -36,6 +36,8 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   readonly cache = new TripsCache();
   /** The trips of these clients alone: a person, or all who travel for one company. */
   clientes: readonly number[] = [];
+  /** Of whoever calls from this number: a household shares it. */
+  telefono?: string;
   /** The day to which the list opens. */
   closestDay?: string;
   pendientes = pendingTrips([], this.service.user, serverClock.now());
@@ -173,7 +175,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
     if (this.isBehind) {
       this.isBehind = false;
       if (this.usingCache && this.query!.model === this.model) {
-        this.replaceRows(this.cache.rows.filter(filterCacheRow(this.clientes)));
+        this.replaceRows(this.cache.rows.filter(filterCacheRow(this.clientes, this.telefono)));
       }
       this.countPending();
     }

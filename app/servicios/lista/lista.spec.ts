@@ -181,6 +181,10 @@ describe('the cache', () => {
     );
     expect(ids(rows.filter(filterCacheRow()))).toEqual([10, 20, 40]);
     expect(ids(rows.filter(filterCacheRow([6])))).toEqual([40]);
+    // Whoever shares the number of a caller may ask for theirs.
+    rows[0].servicio.cliente = { user: { telefono: '+34 600 11 22 33' } };
+    rows[1].pasajeros = [{ persona: { telefono: '600112233' } }] as never;
+    expect(ids(rows.filter(filterCacheRow([6], '600112233')))).toEqual([10, 20, 40]);
   });
 });
 
@@ -373,9 +377,15 @@ describe('searches', () => {
     expect(restrictSearch({ AND: [['a', '=', 1]] }, tiposByDefault(), [7])).toEqual({
       AND: [['a', '=', 1], kinds, ['servicio.idCliente', '=', 7]],
     });
-    expect(
-      restrictSearch(undefined, { reserva: true, solicitud: true, parada: true, calle: true }),
-    ).toBeUndefined();
+    const all = { reserva: true, solicitud: true, parada: true, calle: true };
+    expect(restrictSearch(undefined, all)).toBeUndefined();
+    expect(restrictSearch(undefined, all, [7, 8], '600')).toEqual({
+      OR: [
+        ['servicio.idCliente', 'in', [7, 8]],
+        ['servicio.cliente.user.telefono', '=', '600'],
+        ['persona.telefono', '=', '600'],
+      ],
+    });
   });
 
   it('what can be billed reaches back as far as invoices do', () => {

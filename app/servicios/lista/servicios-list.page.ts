@@ -71,7 +71,6 @@ export class ServiciosListPage extends ListaViva {
   /** A driver sees his own trips alone. */
   propios = false;
   private ownTipo = tiposByDefault();
-  telefono?: string;
   /** For which company the clients travel whose trips are shown. */
   empresa?: string;
   atributos: readonly Atributo[] = [];
@@ -231,7 +230,8 @@ export class ServiciosListPage extends ListaViva {
     if (!idCliente) return undefined;
     const cliente = cache.rows.find(({ servicio }) => servicio.idCliente === idCliente)?.servicio.cliente;
     const name = this.empresa || clienteName(cliente);
-    return `${translate.instant('common.de')} ${name || `${translate.instant('role.cliente')} ${idCliente}`}`;
+    const shown = name || `${translate.instant('role.cliente')} ${idCliente}`;
+    return `${translate.instant('common.de')} ${[shown, this.telefono].filter(Boolean).join(', ')}`;
   }
 
   goServiciosPendientesConfirmar(): void {
@@ -296,7 +296,12 @@ export class ServiciosListPage extends ListaViva {
   }
   protected override baseClauses(tipo = this.tipo): ClauseSource {
     const [own] = ownTripsClause(this.propios ? this.user.proveedor?.idreg : undefined);
-    return restrictSearch(this.search.combineClauses(super.baseClauses(), own), tipo, this.clientes);
+    return restrictSearch(
+      this.search.combineClauses(super.baseClauses(), own),
+      tipo,
+      this.clientes,
+      this.telefono,
+    );
   }
 
   private get searchContext(): BusquedaContext {
@@ -316,22 +321,21 @@ export class ServiciosListPage extends ListaViva {
   }
 
   filterByQueryParams({ idCliente, empresa, telefono }: Record<string, string | undefined>): void {
-    if (idCliente) {
-      const clientes = idCliente.split(',').map(Number).filter(Boolean);
-      if (clientes.join() === this.clientes.join()) return;
-      Object.assign(this, { clientes, empresa });
-      if (this.initialized) this.search.again();
-    } else if (telefono) {
-      this.telefono = normalizePhoneNumber(telefono);
-    }
+    if (telefono) this.telefono = normalizePhoneNumber(telefono);
+    if (!idCliente) return;
+    const clientes = idCliente.split(',').map(Number).filter(Boolean);
+    if (clientes.join() === this.clientes.join()) return;
+    Object.assign(this, { clientes, empresa });
+    if (this.initialized) this.search.again();
   }
 
   /** Its own cache has the trips of every client. */
   protected override ownerChanged(): void {}
 
   protected override cacheLoaded(): void {
-    const { telefono, usingCache } = this;
-    if (usingCache && telefono) void this.searchFor(phoneSearch(telefono, serverClock.now()));
+    const { clientes, telefono, usingCache } = this;
+    if (usingCache && telefono && !clientes.length)
+      void this.searchFor(phoneSearch(telefono, serverClock.now()));
     // What a client has travelled is over: the trips of today and later tell nothing of it.
     else if (usingCache && this.queryKey === HISTORY) void this.searchFor({});
     else super.cacheLoaded();

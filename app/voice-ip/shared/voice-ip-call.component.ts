@@ -21,13 +21,16 @@ import { goOnWith } from '@core/util/told';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
-import { callerOf } from '../caller';
+import { callerOf } from '../reglas/caller';
 import type { VoiceIpSession } from '../voice-ip-session';
 import type { VoiceIpReservarRequest, WhoIsCallingResult } from '../voice-ip.model';
 import { VoiceIpService } from '../voice-ip.service';
 
 /** Milliseconds in which a card that has just come takes no click: it was meant for what lay there before. */
 const GLANCE_MS = 400;
+
+/** Milliseconds after an answer in which a hand that rests on it may press again: on a slow line voices take as long. */
+const NO_VOICE_MS = 3_000;
 
 /** Milliseconds until a look-up that has failed is tried again. */
 const LOOK_AGAIN_MS = 3_000;
@@ -176,7 +179,7 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
     this.preloading = false;
     this.stepAside();
     const { clientes, usernameOrPhone: empresa } = this;
-    const queryParams = clientes.length ? { idCliente: clientes.join(), empresa } : { telefono };
+    const queryParams = clientes.length ? { idCliente: clientes.join(), empresa, telefono } : { telefono };
     await this.console.showTripsOf(queryParams);
   }
 
@@ -184,7 +187,7 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
   private arrive(): void {
     this.stopArriving?.();
     this.isArriving = true;
-    this.stopArriving = whenSettled(() => (this.isArriving = false));
+    this.stopArriving = whenSettled(() => (this.isArriving = false), NO_VOICE_MS);
     this.restEnd();
   }
 

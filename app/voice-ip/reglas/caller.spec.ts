@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { callerOf } from './caller';
-import type { WhoIsCallingResult } from './voice-ip.model';
+import type { WhoIsCallingResult } from '../voice-ip.model';
 
 const clientes = (...ids: number[]) => ids.map((idreg) => ({ idreg }));
 const ines = { idreg: 7, nombre: 'Inés', apellidos: 'Roca', clientes: clientes(1, 2) };
