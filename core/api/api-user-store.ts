@@ -121,11 +121,11 @@ export class ApiUserStore {
     return this.vault.set(CREDENTIALS, credentials);
   }
 
-  /** A new password takes the place of the one that is remembered here for the same person. */
-  async replacePassword(email: string, password: string): Promise<void> {
+  /** What somebody now signs in with takes the place of what is remembered here of the same person. */
+  async replaceCredentials(email: string, changed: Partial<StoredCredentials>): Promise<void> {
     const stored = await this.getCredentials().catch(goOnWith());
     if (stored?.email.toLowerCase() === email.toLowerCase())
-      await this.setCredentials({ ...stored, password });
+      await this.setCredentials({ ...stored, ...changed });
   }
 
   removeCredentials(): Promise<void> {

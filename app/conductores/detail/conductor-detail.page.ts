@@ -281,7 +281,7 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
     row?: Conductor | null,
     options?: SaveRowOptions,
   ): Promise<Conductor | number | undefined> {
-    const saved = await super.saveRow(row, options);
+    const saved = await this.cuenta.keepCredentials(() => super.saveRow(row, options));
     if (saved && typeof saved === 'object' && saved.idreg === this.user.proveedor?.idreg) {
       const { user: _user, ...own } = this.clone(saved);
       await this.user.updateProveedor(own as Parameters<typeof this.user.updateProveedor>[0]);

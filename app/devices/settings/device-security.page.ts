@@ -153,7 +153,7 @@ export class DeviceSecurityPage extends DeviceSettingsComponent<DeviceSecuritySe
     // Only what the back-end has taken is the password from now on.
     if (password) this.auth.password = password;
     if (isNewPassword) void this.showToast({ message: 'recovery.passwordChanged', duration: 6000 });
-    if (isNewPassword) await this.credentials.replacePassword(this.user.user?.email ?? '', password);
+    if (isNewPassword) await this.credentials.replaceCredentials(this.user.user?.email ?? '', { password });
     if (!isHere) return saved;
     await this.keepCredentials(password, {
       stored: changed('allowStoreCredentials'),

@@ -1,4 +1,3 @@
-import { ApiUserStore } from '@core/api/api-user-store';
 import { Component, inject } from '@angular/core';
 import { AuthService } from '@core/auth/auth.service';
 import { UserValidation } from '@core/auth/user-validation';
@@ -254,11 +253,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
       await this.showAlert({ header: missing });
       return undefined;
     }
-    const { email, passwords } = this.frm.getRawValue() as Partial<UsuarioForm>;
-    const saved = await super.saveRow(row, options);
-    if (passwords?.password && this.row.idreg === this.user.instant?.idreg) {
-      await this.injector.get(ApiUserStore).replacePassword(email ?? '', passwords.password);
-    }
+    const saved = await this.cuenta.keepCredentials(() => super.saveRow(row, options));
     if (isOwn) await this.rememberOwnRecord();
     return saved;
   }

@@ -1,5 +1,6 @@
 import type { FormGroup } from '@angular/forms';
 import { apiErrorMessage } from '@core/api/api-error';
+import { ApiUserStore } from '@core/api/api-user-store';
 import { AuthService } from '@core/auth/auth.service';
 import { UserValidation } from '@core/auth/user-validation';
 import type { SelectForeignSelectedEvent } from '@core/controls/select-foreign.component';
@@ -118,6 +119,21 @@ export class Cuenta {
     if (!password) return;
     this.frm.patchValue({ passwords: { password, confirm: password } });
     this.page.markAsDirty();
+  }
+
+  /** Saves the record. Whoever changes their own address or password here signs in with it the next time. */
+  async keepCredentials<Saved>(save: () => Promise<Saved>): Promise<Saved> {
+    const { injector } = this.page;
+    const store = injector.get(ApiUserStore);
+    const former = store.instant?.email ?? '';
+    const { email, passwords } = this.frm.getRawValue() as CuentaForm;
+    const password = passwords?.password;
+    const saved = await save();
+    if (saved && this.row.idreg === store.idreg) {
+      if (password) injector.get(AuthService).password = password;
+      await store.replaceCredentials(former, { ...(email && { email }), ...(password && { password }) });
+    }
+    return saved;
   }
 
   isValidated(field: Confirmable): boolean {
