@@ -1,5 +1,5 @@
 import { expect, goTo, signIn, test } from './harness';
-import { answer, trip, twoVehicles } from './trips';
+import { answer, trip, twoVehicles, vehiclesOf } from './trips';
 
 test('a taxi with two touches, and the last one called off alone', async ({ page, backend }) => {
   await signIn(page, 'secretaria');
@@ -33,11 +33,16 @@ test('a taxi with two touches, and the last one called off alone', async ({ page
 
   const numbers = await rows.locator('.row-number').allInnerTexts();
   const count = Number(await badge.innerText());
+  // What it costs to call it off is more than the list knows.
+  const idServicio = Math.max(...numbers.map(Number));
+  const [taxi] = await vehiclesOf(backend, idServicio);
+  await backend.putRows('prestaciones', { idreg: taxi.idreg, tipoImporte: 1, importe: 20 });
   // A refusal is told and takes nothing away.
   const body = { http_code: 409, api_code: 409, message: 'El taxi ya está en la puerta.' };
   await backend.answer({ method: 'PUT', path: 'servicios.cancelar', status: 409, body, times: 1 });
   await screen.locator('#cancelarButton').click();
   await expect(page.locator('ion-alert')).toContainText('Aeropuerto');
+  await expect(page.locator('ion-alert')).toContainText('20,00');
   await answer(page, 'Si');
   await expect(page.locator('ion-alert')).toContainText(body.message);
   await page.locator('ion-alert button').click();
@@ -46,8 +51,8 @@ test('a taxi with two touches, and the last one called off alone', async ({ page
   await screen.locator('#cancelarButton').click();
   await answer(page, 'Si');
   await expect(badge).toHaveText(String(count - 1));
-  const newest = String(Math.max(...numbers.map(Number)));
-  expect(await rows.locator('.row-number').allInnerTexts()).toEqual(numbers.filter((one) => one !== newest));
+  const left = numbers.filter((one) => Number(one) !== idServicio);
+  expect(await rows.locator('.row-number').allInnerTexts()).toEqual(left);
 });
 
 test('on a telephone the supplements of a request leave its buttons in reach', async ({ page }) => {

@@ -91,6 +91,22 @@ describe('The vehicles of a booking', () => {
     expect(vehicles.insertPrestacion().idServicio).toBe(70);
   });
 
+  it('cost nothing for another client, and what was agreed once the former one has them again', async () => {
+    const agreed = { tipoImporte: 4, importe: 12.62, idDetallePresupuesto: 3 };
+    const { page, service, trip, within } = sampleBooking({ cliente: { idreg: 8 }, idCliente: 8 }, agreed);
+    Object.assign(page.record(), { pristine: structuredClone(trip.row) });
+    const vehicles = within(() => new Vehicles(trip));
+    vehicles.loadPrestaciones();
+    vi.spyOn(trip, 'definitionsFor').mockResolvedValue(trip.definitions);
+    const chosen = async (idreg: number) => {
+      vi.spyOn(service, 'pickRow').mockResolvedValue({ idreg });
+      await vehicles.changeCliente();
+      return vehicles.availablePrestaciones[0];
+    };
+    expect(await chosen(9)).toMatchObject({ tipoImporte: 1, importe: 0, idDetallePresupuesto: null });
+    expect(await chosen(8)).toMatchObject(agreed);
+  });
+
   it('keep their client when another one can not be read', async () => {
     const { dialogs, service, trip, within } = sampleBooking({ cliente: { idreg: 8 }, idCliente: 8 });
     const vehicles = within(() => new Vehicles(trip));

@@ -297,6 +297,17 @@ export class Vehicles {
     else await refuse();
   }
 
+  /** Nothing yet, unless the trip was stored for this client: whoever has chosen another one by mistake comes back. */
+  private agreedWith(idCliente: unknown, vehicle: Prestacion): Partial<Prestacion> {
+    const { pristine } = this.trip.page.record();
+    const key = vehicleKey(vehicle);
+    const stored =
+      pristine?.idCliente === idCliente && pristine?.prestaciones?.find((one) => vehicleKey(one) === key);
+    if (!stored) return forOtherCliente;
+    const names = Object.keys(forOtherCliente) as (keyof Prestacion)[];
+    return deepClone(Object.fromEntries(names.map((name) => [name, stored[name]])));
+  }
+
   private takeCliente(cliente: TripCliente | null, definitions: RequisitosDefinitions): void {
     const { trip } = this;
     trip.removeTrazabilidad();
@@ -310,7 +321,7 @@ export class Vehicles {
         ...this.needsOf(vehicle, cliente?.user),
         ...travelsIn(vehicle, cliente, tipoPasajero),
         cargoPasajero: this.passengerPays(tipoPasajero),
-        ...forOtherCliente,
+        ...this.agreedWith(idCliente, vehicle),
       });
     });
     this.fillPasajero();

@@ -17,7 +17,6 @@ import { SERVICIO_EN_CURSO, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trip
 import { LocalizeService } from '@core/localization/localize.service';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
-import { goOnWith } from '@core/util/told';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -130,13 +129,14 @@ export class SolicitudesRapidasPage extends AbstractComponent {
   async cancelar(): Promise<void> {
     const last = this.solicitudes.at(-1);
     if (!last) return;
-    const { servicio, ...prestacion } = this.clone(last);
+    const { servicio } = last;
     await this.during('cancelar', async () => {
-      const trip = { ...servicio, prestaciones: [prestacion] } as Servicio;
       const hour = this.injector.get(LocalizeService).localizedDateTime(servicio.recogida, 'HH:mm');
       const about = aboutRequest(last, hour);
-      const cancelled = await cancelTrip(this, this.service, trip, about).catch(goOnWith());
-      if (cancelled) this.show(this.rows.filter((row) => row.servicio.idreg !== last.servicio.idreg));
+      const cancelled = await cancelTrip(this, this.service, servicio, about).catch((error: unknown) =>
+        this.tellFailure(error),
+      );
+      if (cancelled) this.show(this.rows.filter((row) => row.servicio.idreg !== servicio.idreg));
     });
   }
 
