@@ -28,6 +28,7 @@ export class ColaboracionesListPage extends AbstractListComponent<ColaboracionRo
       title: 'flotas.receptoras',
       field: 'flota',
       serverField: 'flotaReceptora.nombre',
+      cell: ({ flota }) => flota,
       width: 'minmax(10rem, 22rem)',
     },
     importe: { title: 'generic.importe', field: 'prestacion.importe', width: '7rem', isFigure: true },

@@ -129,18 +129,21 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
     role: {
       title: 'generic.role',
       field: 'user?.role?.name',
+      cell: ({ user }) => user?.role?.name,
       width: '11rem',
       shown: () => !this.preferences.isGroupedBy('role'),
     },
     fleet: {
       title: 'generic.flota',
       field: 'empresa?.flota?.nombre',
+      cell: ({ empresa }) => empresa?.flota?.nombre,
       width: 'minmax(9.5rem, 14rem)',
       shown: () => !this.preferences.isGroupedBy('flota'),
     },
     since: {
       title: 'generic.alta',
       field: 'mesCreacion',
+      cell: ({ mesCreacion }) => mesCreacion,
       width: '8.5rem',
       isFigure: true,
       shown: () => !this.preferences.isGroupedBy('mesCreacion'),

@@ -104,13 +104,20 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
   /** The issuer goes first where there is no room, then the due date; never number, counterpart and amount. */
   readonly columns: ListColumns<FacturaRow> = {
     estado: { title: 'generic.estado', icon: '', field: 'estado', width: '2rem' },
-    interno: { title: 'facturas.id', field: 'interno', width: '8rem', shown: () => this.showsInterno },
+    interno: {
+      title: 'facturas.id',
+      field: 'interno',
+      width: '8rem',
+      cell: ({ interno }) => interno,
+      shown: () => this.showsInterno,
+    },
     numero: { title: 'common.id', field: 'numero', width: '9rem' },
     emision: { title: 'facturas.emision', field: 'emision', width: '5rem' },
     vence: { title: 'facturas.vto', field: 'vencimiento', width: '5rem' },
     emisor: {
       title: 'empresas.proveedor',
       field: 'empresaEmisora.razonSocial',
+      cell: ({ empresaEmisora }) => empresaEmisora?.razonSocial,
       width: 'minmax(0, 22rem)',
       shown: () => this.showsIssuer,
     },

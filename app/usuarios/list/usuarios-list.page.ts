@@ -50,6 +50,7 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
     role: {
       title: 'generic.role',
       field: 'role?.name',
+      cell: ({ role }) => role?.name,
       width: 'minmax(8rem, 14rem)',
       shown: () => !this.preferences.isGroupedBy('role'),
     },

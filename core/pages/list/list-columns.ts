@@ -9,8 +9,8 @@ type FieldOf<Row> = {
     | `${Name}${Into}${Names<Row[Name]>}${Into}${string}`;
 }[keyof Row & string];
 
-/** A column of the table view. Its cells stand in the template of the row, under its name: `<b track="numero">`. */
-export interface ListColumn<Field extends string = string> {
+/** A column of the table view. */
+export interface ListColumn<Field extends string = string, Row = unknown> {
   /** Translation key, or the text itself. */
   title?: string | (() => string);
   /** Shows in place of the title, which is then its tooltip; an empty one where the cells speak for themselves. */
@@ -21,6 +21,8 @@ export interface ListColumn<Field extends string = string> {
   serverField?: string | (() => string);
   /** "5rem", or for texts "minmax(8rem, 22rem)": from the least to what they need. */
   width: string;
+  /** What its cells say. One that shows more stands in the template of the row, under its name: `<b track="numero">`. */
+  cell?(row: Row): string | number | null | undefined;
   /** Figures stand at the right edge, and so does their title. */
   isFigure?: boolean;
   /** Whether there is such a column now; there is without it. Its cells ask the same. */
@@ -28,7 +30,7 @@ export interface ListColumn<Field extends string = string> {
 }
 
 /** The columns by their names, in their order. */
-export type ListColumns<Row> = Readonly<Record<string, ListColumn<FieldOf<Row>>>>;
+export type ListColumns<Row> = Readonly<Record<string, ListColumn<FieldOf<Row>, Row>>>;
 export type Columns = Readonly<Record<string, ListColumn>>;
 
 export const shownColumns = (columns: Columns): [name: string, column: ListColumn][] =>

@@ -26,12 +26,13 @@ import { ChevronUpDownComponent } from '@core/widgets/chevron-up-down.component'
 import { TranslatePipe } from '@ngx-translate/core';
 import type { AbstractListComponent } from './abstract-list.component';
 import type { ListStage, ScrollTarget } from './list-stage';
-import { checkCells } from './list-columns';
+import { checkCells, type Columns } from './list-columns';
 import { dragRow } from './row-drag';
 import { glide } from './glide';
 import type { RowGroup, ShownRows } from './row-groups';
 import { Item, MARGIN, RowViews } from './row-views';
 import { scrollerOf, Steady } from './steady';
+import { TextCells } from './text-cells';
 
 /** One under the other, in declared tracks, in columns with titles, or side by side. */
 export type ListLook = 'items' | 'tracks' | 'table' | 'cards';
@@ -53,23 +54,29 @@ const SWIPE = -4;
 
 /** Puts a page's template into a row, once: `ngTemplateOutlet` watches for changes that never come. */
 @Directive({ selector: '[rowContent]' })
-export class RowContent implements OnInit {
+export class RowContent implements OnInit, DoCheck {
   @Input({ required: true }) rowContent!: TemplateRef<unknown>;
-  @Input({ required: true }) rowContext!: unknown;
+  @Input({ required: true }) rowContext!: Item;
   private readonly place = inject(ViewContainerRef);
   private readonly list = inject<ListRows>(forwardRef(() => ListRows));
+  private cells?: TextCells;
 
   ngOnInit(): void {
     const { rootNodes } = this.place.createEmbeddedView(this.rowContent, this.rowContext);
-    const { look, columns, tracks, smallTracks } = this.list;
-    const grid = look === 'table' ? columns : tracks && tracks + (smallTracks ?? '');
+    const { look, list, tracks, smallTracks } = this.list;
+    const grid = look === 'table' ? this.list.grid : tracks && tracks + (smallTracks ?? '');
     const row = (this.place.element.nativeElement as Node).parentElement;
+    if (row && look === 'table') this.cells = new TextCells(row, (field) => list.fieldFilter(field));
     // Once all of its cells are there.
     if (isDevMode() && grid && row) queueMicrotask(() => checkCells(row, grid, look === 'table'));
     // What a row is called is no heading of the page.
     for (const node of rootNodes as Element[]) {
       if (node.localName === 'h3') node.setAttribute('role', 'presentation');
     }
+  }
+
+  ngDoCheck(): void {
+    this.cells?.show(this.rowContext.$implicit!, this.list.columns ?? {});
   }
 }
 
@@ -95,7 +102,7 @@ export class RowContent implements OnInit {
       [class.list-paired]="isPaired"
       [class.list-opens]="list.canDetail && !list.isPickRowMode && !list.checks.multiSelect"
       [class.list-checks]="list.checks.multiSelect"
-      [style.--list-columns]="columns"
+      [style.--list-columns]="grid"
       [style.--list-tracks]="tracks"
       [style.--list-small-tracks]="smallTracks"
       (click)="choose($event)"
@@ -172,7 +179,9 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   @Input() dividerSlot?: TemplateRef<unknown> | null;
   @Input() optionsSlot?: TemplateRef<unknown> | null;
   @Input() look: ListLook = 'items';
-  @Input() columns?: string;
+  @Input() columns?: Columns;
+  /** That of the columns. */
+  @Input() grid?: string;
   @Input() tracks?: string;
   @Input() smallTracks?: string;
   /** The groups run down two columns. */

@@ -25,10 +25,25 @@ export class TraduccionesListPage extends AbstractListComponent<TraduccionRow> {
   override readonly schema = traduccionesSchema;
   readonly fullKey = fullKey;
   readonly columns: ListColumns<TraduccionRow> = {
-    path: { title: 'traducciones.path', field: 'localize.path', width: 'minmax(0, 18rem)' },
-    key: { title: 'traducciones.key', field: 'localize.key', width: 'minmax(0, 18rem)' },
+    path: {
+      title: 'traducciones.path',
+      field: 'localize.path',
+      width: 'minmax(0, 18rem)',
+      cell: ({ localize }) => localize?.path,
+    },
+    key: {
+      title: 'traducciones.key',
+      field: 'localize.key',
+      width: 'minmax(0, 18rem)',
+      cell: ({ localize }) => localize?.key,
+    },
     lang: { title: 'generic.language', icon: '', field: 'lang.isoCode', width: '2rem' },
-    text: { title: 'common.descripcion', field: 'description', width: 'minmax(20rem, 40rem)' },
+    text: {
+      title: 'common.descripcion',
+      field: 'description',
+      width: 'minmax(20rem, 40rem)',
+      cell: ({ description }) => description,
+    },
   };
 
   protected override readonly advanced = { form: () => TraduccionesSearchComponent };
