@@ -431,7 +431,8 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
 
   /** What is loaded isn't what shows: the first rows in another order, or all of them, are asked for. */
   protected readWhatLacks(): void {
-    if (!this.hasMore || this.loading || this.failure || this.search.isDue) return;
+    // Until this page has asked for any, the rows are those of another one.
+    if (!this.answered || !this.hasMore || this.loading || this.failure || this.search.isDue) return;
     if (this.needsAll) this.later(0, () => this.letRun(this.request(REST)));
     else if (String(this.wantedOrder) !== String(this.askedOrder))
       this.later(0, () => this.letRun(this.fromStart()));

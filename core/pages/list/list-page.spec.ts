@@ -438,6 +438,15 @@ describe('a list page', () => {
     expect(shown().slice(0, 3)).toEqual(['Mar', 'Ana', 'Zona 7']);
   });
 
+  it('asks nothing by itself over the rows of another page before somebody searches', async () => {
+    await answer([mar, ana, bosc]);
+    const above = open({ schema: { ...schema, list: { ...schema.list, requestOnInit: false } } });
+    above.detectChanges();
+    await settle();
+    http.expectNone(() => true);
+    above.destroy();
+  });
+
   it('says why there are no rows, and asks again', async () => {
     const fail = async () => {
       const refusal = { http_code: 500, api_code: 1, message: 'Avería' };
