@@ -39,6 +39,7 @@ type RangeValue = number | { lower: number; upper: number };
           (ionBlur)="onIonBlur($event)"
           (ionChange)="onIonChange($event)"
           (ionFocus)="onIonFocus($event)"
+          (focusin)="describe($event)"
         >
           <ng-content />
           @if (plusMinus) {
@@ -75,6 +76,12 @@ export class RangeComponent extends AbstractControl<RangeValue> {
 
   get infoText(): string {
     return this.textOf(this.info);
+  }
+
+  /** The text above is read with the slider, which has a name of its own. */
+  describe(event: Event): void {
+    const [knob] = event.composedPath() as Element[];
+    if (this.info && this.labelText) knob.setAttribute('aria-description', this.infoText);
   }
 
   override toView(): void {

@@ -239,7 +239,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
       fleet: {
         title: 'generic.flota',
         field: 'empresa?.flota?.nombre',
-        width: 'minmax(96px, 136px)',
+        width: 'minmax(96px, 112px)',
         shown: () => this.showFlotaColumn,
       },
     };
