@@ -135,7 +135,9 @@ test('the question about a taxi that nobody hears of goes once it is seen', asyn
   const drivers = await backend.rows<{ idreg: number; alias: string }>('proveedores');
   // Nothing is known of a driver who has only just signed in.
   const unseen = drivers.find(({ alias }) => alias.startsWith('Conrad'))!.idreg;
-  await backend.putRows('prestaciones', { idreg: coming.idreg, idProveedor: unseen });
+  // Whose vehicle was called off is on the way to somebody else.
+  const calledOff = { ...coming, idreg: 990_000, numVehiculo: 2, estado: 9 };
+  await backend.putRows('prestaciones', [{ idreg: coming.idreg, idProveedor: unseen }, calledOff]);
   await page.clock.install();
   await signIn(page);
   await goTo(page, `/servicio/${coming.idServicio}/tracking`);

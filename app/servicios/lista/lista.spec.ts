@@ -214,7 +214,7 @@ describe('kinds of trips', () => {
 
   it('counts what waits: trips on the button, vehicles by kind', () => {
     const rows = [
-      sampleTrip({}, {}, {}),
+      sampleTrip({}, {}, {}, { estado: 9 }),
       sampleTrip({ idreg: 71, tipo: 2, estado: 2 }, { ...drivenBy(), idreg: 9 }),
       // Refused by its driver: it waits for another one, and at its hour for the office.
       sampleTrip({ idreg: 72, tipo: 2, estado: 1, recogida: inMinutes(5) }, { idreg: 10, estado: 1 }),

@@ -5,6 +5,7 @@ import {
   tiposServicio,
 } from '@core/constants/trips';
 import { isOfStaff, isStaff, type TripUser } from '../reglas/context';
+import { isAnnulled } from '../reglas/payments';
 import { isLate } from '../reglas/times';
 import type { PrestacionRow } from '../servicio.model';
 
@@ -67,7 +68,9 @@ export function pendingTrips(cached: readonly PrestacionRow[], user: TripUser, n
     estado <= PRESTACION_CONFIRMADA && !idProveedor && isLate(servicio, now);
   const prestacionesPendientesConfirmar = cached.filter(
     (row) =>
-      (looksAfterAll && (row.servicio.estado === SERVICIO_PENDIENTE || isUndriven(row))) ||
+      (looksAfterAll &&
+        !isAnnulled(row) &&
+        (row.servicio.estado === SERVICIO_PENDIENTE || isUndriven(row))) ||
       (!!own && row.estado === PRESTACION_ASIGNADA && row.idProveedor === own),
   );
   const badges = new Map<number, number>();

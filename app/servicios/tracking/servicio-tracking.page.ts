@@ -19,6 +19,7 @@ import { fullName } from '@core/util/text';
 import { goOnWith } from '@core/util/told';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { isAnnulled } from '../reglas/payments';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
 import { Marcador } from './marcador';
@@ -65,8 +66,9 @@ export class ServicioTrackingPage extends AbstractComponent {
   private get id(): number {
     return Number(this.route.snapshot.params['idServicio']);
   }
+  /** Whoever was to drive a vehicle that was called off drives for others by now. */
   get prestaciones(): readonly Prestacion[] {
-    return this.servicio?.prestaciones ?? [];
+    return this.servicio?.prestaciones?.filter((one) => !isAnnulled(one)) ?? [];
   }
   /** Until the only taxi of the trip is there. */
   get timeLeft(): string | undefined {
