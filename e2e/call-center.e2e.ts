@@ -236,8 +236,8 @@ test('a first-time writer becomes a passenger with the number they write from', 
 test('a name that is typed right after "book" stands in the search for passengers', async ({ page }) => {
   const desk = await open(page);
   await page.keyboard.press('Control+r');
-  await page.keyboard.type('anna muñoz');
-  await expect(desk.trips.locator('ion-modal input[type=search]')).toHaveValue('anna muñoz');
+  await page.keyboard.type('anna puig');
+  await expect(desk.trips.locator('ion-modal input[type=search]')).toHaveValue('anna puig');
   await expect(desk.trips.locator('app-reservar .checkbox-checked')).toHaveCount(0);
 });
 
