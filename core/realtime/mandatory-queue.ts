@@ -58,9 +58,12 @@ export abstract class MandatoryQueue extends NotificationPresenter {
 
   /**
    * Settles when a screen may open by itself: nobody types, and no form would be left with changes in it. That may take long:
-   * `tell` says meanwhile what waits.
+   * `tell` says meanwhile what waits. What has waited for the end of the session is nobody's.
    */
-  async whenFree(tell: () => void): Promise<void> {
+  whenFree(tell: () => void): Promise<void> {
+    return this.scope.hear(this.untilFree(tell));
+  }
+  private async untilFree(tell: () => void): Promise<void> {
     await this.typing.pause();
     if (!this.isEditing) return;
     tell();
@@ -125,6 +128,7 @@ export abstract class MandatoryQueue extends NotificationPresenter {
   override clearCache(): Promise<true> {
     clearTimeout(this.queueTimer);
     this.mandatoryPending = null;
+    this.isPostponed = false;
     return super.clearCache();
   }
 

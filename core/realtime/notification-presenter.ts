@@ -45,7 +45,7 @@ export abstract class NotificationPresenter extends NotificationCache {
   readonly typing = inject(Typing);
   protected readonly device = inject(DevicePlugin);
   private readonly audio = inject(NativeAudioPlugin);
-  private readonly scope = inject(SessionScope);
+  protected readonly scope = inject(SessionScope);
   private readonly said = new Set<Said>();
   protected readonly held = new Set<CachedNotification>();
   private isSounding = false;

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { SessionScope } from '@core/base/session-scope';
 import { OverlayStage, provideCore, type ShownOverlay } from '@core/testing/core-testing';
 import { fakeChannel } from '@core/testing/fake-channel';
 import { AlertController, ToastController } from '@ionic/angular';
@@ -334,6 +335,22 @@ describe('NotificationsService', () => {
     await toasts()[0].dismiss(undefined, 'tapped');
     await pass(1_000);
     expect(open).toHaveBeenCalledTimes(2);
+  });
+
+  it('opens nothing that has waited until its session was over', async () => {
+    const { open } = quotes({ mandatory: [32] });
+    let isEdited = true;
+    screens.add({ selector: 'app-reservar', hasUnsavedChanges: () => isEdited });
+    await arrive(notice(1, { mandatory: true }));
+    const scope = TestBed.inject(SessionScope);
+    scope.end();
+    await push.clearCache();
+    isEdited = false;
+    scope.begin();
+    await pass(1_000);
+    expect(open).not.toHaveBeenCalled();
+    await arrive(notice(2, { mandatory: true }));
+    expect(open).toHaveBeenCalledTimes(1);
   });
 
   it('is done with what another console has dealt with: toast, question and mandatory one', async () => {
