@@ -16,7 +16,10 @@ const SHARE = 1 / 0.8;
 
 buildClient();
 const { sandbox, url, close } = await startSandbox({
-  ...{ port: 0, drivers: 400, trips: 300, pace: 1 },
+  port: 0,
+  drivers: 400,
+  trips: 300,
+  pace: 1,
   appDir: join(import.meta.dirname, '../dist/app'),
 });
 const browser = await chromium.launch({

@@ -13,7 +13,8 @@ const MOST_KEYS = 8;
 
 buildClient();
 const { sandbox, url, close } = await startSandbox({
-  ...{ port: 0, trips: TRIPS },
+  port: 0,
+  trips: TRIPS,
   appDir: join(import.meta.dirname, '../dist/app'),
 });
 sandbox.clock.step(3600);

@@ -26,9 +26,15 @@ const lines = store.table('detallesFactura');
 for (const { idreg } of [...lines.by('idFactura', draft.idreg)]) lines.remove(idreg);
 for (let numLinea = 1; numLinea <= LINES; numLinea++) {
   lines.add({
-    ...{ idFactura: draft.idreg, numLinea, concepto: `Hotel Montseny - Aeropuerto, ${numLinea}` },
-    ...{ fecha: '2027-01-05 10:00:00', importeUnitario: 20, baseImponible: 20 },
-    ...{ tipoIva: 0.1, importeIva: 2, total: 22 },
+    idFactura: draft.idreg,
+    numLinea,
+    concepto: `Hotel Montseny - Aeropuerto, ${numLinea}`,
+    fecha: '2027-01-05 10:00:00',
+    importeUnitario: 20,
+    baseImponible: 20,
+    tipoIva: 0.1,
+    importeIva: 2,
+    total: 22,
   });
 }
 const sums = { importeBase: 20 * LINES, baseImponible: 20 * LINES, importeTotal: 22 * LINES };

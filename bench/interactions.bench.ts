@@ -27,8 +27,13 @@ const rows = page.locator('app-interaction-sessions .list-row');
 await rows.first().waitFor();
 
 const callOf = (index: number): CallPlace => ({
-  ...{ gatewayKey: 'pasarela', clusterId: 'costa', serverId: 'centralita-1', linkedId: `bench-${index}` },
-  ...{ idFlota: 1, idCallCenter: 1, callerNumber: String(655_000_000 + index) },
+  gatewayKey: 'pasarela',
+  clusterId: 'costa',
+  serverId: 'centralita-1',
+  linkedId: `bench-${index}`,
+  idFlota: 1,
+  idCallCenter: 1,
+  callerNumber: String(655_000_000 + index),
 });
 const calls = Array.from({ length: CALLS }, (_, index) => callOf(index));
 const queue = { number: '5001', name: 'Centre' };

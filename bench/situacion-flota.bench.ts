@@ -18,7 +18,8 @@ const HOUR_S = 3_600;
 
 buildClient();
 const { sandbox, url, close } = await startSandbox({
-  ...{ port: 0, drivers: 300 },
+  port: 0,
+  drivers: 300,
   appDir: join(import.meta.dirname, '../dist/app'),
 });
 const backend = new Backend(url);
@@ -46,7 +47,10 @@ const stateOf = (id: number) =>
 /** Answers the next that asks with a fleet of this size. */
 async function fleetOf(count: number) {
   const body = Array.from({ length: count }, (_, index) => ({
-    ...{ idreg: index + 1, idUser: index + 1, alias: `Marina ${index}`, ...stateOf(index) },
+    idreg: index + 1,
+    idUser: index + 1,
+    alias: `Marina ${index}`,
+    ...stateOf(index),
     user: { nombre: 'Marta', apellidos: `Vidal ${index}`, idRole: 4, idAbstractRole: 4 },
     vehiculo: { matricula: `${1000 + index} KYB`, countDispositivos: index % 2 },
     empresa: { idFlota: 1, flota: { idreg: 1, nombre: 'Taxis Palamós' } },

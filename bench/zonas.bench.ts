@@ -41,7 +41,12 @@ function zoneAt(index: number) {
   ] as const;
   const ring = corners.flatMap((corner, at) => side(corner, corners[(at + 1) % 4]));
   return {
-    ...{ idreg: 1_000 + index, idFlota: 1, tipo: 10, descripcion: `Zona ${index}`, activa: 1, zIndex: 1 },
+    idreg: 1_000 + index,
+    idFlota: 1,
+    tipo: 10,
+    descripcion: `Zona ${index}`,
+    activa: 1,
+    zIndex: 1,
     polygon: `POLYGON((${[...ring, ring[0]].map((point) => point.join(' ')).join()}))`,
     labelPoint: `POINT(${west + WIDE / 2} ${south + HIGH / 2})`,
     color: ['#2471A3', '#7D3C98', '#16A085', '#B9770E'][index % 4],

@@ -104,7 +104,9 @@ test('staff make a company with its rules and people, and its administrator work
   await expect
     .poll(async () => (await linksOf(backend, stored.idreg)).at(-1))
     .toMatchObject({
-      ...{ idUser: CLARA, esAdminEmpresa: 1, idReferido: 1 },
+      idUser: CLARA,
+      esAdminEmpresa: 1,
+      idReferido: 1,
     });
 
   // Clara finds the company among her own, and no other; what the staff have agreed with her she reads.
@@ -132,7 +134,9 @@ test('staff make a company with its rules and people, and its administrator work
   await save(page).click();
   await expect(record(page)).toHaveCount(0);
   expect(await named(backend, 'Hotel Les Roques, S.L.')).toMatchObject({
-    ...{ email: 'reservas@lesroques.test', observaciones: 'Llamar a recepción', comisionVariable: 0.05 },
+    email: 'reservas@lesroques.test',
+    observaciones: 'Llamar a recepción',
+    comisionVariable: 0.05,
   });
 });
 
@@ -189,12 +193,12 @@ test('the terms of a supplier are stored to the digit, and its driver reads them
   // The fleet has another owner, who has fees of its own.
   await field(page, 'cuotaFijaFlota').fill('12,50');
   const typed = {
-    ...{ razonSocial: 'Marc Figueras Mas', nif: '40123456A', telefono: '972 31 45 00' },
-    ...{
-      email: 'marc@quendra.test',
-      direccionFiscal: 'Carrer Major, 3',
-      cuentaBancaria: 'ES9121000418450200051332',
-    },
+    razonSocial: 'Marc Figueras Mas',
+    nif: '40123456A',
+    telefono: '972 31 45 00',
+    email: 'marc@quendra.test',
+    direccionFiscal: 'Carrer Major, 3',
+    cuentaBancaria: 'ES9121000418450200051332',
   };
   for (const [name, value] of Object.entries(typed)) await field(page, name).fill(value);
   await choose(page, 'tipo', 'Autónomo');
@@ -207,7 +211,11 @@ test('the terms of a supplier are stored to the digit, and its driver reads them
   await expect(record(page)).toHaveCount(0);
   const stored = await named(backend, typed.razonSocial);
   expect(stored).toMatchObject({
-    ...{ entidad: 1, idFlota: 1, repartoComision: 0.1235, tipoIrpf: 0.07, telefono: '972314500' },
+    entidad: 1,
+    idFlota: 1,
+    repartoComision: 0.1235,
+    tipoIrpf: 0.07,
+    telefono: '972314500',
     cuotaFijaFlota: 12.5,
   });
 

@@ -239,7 +239,10 @@ async function fortyRides(backend: Backend, more = 0) {
   await backend.putRows(
     'servicios',
     [...new Set(taken.map(({ idServicio }) => idServicio))].map((idreg) => ({
-      ...{ idreg, idCliente, estado: 8, recogida: `${recogida} 10:00` },
+      idreg,
+      idCliente,
+      estado: 8,
+      recogida: `${recogida} 10:00`,
     })),
   );
   const ride = { estado: 8, pagada: 1, idPayment: 1, importe: 18.1, descuento: 0, propina: 0, tasas: 0 };

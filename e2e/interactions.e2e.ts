@@ -245,7 +245,9 @@ test('Telegram asks for credentials once; the password is kept nowhere', async (
   await backend.putRows(
     'chatAccounts',
     (await backend.rows<Session>('chatAccounts')).map((row) => ({
-      ...{ ...row, isLinked: 0, status: 'disconnected' },
+      ...row,
+      isLinked: 0,
+      status: 'disconnected',
     })),
   );
   await openPage(page, '/telegram/1', 'flota');

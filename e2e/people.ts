@@ -65,7 +65,9 @@ export class People<Name extends string> {
   ): Promise<People<Name>> {
     const entries = Object.entries<string>(accounts).map(async ([name, account]) => {
       const context = await browser.newContext({
-        ...{ baseURL: backend.url, locale: 'es-ES', timezoneId: 'Europe/Madrid' },
+        baseURL: backend.url,
+        locale: 'es-ES',
+        timezoneId: 'Europe/Madrid',
         viewport: { width: 1280, height: 800 },
       });
       const page = await context.newPage();
@@ -107,7 +109,9 @@ export class People<Name extends string> {
         for (const [name, seen] of all) {
           const told = name === 'client' && UNTOLD.includes(state) ? 'Confirmado' : state;
           expect({ name, ...seen }).toEqual({
-            ...{ name, ...pick(common, seen), ...pick(expected, seen) },
+            name,
+            ...pick(common, seen),
+            ...pick(expected, seen),
             ...(seen.state && { state: told }),
           });
         }

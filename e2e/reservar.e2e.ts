@@ -351,8 +351,11 @@ test('a copy keeps who travels, a refused day is said, and whoever edits hears o
   await button(page, 'nextSlideToConfirmar').click();
   await expect(button(page, 'saveRowButton')).toBeDisabled();
   await backend.answer({
-    ...{ method: 'POST', path: 'servicios.validateFecha', status: 400 },
-    ...{ body: { http_code: 400, api_code: 474, message: 'Ese día no hay taxis.' }, times: 1 },
+    method: 'POST',
+    path: 'servicios.validateFecha',
+    status: 400,
+    body: { http_code: 400, api_code: 474, message: 'Ese día no hay taxis.' },
+    times: 1,
   });
   const { day, month } = tomorrow();
   await booking(page).locator('#fechaRecogida button').first().focus();

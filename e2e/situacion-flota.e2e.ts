@@ -117,7 +117,10 @@ test('a driver who signs in is seen where they are', async ({ browser, page, bac
   await backend.putRows('proveedores', { idreg: driver.idreg, fueraServicio: 0, disponible: 1 });
   const place = { latitude: 41.8485, longitude: 3.11 };
   const phone = await browser.newContext({
-    ...{ baseURL: backend.url, locale: 'es-ES', permissions: ['geolocation'], geolocation: place },
+    baseURL: backend.url,
+    locale: 'es-ES',
+    permissions: ['geolocation'],
+    geolocation: place,
   });
   await signIn(await phone.newPage(), 'conductor');
   const seen = async () => (await backend.rows<Row>('trackings')).find(({ idreg }) => idreg === driver.idreg);

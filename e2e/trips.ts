@@ -40,9 +40,18 @@ export async function twoVehicles(backend: Backend, estado: number, more: object
   await backend.putRows(
     'prestaciones',
     vehicles.map((one, index) => ({
-      ...{ idreg: one.idreg, estado, pagada: 0, idPayment: null, importe: 20, tipoImporte: 1 },
-      ...{ cargoPasajero: 0, idDetalleFactura: null, idDetallePresupuesto: null },
-      ...{ idProveedor: ofFleet[index].idreg, idVehiculo: taxi.idreg, ...more },
+      idreg: one.idreg,
+      estado,
+      pagada: 0,
+      idPayment: null,
+      importe: 20,
+      tipoImporte: 1,
+      cargoPasajero: 0,
+      idDetalleFactura: null,
+      idDetallePresupuesto: null,
+      idProveedor: ofFleet[index].idreg,
+      idVehiculo: taxi.idreg,
+      ...more,
     })),
   );
   const at = new Date(Date.now() + (estado === 8 ? -2 : 2) * 3_600_000);

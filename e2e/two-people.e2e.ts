@@ -289,7 +289,8 @@ test('of two people who ask for something in a taxi, both are heard', async ({ p
   );
   const needs = await backend.rows<Row>('atributosVehiculo');
   expect(needs.find(({ idreg }) => idreg === vehicle['idRequisitosVehiculo'])).toMatchObject({
-    ...{ adaptado: true, aireAcondicionado: true },
+    adaptado: true,
+    aireAcondicionado: true,
   });
 });
 

@@ -235,7 +235,10 @@ test('a save whose answer was lost is not done twice, and a refused one keeps wh
   await screen(page).locator('#newZoneButton').click();
   await page.keyboard.type('Platja Gran');
   await backend.answer({
-    ...{ method: 'POST', path: 'zonas', status: 400, times: 1 },
+    method: 'POST',
+    path: 'zonas',
+    status: 400,
+    times: 1,
     body: { http_code: 400, api_code: 483, message: 'No tiene permisos para guardar zonas.' },
   });
   await save(page).click();
@@ -314,7 +317,10 @@ test('the order by hand comes back when the back-end refuses it', async ({ page,
   await expect(row(page, 'Calonge')).toHaveClass(/movable/);
   const before = await order();
   await backend.answer({
-    ...{ method: 'POST', path: 'zonas.reorder', status: 400, times: 1 },
+    method: 'POST',
+    path: 'zonas.reorder',
+    status: 400,
+    times: 1,
     body: { http_code: 400, api_code: 483, message: 'No tiene permisos para ordenar.' },
   });
   const second = row(page, before[1]);

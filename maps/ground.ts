@@ -194,7 +194,8 @@ export class Ground {
       : `${isWater ? 'italic ' : ''}500 ${kind === 'sea' ? 16 : 12}px ${FONT}`;
     return new Style({
       text: new Text({
-        ...{ text: name, font },
+        text: name,
+        font,
         fill: new Fill({ color: own?.fill ?? color }),
         ...(!isWater && { stroke: new Stroke({ color: own?.halo ?? palette.halo, width: 3 }) }),
       }),

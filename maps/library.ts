@@ -15,8 +15,21 @@ const same = <Name extends string>(...names: Name[]) =>
   Object.fromEntries(names.map((name) => [name, name])) as Record<Name, Name>;
 
 const maps = {
-  ...{ DirectionsRenderer, DirectionsService, InfoWindow, Map: MapsMap, Marker, Polygon, Polyline },
-  ...{ LatLng, LatLngBounds, Point, Size, MVCArray, MVCObject, event, geometry },
+  DirectionsRenderer,
+  DirectionsService,
+  InfoWindow,
+  Map: MapsMap,
+  Marker,
+  Polygon,
+  Polyline,
+  LatLng,
+  LatLngBounds,
+  Point,
+  Size,
+  MVCArray,
+  MVCObject,
+  event,
+  geometry,
   DirectionsStatus: same(
     ...(['INVALID_REQUEST', 'MAX_WAYPOINTS_EXCEEDED', 'NOT_FOUND', 'OK', 'OVER_QUERY_LIMIT'] as const),
     ...(['REQUEST_DENIED', 'UNKNOWN_ERROR', 'ZERO_RESULTS'] as const),

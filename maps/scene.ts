@@ -79,7 +79,12 @@ export class Scene extends Layer {
     const scale = EQUATOR / WORLD / viewState.resolution;
     const [x, y] = viewState.center;
     const frame: Frame = {
-      ...{ context, scale, width, height, ratio, edge: this.edge },
+      context,
+      scale,
+      width,
+      height,
+      ratio,
+      edge: this.edge,
       left: (x / EQUATOR + 0.5) * WORLD - width / 2 / scale,
       top: (0.5 - y / EQUATOR) * WORLD - height / 2 / scale,
     };

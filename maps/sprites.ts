@@ -92,7 +92,8 @@ export function iconSprite(icon: google.maps.MarkerOptions['icon'], ready: () =>
   const { width, height } = scaledSize ?? size ?? { width: DEFAULT_SIZE, height: DEFAULT_SIZE };
   const shown = picture(url, width, height, ready);
   return {
-    ...{ width, height },
+    width,
+    height,
     anchor: anchor ?? new Point(width / 2, height),
     labelOrigin: labelOrigin ?? new Point(width / 2, height / 2),
     draw: (context, x, y, ratio) => shown.stamp?.draw(context, x, y, ratio),

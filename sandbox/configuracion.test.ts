@@ -21,7 +21,9 @@ function plan() {
 
 const check = (who: string, trip: object) =>
   send(who, 'POST', 'servicios.validateFecha', {
-    ...{ idreg: 'new', tipo: 1, recogida: '2032-02-29 23:00' },
+    idreg: 'new',
+    tipo: 1,
+    recogida: '2032-02-29 23:00',
     prestaciones: [{ idreg: 'new', tipoImporte: 3, cargoPasajero: 0 }],
     ...trip,
   });
@@ -32,8 +34,13 @@ test("a company's night tariff between two towns is the price of its next bookin
   const back = { ...trip, recogidaIdUbicacion: to.idreg, destinoIdUbicacion: from.idreg };
   const night = all('tarifas').find((one) => one.idFlota === 1 && one.descripcion === 'Nocturna');
   await send('flota', 'POST', 'precioTarifa', {
-    ...{ idTarifa: night.idreg, idFlota: 1, idEmpresa: company.idreg, precio: 41.5, permutar: 1 },
-    ...{ recogidaIdPoblacion: from.idPoblacion, destinoIdPoblacion: to.idPoblacion },
+    idTarifa: night.idreg,
+    idFlota: 1,
+    idEmpresa: company.idreg,
+    precio: 41.5,
+    permutar: 1,
+    recogidaIdPoblacion: from.idPoblacion,
+    destinoIdPoblacion: to.idPoblacion,
   });
   assert.equal((await check('flota', trip)).prestaciones[0].importe, 41.5);
   assert.equal((await check('flota', back)).prestaciones[0].importe, 41.5);
@@ -48,7 +55,10 @@ test('on a holiday the tariffs for holidays hold, the weekday’s where none of 
   const ends = { recogidaIdPoblacion: from.idPoblacion, destinoIdPoblacion: to.idPoblacion };
   const price = (idTarifa: number, precio: number) =>
     send('flota', 'POST', 'precioTarifa', {
-      ...{ idTarifa, idFlota: 1, idEmpresa: company.idreg, precio },
+      idTarifa,
+      idFlota: 1,
+      idEmpresa: company.idreg,
+      precio,
       ...ends,
     });
   const tariff = (more: object) =>
@@ -72,7 +82,10 @@ test('a blocked evening refuses its bookings with the reason, and one save keeps
   const trip = { idCliente: 1, recogida: '2032-03-01 22:30' };
   const { idreg } = await send('flota', 'GET', 'bloqueoDiario?idFlota=1');
   await send('flota', 'PUT', `bloqueoDiario?id=${idreg}`, {
-    ...{ idFlota: 1, reservasActivo: 1, reservasInicio: '22:00', reservasFinal: '02:00' },
+    idFlota: 1,
+    reservasActivo: 1,
+    reservasInicio: '22:00',
+    reservasFinal: '02:00',
     periodos: [{ idreg: 'new', tipo: 1, inicio: '2032-04-01 00:00', final: '2032-04-03 00:00' }],
   });
   await send('flota', 'PUT', `bloqueoDiario?id=${idreg}`, { idFlota: 1, solicitudesActivo: 1, periodos: [] });

@@ -32,8 +32,12 @@ export function notify(store: Store, notice: Notice): void {
   const { idServicio, idPrestacion } = data;
   const { idProveedor = data['idProveedor'], idConductor } = notice;
   const notification = store.table('notifications').add({
-    ...{ idNotificationType: type, data: JSON.stringify(data), idServicio, idPrestacion },
-    ...{ idProveedor: idProveedor ?? null, idConductor: idConductor ?? null },
+    idNotificationType: type,
+    data: JSON.stringify(data),
+    idServicio,
+    idPrestacion,
+    idProveedor: idProveedor ?? null,
+    idConductor: idConductor ?? null,
     ...(created && { created }),
   });
   for (const idUser of to) {

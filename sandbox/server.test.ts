@@ -135,7 +135,8 @@ test('browsers are told apart, with their address, and one that was deleted sign
       method: 'POST',
       headers: { 'content-type': 'application/json', 'user-agent': agent },
       body: JSON.stringify({
-        ...{ email: 'super@quendra.test', password: 'Clave123' },
+        email: 'super@quendra.test',
+        password: 'Clave123',
         device: { uuid, operatingSystem: 'linux' },
       }),
     });
@@ -201,7 +202,11 @@ test('rows that are part of another are stored with it, those that stand alone a
   const save = async (method: string, path: string, body: unknown) =>
     (await send(method, `api/${path}rel=${rel}`, body, apiToken)).body as Json;
   const user = await save('POST', 'user?', {
-    ...{ nombre: 'Pau', apellidos: 'Roig', email: 'pau@correo.test', password: 'Clave999', idRole: 17 },
+    nombre: 'Pau',
+    apellidos: 'Roig',
+    email: 'pau@correo.test',
+    password: 'Clave999',
+    idRole: 17,
     role: { idreg: 17, name: 'Renamed by mistake' },
     idAtributosPersona: 'new',
     atributosPersona: { idreg: 'new', movilidadReducida: true },

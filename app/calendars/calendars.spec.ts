@@ -20,7 +20,10 @@ describe('the calendars of a phone', () => {
   const servicios: { calendars?: CalendarsService } = {};
   const booking = (more: Partial<Servicio> = {}) =>
     ({
-      ...{ idreg: 12, tipo: 1, estado: 2, recogida: '2027-01-05 10:30:00' },
+      idreg: 12,
+      tipo: 1,
+      estado: 2,
+      recogida: '2027-01-05 10:30:00',
       recogidaUbicacion: { direccion: 'Plaza Mayor 1', lat: 41, lng: 2 },
       destinoUbicacion: { direccion: 'Estación' },
       cliente: { user: { nombre: 'Ana', apellidos: 'Roca', telefono: '600' } },
@@ -31,7 +34,10 @@ describe('the calendars of a phone', () => {
   /** The service as it is once the phone has given access to its two calendars. */
   async function start(isPhone = true): Promise<CalendarsService> {
     const user = {
-      ...{ idreg: 1, isCliente: true, devicePermissionsChecking: steps, hasPermission: () => false },
+      idreg: 1,
+      isCliente: true,
+      devicePermissionsChecking: steps,
+      hasPermission: () => false,
       device: {
         isRealPhone: Promise.resolve(isPhone),
         isAndroid: Promise.resolve(false),
@@ -69,7 +75,9 @@ describe('the calendars of a phone', () => {
       { id: 'b', name: 'Trabajo' },
     ];
     const OrvalenCalendar = {
-      ...{ checkPermission: granted, requestPermissions: granted, listCalendars: async () => ({ results }) },
+      checkPermission: granted,
+      requestPermissions: granted,
+      listCalendars: async () => ({ results }),
       createEvent: async (event: Event) => events.push({ ...event, uniqueId: String(events.length) }),
       listEvents: async () => ({ results: [...events] }),
       deleteEvent: async ({ event }: { event: string }) =>

@@ -18,21 +18,32 @@ describe('tariff prices', () => {
   it('send the key of each end alone, and a place that is still to be stored whole', () => {
     const ubicacion = { direccion: 'Rambla, 4' };
     const form = {
-      ...{ idreg: 7, precio: 12.5, permutar: 1 as const },
-      ...{ recogidaTipo: 2, recogidaIdZona: 4, recogidaIdPoblacion: 9, recogidaZona: { idreg: 4, tipo: 7 } },
-      ...{ destinoTipo: 3, destinoIdUbicacion: NEW as typeof NEW, destinoIdZona: 8 },
+      idreg: 7,
+      precio: 12.5,
+      permutar: 1 as const,
+      recogidaTipo: 2,
+      recogidaIdZona: 4,
+      recogidaIdPoblacion: 9,
+      recogidaZona: { idreg: 4, tipo: 7 },
+      destinoTipo: 3,
+      destinoIdUbicacion: NEW as typeof NEW,
+      destinoIdZona: 8,
     };
     expect(
       priceToSave(form, { idreg: 7, destinoUbicacion: ubicacion }, { idFlota: 2, idEmpresa: null }),
     ).toEqual({
-      ...{ idreg: 7, precio: 12.5, permutar: 1, idFlota: 2, idEmpresa: null },
-      ...{ recogidaIdZona: 4, recogidaIdPoblacion: null, recogidaIdUbicacion: null },
-      ...{
-        destinoIdUbicacion: NEW,
-        destinoUbicacion: ubicacion,
-        destinoIdZona: null,
-        destinoIdPoblacion: null,
-      },
+      idreg: 7,
+      precio: 12.5,
+      permutar: 1,
+      idFlota: 2,
+      idEmpresa: null,
+      recogidaIdZona: 4,
+      recogidaIdPoblacion: null,
+      recogidaIdUbicacion: null,
+      destinoIdUbicacion: NEW,
+      destinoUbicacion: ubicacion,
+      destinoIdZona: null,
+      destinoIdPoblacion: null,
     });
   });
 });

@@ -323,8 +323,11 @@ export class FacturasService extends AppEntityService {
       button: 'buttons.print',
       maxlength: 4,
       input: {
-        ...{ type: 'number', placeholder: String(year), value: String(year - 1) },
-        ...{ cssClass: 'ion-text-center', attributes: { pattern: EXERCISE.source } },
+        type: 'number',
+        placeholder: String(year),
+        value: String(year - 1),
+        cssClass: 'ion-text-center',
+        attributes: { pattern: EXERCISE.source },
       },
     });
     if (!ejercicio) return;
@@ -413,7 +416,9 @@ export class FacturasService extends AppEntityService {
   /** Vehicles that fit on one invoice, chosen by the user. */
   pickPrestaciones(clauses: readonly ApiSearchClause[]): Promise<PrestacionPendiente[]> {
     return this.multiSelectRows<PrestacionPendiente>({
-      ...{ name: 'facturar', route: 'prestaciones-pendientes', cssClass: 'full-size' },
+      name: 'facturar',
+      route: 'prestaciones-pendientes',
+      cssClass: 'full-size',
       filter: { AND: [...clauses] },
     });
   }

@@ -18,7 +18,8 @@ interface FormaPago {
 type Payment = Pick<PrestacionPendiente, 'pagada' | 'idPayment' | 'idGatewayCredentials'>;
 
 const paymentOf = ({ pagada, idPayment, idGatewayCredentials }: Payment): Payment => ({
-  ...{ pagada, idPayment },
+  pagada,
+  idPayment,
   ...(idGatewayCredentials && { idGatewayCredentials }),
 });
 const isPaidLike = (row: Payment, payment: Payment = {}): boolean =>

@@ -82,7 +82,8 @@ describe('conversations', () => {
   describe('the text of a message', () => {
     const told = (type: string, values: Partial<VoiceIpCallStep> = {}) =>
       message({
-        ...{ kind: 9, body: type },
+        kind: 9,
+        body: type,
         data: { serverId: 's', observedAt: 1, event: { callId: 'c', type, ...values } },
       });
     const menu = told('ivrApplicationEntered', {

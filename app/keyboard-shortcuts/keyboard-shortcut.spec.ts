@@ -3,7 +3,10 @@ import { callCenterKeybindings, isPressed, judgeContext, withDefaults } from './
 
 const press = (key: string, ...held: ('ctrlKey' | 'shiftKey' | 'altKey' | 'metaKey')[]) => ({
   key,
-  ...{ ctrlKey: false, shiftKey: false, altKey: false, metaKey: false },
+  ctrlKey: false,
+  shiftKey: false,
+  altKey: false,
+  metaKey: false,
   ...Object.fromEntries(held.map((name) => [name, true])),
 });
 

@@ -103,9 +103,18 @@ export class MiPerfilService extends AppEntityService {
     const known = await (sought ?? this.findPasajeroCliente(null, telefono!, NEW));
     if (known) return Number(known.idreg);
     const persona: Persona = {
-      ...{ idreg: NEW, idCliente: null, idFlota: Number(this.user.flota?.idreg) || null },
-      ...{ nombre, apellidos, telefono, email: '', cargoPasajero: true, observaciones: null },
-      ...{ idAtributosPersona: null, idRequisitosVehiculo: null, idRequisitosConductor: null },
+      idreg: NEW,
+      idCliente: null,
+      idFlota: Number(this.user.flota?.idreg) || null,
+      nombre,
+      apellidos,
+      telefono,
+      email: '',
+      cargoPasajero: true,
+      observaciones: null,
+      idAtributosPersona: null,
+      idRequisitosVehiculo: null,
+      idRequisitosConductor: null,
     };
     const saved = await answered(this.saveRow(new EntityQuery(personasSchema), persona));
     return Number(typeof saved === 'object' ? saved.idreg : saved);

@@ -79,7 +79,9 @@ describe('What was agreed for a stored booking', () => {
     { tipoImporte: TARIFF, importe: 99 },
   ];
   const quoted = (importe: number, estado: number) => ({
-    ...{ tipoImporte: QUOTE, importe, idDetallePresupuesto: 3 },
+    tipoImporte: QUOTE,
+    importe,
+    idDetallePresupuesto: 3,
     detallePresupuesto: { idPresupuesto: 1, presupuesto: { idreg: 1, estado } },
   });
   const coupon = { idreg: 1, idCupon: 1, idServicio: 70 };
@@ -90,7 +92,9 @@ describe('What was agreed for a stored booking', () => {
     precioCerradoData: { importe: 24 },
     cuponesUsers: idCliente === 500 ? [coupon, { ...coupon, idreg: 2, idServicio: null }] : [],
     prestaciones: prestaciones.map((one) => ({
-      ...{ ...one, precioCerrado: 24, importe: today[one.tipoImporte!] },
+      ...one,
+      precioCerrado: 24,
+      importe: today[one.tipoImporte!],
     })),
   });
 

@@ -30,7 +30,9 @@ describe('The vehicles of a booking', () => {
 
   const need = (key: string) => ({ id: 1, key, label: '', type: 'boolean' as const, order: 1 });
   const definitions = {
-    ...{ Cliente: [], Persona: [], Conductor: [] },
+    Cliente: [],
+    Persona: [],
+    Conductor: [],
     Vehiculo: [need('rampa'), need('silla'), need('aire')],
   };
   const tick = (vehicles: Vehicles, key: string) => {
@@ -39,7 +41,8 @@ describe('The vehicles of a booking', () => {
     vehicles.prestacionForm(vehicle)!.patchValue({ requisitosVehiculo });
   };
   const travels = (id: number, ...keys: string[]) => ({
-    ...{ idreg: id, nombre: `${id}` },
+    idreg: id,
+    nombre: `${id}`,
     requisitosVehiculo: Object.fromEntries(keys.map((key) => [key, true])),
   });
   const [eva, hugo] = [travels(1, 'aire'), travels(2, 'rampa')];

@@ -70,7 +70,9 @@ const SOURCES = [
   { id: 'UBICACION_MI_DIRECCION', code: UBICACION_MI_DIRECCION, icon: 'book', text: 'reservar.direcciones' },
   ...SITES,
   {
-    ...{ id: 'UBICACION_GEOLOCALIZACION', code: UBICACION_GEOLOCALIZADA, icon: 'compass' },
+    id: 'UBICACION_GEOLOCALIZACION',
+    code: UBICACION_GEOLOCALIZADA,
+    icon: 'compass',
     text: 'reservar.localizarme',
   },
 ];
@@ -443,7 +445,10 @@ export class Way {
       const saved = await service.pickRow<MiDireccion>({
         route: 'mi-perfil/mis-direcciones',
         canCreate: !!idCliente && !row.prestaciones?.some((one) => one.tipoPasajero === PASAJERO_PERSONA),
-        ...{ filter, selected, cssClass: 'booking-chooser', requestOnInit: true },
+        filter,
+        selected,
+        cssClass: 'booking-chooser',
+        requestOnInit: true,
         initialize: { idCliente, idDireccionUser: usuario?.['idDireccion'] },
         queryParamsForDetail: { idCliente },
       });

@@ -1,7 +1,11 @@
 import { type Role, withAncestors } from './role.model';
 
 const role = (idreg: number, name: string, parent?: Role): Role => ({
-  ...{ idreg, name, parent, idParent: parent ? Number(parent.idreg) : null, abstract: parent ? 0 : 1 },
+  idreg,
+  name,
+  parent,
+  idParent: parent ? Number(parent.idreg) : null,
+  abstract: parent ? 0 : 1,
 });
 const top = role(3, 'Supervisor');
 const room = role(11, 'Sala', top);

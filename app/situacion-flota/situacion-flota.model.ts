@@ -48,8 +48,11 @@ export function readTracking(value: unknown): TrackingCurrent | undefined {
   if (hasKey && !isFinite(idreg)) return undefined;
   return {
     ...(hasKey && { idreg: Number(idreg) }),
-    ...{ lat: Number(lat), lng: Number(lng), occurredAt },
-    ...{ dispositivoConectado: !!dispositivoConectado, luzEncendida: !!luzEncendida },
+    lat: Number(lat),
+    lng: Number(lng),
+    occurredAt,
+    dispositivoConectado: !!dispositivoConectado,
+    luzEncendida: !!luzEncendida,
   };
 }
 

@@ -46,19 +46,25 @@ describe('TrackingService', () => {
       disponible: 1,
     };
     user = {
-      ...{ proveedor, trackingAllowed: true, isAuthenticated: true, isFlota: true, esConductor: true },
-      ...{ checkLocationPermissions: () => Promise.resolve(true), storeProveedor },
+      proveedor,
+      trackingAllowed: true,
+      isAuthenticated: true,
+      isFlota: true,
+      esConductor: true,
+      checkLocationPermissions: () => Promise.resolve(true),
+      storeProveedor,
       devicePermissionsChecking: new Subject(),
       devicePermissionsChecked: new Subject<void>(),
       estadoConductorChangedSubject: stateChanged,
     };
     ws = {
-      ...{ status: 'connected', wsConnected: true, emitTrackingData, emitRedButtonPressed },
-      ...{
-        conductorCambioEstadoSubject: new Subject(),
-        roomsJoinedSubject: joined,
-        trackingNotifiedSubject: heard,
-      },
+      status: 'connected',
+      wsConnected: true,
+      emitTrackingData,
+      emitRedButtonPressed,
+      conductorCambioEstadoSubject: new Subject(),
+      roomsJoinedSubject: joined,
+      trackingNotifiedSubject: heard,
     };
     const intervalo = { normal: NORMAL, servicioEnCurso: BUSY };
     const geolocation = {

@@ -277,7 +277,10 @@ export class TrackingService {
     const { idreg, idVehiculo } = this.user.proveedor ?? {};
     if (!idreg || !idVehiculo || !(await this.app.isActive)) return;
     this.presses.push({
-      ...{ eventId, occurredAt, idProveedor: idreg, idVehiculo },
+      eventId,
+      occurredAt,
+      idProveedor: idreg,
+      idVehiculo,
       ...(this.lastLocation && { location: this.lastLocation }),
       background: false,
       ...(model === CAB_DEVICE_AUTOCAB && { source: 'autocab' }),

@@ -250,7 +250,9 @@ export abstract class VehiculoDispositivos extends AppEntityService {
       const configured = await still(
         cab.configure({
           devices: entries,
-          ...{ autoStart: true, autoReconnect: true, startForegroundService: true },
+          autoStart: true,
+          autoReconnect: true,
+          startForegroundService: true,
           notificationTitle: name,
           notificationText: this.translate.instant('menu.vehiculosDispositivos'),
           channelId: `${name.toLowerCase()}-vehicle-devices`,

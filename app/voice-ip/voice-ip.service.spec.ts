@@ -18,7 +18,11 @@ const member = { memberKey: 'm1', extension: '1003', callsMissed: 1, callsRescue
 
 function gateway(status: string, ...servers: [id: string, status: VoiceIpProviderStatus][]) {
   const provider = (serverId: string, state: VoiceIpProviderStatus) => ({
-    ...{ serverId, status: state, host: serverId, port: 1, userExtension: '1003' },
+    serverId,
+    status: state,
+    host: serverId,
+    port: 1,
+    userExtension: '1003',
     queues: [
       { number: '10', name: 'Hotels' },
       { number: '20', name: 'Hotels' },

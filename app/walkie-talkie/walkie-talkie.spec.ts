@@ -53,13 +53,14 @@ describe('the walkie-talkie', () => {
     }
     const audio = { startRecording: vi.fn(), stopRecording: vi.fn() };
     const channel = () => ({
-      ...{ userWalkieConnected: new Subject(), userWalkieDisconnected: new Subject() },
-      ...{
-        userWalkieListSubject: new Subject(),
-        audioStreamSubject: new Subject(),
-        statusChanged: new Subject(),
-      },
-      ...{ subscribeWalkie: vi.fn(), unsubscribeWalkie: vi.fn(), startAudioTransmission: vi.fn(() => true) },
+      userWalkieConnected: new Subject(),
+      userWalkieDisconnected: new Subject(),
+      userWalkieListSubject: new Subject(),
+      audioStreamSubject: new Subject(),
+      statusChanged: new Subject(),
+      subscribeWalkie: vi.fn(),
+      unsubscribeWalkie: vi.fn(),
+      startAudioTransmission: vi.fn(() => true),
     });
     let ws: ReturnType<typeof channel>;
     let admission: BehaviorSubject<boolean>;

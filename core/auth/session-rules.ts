@@ -82,7 +82,9 @@ function isSafeAddress(text: unknown): text is string {
 
 /** Where the console asks, by its running configuration. */
 export const addressesOf = ({ env, api, ws, voiceIp }: Configuration): Configuration => ({
-  ...{ env, api, ws: { url: ws.url, path: ws.path } },
+  env,
+  api,
+  ws: { url: ws.url, path: ws.path },
   ...(voiceIp && { voiceIp: { server: voiceIp.server } }),
 });
 

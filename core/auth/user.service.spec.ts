@@ -80,7 +80,10 @@ describe('UserService', () => {
   it('finds referral codes in the own fleet, or in the fleets that are operated', async () => {
     const flota = (idReferido: number) => ({ idreg: 7, referidosFlotas: [{ idReferido, idFlota: 7 }] });
     const proveedor = {
-      ...{ idreg: 9, fueraServicio: 0, fueraTurno: 0, disponible: 1 },
+      idreg: 9,
+      fueraServicio: 0,
+      fueraTurno: 0,
+      disponible: 1,
       empresa: { idreg: 3, flota: flota(1) },
       flotasOperadas: [{ flota: flota(2) }],
     };

@@ -75,9 +75,18 @@ export function overlayRoute({ component, params, data }: RouteMatch, queryParam
     queryParamMap: convertToParamMap(queryParams),
   });
   const route = {
-    ...{ url: of([]), params: of(params), queryParams: of(queryParams), data: of(data), fragment: of(null) },
-    ...{ paramMap: of(snapshot['paramMap']), queryParamMap: of(snapshot['queryParamMap']) },
-    ...{ title: of(undefined), outlet: 'primary', component, routeConfig: null, snapshot },
+    url: of([]),
+    params: of(params),
+    queryParams: of(queryParams),
+    data: of(data),
+    fragment: of(null),
+    paramMap: of(snapshot['paramMap']),
+    queryParamMap: of(snapshot['queryParamMap']),
+    title: of(undefined),
+    outlet: 'primary',
+    component,
+    routeConfig: null,
+    snapshot,
   };
   // Whoever asks "is it a route?" is told so.
   return alone(route, ActivatedRoute.prototype) as unknown as ActivatedRoute;

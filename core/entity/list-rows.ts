@@ -55,7 +55,13 @@ async function loadPage<R extends object>(
   const asked = query.ask(restart);
   const { offset } = asked;
   const [url, body] = await resolveRequest(query, {
-    ...{ host, search, orderBy, extraParams, paginate, itemsPerPage, offset },
+    host,
+    search,
+    orderBy,
+    extraParams,
+    paginate,
+    itemsPerPage,
+    offset,
   });
   const request = api.request<R[] | null>(search ? 'POST' : 'GET', url, {
     body,
@@ -181,7 +187,12 @@ export async function renewRows<R extends object>(
   // The server answers no more than a page at once.
   do {
     const [url, body] = await resolveRequest(query, {
-      ...{ host, search, orderBy, extraParams, itemsPerPage, offset },
+      host,
+      search,
+      orderBy,
+      extraParams,
+      itemsPerPage,
+      offset,
     });
     const request = api.request<R[] | null>(search ? 'POST' : 'GET', url, { body });
     const answer = await answered(request);

@@ -151,7 +151,8 @@ test('what fleets owe each other is billed by its line alone, and free again wit
   const save = (detalles: Loose[]) =>
     send('super', 'PUT', `factura?id=${line.idFactura}&rel=`, {
       ...row('facturas', line.idFactura),
-      ...{ estado: 1, detalles },
+      estado: 1,
+      detalles,
     });
   const ride = () => row('prestaciones', commission.idPrestacion).idDetalleFactura;
   const ofClient = ride();

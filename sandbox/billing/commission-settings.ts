@@ -17,7 +17,8 @@ const MONTHS = {
 };
 
 const billed = (name: string, label: string, operator: string) => ({
-  ...{ name, label },
+  name,
+  label,
   search: { info: label, clauses: ['idDetalleFactura', operator, null] },
 });
 

@@ -55,9 +55,21 @@ test('a ride comes to the same on every paper, whatever became of it', async () 
     return vehicles.map(
       (more, index) =>
         store.table('prestaciones').add({
-          ...{ ...sample, idreg: 0, idServicio: made.idreg, numVehiculo: index + 1, idVehiculo: taxiOf(1) },
-          ...{ cobro: 2, cargoPasajero: 0, idDetalleFactura: null, importe: 24, descuento: 0, propina: 0 },
-          ...{ tasas: 0, pagada: 1, idPayment: 1, ...more },
+          ...sample,
+          idreg: 0,
+          idServicio: made.idreg,
+          numVehiculo: index + 1,
+          idVehiculo: taxiOf(1),
+          cobro: 2,
+          cargoPasajero: 0,
+          idDetalleFactura: null,
+          importe: 24,
+          descuento: 0,
+          propina: 0,
+          tasas: 0,
+          pagada: 1,
+          idPayment: 1,
+          ...more,
         }).idreg,
     );
   };

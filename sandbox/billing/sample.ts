@@ -42,8 +42,14 @@ export class SampleInvoices {
   private begin(company: Row, idEmpresaEmisora: number) {
     const invoice = {
       values: {
-        ...{ tipo: 2, estado: ISSUED, periodo: MONTHLY, detallesIncluyenIva: 1, idCreador: ADMINISTRATOR },
-        ...{ idEmpresaReceptora: company.idreg, idEmpresaEmisora, ...this.payment(company) },
+        tipo: 2,
+        estado: ISSUED,
+        periodo: MONTHLY,
+        detallesIncluyenIva: 1,
+        idCreador: ADMINISTRATOR,
+        idEmpresaReceptora: company.idreg,
+        idEmpresaEmisora,
+        ...this.payment(company),
         ...this.dates(-7, 30),
       },
       lines: [] as Values[],
@@ -58,8 +64,13 @@ export class SampleInvoices {
     const between = `${String(idEmpresaEmisora)} ${String(idEmpresaReceptora)}`;
     const invoice = this.open.get(between) ?? {
       values: {
-        ...{ tipo: 3, estado: ISSUED, idCreador: ADMINISTRATOR, idPayment: TRANSFER },
-        ...{ idEmpresaEmisora, idEmpresaReceptora, ...this.dates(-7, 30) },
+        tipo: 3,
+        estado: ISSUED,
+        idCreador: ADMINISTRATOR,
+        idPayment: TRANSFER,
+        idEmpresaEmisora,
+        idEmpresaReceptora,
+        ...this.dates(-7, 30),
       },
       lines: [] as Values[],
     };
@@ -69,7 +80,8 @@ export class SampleInvoices {
     }
     const line = this.seed.add('detallesFactura', {
       ...this.byHand('Comisión por servicio derivado', 1, Number(total)),
-      ...{ fecha, idPrestacion },
+      fecha,
+      idPrestacion,
     });
     invoice.lines.push(line);
     return line.idreg;
@@ -96,12 +108,14 @@ export class SampleInvoices {
     const estado = month > 2 ? (random.chance(0.95) ? PAID : ISSUED) : random.pick([ISSUED, PAID]);
     this.done.push({
       values: {
-        ...{ tipo: 2, estado, periodo: MONTHLY, detallesIncluyenIva: 1, idCreador: ADMINISTRATOR },
-        ...{
-          idEmpresaReceptora: company.idreg,
-          idEmpresaEmisora: company['idFlota'],
-          ...this.payment(company),
-        },
+        tipo: 2,
+        estado,
+        periodo: MONTHLY,
+        detallesIncluyenIva: 1,
+        idCreador: ADMINISTRATOR,
+        idEmpresaReceptora: company.idreg,
+        idEmpresaEmisora: company['idFlota'],
+        ...this.payment(company),
         ...this.dates(-30 * month, 30),
       },
       lines: [lineOf(total, SERVICES, { concepto: `Servicios de taxi de ${this.monthName(month)}` })],
@@ -117,8 +131,13 @@ export class SampleInvoices {
     ];
     this.done.push({
       values: {
-        ...{ tipo: 3, estado: month > 1 ? PAID : ISSUED, idCreador: STAFF, idPayment: DIRECT_DEBIT },
-        ...{ idEmpresaReceptora: company.idreg, idEmpresaEmisora: PLATFORM, ...this.dates(-30 * month, 15) },
+        tipo: 3,
+        estado: month > 1 ? PAID : ISSUED,
+        idCreador: STAFF,
+        idPayment: DIRECT_DEBIT,
+        idEmpresaReceptora: company.idreg,
+        idEmpresaEmisora: PLATFORM,
+        ...this.dates(-30 * month, 15),
         cuentaBancariaReceptora: company['cuentaBancaria'],
       },
       lines,
@@ -130,8 +149,13 @@ export class SampleInvoices {
     const lines = [this.byHand('Servicios prestados a la plataforma', 1, this.seed.random.int(80, 600))];
     this.done.push({
       values: {
-        ...{ tipo: 4, estado: this.seed.random.pick([DRAFT, ISSUED]), idCreador: STAFF, idPayment: TRANSFER },
-        ...{ idEmpresaReceptora: PLATFORM, idEmpresaEmisora: company.idreg, ...this.dates(-20, 30) },
+        tipo: 4,
+        estado: this.seed.random.pick([DRAFT, ISSUED]),
+        idCreador: STAFF,
+        idPayment: TRANSFER,
+        idEmpresaReceptora: PLATFORM,
+        idEmpresaEmisora: company.idreg,
+        ...this.dates(-20, 30),
         cuentaBancariaEmisora: company['cuentaBancaria'],
       },
       lines,
@@ -143,8 +167,11 @@ export class SampleInvoices {
     const lines = [this.byHand(`Comisiones de ${this.monthName(month)}`, 1, this.seed.random.int(15, 120))];
     this.done.push({
       values: {
-        ...{ tipo: 7, estado: month > 1 ? PAID : ISSUED, idPayment: TRANSFER },
-        ...{ idEmpresaReceptora: company['idFlota'], idEmpresaEmisora: company.idreg },
+        tipo: 7,
+        estado: month > 1 ? PAID : ISSUED,
+        idPayment: TRANSFER,
+        idEmpresaReceptora: company['idFlota'],
+        idEmpresaEmisora: company.idreg,
         ...this.dates(-30 * month, 15),
         cuentaBancariaEmisora: company['cuentaBancaria'],
       },
@@ -159,12 +186,13 @@ export class SampleInvoices {
       const isOpen = index % 4 === 0;
       this.done.push({
         values: {
-          ...{ tipo: isOpen ? 5 : 2, estado: DRAFT, idCreador: ADMINISTRATOR, idPayment: 1 },
-          ...{
-            idEmpresaReceptora: company.idreg,
-            idEmpresaEmisora: company['idFlota'],
-            ...this.dates(-1, 0),
-          },
+          tipo: isOpen ? 5 : 2,
+          estado: DRAFT,
+          idCreador: ADMINISTRATOR,
+          idPayment: 1,
+          idEmpresaReceptora: company.idreg,
+          idEmpresaEmisora: company['idFlota'],
+          ...this.dates(-1, 0),
           detallesIncluyenIva: 0,
         },
         lines: [
@@ -221,7 +249,11 @@ export class SampleInvoices {
       const totals = totalsOf(lines, Number(tipo) < 3);
       const numero = next(prefixOf(companies.get(Number(idEmpresaEmisora)), emision));
       const idFactura = add('facturas', {
-        ...{ ...values, ...totals, estado, numero, created: `${String(emision)} 10:00:00` },
+        ...values,
+        ...totals,
+        estado,
+        numero,
+        created: `${String(emision)} 10:00:00`,
         interno: tipo === 4 ? next(`${String(emision).slice(0, 4)}-R`) : null,
         pagado: estado === PAID ? totals['importeTotal'] : 0,
       }).idreg;

@@ -65,7 +65,11 @@ export function tellCallStories(sandbox: Sandbox): void {
 
 const menu = (...names: string[]): Omit<VoiceIpCallStep, 'callId'>[] => [
   {
-    ...{ type: 'ivrApplicationEntered', application: 'Set', context: 'ivr', extension: 's', priority: 1 },
+    type: 'ivrApplicationEntered',
+    application: 'Set',
+    context: 'ivr',
+    extension: 's',
+    priority: 1,
     applicationData: `IVR_MSG=${names.map((name) => `custom/${name}`).join('&')}`,
   },
 ];
@@ -85,8 +89,13 @@ function placeOf(sandbox: Sandbox, { linkedId, caller, telephone }: Call, user: 
   const { serverId } = SERVERS.find(({ digit }) => digit === telephone.extension[0]) ?? SERVERS[0];
   const known = whoIsCalling(sandbox.store, { telephone: caller.from });
   return {
-    ...{ gatewayKey: GATEWAY, clusterId: CLUSTER, serverId, linkedId, callerNumber: caller.from },
-    ...{ idFlota: fleetFor(sandbox, user), idCallCenter: 1 },
+    gatewayKey: GATEWAY,
+    clusterId: CLUSTER,
+    serverId,
+    linkedId,
+    callerNumber: caller.from,
+    idFlota: fleetFor(sandbox, user),
+    idCallCenter: 1,
     caller: {
       idUser: known?.user?.idreg,
       idPersona: known?.user ? undefined : known?.persona?.idreg,

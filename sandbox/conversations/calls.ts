@@ -43,19 +43,22 @@ export function tellCallStep(sandbox: Sandbox, call: CallPlace, step: Omit<Voice
   const event = { callId: linkedId, callerId: call.callerNumber, ...step } as VoiceIpCallStep;
   const seen = { serverId, observedAt: Date.now(), event };
   const message = store.table('interactionMessages').add({
-    ...{
-      idInteractionSession: idreg,
-      origin: step.type.startsWith('ivr') ? MENU : SYSTEM,
-      kind: EVENT,
-      mode: 3,
-    },
-    ...{ externalId: `${linkedId}-${seen.observedAt}`, body: step.type, data: JSON.stringify(seen) },
+    idInteractionSession: idreg,
+    origin: step.type.startsWith('ivr') ? MENU : SYSTEM,
+    kind: EVENT,
+    mode: 3,
+    externalId: `${linkedId}-${seen.observedAt}`,
+    body: step.type,
+    data: JSON.stringify(seen),
   });
   if (ENDINGS.includes(step.type)) sessions.change(idreg, { closed: timestamp().slice(0, 16) });
   const interactionMessage = messageOf(store, message);
   const { interactionSession } = interactionMessage as { interactionSession: Row };
   channel.emitTo(callRooms(idFlota), 'voiceIpCallEvent', {
-    ...{ gatewayKey, ...seen, idFlota, idCallCenter },
+    gatewayKey,
+    ...seen,
+    idFlota,
+    idCallCenter,
     interactionSession: { ...interactionSession, created: sessions.get(idreg)?.['created'] },
     interactionMessage,
   });
@@ -72,12 +75,13 @@ function sessionOf({
 }: CallPlace): Values {
   const { whoIsCalling, ...who } = caller ?? {};
   return {
-    ...{
-      externalId: linkedId,
-      providerType: VOICE,
-      channelType: TRUNK_LINE,
-      serverKey: `${clusterId}:${serverId}`,
-    },
-    ...{ idFlota, idCallCenter, ...who, data: JSON.stringify({ callerNumber, whoIsCalling }) },
+    externalId: linkedId,
+    providerType: VOICE,
+    channelType: TRUNK_LINE,
+    serverKey: `${clusterId}:${serverId}`,
+    idFlota,
+    idCallCenter,
+    ...who,
+    data: JSON.stringify({ callerNumber, whoIsCalling }),
   };
 }

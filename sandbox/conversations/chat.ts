@@ -65,8 +65,12 @@ const addressOf = ({ providerType, externalId }: Row) =>
 export function write(sandbox: Sandbox, session: Row, values: Values): Row {
   const now = timestamp();
   const row = sandbox.store.table('interactionMessages').add({
-    ...{ idInteractionSession: session.idreg, origin: CLIENT, kind: TEXT, mode: 1, data: addressOf(session) },
-    ...{ externalId: `${session.idreg}-${sandbox.store.table('interactionMessages').version}` },
+    idInteractionSession: session.idreg,
+    origin: CLIENT,
+    kind: TEXT,
+    mode: 1,
+    data: addressOf(session),
+    externalId: `${session.idreg}-${sandbox.store.table('interactionMessages').version}`,
     ...(values['origin'] === OPERATOR || values['origin'] === ASSISTANT
       ? { deliveryStatus: SENT, sentAt: now }
       : { receivedAt: now }),

@@ -75,7 +75,11 @@ export function* chatHistory(seed: Seed): Iterable<Values> {
       const created = ago(minutes + (talk.length - 1 - turn) * (turn < before ? 300 : 1));
       const isOwn = origin === OPERATOR;
       add('interactionMessages', {
-        ...{ idInteractionSession: index, externalId: `${index}-${turn}`, origin, body, created },
+        idInteractionSession: index,
+        externalId: `${index}-${turn}`,
+        origin,
+        body,
+        created,
         data: JSON.stringify({
           schemaVersion: 1,
           providerType,

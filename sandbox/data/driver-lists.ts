@@ -2,8 +2,10 @@ import { SEARCH_BAR, set, VIEW } from './list-settings.ts';
 
 const ROLE = { name: 'role', label: 'generic.role', fields: 'user.role.name', orderBy: 'user.idRole' };
 const FLEET = {
-  ...{ name: 'flota', label: 'generic.flota' },
-  ...{ fields: 'empresa?.flota?.nombre', orderBy: 'empresa.flota.nombre' },
+  name: 'flota',
+  label: 'generic.flota',
+  fields: 'empresa?.flota?.nombre',
+  orderBy: 'empresa.flota.nombre',
 };
 
 /** What everybody's lists of drivers start with, in the office and on the wall. */
@@ -14,7 +16,8 @@ export const driverLists = {
       toggleable: true,
       values: {
         bloqueados: {
-          ...{ name: 'bloqueados', label: 'listSettings.bloqueados' },
+          name: 'bloqueados',
+          label: 'listSettings.bloqueados',
           icon: { tipo: 'icono', value: 'ban', color: 'danger' },
           search: { clauses: ['user.banned', 'is not', null], info: 'listSettings.infoBloqueados' },
         },
@@ -36,8 +39,10 @@ export const driverLists = {
       values: {
         role: ROLE,
         mesCreacion: {
-          ...{ name: 'mesCreacion', label: 'conductoresListSettings.mesCreacion' },
-          ...{ fields: 'mesCreacion', orderBy: 'created' },
+          name: 'mesCreacion',
+          label: 'conductoresListSettings.mesCreacion',
+          fields: 'mesCreacion',
+          orderBy: 'created',
         },
         flota: FLEET,
       },

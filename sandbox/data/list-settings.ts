@@ -28,7 +28,9 @@ export const VIEW = {
 
 /** The rows in one state; the label says it all. */
 export const inState = (name: string, label: string, value: number, clauses: unknown) => ({
-  ...{ name, label, icon: state(value) },
+  name,
+  label,
+  icon: state(value),
   search: { info: label, clauses },
 });
 

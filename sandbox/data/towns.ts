@@ -71,10 +71,22 @@ export interface TownRow {
 /** Towns with streets first; a town's key is its place in this list. */
 export const TOWNS: readonly TownRow[] = [
   ...NEAR.map(({ name, alias, area, province, lat, lng }) => ({
-    ...{ locality: name, aliasLocality: alias, province, region: CATALONIA, area, lat, lng },
+    locality: name,
+    aliasLocality: alias,
+    province,
+    region: CATALONIA,
+    area,
+    lat,
+    lng,
   })),
   ...FAR.map(([locality, aliasLocality, province, region, lat, lng]) => ({
-    ...{ locality, aliasLocality, province, region, area: province, lat, lng },
+    locality,
+    aliasLocality,
+    province,
+    region,
+    area: province,
+    lat,
+    lng,
   })),
 ];
 

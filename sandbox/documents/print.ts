@@ -101,7 +101,9 @@ export function table(
     layout: 'lightHorizontalLines',
     margin: [0, 8, 0, 8],
     table: {
-      ...{ headerRows: 1, dontBreakRows: true, widths },
+      headerRows: 1,
+      dontBreakRows: true,
+      widths,
       body: [row(titles, true), ...rows.map((texts) => row(texts))],
     },
   };

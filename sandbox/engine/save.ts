@@ -6,6 +6,20 @@ import { checkUnused, removeRow, restoreRow } from './removal.ts';
 import { checkSave, mayWrite, notFound, refused, seenRow } from './rights.ts';
 import type { Table } from './store.ts';
 
+/** What hangs on a sent row. */
+interface Related {
+  join: Join;
+  /** What was asked of it. */
+  relation?: Relation;
+}
+
+/** A single row to which a sent one points. */
+interface Part extends Related {
+  sent: Values;
+  /** It belongs to the row that points to it. */
+  isOwn: boolean;
+}
+
 /**
  * Stores a sent row with what hangs on it. Among child rows, "new" (or no key) adds, a negative key
  * removes, any other changes the members it carries; children that aren't sent stay as they are.
@@ -20,8 +34,8 @@ export function saveRow(
   const before = table.get(sent['idreg']);
   checkSave(call, table, before, sent, within);
   const own = { ...sent };
-  const children: { join: Join; rows: Values[]; relation?: Relation }[] = [];
-  const parts: (() => void)[] = [];
+  const children: (Related & { rows: Values[] })[] = [];
+  const parts: Part[] = [];
 
   for (const [name, value] of Object.entries(sent)) {
     if (value === null || typeof value !== 'object' || table.hasColumn(name)) continue;
@@ -36,15 +50,16 @@ export function saveRow(
       for (const child of rows) checkChild(call, join, child, before);
       children.push({ join, relation, rows });
     } else if (join.to === 'idreg') {
-      const isPart = Boolean(join.table.declaration.part || table.declaration.owns?.includes(name));
-      parts.push(() => {
-        const key = savePart(call, join, value as Values, relation, isPart, before, sent[join.from]);
-        if (key !== undefined) own[join.from] = key;
-      });
+      const isOwn = Boolean(join.table.declaration.part || table.declaration.owns?.includes(name));
+      parts.push({ join, relation, sent: value as Values, isOwn });
     }
   }
   // A refused child leaves nothing behind.
-  for (const save of parts) save();
+  for (const part of parts) {
+    const { from } = part.join;
+    const key = savePart(call, part, { former: before?.[from], sent: sent[from] });
+    if (key !== undefined) own[from] = key;
+  }
   for (const [column, value] of Object.entries(own)) {
     if (value === 'new' && column.startsWith('id')) own[column] = null;
   }
@@ -58,8 +73,8 @@ export function saveRow(
     }
   }
   const row = before ? table.change(before.idreg, values) : table.add({ ...values, idreg: undefined });
-  for (const { join, rows, relation } of children) {
-    for (const child of rows) saveChild(call, join, child, row, relation);
+  for (const { rows, ...related } of children) {
+    for (const child of rows) saveChild(call, related, child, row);
   }
   if (before?.['deleted'] && !row['deleted']) restoreRow(call.store, table, before);
   const stored = table.get(row.idreg) ?? row;
@@ -70,26 +85,22 @@ export function saveRow(
 /** A related row that the parent points to. Tells the parent's new key, or nothing when it keeps its own. */
 function savePart(
   call: Call,
-  join: Join,
-  sent: Values,
-  relation: Relation | undefined,
-  isPart: boolean,
-  parent: Row | undefined,
-  sentKey: unknown,
+  { join, relation, sent, isOwn }: Part,
+  keys: { former: unknown; sent: unknown },
 ): number | null | undefined {
   const id = sent['idreg'];
-  const own = parent?.[join.from];
+  const { former } = keys;
   // Where the parent points now counts, not where it pointed: another place leaves the former one as it is.
-  const parentKey = sentKey ?? own;
+  const parentKey = keys.sent ?? former;
   if (Number(id) < 0) {
-    if (-Number(id) === own) join.table.remove(own);
+    if (-Number(id) === former) join.table.remove(former);
     return null;
   }
-  const isNew = id === 'new' || (id === undefined && isPart && !Number(parentKey));
-  if (!isNew && !isPart) return undefined;
+  const isNew = id === 'new' || (id === undefined && isOwn && !Number(parentKey));
+  if (!isNew && !isOwn) return undefined;
   const key = isNew ? undefined : Number(id ?? parentKey);
   // Pointing to a row of others doesn't change what stands in it.
-  if (key && key !== own && join.table.get(key)) return key;
+  if (key && key !== former && join.table.get(key)) return key;
   return saveRow(call, join.table, { ...sent, idreg: key }, relation?.children ?? [], true).idreg;
 }
 
@@ -105,7 +116,7 @@ function checkChild(call: Call, { table, from, to }: Join, sent: Values, parent:
 }
 
 /** Whatever a child row says of its owner, often still "new": it belongs to the record that it came with. */
-function saveChild(call: Call, join: Join, sent: Values, parent: Row, relation?: Relation): void {
+function saveChild(call: Call, { join, relation }: Related, sent: Values, parent: Row): void {
   const id = Number(sent['idreg']);
   const gone = id < 0 && join.table.get(-id);
   if (gone) removeRow(call, join.table, gone);

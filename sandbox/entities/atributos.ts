@@ -124,7 +124,11 @@ export function attributeValues(
 
 const valueTable = (kind: Kind, more: Partial<EntityDeclaration> = {}) =>
   entity({
-    ...{ plural: `atributos${kind}`, singular: `atributos${kind}`, columns: {}, open: true, part: true },
+    plural: `atributos${kind}`,
+    singular: `atributos${kind}`,
+    columns: {},
+    open: true,
+    part: true,
     ...more,
   });
 

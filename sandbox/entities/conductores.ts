@@ -271,7 +271,8 @@ export const proveedores = entity({
           : null,
         idRequisitosPersona: drives
           ? add('atributosPersona', {
-              ...{ movilidadReducida: true, menorNoAcompanado: true },
+              movilidadReducida: true,
+              menorNoAcompanado: true,
               viajaConMascota: index % 4 < 2,
             }).idreg
           : null,
@@ -300,7 +301,10 @@ function lastSeen({ random, rows }: Seed, idreg: number, fleet: number): Values 
   const at = stand ?? roads.nearest(addresses.any(random, towns).at).at;
   const ago = (minutes: number) => timestamp(new Date(Date.now() - minutes * 60_000));
   return {
-    ...{ idreg, idProveedor: idreg, ...toPosition(at), occurredAt: ago(random.next()) },
+    idreg,
+    idProveedor: idreg,
+    ...toPosition(at),
+    occurredAt: ago(random.next()),
     dispositivoConectado: Number(random.chance(0.3)),
     luzEncendida: Number(random.chance(0.3)),
     zonas: staysAt(rows('zonas'), at, fleet, ago(random.int(1, stand ? 45 : 12))),

@@ -29,12 +29,21 @@ export const tarifas = entity({
   rows: ({ rows }) =>
     rows('flotas').flatMap(({ idreg }) => [
       {
-        ...{ idFlota: idreg, descripcion: 'Diurna laborable', horario: HOURS },
-        ...{ horaInicio: '07:00', horaFin: '21:00', ...week(DAYS.slice(0, 5)) },
+        idFlota: idreg,
+        descripcion: 'Diurna laborable',
+        horario: HOURS,
+        horaInicio: '07:00',
+        horaFin: '21:00',
+        ...week(DAYS.slice(0, 5)),
       },
       {
-        ...{ idFlota: idreg, descripcion: 'Nocturna', horario: HOURS, usarEnFestivos: 1 },
-        ...{ horaInicio: '21:00', horaFin: '07:00', ...week(DAYS) },
+        idFlota: idreg,
+        descripcion: 'Nocturna',
+        horario: HOURS,
+        usarEnFestivos: 1,
+        horaInicio: '21:00',
+        horaFin: '07:00',
+        ...week(DAYS),
       },
       { idFlota: idreg, descripcion: 'Fin de semana y festivos', usarEnFestivos: 1, ...week(DAYS.slice(5)) },
     ]),
@@ -84,7 +93,9 @@ export const preciosTarifa = entity({
         .flatMap((from, at, some) => some.slice(at + 1).map((to) => [from, to]));
       const priced = (way: Values, precio: number) =>
         tariffs.map((tarifa: Row, at) => ({
-          ...{ idTarifa: tarifa.idreg, idFlota: flota.idreg, ...way },
+          idTarifa: tarifa.idreg,
+          idFlota: flota.idreg,
+          ...way,
           precio: Math.round(precio * (at ? 1.2 : 1) * 2) / 2,
         }));
       return [

@@ -30,8 +30,13 @@ const OFFERS: readonly Offer[] = [
     cantidadUsuario: 0,
   },
   {
-    ...{ nombre: 'Aeropuerto', codigo: 'VUELO3', text: 'aeropuerto', tipoValor: AMOUNT, valor: 3 },
-    ...{ acumulable: OTHERS, cantidadUsuario: 2 },
+    nombre: 'Aeropuerto',
+    codigo: 'VUELO3',
+    text: 'aeropuerto',
+    tipoValor: AMOUNT,
+    valor: 3,
+    acumulable: OTHERS,
+    cantidadUsuario: 2,
   },
   { nombre: 'Noche', codigo: 'NOCHE', text: 'noche', tipoValor: AMOUNT, valor: 1.5, acumulable: SAME },
   { nombre: 'Fiesta mayor', codigo: 'FIESTA', text: 'fiesta', valor: 0.15, acumulable: ALONE, cantidad: 1 },
@@ -71,7 +76,10 @@ export const cupones = entity({
   rows: ({ rows, at }) => {
     const texts = new Map(rows('localize').map((row) => [`${row['path']}.${row['key']}`, row.idreg]));
     return OFFERS.map(({ text, ...offer }, index) => ({
-      ...{ cantidad: 0, disponible: 1, activado: 1, ...offer },
+      cantidad: 0,
+      disponible: 1,
+      activado: 1,
+      ...offer,
       ...(index === 4 && { validoTipo: 2, validoDias: null }),
       ...(index === 4 && { validoDesde: at(-10).slice(0, 10), validoHasta: at(20).slice(0, 10) }),
       idLocalizeTitle: texts.get(`cupones.${text}`),

@@ -135,9 +135,16 @@ function hotel(seed: Seed): Values {
   const site = addresses.sites.find(({ name, town }) => name === HOTEL && town.name === FLEETS[0].towns[0])!;
   return {
     ...common(seed, 1),
-    ...{ tipo: SUPPLIER, entidad: LEGAL, codigo: 'H001', nif: taxNumber(seed.random, 'B') },
-    ...{ razonSocial: `${HOTEL}, S.L.`, email: 'colaborador@quendra.test', periodoFacturacion: MONTHLY },
-    ...{ comisionVariable: 0.05, idCobroComisiones: TRANSFER, facturarComisiones: 1 },
+    tipo: SUPPLIER,
+    entidad: LEGAL,
+    codigo: 'H001',
+    nif: taxNumber(seed.random, 'B'),
+    razonSocial: `${HOTEL}, S.L.`,
+    email: 'colaborador@quendra.test',
+    periodoFacturacion: MONTHLY,
+    comisionVariable: 0.05,
+    idCobroComisiones: TRANSFER,
+    facturarComisiones: 1,
     cuentaBancaria: account('21000418450200051332'),
     direccionFiscal: placeOf({ ...site, name: '' }).direccion,
   };
@@ -388,8 +395,11 @@ export const clientes = entity({
       const company = isTried ? legal[0] : staffed[employees % staffed.length];
       const isFirst = employees++ < staffed.length;
       return {
-        ...{ idUser: user.idreg, idEmpresa: company.idreg, created },
-        ...{ esAdminEmpresa: Number(isFirst || role === 19), idReferido: company['idFlota'] },
+        idUser: user.idreg,
+        idEmpresa: company.idreg,
+        created,
+        esAdminEmpresa: Number(isFirst || role === 19),
+        idReferido: company['idFlota'],
       };
     });
     const own = users.flatMap((user) => {
@@ -399,8 +409,11 @@ export const clientes = entity({
     return [
       ...people,
       ...[...legal.map((company) => ({ company, idUser: null })), ...own].map(({ company, idUser }) => ({
-        ...{ idUser, idEmpresa: company.idreg, esAdminEmpresa: 1 },
-        ...{ idReferido: company['idFlota'], created: company['created'] },
+        idUser,
+        idEmpresa: company.idreg,
+        esAdminEmpresa: 1,
+        idReferido: company['idFlota'],
+        created: company['created'],
       })),
     ];
   },

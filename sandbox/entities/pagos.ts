@@ -34,8 +34,13 @@ export const paymentsClientes = entity({
   rows: ({ rows }) => {
     const accounts = rows('gatewaysCredentials');
     const card = (descripcion: string, brand: number, values = {}) => ({
-      ...{ idCliente: 1, idGatewayCredentials: accounts[0]?.idreg, paymentCardId: brand },
-      ...{ store: 1, descripcion, meta: cardMeta(brand), ...values },
+      idCliente: 1,
+      idGatewayCredentials: accounts[0]?.idreg,
+      paymentCardId: brand,
+      store: 1,
+      descripcion,
+      meta: cardMeta(brand),
+      ...values,
     });
     return [
       card('Visa de la empresa', 1),

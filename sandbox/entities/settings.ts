@@ -1,7 +1,11 @@
 import { entity } from '../engine/entity.ts';
 
 const payment = (value: number, display: string, pagoDemorado = false, facturarAutomaticamente = false) => ({
-  ...{ value, display, enabled: true, pagoDemorado, facturarAutomaticamente },
+  value,
+  display,
+  enabled: true,
+  pagoDemorado,
+  facturarAutomaticamente,
 });
 
 const sounds = (kind: 'notification' | 'ring', numbers: number[]) =>

@@ -87,12 +87,21 @@ class Cases {
     const quoted = this.book(idCliente, { estado: CONFIRMED, tipoImporte: QUOTE, importe: 118 });
     const vehicle = rows('prestaciones').find((one) => one['idServicio'] === quoted)!;
     const { idreg: idPresupuesto } = add('presupuestos', {
-      ...{ idCliente, numero: numberOf(rows('presupuestos').length + 1), estado: ACCEPTED },
-      ...{ emision: at(-3, 600), vencimiento: at(27, 600), importeTotal: 118, created: at(-4, 600) },
+      idCliente,
+      numero: numberOf(rows('presupuestos').length + 1),
+      estado: ACCEPTED,
+      emision: at(-3, 600),
+      vencimiento: at(27, 600),
+      importeTotal: 118,
+      created: at(-4, 600),
     });
     const idDetallePresupuesto = add('detallesPresupuesto', {
-      ...{ idPresupuesto, idPrestacion: vehicle.idreg, concepto: 'Traslado de invitados' },
-      ...{ importeUnitario: 118, total: 118, fecha: at(1, 600) },
+      idPresupuesto,
+      idPrestacion: vehicle.idreg,
+      concepto: 'Traslado de invitados',
+      importeUnitario: 118,
+      total: 118,
+      fecha: at(1, 600),
     }).idreg;
     add('prestaciones', { ...vehicle, idDetallePresupuesto });
     yield { name: 'acceptedQuote', ...about, servicios: [quoted] };
@@ -123,17 +132,17 @@ class Cases {
     const [{ password }] = rows('users');
     const number = rows('users').length + 1;
     return add('users', {
-      ...{
-        nombre,
-        apellidos,
-        telefono,
-        idRole,
-        idAbstractRole: 6,
-        validated: 3,
-        acceptedPolicy: 1,
-        password,
-      },
-      ...{ email: `vecino${number}@correo.test`, created: at(-200), lastLogin: at(-2, 600) },
+      nombre,
+      apellidos,
+      telefono,
+      idRole,
+      idAbstractRole: 6,
+      validated: 3,
+      acceptedPolicy: 1,
+      password,
+      email: `vecino${number}@correo.test`,
+      created: at(-200),
+      lastLogin: at(-2, 600),
     }).idreg;
   }
 
@@ -151,13 +160,27 @@ class Cases {
     const { estado = PENDING } = price;
     const created = at(-1, minute);
     const { idreg: idServicio } = add('servicios', {
-      ...{ idCliente, tipo: BOOKING, estado, numVehiculos: 1, idRoute: add('routes', {}).idreg, created },
-      ...{ recogida: at(1, minute), llegada: at(1, minute + Math.ceil(drive.duration / 60)).slice(0, 16) },
-      ...{ recogidaIdUbicacion: from.idreg, recogidaSeleccion: 0 },
-      ...{ destinoIdUbicacion: to.idreg, destinoSeleccion: 0 },
+      idCliente,
+      tipo: BOOKING,
+      estado,
+      numVehiculos: 1,
+      idRoute: add('routes', {}).idreg,
+      created,
+      recogida: at(1, minute),
+      llegada: at(1, minute + Math.ceil(drive.duration / 60)).slice(0, 16),
+      recogidaIdUbicacion: from.idreg,
+      recogidaSeleccion: 0,
+      destinoIdUbicacion: to.idreg,
+      destinoSeleccion: 0,
     });
     const { idreg: idPrestacion }: Row = add('prestaciones', {
-      ...{ idServicio, numVehiculo: 1, estado, tipoPasajero: 0, tipoImporte: METER, importe: 0, created },
+      idServicio,
+      numVehiculo: 1,
+      estado,
+      tipoPasajero: 0,
+      tipoImporte: METER,
+      importe: 0,
+      created,
       ...price,
     });
     add('flotasAsignadas', { idServicio, idPrestacion, idFlota: FLEET });

@@ -247,9 +247,14 @@ function tripFrom({ store }: Life, from: Row, to: Row, tipo: number, ahead = 0):
   const at = (seconds: number) =>
     timestamp(new Date((tipo === BOOKING ? thisMoment() : Date.now()) + seconds * 1000));
   return {
-    ...{ tipo, numVehiculos: 1, recogida: at(ahead), llegada: at(ahead + drive.duration) },
-    ...{ recogidaIdUbicacion: from.idreg, recogidaSeleccion: from['infraestructura'] },
-    ...{ destinoIdUbicacion: to.idreg, destinoSeleccion: to['infraestructura'] },
+    tipo,
+    numVehiculos: 1,
+    recogida: at(ahead),
+    llegada: at(ahead + drive.duration),
+    recogidaIdUbicacion: from.idreg,
+    recogidaSeleccion: from['infraestructura'],
+    destinoIdUbicacion: to.idreg,
+    destinoSeleccion: to['infraestructura'],
     idRoute: store.table('routes').add({ ...drive }).idreg,
   };
 }
@@ -266,7 +271,8 @@ function ask(life: Life): void {
   const vehicle = { idreg: 'new', numVehiculo: 1, tipoImporte: 1, tipoPasajero: client['idUser'] ? 0 : 1 };
   const trip = {
     ...tripFrom(life, from, to, isBooking ? BOOKING : REQUEST, ahead),
-    ...{ idCliente: client.idreg, prestaciones: [vehicle] },
+    idCliente: client.idreg,
+    prestaciones: [vehicle],
   };
   const call = { store, sandbox, user: null, query: {}, body: {} } as unknown as Call;
   saveRow(call, store.table('servicios'), trip, parseRelations('prestaciones{idServicio}'));
@@ -288,8 +294,13 @@ function hail(life: Life): void {
     .table('servicios')
     .add({ ...tripFrom(life, from, to, STAND), estado: RUNNING, idCreador: taxi.id });
   const vehicle = store.table('prestaciones').add({
-    ...{ idServicio: trip.idreg, estado: RUNNING, cobro: 2, cargoPasajero: 1, tipoPasajero: 1 },
-    ...{ idProveedor: taxi.id, idVehiculo: taxi.driver['idVehiculo'] },
+    idServicio: trip.idreg,
+    estado: RUNNING,
+    cobro: 2,
+    cargoPasajero: 1,
+    tipoPasajero: 1,
+    idProveedor: taxi.id,
+    idVehiculo: taxi.driver['idVehiculo'],
   });
   store.table('flotasAsignadas').add({ idServicio: trip.idreg, idPrestacion: vehicle.idreg, idFlota });
   taxi.become({ disponible: 3 });

@@ -180,7 +180,9 @@ test('shifts say who is off shift, whatever was chosen; who has none chooses', a
   socket.on('conductorCambioDeTurno', ({ fueraTurno }: { fueraTurno: boolean }) => told.push(fueraTurno));
   const choose = async (fueraTurno: boolean) => {
     await send('conductor', 'PUT', `estadoConductor?id=${idreg}`, {
-      ...{ fueraServicio: fueraTurno, fueraTurno, disponible: 1 },
+      fueraServicio: fueraTurno,
+      fueraTurno,
+      disponible: 1,
     });
     return store.table('proveedores').get(idreg)?.['fueraTurno'];
   };

@@ -29,8 +29,11 @@ function shapeOf(zona: Row): Shape {
     });
     const [xs, ys] = [ring.map(([x]) => x), ring.map(([, y]) => y)];
     shape = {
-      ...{ ring, left: Math.min(...xs), right: Math.max(...xs) },
-      ...{ low: Math.min(...ys), high: Math.max(...ys) },
+      ring,
+      left: Math.min(...xs),
+      right: Math.max(...xs),
+      low: Math.min(...ys),
+      high: Math.max(...ys),
     };
     shapes.set(zona, shape);
   }

@@ -48,10 +48,26 @@ const doorsOf = ({ kind, length }: Street) =>
   Math.max(1, Math.floor(length / (ROADS.has(kind) ? 1000 : FRONT)));
 
 const OTHER_WORDS: Readonly<Record<string, string>> = {
-  ...{ calle: 'carrer', c: 'carrer', cl: 'carrer', carretera: 'carretera', ctra: 'carretera' },
-  ...{ avenida: 'avinguda', av: 'avinguda', avda: 'avinguda', avd: 'avinguda' },
-  ...{ plaza: 'placa', pl: 'placa', pza: 'placa', paseo: 'passeig', pg: 'passeig', ps: 'passeig' },
-  ...{ mayor: 'major', san: 'sant', aeroport: 'aeropuerto', estacio: 'estacion', port: 'puerto' },
+  calle: 'carrer',
+  c: 'carrer',
+  cl: 'carrer',
+  carretera: 'carretera',
+  ctra: 'carretera',
+  avenida: 'avinguda',
+  av: 'avinguda',
+  avda: 'avinguda',
+  avd: 'avinguda',
+  plaza: 'placa',
+  pl: 'placa',
+  pza: 'placa',
+  paseo: 'passeig',
+  pg: 'passeig',
+  ps: 'passeig',
+  mayor: 'major',
+  san: 'sant',
+  aeroport: 'aeropuerto',
+  estacio: 'estacion',
+  port: 'puerto',
 };
 const SMALL_WORDS = new Set('de del la les el els los las l d i y a al en s n num numero'.split(' '));
 
@@ -154,10 +170,14 @@ export class Addresses {
 
   private index(): Entry[] {
     const towns = TOWNS.map(({ locality: name, lat, lng }) => ({
-      ...{ name, street: '', town: { name, postcode: '' }, at: toPoint({ lat, lng }) },
+      name,
+      street: '',
+      town: { name, postcode: '' },
+      at: toPoint({ lat, lng }),
     }));
     const entry = (address: Address, rank: number): Entry => ({
-      ...{ rank, address: () => address },
+      rank,
+      address: () => address,
       words: wordsOf(`${address.name} ${address.town.name}`),
     });
     return [

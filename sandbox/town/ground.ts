@@ -87,7 +87,9 @@ export function groundOf(land: Land, sites: readonly Address[]): Ground {
     ),
     labels: [
       ...land.settlements.map(({ plan: { name, long }, outline }) => ({
-        ...{ name, kind: 'town' as const, at: toPosition(middleOf(outline)) },
+        name,
+        kind: 'town' as const,
+        at: toPosition(middleOf(outline)),
         size: long > 1800 ? 3 : long > 800 ? 2 : 1,
       })),
       ...LABELS.map(([name, kind, lat, lng]) => ({ name, kind, size: 1, at: { lat, lng } })),

@@ -39,7 +39,9 @@ export const theTown = (): Town => (town ??= new Town());
 export function placeOf({ name, street, town: { name: locality, postcode }, at }: Address) {
   const direccion = [name || street, locality].filter((part, index, all) => all.indexOf(part) === index);
   return {
-    ...{ descripcion: name || street, direccion: direccion.join(', '), codigoPostal: postcode },
+    descripcion: name || street,
+    direccion: direccion.join(', '),
+    codigoPostal: postcode,
     ...toPosition(at),
   };
 }

@@ -31,7 +31,9 @@ const lineOf = (store: Store, { idDetalleFactura }: Values) =>
   store.table('detallesFactura').get(idDetalleFactura);
 
 const amount = (title: string, name: keyof ReturnType<typeof fareOf>) => ({
-  ...{ title, width: 11, money: true },
+  title,
+  width: 11,
+  money: true,
   read: (row: Values, store: Store) => fareOf(row, lineOf(store, row))[name],
 });
 

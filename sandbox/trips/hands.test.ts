@@ -29,10 +29,19 @@ beforeEach(async () => {
 function book(vehicles = 1): Promise<Loose> {
   const [from, to] = rows('ubicaciones');
   return send('cliente', 'POST', `servicio?${WHOLE}`, {
-    ...{ tipo: 1, estado: 0, idCliente: 1, recogida: '2031-05-06 10:00', numVehiculos: vehicles },
-    ...{ recogidaIdUbicacion: from.idreg, destinoIdUbicacion: to.idreg },
+    tipo: 1,
+    estado: 0,
+    idCliente: 1,
+    recogida: '2031-05-06 10:00',
+    numVehiculos: vehicles,
+    recogidaIdUbicacion: from.idreg,
+    destinoIdUbicacion: to.idreg,
     prestaciones: Array.from({ length: vehicles }, (_, index) => ({
-      ...{ idreg: 'new', numVehiculo: index + 1, tipoPasajero: 0, importe: 0, tipoImporte: 1 },
+      idreg: 'new',
+      numVehiculo: index + 1,
+      tipoPasajero: 0,
+      importe: 0,
+      tipoImporte: 1,
     })),
   });
 }

@@ -18,8 +18,12 @@ after(() => close());
 const { store } = sandbox;
 
 const ACCOUNTS: Partial<Record<RoleName, string>> = {
-  ...{ super: 'super', supervisor: 'supervisor', operador: 'operador', admin: 'flota' },
-  ...{ conductor: 'conductor', cliente: 'cliente' },
+  super: 'super',
+  supervisor: 'supervisor',
+  operador: 'operador',
+  admin: 'flota',
+  conductor: 'conductor',
+  cliente: 'cliente',
 };
 /** These open a page. */
 const PAGES = /modificar|presupuestos|pagar$|tracking|destino|Ofertas?$|imprimir/;
@@ -50,13 +54,20 @@ const driver = store.table('proveedores').by('idUser', 6)[0];
 function tripWith(states: readonly number[]): Row {
   const [from, to] = store.table('ubicaciones').all();
   const trip = store.table('servicios').add({
-    ...{ tipo: 1, idCliente: 1, recogida: timestamp(), numVehiculos: states.length },
-    ...{ recogidaIdUbicacion: from.idreg, destinoIdUbicacion: to.idreg },
+    tipo: 1,
+    idCliente: 1,
+    recogida: timestamp(),
+    numVehiculos: states.length,
+    recogidaIdUbicacion: from.idreg,
+    destinoIdUbicacion: to.idreg,
   });
   for (const [index, estado] of states.entries()) {
     const isDriven = !index && estado >= ASSIGNED && estado < ANNULLED;
     const vehicle = store.table('prestaciones').add({
-      ...{ idServicio: trip.idreg, numVehiculo: index + 1, estado, importe: estado === DONE ? 20 : 0 },
+      idServicio: trip.idreg,
+      numVehiculo: index + 1,
+      estado,
+      importe: estado === DONE ? 20 : 0,
       ...(isDriven && { idProveedor: driver.idreg, idVehiculo: driver['idVehiculo'] }),
     });
     const link = { idServicio: trip.idreg, idPrestacion: vehicle.idreg, idFlota: 1 };

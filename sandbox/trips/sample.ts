@@ -267,7 +267,10 @@ class SampleTrips {
   private tell(idNotificationType: number, minute: number, vehicle: Row, estado: number, more?: Values) {
     const { idServicio, idProveedor } = vehicle;
     this.seed.add('notifications', {
-      ...{ idNotificationType, idServicio, idPrestacion: vehicle.idreg, idConductor: idProveedor },
+      idNotificationType,
+      idServicio,
+      idPrestacion: vehicle.idreg,
+      idConductor: idProveedor,
       data: JSON.stringify({ idServicio, estado, ...more }),
       created: this.past(minute),
     });

@@ -53,8 +53,12 @@ export function owedFor(tables: Tables, vehicle: Row, chain: readonly Row[]): Va
     const share = { ...about, tipo: COLLABORATION, idEmpresaEmisora, idEmpresaReceptora, comision };
     const isRepeated = link['tipo'] === RELEASED && chain[index - 1]?.['tipo'] === RELEASED;
     const penalty = {
-      ...{ ...about, tipo: PENALTY, comision: PENALTY_RATE, total: cents(importe * PENALTY_RATE) },
-      ...{ idEmpresaEmisora: companyOf(chain[0]['idFlotaEmisora']), idEmpresaReceptora: idEmpresaEmisora },
+      ...about,
+      tipo: PENALTY,
+      comision: PENALTY_RATE,
+      total: cents(importe * PENALTY_RATE),
+      idEmpresaEmisora: companyOf(chain[0]['idFlotaEmisora']),
+      idEmpresaReceptora: idEmpresaEmisora,
     };
     return [
       ...(isOwed ? [{ ...share, total: cents(importe * Number(comision)) }] : []),

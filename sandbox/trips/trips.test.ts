@@ -19,8 +19,13 @@ function book(more: object = {}) {
   const [from, to] = store.table('ubicaciones').all();
   const recogida = '2031-05-06 10:00';
   return send('cliente', 'POST', `servicio?${WHOLE}`, {
-    ...{ tipo: 1, estado: 8, idCliente: 1, recogida, numVehiculos: 1 },
-    ...{ recogidaIdUbicacion: from.idreg, destinoIdUbicacion: to.idreg },
+    tipo: 1,
+    estado: 8,
+    idCliente: 1,
+    recogida,
+    numVehiculos: 1,
+    recogidaIdUbicacion: from.idreg,
+    destinoIdUbicacion: to.idreg,
     prestaciones: [{ idreg: 'new', numVehiculo: 1, tipoPasajero: 0, importe: 0, tipoImporte: 1 }],
     ...more,
   });
@@ -362,7 +367,9 @@ test('what a fleet rules out is refused at the address, and to whoever wants a t
   const [home, away] = [inTown('Palamós'), inTown('Barcelona')];
   const check = (place: Loose, tipo = 1) =>
     send('cliente', 'POST', 'servicios.validateDireccion', {
-      ...{ step: 'recogida', seleccion: 0, servicio: { idreg: 'new', idCliente: 1, tipo } },
+      step: 'recogida',
+      seleccion: 0,
+      servicio: { idreg: 'new', idCliente: 1, tipo },
       direccion: { ubicacion: place },
     });
   assert.equal((await check(home)).valid, true);

@@ -3,14 +3,16 @@ import { countOperadores, gatherOperadores } from './operadores';
 
 type Presence = 'idle' | 'busy' | 'paused' | 'unavailable' | 'unknown';
 const member = (extension: string, presence: Presence, more: Partial<VoiceIpQueueMember> = {}) => ({
-  ...{
-    memberKey: `m${extension}`,
-    extension,
-    name: `Operator ${extension}`,
-    presence,
-    paused: presence === 'paused',
-  },
-  ...{ inCall: false, callsTaken: 3, callsMissed: 1, abstractRoleCode: 'OPR', ...more },
+  memberKey: `m${extension}`,
+  extension,
+  name: `Operator ${extension}`,
+  presence,
+  paused: presence === 'paused',
+  inCall: false,
+  callsTaken: 3,
+  callsMissed: 1,
+  abstractRoleCode: 'OPR',
+  ...more,
 });
 const queue = (number: string, ...members: VoiceIpQueueMember[]) => ({
   queue: { number, name: `F:4-Queue ${number}` },
@@ -22,7 +24,9 @@ const gateway = (
   servers: Record<string, ReturnType<typeof queue>[]>,
   userExtension = '',
 ): VoiceIpGatewaySnapshot => ({
-  ...{ gatewayKey: 'g', status: 'connected', cluster: { clusterId: 'c' } },
+  gatewayKey: 'g',
+  status: 'connected',
+  cluster: { clusterId: 'c' },
   providers: Object.fromEntries(
     Object.entries(servers).map(([serverId, queues]) => [
       serverId,

@@ -102,7 +102,9 @@ const CASES: Case[] = [
     {
       idUser: 7,
       data: calling({
-        ...{ idUser: 7, esCliente: true, user: { idreg: 7, nombre: 'Inés', clientes: [cliente(1)] } },
+        idUser: 7,
+        esCliente: true,
+        user: { idreg: 7, nombre: 'Inés', clientes: [cliente(1)] },
         persona: { idreg: 3, nombre: 'Pau', idCliente: null },
       }),
     },
@@ -115,7 +117,9 @@ const CASES: Case[] = [
     {
       idUser: 7,
       data: calling({
-        ...{ idUser: 7, esCliente: true, user: { idreg: 7, nombre: 'Inés', clientes: [cliente(1)] } },
+        idUser: 7,
+        esCliente: true,
+        user: { idreg: 7, nombre: 'Inés', clientes: [cliente(1)] },
         persona: { idreg: 3, nombre: 'Inés', idCliente: null },
       }),
     },

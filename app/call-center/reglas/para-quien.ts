@@ -84,7 +84,9 @@ export async function resolveReservarInitialization(
   const telefono = known || numberOf(session) || normalizePhoneNumber(request.telefono) || undefined;
   const isStranger = !persona && !cliente && telefono;
   return {
-    ...{ tipo, cliente: cliente ?? undefined, telefono },
+    tipo,
+    cliente: cliente ?? undefined,
+    telefono,
     persona: isStranger ? asPassenger(session?.user ?? caller?.user, telefono) : persona,
   };
 }

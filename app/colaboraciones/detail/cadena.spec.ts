@@ -4,9 +4,16 @@ import { buildChainFlowchart, shareOf, withProvider } from './cadena';
 const FLEETS = ['', 'Luna "Nord" <b>', 'Taxis `24h` *Sur*', 'Costa'];
 const hand = (from: number, to: number, comision: number, comisionFlotante: number, tipo = 1) =>
   ({
-    ...{ idreg: from, idPrestacion: 7, tipo, nivel: from, comision, comisionFlotante },
-    ...{ idFlotaEmisora: from, flotaEmisora: { nombre: FLEETS[from] } },
-    ...{ idFlotaReceptora: to, flotaReceptora: { nombre: FLEETS[to] } },
+    idreg: from,
+    idPrestacion: 7,
+    tipo,
+    nivel: from,
+    comision,
+    comisionFlotante,
+    idFlotaEmisora: from,
+    flotaEmisora: { nombre: FLEETS[from] },
+    idFlotaReceptora: to,
+    flotaReceptora: { nombre: FLEETS[to] },
   }) as Colaboracion;
 const draw = (chain: Colaboracion[], idFlota?: number) =>
   buildChainFlowchart(withProvider(chain), {

@@ -16,9 +16,16 @@ export function withProvider(chain: Chain): Colaboracion[] {
   return [
     ...chain,
     {
-      ...{ idreg: undefined, idPrestacion: last.idPrestacion, tipo: last.tipo, nivel: last.nivel + 1 },
-      ...{ idFlotaEmisora: last.idFlotaReceptora, flotaEmisora: last.flotaReceptora },
-      ...{ idFlotaReceptora: null, flotaReceptora: null, comisionFlotante: left, comision: left },
+      idreg: undefined,
+      idPrestacion: last.idPrestacion,
+      tipo: last.tipo,
+      nivel: last.nivel + 1,
+      idFlotaEmisora: last.idFlotaReceptora,
+      flotaEmisora: last.flotaReceptora,
+      idFlotaReceptora: null,
+      flotaReceptora: null,
+      comisionFlotante: left,
+      comision: left,
     },
   ];
 }
@@ -82,8 +89,12 @@ function nodesOf(chain: Chain): Node[] {
   for (const [index, { idFlotaEmisora, idFlotaReceptora, flotaEmisora, comision }] of chain.entries()) {
     const isProvider = !idFlotaReceptora && index === chain.length - 1;
     const node: Node = {
-      ...{ name: `flota${index}`, fleet: flotaEmisora?.nombre ?? '', idFlota: idFlotaEmisora },
-      ...{ comision: isProvider ? handsOf(chain).left : comision, isProvider, isRepeated: false },
+      name: `flota${index}`,
+      fleet: flotaEmisora?.nombre ?? '',
+      idFlota: idFlotaEmisora,
+      comision: isProvider ? handsOf(chain).left : comision,
+      isProvider,
+      isRepeated: false,
     };
     const former =
       isProvider && nodes.find((one) => one.idFlota === idFlotaEmisora && one.comision >= 0 && !!one.idFlota);

@@ -80,15 +80,17 @@ export class ConductorDetailPage extends ZonasReglasOwner<Conductor> {
     of: (row: Conductor) => {
       const { isLocked, isNew, user } = this;
       return {
-        ...{
-          isLocked,
-          isNew,
-          isBanned: !!row.user?.isBanned,
-          seesRole: true,
-          ...viewerOf(user, 'proveedores'),
-        },
-        ...{ isSuper: user.isSuper, isSuperGlobal: user.isSuperGlobal, isSupervisor: user.isSupervisor },
-        ...{ role: row.user?.idAbstractRole, drives: !!row.esConductor, isAutonomo: isAutonomo(row) },
+        isLocked,
+        isNew,
+        isBanned: !!row.user?.isBanned,
+        seesRole: true,
+        ...viewerOf(user, 'proveedores'),
+        isSuper: user.isSuper,
+        isSuperGlobal: user.isSuperGlobal,
+        isSupervisor: user.isSupervisor,
+        role: row.user?.idAbstractRole,
+        drives: !!row.esConductor,
+        isAutonomo: isAutonomo(row),
         isValidated: !!row.validated,
         isConfirmed: Number(row.user?.validated) > 0,
       };

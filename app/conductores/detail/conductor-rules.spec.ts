@@ -14,9 +14,19 @@ const [SUPER, SUPERVISOR, OPERADOR, ADMIN, DRIVER] = [2, 3, 4, 5, 7];
 
 /** Who looks at the record. */
 const nobody = {
-  ...{ isLocked: false, isDeveloper: false, isSuper: false, isSuperGlobal: false, isSupervisor: false },
-  ...{ setsPasswords: false, bans: false, changesRole: false, isAutonomo: false, isValidated: true },
-  ...{ isBanned: false, seesRole: true, isConfirmed: true },
+  isLocked: false,
+  isDeveloper: false,
+  isSuper: false,
+  isSuperGlobal: false,
+  isSupervisor: false,
+  setsPasswords: false,
+  bans: false,
+  changesRole: false,
+  isAutonomo: false,
+  isValidated: true,
+  isBanned: false,
+  seesRole: true,
+  isConfirmed: true,
 };
 const administrator = { ...nobody, setsPasswords: true, bans: true, changesRole: true };
 const supervisor = { ...nobody, isSupervisor: true, bans: true };
@@ -141,7 +151,11 @@ describe('the record of somebody who works for a fleet', () => {
       idreg: 7,
       flotasOperadas: [{ idreg: 'new', idFlota: 2 }],
       user: {
-        ...{ nombre: 'Ana', telefono: '600112233', telefono2: null, banned: null, bannedReason: null },
+        nombre: 'Ana',
+        telefono: '600112233',
+        telefono2: null,
+        banned: null,
+        bannedReason: null,
         areasUsers: [{ idreg: -3, idArea: 1 }],
       },
     });

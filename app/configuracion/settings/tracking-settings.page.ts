@@ -100,15 +100,17 @@ export class TrackingSettingsPage extends AbstractDetailComponent {
       text: 'tracking.intervalo_text',
       sliders: [
         ...['minimo', 'normal', 'servicioEnCurso'].map((name) => ({
-          ...{ group: 'intervalo', name, always: true as const },
-          ...{ label: `tracking.intervalo_${name}`, text: `tracking.intervalo_${name}_text` },
+          group: 'intervalo',
+          name,
+          always: true as const,
+          label: `tracking.intervalo_${name}`,
+          text: `tracking.intervalo_${name}_text`,
         })),
         {
-          ...{ group: '', name: 'metrosDistanciaMinima' },
-          ...{
-            label: 'generic.metrosDistanciaMinima',
-            text: 'tracking.intervalo_metrosDistanciaMinima_text',
-          },
+          group: '',
+          name: 'metrosDistanciaMinima',
+          label: 'generic.metrosDistanciaMinima',
+          text: 'tracking.intervalo_metrosDistanciaMinima_text',
         },
       ],
     },
@@ -116,8 +118,10 @@ export class TrackingSettingsPage extends AbstractDetailComponent {
       title: 'generic.situacionFlota',
       sliders: [
         {
-          ...{ group: 'situacionFlota', name: 'interval' },
-          ...{ label: 'tracking.situacionFlota_interval', text: 'tracking.situacionFlota_interval_text' },
+          group: 'situacionFlota',
+          name: 'interval',
+          label: 'tracking.situacionFlota_interval',
+          text: 'tracking.situacionFlota_interval_text',
         },
       ],
     },
@@ -159,6 +163,8 @@ export class TrackingSettingsPage extends AbstractDetailComponent {
 }
 
 const preTracking = (group: string, name: string): Slider => ({
-  ...{ group, name },
-  ...{ label: `tracking.preTracking_${name}`, text: `tracking.preTracking_${name}_text` },
+  group,
+  name,
+  label: `tracking.preTracking_${name}`,
+  text: `tracking.preTracking_${name}_text`,
 });

@@ -128,7 +128,9 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
   private situation(row: EmpresaForm): ClienteSituation {
     const { forcedEntidad, isStaff, user } = this;
     return {
-      ...{ row, isStaff, forcedEntidad },
+      row,
+      isStaff,
+      forcedEntidad,
       isCliente: user.isCliente,
       isAdminEmpresa: administers(user, row.idreg),
       omitsFiscalData: user.hasPermission('clientes.datosFiscalesNoRequeridos'),

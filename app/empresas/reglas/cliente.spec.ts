@@ -35,12 +35,18 @@ const POR_DEFECTO = { facturarAutomaticamente: 3, pagoDemorado: 2 };
 
 /** A link with a code of a fleet that has an owner. */
 const LINK = {
-  ...{ idreg: 1, esAdminEmpresa: 1, idReferido: 4 },
+  idreg: 1,
+  esAdminEmpresa: 1,
+  idReferido: 4,
   referido: { idreg: 4, referidosFlotas: [{ idreg: 1, idFlota: 2, flota: { idreg: 2, idEmpresa: 9 } }] },
 } as unknown as EmpresaCliente;
 
 const company = (values: Partial<EmpresaForm> = {}): EmpresaForm => ({
-  ...{ idreg: 7, tipo: 1, entidad: 2, razonSocial: 'Hotel', tipoComisionCliente: 'sinComision' },
+  idreg: 7,
+  tipo: 1,
+  entidad: 2,
+  razonSocial: 'Hotel',
+  tipoComisionCliente: 'sinComision',
   clientes: [LINK],
   ...values,
 });
@@ -114,7 +120,8 @@ describe('the record of a client company', () => {
     expect(fields.idReferido.required).toBe(false);
     for (const name of ['nif', 'telefono', 'email', 'direccionFiscal'] as const)
       expect(rulesOf({ ...STAFF, omitsFiscalData: true })[name]).toMatchObject({
-        ...{ required: false, right: undefined },
+        required: false,
+        right: undefined,
       });
   });
 
@@ -160,7 +167,8 @@ describe('the record of a client company', () => {
     const person = { nombre: 'Clara', apellidos: 'Núñez', telefono: '600112234', email: 'clara@correo.test' };
     const was = company({ razonSocial: '', email: 'otra@correo.test' });
     expect(consequences(was, { ...was, entidad: 1 }, { person })).toEqual({
-      ...{ razonSocial: 'Clara Núñez', telefono: '600112234' },
+      razonSocial: 'Clara Núñez',
+      telefono: '600112234',
     });
     expect(consequences(was, { ...was, entidad: 1 }, {})).toEqual({});
   });
@@ -182,8 +190,12 @@ describe('the record of a client company', () => {
       form.clientes,
     );
     expect(saved).toMatchObject({
-      ...{ comisionFija: 0, comisionVariable: 0.05, telefono: '972314500', telefono2: null },
-      ...{ cuentaBancaria: null, periodoFacturacion: null },
+      comisionFija: 0,
+      comisionVariable: 0.05,
+      telefono: '972314500',
+      telefono2: null,
+      cuentaBancaria: null,
+      periodoFacturacion: null,
       clientes: [{ idreg: 1, esAdminEmpresa: 1, idReferido: 4 }],
     });
     for (const name of ['idReferido', 'referido', 'tipoComisionCliente'])

@@ -16,7 +16,10 @@ const VIEWER = {
   canFacturar: true,
 };
 const supplier = (values: Partial<ProveedorForm> = {}): ProveedorForm => ({
-  ...{ idreg: 57, tipo: 4, entidad: 2, razonSocial: 'Taxis' },
+  idreg: 57,
+  tipo: 4,
+  entidad: 2,
+  razonSocial: 'Taxis',
   ...values,
 });
 const fleet = (idEmpresa: number | null) => ({ flota: { idreg: 2, nombre: 'Palamós', idEmpresa } });

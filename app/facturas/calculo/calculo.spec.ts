@@ -17,7 +17,11 @@ it.each<[string, DetalleFactura[], boolean, number, number, object]>([
     [hand(100)],
     ...([false, 0.15, 0.1] as const),
     {
-      ...{ importeBase: 100, importeDescuento: 10, baseImponible: 90, importeIrpf: 13.5, importeTotal: 95.4 },
+      importeBase: 100,
+      importeDescuento: 10,
+      baseImponible: 90,
+      importeIrpf: 13.5,
+      importeTotal: 95.4,
       ivas: [{ tipoIva: 0.21, importeIva: 18.9 }],
     },
   ],
@@ -100,7 +104,8 @@ it.each<[string, Parameters<typeof recalcularLinea>, object]>([
 
 it('keeps the price of a line whose quantity is being typed anew', () => {
   expect(recalcularLinea({ total: 110, tipoIva: 0.1, cantidad: 0 }, WITH_VAT, 'cantidad')).toEqual({
-    ...{ baseImponible: 100, importeIva: 10 },
+    baseImponible: 100,
+    importeIva: 10,
   });
 });
 
@@ -116,7 +121,10 @@ it.each([
   };
   const vehicle = { idreg: 7, estado: 8, vehiculo: { licencia: '12' }, ...prestacion };
   const [made] = createDetallesFactura([vehicle], {
-    ...{ servicio: servicio, numLinea: 3, now: new Date('2027-01-06T10:00'), ...options },
+    servicio: servicio,
+    numLinea: 3,
+    now: new Date('2027-01-06T10:00'),
+    ...options,
     text: (key) => key.slice(key.indexOf('.') + 1),
   });
   expect(made).toMatchObject({ idPrestacion: 7, numLinea: 3, fecha: '2027-01-05 09:30:00', ...expected });

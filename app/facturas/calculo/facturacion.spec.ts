@@ -4,7 +4,12 @@ import { type Billed, billersOf, invoicesOf, leftOut } from './facturacion';
 const PLATFORM = { idreg: 1, razonSocial: 'Taxis', cuentaBancaria: 'ES01' };
 const OWNER = { idreg: 7, razonSocial: 'Flota', tipoIrpf: 0 };
 const done = (idreg: number, more: object = {}) => ({
-  ...{ idreg, estado: 8, pagada: 1, importe: 11, tasas: 0, idPayment: 1 },
+  idreg,
+  estado: 8,
+  pagada: 1,
+  importe: 11,
+  tasas: 0,
+  idPayment: 1,
   servicio: { recogida: `2027-01-0${idreg} 09:00` },
   vehiculo: {
     idEmpresa: 5,
@@ -16,7 +21,9 @@ const cliente = { idEmpresa: 40, empresa: { tipoIva: 0.1, cuentaBancaria: 'ES40'
 const bill = (prestaciones: object[], empresa: object = {}) =>
   invoicesOf(
     {
-      ...{ prestaciones, now: new Date('2027-01-05T10:00:00'), text: (key: string) => key },
+      prestaciones,
+      now: new Date('2027-01-05T10:00:00'),
+      text: (key: string) => key,
       cliente: { ...cliente, empresa: { ...cliente.empresa, ...empresa } },
     } as unknown as Billed,
     PLATFORM,
@@ -79,11 +86,19 @@ it('names each company that bills, with its sum', () => {
 
 /** On the fifth of the month, thirty days later, by a bill of exchange. */
 const TERMS = {
-  ...{ pagoDemorado: 1, idPagoDemorado: 6, periodoFacturacion: 3, tipo: 1, diaPago: 5, diasGiro: 30 },
+  pagoDemorado: 1,
+  idPagoDemorado: 6,
+  periodoFacturacion: 3,
+  tipo: 1,
+  diaPago: 5,
+  diasGiro: 30,
 };
 const LATER = {
-  ...{ idPayment: 6, idGatewayCredentials: null, vencimiento: '2027-02-05' },
-  ...{ cuentaBancariaEmisora: 'ES05', cuentaBancariaReceptora: 'ES40' },
+  idPayment: 6,
+  idGatewayCredentials: null,
+  vencimiento: '2027-02-05',
+  cuentaBancariaEmisora: 'ES05',
+  cuentaBancariaReceptora: 'ES40',
 };
 it.each([
   ['who pays later', [done(1, { pagada: 0 })], { estado: 2, pagado: 0, ...LATER }],

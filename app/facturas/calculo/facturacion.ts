@@ -169,7 +169,10 @@ function paidTerms(today: string, first: PrestacionFacturada, issuer: Issuer, cl
   const { idPayment = null, idGatewayCredentials = null, paymentCardId = null } = first;
   const ofClient = [PAGO_DOMICILIADO, PAGO_GIRO, PAGO_TALON, PAGO_PAGARE].includes(Number(idPayment));
   return {
-    ...{ vencimiento: today, idPayment, idGatewayCredentials, paymentCardId },
+    vencimiento: today,
+    idPayment,
+    idGatewayCredentials,
+    paymentCardId,
     cuentaBancariaEmisora: accountOf(issuer, Number(idPayment) === PAGO_TRANSFERENCIA),
     cuentaBancariaReceptora: accountOf(client, ofClient),
   };
@@ -180,7 +183,9 @@ function laterTerms(today: string, _first: PrestacionFacturada, issuer: Issuer, 
   const idPayment = Number(client?.['idPagoDemorado']) || null;
   return {
     vencimiento: calculateVencimiento({ emision: today, empresaReceptora: client as unknown as Empresa }),
-    ...{ idPayment, idGatewayCredentials: null, paymentCardId: null },
+    idPayment,
+    idGatewayCredentials: null,
+    paymentCardId: null,
     cuentaBancariaEmisora: accountOf(issuer, isCuentaBancariaEmisoraRequired(idPayment)),
     cuentaBancariaReceptora: accountOf(client, isCuentaBancariaReceptoraRequired(idPayment)),
   };

@@ -3,12 +3,28 @@ import type { Factura } from '../factura.model';
 import { joiningOfInvoices } from './joining';
 
 const byHand = {
-  ...{ idreg: 1, numLinea: 1, concepto: 'Carteles', cantidad: 1, importeUnitario: 60 },
-  ...{ baseImponible: 60, tipoIva: 0.21, importeIva: 12.6, total: 72.6 },
+  idreg: 1,
+  numLinea: 1,
+  concepto: 'Carteles',
+  cantidad: 1,
+  importeUnitario: 60,
+  baseImponible: 60,
+  tipoIva: 0.21,
+  importeIva: 12.6,
+  total: 72.6,
 };
 const ride = {
-  ...{ idreg: 2, idPrestacion: 7, numLinea: 2, concepto: 'Taxi', cantidad: 1, importeUnitario: 20 },
-  ...{ baseImponible: 20, tipoIva: 0.1, importeIva: 4, total: 24, tasas: 2 },
+  idreg: 2,
+  idPrestacion: 7,
+  numLinea: 2,
+  concepto: 'Taxi',
+  cantidad: 1,
+  importeUnitario: 20,
+  baseImponible: 20,
+  tipoIva: 0.1,
+  importeIva: 4,
+  total: 24,
+  tasas: 2,
 };
 const invoice = (lines: object[], more: object = {}) =>
   ({
@@ -45,7 +61,8 @@ it.each<[string, [base: Factura, mine: Factura, theirs: Factura], object[]]>([
       invoice([ride], withVat),
       invoice([corrected], withVat),
       invoice([{ ...ride, baseImponible: 23.16, importeUnitario: 23.16, importeIva: 0.84 }], {
-        ...{ ...withVat, tipoIrpf: 0.15 },
+        ...withVat,
+        tipoIrpf: 0.15,
       }),
     ],
     [{ total: 35, baseImponible: 34.74, importeIva: 0.26, tasas: 2 }],

@@ -41,13 +41,22 @@ export function createDetallesFactura(
     const base = baseOfTotal(total, tipoIva, tasas, tipoIrpf);
     const { recogida } = servicio ?? prestacion.servicio ?? {};
     return {
-      ...{ idreg: NEW, idFactura, idPrestacion: prestacion.idreg as number, numLinea: numLinea + index },
+      idreg: NEW,
+      idFactura,
+      idPrestacion: prestacion.idreg as number,
+      numLinea: numLinea + index,
       fecha: recogida ? secondText(new Date(timeOf(recogida))) : null,
       concepto: buildConceptoPrestacion(prestacion, servicio, text),
-      ...{ cantidad: 1, importeUnitario: base, baseImponible: base, tipoIva },
+      cantidad: 1,
+      importeUnitario: base,
+      baseImponible: base,
+      tipoIva,
       // Fees and withholding are in it, too.
       importeIva: round(total - base),
-      ...{ total, tasas, created, updated: created },
+      total,
+      tasas,
+      created,
+      updated: created,
       ...(embedPrestacion && { prestacion }),
     };
   });
@@ -78,10 +87,21 @@ export function newDetalle(
 ): DetalleFactura {
   const moment = minuteText(now);
   return {
-    ...{ idreg: NEW, idFactura: idreg as number | typeof NEW, idPrestacion: null, numLinea },
-    ...{ fecha: moment, concepto: '', cantidad: 1, importeUnitario: 0, baseImponible: 0 },
-    ...{ tipoIva: detallesIncluyenIva ? IVA_SERVICIOS : IVA_GENERAL, importeIva: 0, total: 0, tasas: 0 },
-    ...{ created: moment, updated: moment },
+    idreg: NEW,
+    idFactura: idreg as number | typeof NEW,
+    idPrestacion: null,
+    numLinea,
+    fecha: moment,
+    concepto: '',
+    cantidad: 1,
+    importeUnitario: 0,
+    baseImponible: 0,
+    tipoIva: detallesIncluyenIva ? IVA_SERVICIOS : IVA_GENERAL,
+    importeIva: 0,
+    total: 0,
+    tasas: 0,
+    created: moment,
+    updated: moment,
   };
 }
 

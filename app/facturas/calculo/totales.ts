@@ -61,7 +61,9 @@ const included: Group = (of, tipoIva, tipoIrpf, descuento) => {
   const baseImponible = of('baseImponible');
   const importeBase = round(baseImponible / (1 - descuento));
   return {
-    ...{ tipoIva, importeBase, baseImponible },
+    tipoIva,
+    importeBase,
+    baseImponible,
     importeDescuento: round(importeBase * descuento),
     importeIva: of('importeIva'),
     tasas: of('tasas'),
@@ -77,7 +79,13 @@ const excluded: Group = (of, tipoIva, tipoIrpf, descuento) => {
   const importeIva = round(baseImponible * tipoIva);
   const importeIrpf = round(baseImponible * tipoIrpf);
   return {
-    ...{ tipoIva, importeBase, importeDescuento, baseImponible, importeIva, tasas, importeIrpf },
+    tipoIva,
+    importeBase,
+    importeDescuento,
+    baseImponible,
+    importeIva,
+    tasas,
+    importeIrpf,
     importeTotal: round(baseImponible + importeIva + tasas - importeIrpf),
   };
 };

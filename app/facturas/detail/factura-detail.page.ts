@@ -213,8 +213,10 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     // Whoever comes by the address alone has chosen nobody.
     if (!issuer || !receiver) throw { api_code: 400, message: 'facturas.sinEmpresas' };
     return {
-      ...{ idEmpresaEmisora: issuer.idEmpresa, empresaEmisora: issuer.empresa },
-      ...{ idEmpresaReceptora: receiver.idEmpresa, empresaReceptora: receiver.empresa },
+      idEmpresaEmisora: issuer.idEmpresa,
+      empresaEmisora: issuer.empresa,
+      idEmpresaReceptora: receiver.idEmpresa,
+      empresaReceptora: receiver.empresa,
     };
   }
 
@@ -242,7 +244,8 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     const day = (date?: string | null) => (date ? String(date).slice(0, 10) : null);
     return {
       ...row,
-      ...{ emision: day(row.emision), vencimiento: day(row.vencimiento) },
+      emision: day(row.emision),
+      vencimiento: day(row.vencimiento),
       vencimientoCheque: day(row.vencimientoCheque),
       detalles: (row.detalles ?? [])
         .map((line) =>
@@ -288,7 +291,12 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     // What was issued has come to what it says, however one would add it up today.
     const { importeBase, importeDescuento, baseImponible, tasas, importeIrpf, importeTotal } = row;
     return {
-      ...{ importeBase, importeDescuento, baseImponible, tasas, importeIrpf, importeTotal },
+      importeBase,
+      importeDescuento,
+      baseImponible,
+      tasas,
+      importeIrpf,
+      importeTotal,
       ivas: totals.ivas,
     };
   }
@@ -398,7 +406,9 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     if (!chosen.length) return;
     const lines = this.row.detalles ?? [];
     const added = this.service.createDetallesFactura(chosen, {
-      ...{ idFactura: this.row.idreg as number, numLinea: lines.length + 1, embedPrestacion: true },
+      idFactura: this.row.idreg as number,
+      numLinea: lines.length + 1,
+      embedPrestacion: true,
     });
     this.changeDetalles([...lines, ...added]);
   }

@@ -19,19 +19,35 @@ import {
 const issuer = { idreg: 5, idFlota: 2, cuentaBancaria: 'ES05', tipoIrpf: 0.15, prefixNumFactura: 'F1-' };
 const line = { idreg: 1, idPrestacion: null, total: 10 };
 const trip = {
-  ...{ idreg: 2, idPrestacion: 8, total: 11 },
+  idreg: 2,
+  idPrestacion: 8,
+  total: 11,
   prestacion: { idreg: 8, pagada: 1, idPayment: 9, idGatewayCredentials: 3 },
 };
 const factura = (values: object = {}): Factura =>
   ({
-    ...{ idreg: 7, tipo: 2, estado: 1, importeTotal: 100, pagado: 0, idPayment: 1, emision: '2027-01-05' },
-    ...{ idEmpresaEmisora: 5, empresaEmisora: issuer, empresaReceptora: { cuentaBancaria: 'ES40' } },
-    ...{ creador: { idreg: 1 }, detalles: [line] },
+    idreg: 7,
+    tipo: 2,
+    estado: 1,
+    importeTotal: 100,
+    pagado: 0,
+    idPayment: 1,
+    emision: '2027-01-05',
+    idEmpresaEmisora: 5,
+    empresaEmisora: issuer,
+    empresaReceptora: { cuentaBancaria: 'ES40' },
+    creador: { idreg: 1 },
+    detalles: [line],
     ...values,
   }) as unknown as Factura;
 const STAFF: Omit<FacturaSituation, 'row'> = {
-  ...{ isCliente: false, isStaff: true, isManager: true, isForeign: false, isTypingPagado: false },
-  ...{ may: () => true, formasPago: [] },
+  isCliente: false,
+  isStaff: true,
+  isManager: true,
+  isForeign: false,
+  isTypingPagado: false,
+  may: () => true,
+  formasPago: [],
 };
 const of = (row: object, viewer: Partial<FacturaSituation> = {}) => ({
   ...STAFF,

@@ -70,7 +70,10 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
     const { tipo, propios } = this;
     const { user } = this.service;
     return {
-      ...{ tipo, propios, isCliente: user.isCliente, isPlatform: user.isSuper || user.isSupervisor },
+      tipo,
+      propios,
+      isCliente: user.isCliente,
+      isPlatform: user.isSuper || user.isSupervisor,
       // Clients work for nobody.
       idEmpresa: user.proveedor?.['idEmpresa'] as number | undefined,
     };

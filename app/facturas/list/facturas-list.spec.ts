@@ -46,7 +46,9 @@ it('prints one quarter, or the four months before this one', () => {
   });
   expect(quartersAfter(none, 'tercero')).toEqual({ ...none, primero: true });
   expect(defaultOptions(new Date('2025-01-15T10:00'))).toMatchObject({
-    ...{ emisionDesde: '2024-09-01', emisionHasta: '2024-12-31', ejercicio: 2025 },
+    emisionDesde: '2024-09-01',
+    emisionHasta: '2024-12-31',
+    ejercicio: 2025,
   });
 });
 

@@ -29,8 +29,11 @@ export class FlotaDetailPage extends ZonasReglasOwner<Flota> {
   override readonly rules = new RecordRules(this, {
     fields: FLOTA,
     of: (row: Flota) => ({
-      ...{ isNew: this.isNew, isSuper: this.service.user.isSuper, singular: !!row.singular },
-      ...{ hasEmpresa: !!row.idEmpresa, hadEmpresa: !!this.pristine?.idEmpresa },
+      isNew: this.isNew,
+      isSuper: this.service.user.isSuper,
+      singular: !!row.singular,
+      hasEmpresa: !!row.idEmpresa,
+      hadEmpresa: !!this.pristine?.idEmpresa,
     }),
   });
 

@@ -7,7 +7,9 @@ import type { ZonaUbicacion } from '../infraestructura.model';
 /** Where taxis stop at certain points only, as one chooses among them. */
 export const SITES = [
   {
-    ...{ id: 'UBICACION_AEROPUERTO', code: UBICACION_AEROPUERTO, icon: 'airplane' },
+    id: 'UBICACION_AEROPUERTO',
+    code: UBICACION_AEROPUERTO,
+    icon: 'airplane',
     text: 'infraestructuras.aeropuertos',
   },
   { id: 'UBICACION_PUERTO', code: UBICACION_PUERTO, icon: 'boat', text: 'infraestructuras.puertos' },

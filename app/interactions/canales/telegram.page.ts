@@ -87,15 +87,23 @@ export class TelegramPage extends ChatProviderPage {
       backdropDismiss: false,
       inputs: [
         {
-          ...{ name: 'apiId', type: 'number', placeholder: 'App api_id', value: apiId },
+          name: 'apiId',
+          type: 'number',
+          placeholder: 'App api_id',
+          value: apiId,
           attributes: { pattern: '^[+]?[1-9]\\d*$', min: 1 },
         },
         {
-          ...{ name: 'apiHash', type: 'text', placeholder: 'App api_hash', value: apiHash },
+          name: 'apiHash',
+          type: 'text',
+          placeholder: 'App api_hash',
+          value: apiHash,
           attributes: { minlength: 32, autocomplete: 'off' },
         },
         {
-          ...{ name: 'password', type: 'password', placeholder: '(optional) 2FA password' },
+          name: 'password',
+          type: 'password',
+          placeholder: '(optional) 2FA password',
           attributes: { autocomplete: 'off' },
         },
       ],

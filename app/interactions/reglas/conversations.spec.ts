@@ -14,7 +14,9 @@ import { providerChange, TELEGRAM_WORDS, WHATSAPP_WORDS } from './provider-state
 
 const { WhatsApp, VoiceIp } = InteractionProviderType;
 const told = (type: string, values: Partial<VoiceIpCallStep> = {}) => ({
-  ...{ gatewayKey: 'g', serverId: 's', observedAt: 1 },
+  gatewayKey: 'g',
+  serverId: 's',
+  observedAt: 1,
   event: { callId: 'c', type, ...values } as VoiceIpCallStep,
 });
 const message = (values: object) => ({ idreg: 1, kind: 1, ...values }) as InteractionMessage;
@@ -88,7 +90,10 @@ it('clocks of many calls tick apart, and never backwards', () => {
 
 describe('what an operator writes', () => {
   const session = {
-    ...{ idreg: 41, idFlota: 4, providerType: WhatsApp, created: '2030-01-01 10:00:00.77' },
+    idreg: 41,
+    idFlota: 4,
+    providerType: WhatsApp,
+    created: '2030-01-01 10:00:00.77',
     interactionMessages: [message({})],
   } as InteractionSession;
   const instant = { idreg: 8, nombre: 'Anna', token: 'secret' };

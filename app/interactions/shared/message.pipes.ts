@@ -207,7 +207,9 @@ export interface DeliveryMark {
 }
 
 const mark = (icon: string, state: string, label: string): DeliveryMark => ({
-  ...{ icon: `assets/icon/${icon}.svg`, cssClass: `delivery-${state}`, label },
+  icon: `assets/icon/${icon}.svg`,
+  cssClass: `delivery-${state}`,
+  label,
 });
 const READ = mark('checkmark-done', 'read', 'Llegit');
 const { Read, Played, Delivered, Sent } = InteractionMessageDeliveryStatus;

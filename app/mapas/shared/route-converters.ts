@@ -207,8 +207,14 @@ export function toDirectionsRoute(route: AnyRoute) {
   const { copyrights, fare, overview_polyline, summary, warnings = [], waypoint_order = [] } = route;
   return {
     bounds: toGoogleBounds(boundsIn(route)),
-    ...{ copyrights, fare, overview_polyline, summary, warnings, waypoint_order },
-    ...{ legs, overview_path },
+    copyrights,
+    fare,
+    overview_polyline,
+    summary,
+    warnings,
+    waypoint_order,
+    legs,
+    overview_path,
     start_location: toGoogleLatLng(start),
     end_location: toGoogleLatLng(end),
     ...ownTotals(route),
@@ -219,11 +225,16 @@ export function toDirectionsLeg(leg: AnyLeg) {
   const steps = (leg.steps ?? []).map(toDirectionsStep);
   const { distance, duration, duration_in_traffic, start_address, end_address } = leg;
   const time = ({ text, time_zone, value }: AnyTime) => ({
-    ...{ text, time_zone },
+    text,
+    time_zone,
     value: value ? new Date(timeOf(writtenTime(value))) : undefined,
   });
   return {
-    ...{ distance, duration, start_address, end_address, steps },
+    distance,
+    duration,
+    start_address,
+    end_address,
+    steps,
     start_location: toGoogleLatLng(leg.start_location ?? steps[0]?.start_location),
     end_location: toGoogleLatLng(leg.end_location ?? steps.at(-1)?.end_location),
     traffic_speed_entry: [] as unknown[],
@@ -238,7 +249,11 @@ export function toDirectionsStep(step: AnyStep) {
   const path = step.path ? toLibraryPath(step.path) : decode(step.polyline?.points);
   const { distance, duration, instructions, maneuver, travel_mode } = step;
   return {
-    ...{ distance, duration, instructions, maneuver, path },
+    distance,
+    duration,
+    instructions,
+    maneuver,
+    path,
     travel_mode: travel_mode ?? DRIVING,
     polyline: { points: step.polyline?.points ?? '' },
     start_location: toGoogleLatLng(step.start_location ?? path[0]),
@@ -254,7 +269,12 @@ export function toPlainRoute(route: AnyRoute): PlainRoute {
   const { copyrights, fare, summary, warnings = [], waypoint_order = [] } = route;
   return {
     bounds: toBoundsLiteral(boundsIn(route)),
-    ...{ copyrights, fare, summary, legs, warnings, waypoint_order },
+    copyrights,
+    fare,
+    summary,
+    legs,
+    warnings,
+    waypoint_order,
     overview_path: path.map(toLatLngLiteral),
     overview_polyline: route.overview_polyline ?? encode(path),
     start_location: toLatLngLiteral(legs[0]?.start_location ?? path[0]),
@@ -267,11 +287,15 @@ export function toPlainLeg(leg: AnyLeg): PlainLeg {
   const steps = (leg.steps ?? []).map(toPlainStep);
   const { distance, duration, duration_in_traffic, start_address, end_address } = leg;
   const time = ({ text, time_zone, value }: AnyTime): PlainTime => ({
-    ...{ text, time_zone },
+    text,
+    time_zone,
     value: value ? writtenTime(value) : '',
   });
   return {
-    ...{ distance, start_address, end_address, steps },
+    distance,
+    start_address,
+    end_address,
+    steps,
     duration: duration_in_traffic ?? duration,
     start_location: toLatLngLiteral(leg.start_location ?? steps[0]?.start_location),
     end_location: toLatLngLiteral(leg.end_location ?? steps.at(-1)?.end_location),
@@ -286,7 +310,9 @@ export function toPlainStep(step: AnyStep): PlainStep {
   const { distance, duration, maneuver, travel_mode } = step;
   const path = (step.path ?? []).map(toLatLngLiteral);
   return {
-    ...{ distance, duration, path },
+    distance,
+    duration,
+    path,
     instructions: step.instructions ?? step.html_instructions,
     maneuver: maneuver ?? '',
     polyline: { points: step.polyline?.points ?? encode(toLibraryPath(step.path)) },

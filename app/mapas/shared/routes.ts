@@ -27,8 +27,15 @@ export function defaultDirectionsRequest(
   const { avoidFerries, avoidHighways, avoidTolls, region, travelMode, unitSystem, trafficModel } = settings;
   const { provideRouteAlternatives: alternatives, useDepartureTime } = settings;
   return {
-    ...{ avoidFerries, avoidHighways, avoidTolls, region, travelMode, unitSystem },
-    ...{ origin: undefined, destination: undefined, optimizeWaypoints: false },
+    avoidFerries,
+    avoidHighways,
+    avoidTolls,
+    region,
+    travelMode,
+    unitSystem,
+    origin: undefined,
+    destination: undefined,
+    optimizeWaypoints: false,
     ...(alternatives !== undefined && { provideRouteAlternatives: !!alternatives }),
     ...(useDepartureTime && { drivingOptions: { departureTime: now, trafficModel } }),
   };

@@ -47,12 +47,23 @@ function apiLeg(leg: AnyLeg) {
     const { distance, duration, instructions, maneuver, polyline, travel_mode = DRIVING } = step;
     const [start_location, end_location] = [path[0], path.at(-1)];
     return {
-      ...{ distance, duration, instructions, maneuver, polyline, travel_mode, path },
-      ...{ start_location, end_location },
+      distance,
+      duration,
+      instructions,
+      maneuver,
+      polyline,
+      travel_mode,
+      path,
+      start_location,
+      end_location,
     };
   });
   return {
-    ...{ distance, duration, start_address, end_address, steps },
+    distance,
+    duration,
+    start_address,
+    end_address,
+    steps,
     ...(duration_in_traffic && { duration_in_traffic }),
     start_location: toLatLngLiteral(steps[0]?.start_location),
     end_location: toLatLngLiteral(steps.at(-1)?.end_location),

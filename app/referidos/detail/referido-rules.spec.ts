@@ -31,7 +31,10 @@ it.each<[string, Partial<ReferidoSituation>, boolean, string[], string]>([
   ['a super user, of a shared one', { isSuper: true, fleets: 2 }, false, open, 'links fleets deletes'],
 ])('%s', (_who, given, exclusivo, free, may) => {
   const of = {
-    ...{ isSuper: false, isSupervisor: false, isLocked: false, fleets: 1 },
+    isSuper: false,
+    isSupervisor: false,
+    isLocked: false,
+    fleets: 1,
     row: { exclusivo },
     ...given,
   };

@@ -31,7 +31,11 @@ const copyPrestacion = (
   idregNew: number,
 ): Prestacion =>
   newPrestacion(idregNew, {
-    ...{ cargoPasajero, colaboraciones, numVehiculo, tipoPasajero, ...ownRequisitos(needs) },
+    cargoPasajero,
+    colaboraciones,
+    numVehiculo,
+    tipoPasajero,
+    ...ownRequisitos(needs),
     pasajeros: availablePasajeros({ pasajeros }).map((link) => ({ ...link, idreg: NEW, idPrestacion: NEW })),
   });
 
@@ -51,10 +55,14 @@ function copyServicio(source: Servicio, { now, idCreador, idregNew }: CopyTerms)
     idreg: NEW,
     estado: SERVICIO_PENDIENTE,
     idCreador,
-    ...{ recogida, llegada: recogida },
-    ...{ recogidaTrackingNum: '', destinoTrackingNum: '', recogidaEquipajeFacturado: false },
+    recogida,
+    llegada: recogida,
+    recogidaTrackingNum: '',
+    destinoTrackingNum: '',
+    recogidaEquipajeFacturado: false,
     precioCerradoData: null,
-    ...{ idRequisitosCliente: NEW, requisitosCliente: { ...trip.requisitosCliente, idreg: NEW } },
+    idRequisitosCliente: NEW,
+    requisitosCliente: { ...trip.requisitosCliente, idreg: NEW },
     numVehiculos: prestaciones.length,
     prestaciones,
   };

@@ -141,23 +141,31 @@ it('A new destination keeps what its vehicle costs more, and the client the coup
 it('A price wins over what was typed, the rest of the vehicle only where nobody has touched it', () => {
   const persona = { idreg: 3, nombre: 'Eva' };
   const vehicle = {
-    ...{
-      idreg: 7,
-      estado: 0,
-      importe: 99,
-      tipoImporte: 3,
-      cargoPasajero: true,
-      impedirFacturacionCliente: false,
-    },
-    ...{ tipoPasajero: 2, pasajeros: [{ idreg: 'new' as const, idPersona: 3, persona }] },
+    idreg: 7,
+    estado: 0,
+    importe: 99,
+    tipoImporte: 3,
+    cargoPasajero: true,
+    impedirFacturacionCliente: false,
+    tipoPasajero: 2,
+    pasajeros: [{ idreg: 'new' as const, idPersona: 3, persona }],
   };
   const answered = {
-    ...{ idreg: 7, estado: 1, importe: 20, tipoImporte: 3, cargoPasajero: 0, impedirFacturacionCliente: 1 },
-    ...{ tipoPasajero: 1, pasajeros: [] },
+    idreg: 7,
+    estado: 1,
+    importe: 20,
+    tipoImporte: 3,
+    cargoPasajero: 0,
+    impedirFacturacionCliente: 1,
+    tipoPasajero: 1,
+    pasajeros: [],
   } as unknown as Prestacion;
   const isTouched = (name: string) => ['importe', 'cargoPasajero', 'tipoPasajero'].includes(name);
   expect(priced(vehicle, { prestaciones: [answered] }, { isTouched })).toEqual({
-    ...{ importe: 20, tipoImporte: 3, estado: 1, impedirFacturacionCliente: true },
+    importe: 20,
+    tipoImporte: 3,
+    estado: 1,
+    impedirFacturacionCliente: true,
   });
 });
 
@@ -173,13 +181,16 @@ describe('A copy', () => {
   const terms = { now: NOW, idCreador: 50, idregNew: () => ++key };
   const source = sampleTrip(
     {
-      ...{ estado: 8, recogida: inMinutes(-600), idServicioSiguiente: 71, route: { idreg: 4 } },
-      ...{ recogidaDireccion: 'Rambla, 1', recogidaObservaciones: 'Timbre 2', recogidaTrackingNum: 'AB1234' },
-      ...{
-        destinoDireccion: 'Puerto',
-        destinoObservaciones: '',
-        cuponesUsers: [{ idreg: 1, idServicio: 70 }],
-      },
+      estado: 8,
+      recogida: inMinutes(-600),
+      idServicioSiguiente: 71,
+      route: { idreg: 4 },
+      recogidaDireccion: 'Rambla, 1',
+      recogidaObservaciones: 'Timbre 2',
+      recogidaTrackingNum: 'AB1234',
+      destinoDireccion: 'Puerto',
+      destinoObservaciones: '',
+      cuponesUsers: [{ idreg: 1, idServicio: 70 }],
     },
     { pagada: 1, importe: 20, idProveedor: 50, pasajeros: [{ idreg: 3, idPersona: 30 }] },
     { idreg: -8 },
@@ -221,8 +232,13 @@ describe('A copy', () => {
 
   it('leads back', () => {
     expect(vueltaDeServicio(source, terms)).toMatchObject({
-      ...{ recogidaDireccion: 'Puerto', destinoDireccion: 'Rambla, 1', destinoObservaciones: 'Timbre 2' },
-      ...{ idServicioAnterior: 70, recogida: '2026-07-25 10:05:00', cuponesUsers: [], idRoute: null },
+      recogidaDireccion: 'Puerto',
+      destinoDireccion: 'Rambla, 1',
+      destinoObservaciones: 'Timbre 2',
+      idServicioAnterior: 70,
+      recogida: '2026-07-25 10:05:00',
+      cuponesUsers: [],
+      idRoute: null,
     });
   });
 });

@@ -98,7 +98,13 @@ export class PermissionTree {
       const selected = this.isHeld(given);
       const node: PermissionNode = {
         ...given,
-        ...{ isFolder, expanded, parent, selected, selectedState: selected, enabled: true, children: [] },
+        isFolder,
+        expanded,
+        parent,
+        selected,
+        selectedState: selected,
+        enabled: true,
+        children: [],
         level: parent ? parent.level + 1 : 0,
       };
       node.children = this.build(given.children ?? [], node);

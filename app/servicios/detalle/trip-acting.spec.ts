@@ -9,7 +9,10 @@ describe('a trip is acted on', () => {
   const tellFailure = vi.fn();
   const servicioDoAction = vi.fn(async (_action: string, changes: object) => ({ ...trip, ...changes }));
   const servicios = {
-    ...{ busy: new Set<unknown>(), user: { isSuper: true }, tellFailure, servicioDoAction },
+    busy: new Set<unknown>(),
+    user: { isSuper: true },
+    tellFailure,
+    servicioDoAction,
     showActionSheet: async (buttons: { text: string; handler: () => unknown }[]) => buttons[0].handler(),
   } as unknown as ActionHost['servicios'];
   const actions = new TripActions(
@@ -37,8 +40,12 @@ describe('a trip is acted on', () => {
     const [shown, paid] = [0, 1].map((pagada) => sampleTrip({ estado: 8, cliente }, { importe: 20, pagada }));
     const facturarServicioAutomaticamente = vi.fn();
     const office = {
-      ...{ busy: new Set<unknown>(), user: { canFacturar: true }, clone: structuredClone },
-      ...{ showAlert: async () => true, getServicio: async () => shown, prestacionCanAction: () => true },
+      busy: new Set<unknown>(),
+      user: { canFacturar: true },
+      clone: structuredClone,
+      showAlert: async () => true,
+      getServicio: async () => shown,
+      prestacionCanAction: () => true,
       prestacionDoAction: async () => paid,
       context: () => sampleContext(sampleUser('admin')),
       injector: { get: () => ({ facturarServicioAutomaticamente }) },

@@ -37,11 +37,17 @@ it.each(CASES)('a notification of type %i with "%s" open: %s', async (type, open
     translate: { instant: (key: string) => key },
   } as unknown as ServiciosService;
   const push = {
-    ...{ executeMandatory: say('mandatory'), markAsAttended: say('attended'), isEditing: false },
-    ...{ executeQueue: say('later'), toastNotification: () => Promise.resolve(false) },
+    executeMandatory: say('mandatory'),
+    markAsAttended: say('attended'),
+    isEditing: false,
+    executeQueue: say('later'),
+    toastNotification: () => Promise.resolve(false),
   };
   const trip = new TripNews(servicios, push as unknown as NotificationsService, () => 70, {
-    ...{ toast: say('toast'), showAlert: say('alert'), open: say('open'), scrollToBottom: say('scroll') },
+    toast: say('toast'),
+    showAlert: say('alert'),
+    open: say('open'),
+    scrollToBottom: say('scroll'),
   });
   await trip.executeNotification(news(type), false);
   expect(log.splice(0).join(', ')).toBe(done);

@@ -50,14 +50,12 @@ it.each([
 
 it('asks for what was filled in, in the order of the catalogue', () => {
   const field = (id: number, key: string, type: JsonFieldDefinition['type']) => ({
-    ...{
-      id,
-      key,
-      type,
-      label: key,
-      order: -id,
-      icon: { name: `${key}-icon`, size: { width: '', height: '' } },
-    },
+    id,
+    key,
+    type,
+    label: key,
+    order: -id,
+    icon: { name: `${key}-icon`, size: { width: '', height: '' } },
   });
   const definitions = [
     field(1, 'adaptado', 'boolean'),

@@ -26,7 +26,10 @@ export function gatewayCards(account: GatewayCredentials): GatewayCard[] {
   const { idreg, idEmpresa, gatewayId, storeIdentifier } = account;
   const brands = readJson(account.cardsIds) as (number | null)[] | null | undefined;
   return (brands?.length ? brands : [null]).map((paymentCardId) => ({
-    ...{ idGatewayCredentials: idreg, idEmpresa, gatewayId, paymentCardId },
+    idGatewayCredentials: idreg,
+    idEmpresa,
+    gatewayId,
+    paymentCardId,
     storeIdentifier: !!storeIdentifier,
     name: gateways.find(({ value }) => value === gatewayId)?.display ?? '',
     card: paymentCards.find(({ value }) => value === paymentCardId)?.display ?? '',

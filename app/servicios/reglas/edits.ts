@@ -90,7 +90,6 @@ export function canEditImporte({ user }: TripContext, servicio: Servicio, presta
 /** The method of payment, and who pays: only before the invoice, and only at the top. */
 export const canEditFormaPago = ({ user }: TripContext, { idDetalleFactura }: Prestacion): boolean =>
   user.isSuper && !idDetalleFactura;
-export const canEditCargoPasajero = canEditFormaPago;
 
 /** What somebody who has handed a vehicle on sees of it, is its new fleet's to change. */
 const isInHand = (user: TripUser, servicio: Servicio, prestacion: Prestacion): boolean =>
@@ -114,3 +113,7 @@ export const canEditObservacionesConductor = (
   user.hasPermission('servicios.edit.observacionesConductor') &&
   !!prestacion.idProveedor &&
   (isStaff(user) || (miPrestacion(user, prestacion) && prestacion.estado >= PRESTACION_ACEPTADA));
+
+// Nothing uses this at present.
+
+export const canEditCargoPasajero = canEditFormaPago;

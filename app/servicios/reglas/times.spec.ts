@@ -76,7 +76,10 @@ it.each([
 
 it('counts down what the driver who comes now has told, not the one before', () => {
   const told = (minutes: number, duration: number) => ({
-    ...{ idNotificationType: 15, idPrestacion: 7, created: inMinutes(minutes), data: { duration } },
+    idNotificationType: 15,
+    idPrestacion: 7,
+    created: inMinutes(minutes),
+    data: { duration },
   });
   const trip = sampleTrip({ estado: 5, notifications: [told(-1, 600), told(-9, 240)] });
   expect(arrivalOf(trip, trip.prestaciones![0])?.duration).toBe(600);

@@ -10,13 +10,20 @@ import { availablePasajeros } from './prices';
 /** What nothing has been agreed for yet: by meter. */
 const UNPRICED: Partial<Prestacion> = {
   tipoImporte: IMPORTE_TAXIMETRO,
-  ...{ importe: 0, propina: 0, tasas: 0, total: 0, comisionCliente: 0, descuento: 0, suplemento: 0 },
+  importe: 0,
+  propina: 0,
+  tasas: 0,
+  total: 0,
+  comisionCliente: 0,
+  descuento: 0,
+  suplemento: 0,
 };
 
 /** Another client has agreed to nothing: neither to an amount nor to the former one's quote. */
 export const forOtherCliente: Partial<Prestacion> = {
   ...UNPRICED,
-  ...{ idDetallePresupuesto: null, detallePresupuesto: null },
+  idDetallePresupuesto: null,
+  detallePresupuesto: null,
 };
 
 export const newPrestacion = (idregNew: number, more: Partial<Prestacion> = {}): Prestacion => ({
@@ -30,9 +37,13 @@ export const newPrestacion = (idregNew: number, more: Partial<Prestacion> = {}):
   tipoPasajero: null,
   ...UNPRICED,
   pagada: NO_PAGADA,
-  ...{ impedirFacturacionCliente: false, impedirFacturacionProveedor: false },
-  ...{ derivada: false, liberada: false },
-  ...{ pasajeros: [], detallesFactura: [], colaboraciones: [] },
+  impedirFacturacionCliente: false,
+  impedirFacturacionProveedor: false,
+  derivada: false,
+  liberada: false,
+  pasajeros: [],
+  detallesFactura: [],
+  colaboraciones: [],
   ...more,
 });
 
@@ -40,9 +51,12 @@ const own = (values?: AtributosValues | null): AtributosValues => ({ ...values, 
 
 /** What is asked of passenger, vehicle and driver, in records of its own. */
 export const ownRequisitos = (needs: Partial<Prestacion>): Partial<Prestacion> => ({
-  ...{ idRequisitosPersona: NEW, requisitosPersona: own(needs.requisitosPersona) },
-  ...{ idRequisitosVehiculo: NEW, requisitosVehiculo: own(needs.requisitosVehiculo) },
-  ...{ idRequisitosConductor: NEW, requisitosConductor: own(needs.requisitosConductor) },
+  idRequisitosPersona: NEW,
+  requisitosPersona: own(needs.requisitosPersona),
+  idRequisitosVehiculo: NEW,
+  requisitosVehiculo: own(needs.requisitosVehiculo),
+  idRequisitosConductor: NEW,
+  requisitosConductor: own(needs.requisitosConductor),
 });
 
 /** Somebody of a client's people; who pays for them is said there. */

@@ -88,11 +88,18 @@ function vehicleView(context: TripContext, servicio: Servicio, prestacion: Prest
 /** What can still be read of a trip that is gone, and no longer be changed. */
 export const readOnly = (view: TripView): TripView => ({
   ...view,
-  ...{ actions: [], canEditRecogida: false, canEditLlegada: false },
-  ...{ canFacturar: false, canProgramarVuelta: false, canChangeCliente: false },
+  actions: [],
+  canEditRecogida: false,
+  canEditLlegada: false,
+  canFacturar: false,
+  canProgramarVuelta: false,
+  canChangeCliente: false,
   vehicles: view.vehicles.map((vehicle) => ({
     ...vehicle,
-    ...{ actions: [], canEditImporte: false, canEditFormaPago: false },
-    ...{ canEditEstadoConductor: false, canEditObservacionesConductor: false },
+    actions: [],
+    canEditImporte: false,
+    canEditFormaPago: false,
+    canEditEstadoConductor: false,
+    canEditObservacionesConductor: false,
   })),
 });

@@ -51,8 +51,13 @@ const askedFor = (trip: Servicio) => {
   const { idCliente, recogidaObservaciones, requisitosCliente, prestaciones: [vehicle] = [] } = trip;
   const { requisitosPersona, requisitosVehiculo, requisitosConductor } = vehicle ?? {};
   return {
-    ...{ idCliente, recogidaObservaciones, destino: [trip.destinoIdDireccion, trip.destinoIdUbicacion] },
-    ...{ requisitosCliente, requisitosPersona, requisitosVehiculo, requisitosConductor },
+    idCliente,
+    recogidaObservaciones,
+    destino: [trip.destinoIdDireccion, trip.destinoIdUbicacion],
+    requisitosCliente,
+    requisitosPersona,
+    requisitosVehiculo,
+    requisitosConductor,
   };
 };
 

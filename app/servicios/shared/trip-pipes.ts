@@ -4,6 +4,8 @@ import { isLate } from '../reglas/times';
 import type { PrestacionRow, Servicio, TripPerson, Ubicacion } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
 
+// Nothing uses these at present.
+
 // What they show changes without their input: as settings arrive, with the language, with the minutes. A pure
 // pipe would not notice. Each only looks up what the service has worked out.
 

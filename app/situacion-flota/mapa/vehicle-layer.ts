@@ -109,7 +109,10 @@ export class VehicleLayer {
       color === undefined
         ? undefined
         : new google.maps.Marker({
-            ...{ map: this.map, position: { lat, lng }, clickable: false, zIndex: FLOOR - 1 },
+            map: this.map,
+            position: { lat, lng },
+            clickable: false,
+            zIndex: FLOOR - 1,
             icon: { path: google.maps.SymbolPath.CIRCLE, scale: 16, ...look },
           });
   }

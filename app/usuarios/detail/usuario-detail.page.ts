@@ -105,7 +105,9 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
     fields: CUENTA,
     of: (row: UsuarioForm) => ({
       isLocked: !!row.idreg && isLocked(row, this.user, this.miPerfil),
-      ...{ isNew: this.isNew, isOwn: this.miPerfil, isBanned: !!row.isBanned },
+      isNew: this.isNew,
+      isOwn: this.miPerfil,
+      isBanned: !!row.isBanned,
       ...viewerOf(this.user, 'users'),
       seesRole: this.user.isStaff,
     }),

@@ -4,8 +4,15 @@ import type { Usuario, UsuarioCliente } from '../usuario.model';
 import { companyLinks, isLocked, missingValidation, toForm, toSave, type UsuarioForm } from './usuario-rules';
 
 const user = (members: Partial<UsuarioForm> = {}): UsuarioForm => ({
-  ...{ idreg: 7, idRole: 17, idAbstractRole: 6, nombre: 'Ana', apellidos: 'Prat', email: 'ana@flota.test' },
-  ...{ telefono: '600112233', validated: 3, ...members },
+  idreg: 7,
+  idRole: 17,
+  idAbstractRole: 6,
+  nombre: 'Ana',
+  apellidos: 'Prat',
+  email: 'ana@flota.test',
+  telefono: '600112233',
+  validated: 3,
+  ...members,
 });
 const link = (members: Partial<UsuarioCliente>): UsuarioCliente => ({ idreg: 1, idUser: 7, ...members });
 
@@ -110,7 +117,8 @@ describe('the record of an account', () => {
   });
 
   const viewer = (role: 'isAdmin' | 'isConductor' | 'isSuper') => ({
-    ...{ isAdmin: role === 'isAdmin', isConductor: role === 'isConductor' },
+    isAdmin: role === 'isAdmin',
+    isConductor: role === 'isConductor',
     isReferido: (id?: number | null) => id === 3,
     isBelow: (account?: { idAbstractRole?: number | null } | null) =>
       Number(account?.idAbstractRole) < { isSuper: 2, isAdmin: 5, isConductor: 7 }[role],

@@ -5,7 +5,10 @@ import type { WhoIsCallingResult } from '../voice-ip.model';
 const clientes = (...ids: number[]) => ids.map((idreg) => ({ idreg }));
 const ines = { idreg: 7, nombre: 'Inés', apellidos: 'Roca', clientes: clientes(1, 2) };
 const travels = (nombre: string, idCliente: number | null, idEmpresa: number | null = null) => ({
-  ...{ idreg: 3, nombre, apellidos: 'Roca', idCliente },
+  idreg: 3,
+  nombre,
+  apellidos: 'Roca',
+  idCliente,
   cliente: idCliente ? { idEmpresa } : null,
 });
 const hotel = (...ids: number[]) => ({ razonSocial: 'Hotel Mar', clientes: clientes(...ids) });

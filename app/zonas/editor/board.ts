@@ -99,7 +99,10 @@ export class Board {
     const known = this.known.get(zona.idreg);
     if (known?.zona === zona && known.state === state) return known.overlay;
     const overlay = buildZoneOverlay(zona, {
-      ...{ before: known?.overlay, allowInvalidGeometry: true, themeMode: theme, fillOpacity: opacity },
+      before: known?.overlay,
+      allowInvalidGeometry: true,
+      themeMode: theme,
+      fillOpacity: opacity,
     });
     if (overlay) Object.assign(overlay.options, this.styleOf(zona, part, isInvalid));
     this.known.set(zona.idreg, { zona, state, overlay });
@@ -231,7 +234,11 @@ export class Board {
       if (left.delete(key)) continue;
       const line = new google.maps.Polyline({
         path: circleAround(point, CATCHES, scale),
-        ...{ clickable: false, strokeColor: color, strokeOpacity: 0, strokeWeight: 2, zIndex: GUIDES },
+        clickable: false,
+        strokeColor: color,
+        strokeOpacity: 0,
+        strokeWeight: 2,
+        zIndex: GUIDES,
         icons: [{ icon: { ...DASH, strokeColor: color }, offset: '0', repeat: '8px' }],
         map: this.map,
       });
@@ -266,8 +273,12 @@ function markOptions(kind: MarkKind, color: string): google.maps.MarkerOptions {
   return {
     icon: {
       path: google.maps.SymbolPath.CIRCLE,
-      ...{ scale, fillColor, strokeColor, strokeWeight },
-      ...{ fillOpacity: opacity, strokeOpacity: opacity },
+      scale,
+      fillColor,
+      strokeColor,
+      strokeWeight,
+      fillOpacity: opacity,
+      strokeOpacity: opacity,
     },
     zIndex: VERTICES + Number(kind === 'chosen') + 2 * Number(kind === 'held') - Number(kind === 'middle'),
   };

@@ -14,8 +14,14 @@ const square = (lat: number, lng: number, size = 1) =>
 const BOW_TIE = 'POLYGON((0 0,1 1,1 0,0 1,0 0))';
 
 const zona = (idreg: number, more: Partial<Zona> = {}): Zona => ({
-  ...{ idreg, tipo: 10, idFlota: 1, descripcion: `Zona ${idreg}`, color: '#16A085', zIndex: idreg },
-  ...{ polygon: square(idreg, 0), labelPoint: `POINT(0.5 ${idreg + 0.5})` },
+  idreg,
+  tipo: 10,
+  idFlota: 1,
+  descripcion: `Zona ${idreg}`,
+  color: '#16A085',
+  zIndex: idreg,
+  polygon: square(idreg, 0),
+  labelPoint: `POINT(0.5 ${idreg + 0.5})`,
   ...more,
 });
 

@@ -126,7 +126,8 @@ export class ZoneDrawing {
     if (this.worked?.zones === zones) return this.worked;
     const shapes = new Map(zones.map((zona) => [zona.idreg, this.shapeOf(zona)]));
     return (this.worked = {
-      ...{ zones, shapes },
+      zones,
+      shapes,
       pending: zones.filter((zona) => this.isEditable(zona) && this.differs(zona)),
       invalid: new Set(
         zones
@@ -397,10 +398,14 @@ export class ZoneDrawing {
       { lat: s, lng: e },
     ];
     const zona: Zona = {
-      ...{ idreg: this.newKey(), idFlota, tipo, descripcion: '' },
+      idreg: this.newKey(),
+      idFlota,
+      tipo,
+      descripcion: '',
       polygon: writeRings([corners]),
       labelPoint: writePoint({ lat: (n + s) / 2, lng: (e + w) / 2 }),
-      ...{ color: DEFAULT_ZONE_COLOR, activa: true },
+      color: DEFAULT_ZONE_COLOR,
+      activa: true,
     };
     this.show({ ...this.now, zones: [...this.now.zones, zona] });
     this.commit();

@@ -165,7 +165,9 @@ export class PointerTools {
     const { magneticVertices: isMagnetic } = this.desk;
     const { shapes } = drawing;
     const drag = new VertexDrag(grip, {
-      ...{ shapes, scale: view.scale, isMagnetic },
+      shapes,
+      scale: view.scale,
+      isMagnetic,
       isEditable: (key) => drawing.canEdit(key),
     });
     let isShown = false;

@@ -54,8 +54,11 @@ export class Shape {
     const rings = this.rings.map((ring) => ring.map(toPlace));
     const [xs, ys] = [rings.flat().map(({ x }) => x), rings.flat().map(({ y }) => y)];
     return (this.onMap = {
-      ...{ rings, left: Math.min(...xs), right: Math.max(...xs) },
-      ...{ top: Math.min(...ys), bottom: Math.max(...ys) },
+      rings,
+      left: Math.min(...xs),
+      right: Math.max(...xs),
+      top: Math.min(...ys),
+      bottom: Math.max(...ys),
     });
   }
 }

@@ -2,7 +2,10 @@ import type { Zona } from '../zona.model';
 import { reordered } from './order';
 
 const zona = (idreg: number, zIndex: number | null, descripcion: string): Zona => ({
-  ...{ idreg, tipo: 10, zIndex, descripcion },
+  idreg,
+  tipo: 10,
+  zIndex,
+  descripcion,
 });
 
 it.each([

@@ -58,11 +58,17 @@ export function buildZoneOverlay(
   const zIndex = zoneOverlayZIndex(row);
   const point = parseWktPoint(row.labelPoint);
   return {
-    ...{ row, category, paths, bounds },
+    row,
+    category,
+    paths,
+    bounds,
     options: {
       paths,
-      ...{ clickable: false, editable: false, draggable: false },
-      ...{ fillColor: color, strokeColor: color },
+      clickable: false,
+      editable: false,
+      draggable: false,
+      fillColor: color,
+      strokeColor: color,
       fillOpacity: fillOpacity ?? ZONE_FILL_OPACITY_DEFAULT,
       strokeOpacity: 0.65,
       strokeWeight: 2,

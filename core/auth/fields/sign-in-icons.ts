@@ -35,8 +35,16 @@ import sendOutline from '../../../node_modules/ionicons/dist/ionicons/svg/send-o
 };
 
 const icons = {
-  ...{ callOutline, eyeOffOutline, eyeOutline, fingerPrint, globeOutline },
-  ...{ happyOutline, keyOutline, lockClosedOutline, mailOutline, sendOutline },
+  callOutline,
+  eyeOffOutline,
+  eyeOutline,
+  fingerPrint,
+  globeOutline,
+  happyOutline,
+  keyOutline,
+  lockClosedOutline,
+  mailOutline,
+  sendOutline,
 };
 
 // Written as the icon set writes them: a page that adds one of these again adds the same.

@@ -51,7 +51,8 @@ export type Place = Record<'width' | 'height' | 'left' | 'top', number>;
 
 /** Over the middle of this window. */
 export const placeOver = (width: number, height: number): Place => ({
-  ...{ width, height },
+  width,
+  height,
   left: Math.round(screenX + (outerWidth - width) / 2),
   top: Math.round(screenY + (outerHeight - height) / 2),
 });
