@@ -205,6 +205,17 @@ describe('a telephone server', () => {
     expect([call.state, call.muted.audio, server.sessions.length]).toEqual(['talking', true, 0]);
     last().reports.registered();
     expect([call.state, server.ready, telephones.agents.length]).toEqual(['over', true, 1]);
+
+    // The line goes once more: the time of the former goodbye isn't that of this one.
+    await pass(40);
+    const next = last().ring({ 'X-Asterisk-Linkedid': '77.2' });
+    next.answer();
+    last().reports.lost('gone');
+    server.sessions[0].endCall();
+    await pass(20);
+    expect(next.state).toBe('talking');
+    last().reports.registered();
+    expect(next.state).toBe('over');
   });
 
   it('offers no answer that can not leave, and has whoever speaks find a new way after a loss', async () => {

@@ -267,12 +267,14 @@ export class VoiceIpServer {
     this.refusal = undefined;
     this.status = 'connected';
     for (const session of this.sessions) session.findNewWaySoon();
-    this.sayAll();
+    this.say(this.unsaid);
   }
 
-  private sayAll(): void {
-    if (!this.unsaid.length) return;
-    for (const say of this.unsaid.splice(0)) say();
+  private say(acts: readonly (() => void)[]): void {
+    const open = acts.filter((act) => this.unsaid.includes(act));
+    if (!open.length) return;
+    this.unsaid = this.unsaid.filter((act) => !open.includes(act));
+    for (const act of open) act();
     void this.catchUp();
   }
 
@@ -321,7 +323,7 @@ export class VoiceIpServer {
         noMicrophone: this.noMicrophone,
         whenReachable: (act) => {
           this.unsaid.push(act);
-          setTimeout(() => this.sayAll(), GIVEN_UP_AFTER_MS);
+          setTimeout(() => this.say([act]), GIVEN_UP_AFTER_MS);
         },
       },
       this.voiceIp.debug ? console.log : undefined,
