@@ -49,7 +49,7 @@ test('finds the lost computer among the devices and signs it out', async ({ page
   await expect(rows).toHaveCount(1);
 });
 
-test('changes the password and asks for the second step from then on', async ({ page }) => {
+test('changes the password and asks for the second step from then on', async ({ page, backend }) => {
   await signIn(page);
   await goTo(page, '/security-settings');
   await page.getByPlaceholder('Contraseña', { exact: true }).fill('Nueva4567');
@@ -57,6 +57,16 @@ test('changes the password and asks for the second step from then on', async ({ 
   await toggle(page, 'Activar autenticación de doble factor');
   await page.locator('#showTwoFactorAuthenticationCode').click();
   await expect(page.locator('app-google-auth img').first()).toBeVisible();
+  // The new key holds, whoever hears of it.
+  const key = page.locator('app-google-auth code');
+  const former = (await key.textContent())!;
+  await backend.answer({ method: 'GET', path: 'googleAuth', lose: true, times: 1 });
+  await page.locator('#generateNewCode').click();
+  await expect(key).not.toHaveText(former);
+  const keys = (await backend.rows<{ googleSecret: string }>('users')).map(
+    ({ googleSecret }) => googleSecret,
+  );
+  expect(keys).toContain(await key.textContent());
   await page.locator('app-google-auth').getByRole('button', { name: 'Cerrar' }).click();
   await save(page);
   await expect(page.locator('app-device-security')).toHaveCount(0);

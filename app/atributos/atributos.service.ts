@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { answered } from '@core/api/api-error';
+import { answered, isRefusal } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import { type ATTR_ENTIDAD, attrEntidadName } from '@core/constants/attributes';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
@@ -20,6 +20,9 @@ import type { BloqueAtributos } from './bloque-atributos.model';
 import { AtributosFlotaIndex } from './atributos-flota-index';
 import * as helpers from './reglas/atributos';
 import { AtributosJsonFieldsCache } from './atributos-json-fields-cache';
+
+/** Milliseconds until definitions that didn't come are asked for again. */
+const ASK_AGAIN_AFTER_MS = 5_000;
 
 type Definitions = JsonFieldDefinition[];
 
@@ -192,7 +195,11 @@ export class AtributosService extends AppEntityService {
     const ids = [...new Set(flotas)].filter((id) => id !== undefined);
     await Promise.all(
       bloques.map(({ entidad }) => this.requestAtributosJsonFieldsByFlotas(entidad, ids)),
-    ).catch((error: unknown) => console.warn('AtributosService: a list has no attributes =>', error));
+    ).catch((error: unknown) => {
+      console.warn('AtributosService: a list has no attributes =>', error);
+      // Whoever shows some asks for them again.
+      if (!isRefusal(error)) setTimeout(() => this.cacheCleared.next(), ASK_AGAIN_AFTER_MS);
+    });
   }
 
   private async definitions(

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { isRefusal } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import type { UserCliente } from '@core/auth/signed-in-user';
 import { AppEntityService } from '@core/entity/app-entity.service';
@@ -20,6 +21,9 @@ export interface SelectFlotaOptions extends PickRowWishes {
   /** The screen that asks; its mark of a pending choice is taken away at the end. */
   host?: { preloading: unknown };
 }
+
+/** Milliseconds until fleets that didn't come are asked for again. */
+const ASK_AGAIN_AFTER_MS = 5_000;
 
 /** The fleets that the user may choose among, and the one that many screens follow. */
 @Injectable({ providedIn: 'root' })
@@ -68,8 +72,10 @@ export class FlotasService extends AppEntityService {
     try {
       await this.request(query);
     } catch (error) {
-      // The fleets of before still hold, and the next sign-in asks again.
+      // The fleets of before still hold.
       console.warn('FlotasService.requestFlotas =>', error);
+      if (isRefusal(error)) return;
+      setTimeout(() => idUser === this.idUser && void this.requestFlotas(), ASK_AGAIN_AFTER_MS);
       return;
     }
     if (idUser !== this.idUser) return;

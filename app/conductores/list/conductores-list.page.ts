@@ -164,7 +164,9 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
     if (this.isPickRowMode) this.preferences.fixedGroup = 'estado';
     this.subscriptions.push(this.service.followTracking());
     this.follow(this.service.conductoresChangedSubject, () => this.live.redrawSoon());
-    this.follow(this.atributos.cacheCleared, () => void this.resolveAtributosDefinitions(this.rows));
+    this.follow(this.atributos.cacheCleared, () => {
+      void this.resolveAtributosDefinitions(this.rows).then(() => this.live.redrawSoon());
+    });
   }
 
   override async request(options?: ListRequest): Promise<ConductorRow[]> {

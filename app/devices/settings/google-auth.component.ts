@@ -7,6 +7,7 @@ import { writeClipboard } from '@core/plugins/clipboard';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { InAppBrowserPlugin } from '@core/plugins/in-app-browser.plugin';
 import { RowIcon } from '@core/widgets/row-icon.directive';
+import { goOnWith } from '@core/util/told';
 import { IonButton, IonContent, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -102,13 +103,17 @@ export class GoogleAuthComponent extends AbstractComponent {
   isLoading = false;
   protected readonly hasDownload = !!AppConfig.authenticator;
 
-  /** The former code ends with it. */
+  /** The former code ends with it: whoever scanned that one couldn't sign in. */
   async generateNewCode(): Promise<void> {
+    const former = this.initialize;
     this.isLoading = true;
     try {
       this.initialize = await this.auth.requestGoogleAuthCode({ generate: true });
     } catch {
-      await this.showAlert({ header: 'common.error', message: 'common.unexpectedError' });
+      // There may be a new one all the same.
+      this.initialize = await this.auth.requestGoogleAuthCode().catch(goOnWith());
+      if (!this.initialize || this.initialize.secretKey === former?.secretKey)
+        await this.showAlert({ header: 'common.error', message: 'common.unexpectedError' });
     } finally {
       this.isLoading = false;
     }

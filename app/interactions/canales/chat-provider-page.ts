@@ -75,6 +75,10 @@ export abstract class ChatProviderPage extends AbstractDetailComponent<FlotaCana
   override ngOnInit(): void {
     super.ngOnInit();
     this.follow(this.channel.chatProviderEventSubject, (message) => this.onChatProviderEventSubject(message));
+    // Without a channel nobody can say how the account stands.
+    this.follow(this.channel.roomsJoinedSubject, () => {
+      if (this.row.idreg && this.stored.enabled) void this.getChatProviderStatus();
+    });
   }
 
   /** Those who look after all fleets have to see whose it is. */
