@@ -220,6 +220,31 @@ test('whoever calls is who they are, whatever the exchange calls them, and their
   await expect(list).toHaveCount(1);
 });
 
+test('trips that are looked up for one caller never come over those of the next', async ({
+  page,
+  backend,
+}) => {
+  const [first, next] = (await backend.rows<{ name: string; users: number[] }>('cases'))
+    .filter(({ name }) => ['twoClients', 'household'].includes(name))
+    .map(({ users: [id] }) => id);
+  const users = await backend.rows<Row>('users');
+  const [slow, quick] = [first, next].map((id) => users.find(({ idreg }) => idreg === id)!);
+  const desk = await open(page);
+  const card = (text: unknown) => desk.calls.locator('voice-ip-call', { hasText: String(text) });
+  await backend.answer({ method: 'GET', path: 'resolveWhoIsCalling', delay: 6_000, times: 1 });
+  await ring(backend, String(slow['telefono']), 'Hoteles');
+  await card('Hoteles').locator('.accept').click();
+  await card('Hoteles').locator('.book button').last().click();
+  await ring(backend, String(quick['telefono']), 'Taxis');
+  await card(quick['nombre']).locator('.accept').click();
+  await card(quick['nombre']).locator('.book button').last().click();
+  const list = desk.trips.locator('app-servicios-list').last();
+  await expect(list).toContainText(`de ${quick['nombre']}`);
+  await expect(card(slow['nombre'])).toBeVisible();
+  await expect(card(slow['nombre']).locator('.book button').last()).toBeEnabled();
+  await expect(list).toContainText(`de ${quick['nombre']}`);
+});
+
 test('a first-time writer becomes a passenger with the number they write from', async ({ page, backend }) => {
   const chats = await backend.rows<Row>('interactionSessions');
   const chat = chats.find((row) => !row['closed'] && row['providerType'] === 1)!;

@@ -3,7 +3,7 @@ import { findHeadlessBrowser } from '../desktop/browser';
 import { extensionOf, telephonePassword } from '../sandbox/telephone/directory';
 import type { Row } from '../sandbox/engine/entity';
 import { startExchange } from './exchange';
-import { type Backend, codeOf, expect, goTo, otherConsole, signIn, test } from './harness';
+import { type Backend, codeOf, expect, goTo, otherConsole, PASSWORD, signIn, test } from './harness';
 import { twoVehicles, vehicle } from './trips';
 
 const [SUPER, OPERATOR] = [1, 3];
@@ -283,6 +283,30 @@ test('a second window reads why it has no telephone, and takes over when the fir
   await expect(notice).toHaveCount(0);
   await ring(backend, OPERATOR, { from: '972111222' });
   await expect(page.locator('voice-ip-call', { hasText: '972111222' })).toBeVisible();
+});
+
+test('a session that ends while somebody rings says so once, and whoever signs in again is called', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page, 'operador');
+  await goTo(page, '/conductores');
+  const call = await ring(backend, OPERATOR, { from: '972000000' });
+  const card = page.locator('calls-bar voice-ip-call');
+  await expect(card).toHaveCount(1);
+  const expired = { http_code: 401, api_code: 490, message: 'La sesión ha caducado.' };
+  await page.route('**/api/**', (route) => route.fulfill({ status: 401, json: expired }));
+  await page.locator('app-conductores-list .list-row').first().click();
+  await expect(page.locator('app-login').getByRole('alert')).toContainText('La sesión ha terminado');
+  // For whoever else is free.
+  await expect.poll(async () => (await call.state()).state).toBe('ended');
+  await page.unroute('**/api/**');
+  await page.locator('app-login input[type=email]').fill('operador@quendra.test');
+  await page.locator('app-login input[type=password]').fill(PASSWORD);
+  await expect(page.locator('ion-alert')).toHaveCount(0);
+  await page.keyboard.press('Enter');
+  await ring(backend, OPERATOR, { from: '972111222' });
+  await expect(card).toContainText('972111222');
 });
 
 test('without a microphone one reads why, and the caller goes on ringing', async ({ page, backend }) => {

@@ -6,7 +6,8 @@ import type { VoiceIpReservarRequest } from '@app/voice-ip/voice-ip.model';
 import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
 import type { PanelWindow } from '@core/base/panel-window';
 import { AppEntityService } from '@core/entity/app-entity.service';
-import { Subject } from 'rxjs';
+import { Latest } from '@core/util/latest';
+import { merge, Subject } from 'rxjs';
 
 /** A taxi is wanted, now or at another time: for somebody in a conversation, or for whoever will be said. */
 export interface ReservaRequest extends VoiceIpReservarRequest {
@@ -29,6 +30,8 @@ export interface TripsPanel {
 export class CallCenterService extends AppEntityService {
   readonly voiceIp = inject(VoiceIpService);
   readonly reservaRequested = new Subject<ReservaRequest>();
+  /** What was wanted for somebody last: trips that are still looked up for whoever was before open over nothing. */
+  readonly wanted = new Latest();
   /** The panel of the trips, while the console is in front. */
   trips?: TripsPanel;
 
@@ -37,6 +40,11 @@ export class CallCenterService extends AppEntityService {
   /** Calls ring and are ended in the console itself: nothing moves there because somebody rings. */
   get showsCalls(): boolean {
     return !!this.calls?.isShown();
+  }
+
+  constructor() {
+    super();
+    merge(this.reservaRequested, this.voiceIp.reservar).subscribe(() => this.wanted.begin());
   }
 
   /** A caller's trips: those of their clients, or of their number. */

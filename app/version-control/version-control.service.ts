@@ -8,7 +8,7 @@ import { LocalizeService } from '@core/localization/localize.service';
 import { AppPlugin } from '@core/plugins/app.plugin';
 import { DevicePlugin } from '@core/plugins/device.plugin';
 import { nativePlugin } from '@core/plugins/native-host';
-import { goOnWith } from '@core/util/told';
+import { goOnWith, isTold } from '@core/util/told';
 import { meetsVersion } from '@core/util/version';
 import { firstValueFrom, type Observable } from 'rxjs';
 
@@ -137,7 +137,7 @@ export class VersionControlService extends AbstractBaseClass {
     try {
       return await firstValueFrom(request, { defaultValue: undefined });
     } catch (error) {
-      if (!(error instanceof NoAnswerError)) {
+      if (!(error instanceof NoAnswerError) && !isTold(error)) {
         await this.showAlert({
           header: 'common.error',
           message: apiErrorMessage(error) ?? 'common.unexpectedError',

@@ -137,6 +137,6 @@ describe('Session', () => {
   });
 
   it('has nothing to renew without a token', async () => {
-    await expect(world().session.refresh()).rejects.toThrow('Invalid token');
+    await expect(world().session.refresh()).rejects.toThrow(SessionEndedError);
   });
 });

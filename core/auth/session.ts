@@ -129,7 +129,8 @@ export class Session<User> {
     const token = this.world.tokenOf(await this.world.read());
     // While another window renewed, somebody else may have signed in here.
     if (number !== this.number) throw new SessionEndedError();
-    if (!token) throw new Error('Invalid token');
+    // Somebody else's refusal has ended it meanwhile, and said so.
+    if (!token) throw new SessionEndedError();
     const answer = await this.follow(() => this.world.renew(token), number);
     this.spent.add(token);
     return this.enter(answer, 'refresh');

@@ -173,10 +173,12 @@ export class VoiceIpCallComponent extends AbstractComponent implements OnChanges
     const { session, extensionOrPhone: telefono } = this;
     if (!session || this.preloading) return;
     this.preloading = 'servicios';
+    const isNewest = this.console.wanted.begin();
     // Whoever is quicker than the look-up is shown the same list.
     await this.identify(session);
     if (this.session !== session) return;
     this.preloading = false;
+    if (!isNewest()) return;
     this.stepAside();
     const { clientes, usernameOrPhone: empresa } = this;
     const queryParams = clientes.length ? { idCliente: clientes.join(), empresa, telefono } : { telefono };
