@@ -69,8 +69,13 @@ export function tariffPrice(store: Store, trip: Trip): number | undefined {
     const position = positionOf(place);
     const zones = position ? staysAt(store.table('zonas').all(), toPoint(position), idFlota, moment) : [];
     const inside = new Set(zones.map(({ idZona }) => idZona));
+    // A price's address is stored with it, also where the same place is known already.
+    const isAt = (idUbicacion: unknown) => {
+      const own = positionOf(store.table('ubicaciones').get(idUbicacion));
+      return !!own && own.lat === position?.lat && own.lng === position.lng;
+    };
     return (price: Row) =>
-      (price[`${end}IdUbicacion`] && price[`${end}IdUbicacion`] === place?.['idreg']) ||
+      isAt(price[`${end}IdUbicacion`]) ||
       (price[`${end}IdPoblacion`] && price[`${end}IdPoblacion`] === place?.['idPoblacion']) ||
       inside.has(Number(price[`${end}IdZona`]));
   };
