@@ -37,7 +37,7 @@ import { referidosRoutes } from './referidos/referidos.routes';
 import { reservarRoutes } from './reservar/reservar.routes';
 import { rolesRoutes } from './roles/roles.routes';
 import { serviciosRoutes } from './servicios/servicios.routes';
-import { detalleRoutes } from './servicios/detalle/detalle.routes';
+import { detalleRoutes } from './servicios/detail/detail.routes';
 import { situacionFlotaRoutes } from './situacion-flota/situacion-flota.routes';
 import { solicitudesRapidasRoutes } from './solicitudes-rapidas/solicitudes-rapidas.routes';
 import { turnosRoutes } from './turnos/turnos.routes';

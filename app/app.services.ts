@@ -16,7 +16,7 @@ import { addIcons } from 'ionicons';
 import { CalendarsService } from './calendars/calendars.service';
 import { CallCenterService } from './call-center/call-center.service';
 import { lookUpsOf } from './call-center/look-ups';
-import { resolveReservarInitialization } from './call-center/reglas/para-quien';
+import { resolveReservarInitialization } from './call-center/reglas/for-whom';
 import { ConductoresService } from './conductores/conductores.service';
 import { DerivadosService } from './derivados/derivados.service';
 import { EmpresasService } from './empresas/empresas.service';

@@ -1,5 +1,5 @@
-import { TripsCache } from '../app/servicios/lista/cache';
-import { parseServicioDetailToPrestacionesList } from '../app/servicios/lista/filas';
+import { TripsCache } from '../app/servicios/list/cache';
+import { parseServicioDetailToPrestacionesList } from '../app/servicios/list/rows';
 import { drivenBy, NOW, sampleTrip, sampleUser } from '../app/servicios/testing';
 import { measure } from './measure';
 

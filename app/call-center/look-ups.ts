@@ -4,7 +4,7 @@ import { personasSchema } from '@app/personas/personas.schema';
 import type { ServiciosService } from '@app/servicios/servicios.service';
 import { EntityQuery } from '@core/entity/entity-query';
 import { firstValueFrom } from 'rxjs';
-import type { LookUps } from './reglas/para-quien';
+import type { LookUps } from './reglas/for-whom';
 
 /** Asks the back-end and the operator for whom a taxi is booked. */
 export const lookUpsOf = (servicios: ServiciosService): LookUps => ({

@@ -6,7 +6,7 @@ import { type EntitySchema, NEW } from '@core/entity/entity-schema';
 import { monthText } from '@core/localization/month-text';
 import { datedControls } from '@core/pages/search/dated-search';
 import { serverClock } from '@core/util/server-clock';
-import { joiningOfInvoices } from './calculo/joining';
+import { joiningOfInvoices } from './calculation/joining';
 import type { DetalleFactura, Factura, FacturaRow } from './factura.model';
 
 const { required } = Validators;

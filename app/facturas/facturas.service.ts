@@ -43,8 +43,8 @@ import {
   invoicesOf,
   type LeftOut,
   leftOut,
-} from './calculo/facturacion';
-import { createDetallesFactura, type LineasOptions } from './calculo/lineas';
+} from './calculation/billing';
+import { createDetallesFactura, type LineasOptions } from './calculation/lines';
 import { fleetsOf } from './detail/factura-rules';
 import type { DetalleFactura, Factura, PrestacionFacturada } from './factura.model';
 import { facturasSchema } from './facturas.schema';

@@ -14,6 +14,6 @@ const account = { canActivate: [looksAfterFleet] };
 export const interactionsRoutes: Routes = [
   page('interactions', () => import('./sessions/interaction-sessions.page')),
   page('interaction-messages/:idInteractionSession', () => import('./messages/interaction-messages.page')),
-  { ...page('whatsApp/:id', () => import('./canales/whatsapp.page')), ...account },
-  { ...page('telegram/:id', () => import('./canales/telegram.page')), ...account },
+  { ...page('whatsApp/:id', () => import('./channels/whatsapp.page')), ...account },
+  { ...page('telegram/:id', () => import('./channels/telegram.page')), ...account },
 ];

@@ -5,7 +5,7 @@ import {
   interactionMessagesRelations,
   interactionSessionsFields,
   interactionSessionsRelations,
-} from './relaciones';
+} from './relations';
 
 const MOST_APART = 799;
 

@@ -23,8 +23,8 @@ import { pause } from '@core/util/pause';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { serverClock } from '@core/util/server-clock';
 import { minuteText } from '@core/util/timestamp';
-import { duplicarServicio, vueltaDeServicio } from './reglas/copia';
-import { accepted, ENDS } from './reglas/direcciones';
+import { duplicarServicio, vueltaDeServicio } from './reglas/copy';
+import { accepted, ENDS } from './reglas/ends';
 import { isOrdered } from '@app/servicios/reglas/involvement';
 import {
   metaFieldPrefix,
@@ -39,7 +39,7 @@ import {
   REQUISITOS,
   type RequisitosDefinitions,
   requisitosFor,
-} from './reglas/vehiculos';
+} from './reglas/vehicle-rows';
 
 /** What a console that shows the page in one of its panels knows already. */
 export interface ReservarInitialization {

@@ -10,7 +10,7 @@ import { RowIcon } from '@core/widgets/row-icon.directive';
 import { TranslatePipe } from '@ngx-translate/core';
 import { BookingPassenger } from './booking-passenger.component';
 import type { Price } from './price';
-import { hasRequisitos, REQUISITOS } from './reglas/vehiculos';
+import { hasRequisitos, REQUISITOS } from './reglas/vehicle-rows';
 
 /** A vehicle in the last step: what is read back of it, and what it costs. */
 @Component({

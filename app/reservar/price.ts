@@ -25,7 +25,7 @@ import { serverClock } from '@core/util/server-clock';
 import { timeOf } from '@core/util/timestamp';
 import dayjs from 'dayjs';
 import type { BookedTrip } from './booked-trip';
-import { missingEnd } from './reglas/direcciones';
+import { missingEnd } from './reglas/ends';
 import {
   applyCupones,
   type DateAnswer,
@@ -35,8 +35,8 @@ import {
   priced,
   pricedFor,
   priceOf,
-} from './reglas/precios';
-import { vehicleKey } from './reglas/vehiculos';
+} from './reglas/pricing';
+import { vehicleKey } from './reglas/vehicle-rows';
 import type { Vehicles } from './vehicles';
 
 const iso = (date: Date | undefined) => date && dayjs(date).format('YYYY-MM-DDTHH:mm:ssZ');

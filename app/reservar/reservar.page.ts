@@ -47,7 +47,7 @@ import { firstValueFrom, ReplaySubject, Subject } from 'rxjs';
 import { BookedTrip, type ReservarInitialization } from './booked-trip';
 import { BookingPrice } from './booking-price.component';
 import { BookingVehicle } from './booking-vehicle.component';
-import { type End, ENDS, otherEnd } from './reglas/direcciones';
+import { type End, ENDS, otherEnd } from './reglas/ends';
 import { Price } from './price';
 import { reservasSchema } from './reservas.schema';
 import { stopFor, typed } from './step-keys';

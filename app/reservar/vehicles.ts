@@ -30,7 +30,7 @@ import {
   type VehicleNeeds,
   vehicleKey,
   withoutPrestacion,
-} from './reglas/vehiculos';
+} from './reglas/vehicle-rows';
 
 /** What the screen keeps of a vehicle. */
 interface PrestacionUI {

@@ -8,7 +8,7 @@ import type { MapView } from '@app/mapas/shared/map-view';
 import { MapMarkerHandle } from '@app/mapas/shared/marker-handle';
 import { type AnyRoute, decodeRoutePath } from '@app/mapas/shared/route-converters';
 import { ThemeService } from '@core/themes/theme.service';
-import type { End } from './reglas/direcciones';
+import type { End } from './reglas/ends';
 import type { Way } from './way';
 
 /** From here on streets have names. */

@@ -1,6 +1,6 @@
 import type { Direccion } from '@app/mapas/direccion.model';
 import { settle } from '@core/testing/core-testing';
-import type { End } from './reglas/direcciones';
+import type { End } from './reglas/ends';
 import { sampleBooking } from './testing';
 import { Way } from './way';
 

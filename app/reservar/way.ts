@@ -36,7 +36,7 @@ import {
   nextEnd,
   otherEnd,
   routeEnd,
-} from './reglas/direcciones';
+} from './reglas/ends';
 import { TripEnd } from './trip-end';
 
 /** An address that was found, and how where that is known only now. */

@@ -5,8 +5,8 @@ import { estadosServicio, tiposServicio } from '@core/constants/trips';
 import type { EntitySchema } from '@core/entity/entity-schema';
 import { optionChoices } from '@core/pages/search/option-choices';
 import { serverClock } from '@core/util/server-clock';
-import { withListFields } from './lista/filas';
-import { prestacionesListRelations } from './relaciones';
+import { withListFields } from './list/rows';
+import { prestacionesListRelations } from './relations';
 import type { PrestacionRow } from './servicio.model';
 
 /** What the schema asks of the page that shows the list, or of the service that reads rows for it. */

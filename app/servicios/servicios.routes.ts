@@ -1,9 +1,9 @@
 import type { Route, Routes } from '@angular/router';
 import { page } from '@core/pages/routes';
 
-const menu = ['servicios-list', () => import('./lista/menu-servicios-list.component')] as const;
+const menu = ['servicios-list', () => import('./list/menu-servicios-list.component')] as const;
 const lista = (path: string, data?: Route['data']): Route =>
-  page(path, () => import('./lista/servicios-list.page'), menu, data);
+  page(path, () => import('./list/servicios-list.page'), menu, data);
 
 export const serviciosRoutes: Routes = [
   lista('servicios'),

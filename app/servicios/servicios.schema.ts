@@ -5,7 +5,7 @@ import type { Joining } from '@core/pages/detail/rebase';
 import { serverClock } from '@core/util/server-clock';
 import { minuteText } from '@core/util/timestamp';
 import { totalPrestacion } from './reglas/prices';
-import { servicioDetailRelations } from './relaciones';
+import { servicioDetailRelations } from './relations';
 import type { Prestacion, Servicio } from './servicio.model';
 
 export { servicioDetailRelations };

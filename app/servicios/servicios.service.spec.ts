@@ -14,8 +14,8 @@ import { type OverlayStage, provideCore, settle } from '@core/testing/core-testi
 import { pause } from '@core/util/pause';
 import { AlertController, LoadingController } from '@ionic/angular';
 import { BehaviorSubject, Subject } from 'rxjs';
-import { runTripAction, runVehicleAction } from './acciones/run';
-import type { TripDialogs } from './acciones/steps';
+import { runTripAction, runVehicleAction } from './actions/run';
+import type { TripDialogs } from './actions/steps';
 import { ServiciosService } from './servicios.service';
 import { drivenBy, type RoleName, sampleTrip, sampleUser, type UserOptions } from './testing';
 

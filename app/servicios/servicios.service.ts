@@ -23,7 +23,7 @@ import { firstValueFrom } from 'rxjs';
 import { arrivalAfter, isCancelled } from './reglas/times';
 import { prestacionesSchema } from './prestaciones.schema';
 import type { Servicio, TripCliente, TripPerson } from './servicio.model';
-import { prepareServicio } from './servicio/guardado';
+import { prepareServicio } from './servicio/saving';
 import {
   createSolicitud,
   isSameRequest,

@@ -39,7 +39,7 @@ import { EntityModel } from './entity-model';
 import { EntityName } from './entity-name';
 import { EntityQuery } from './entity-query';
 import { NEW, type EntityRow, type EntitySchema } from './entity-schema';
-import { loadRows, recheckRows, refreshListRow, renewRows, requestListRow } from './list-rows';
+import { loadRows, recheckRows, refreshListRow, renewRows, requestListRow } from './load-rows';
 import { findCreated, lookForCreated } from './lost-creation';
 import type {
   CacheRowOptions,

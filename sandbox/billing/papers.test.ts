@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { inflateRawSync } from 'node:zlib';
-import { invoicesOf } from '../../app/facturas/calculo/facturacion.ts';
+import { invoicesOf } from '../../app/facturas/calculation/billing.ts';
 import { prestacionesPendientesSchema } from '../../app/facturas/prestaciones-pendientes.schema.ts';
 import { stringifyRelations } from '../../core/entity/relations.ts';
 import { eurosOf, paperText } from '../../e2e/paper.ts';

@@ -1,8 +1,5 @@
 import { stringifyRelations } from '../../core/entity/relations.ts';
-import {
-  interactionMessagesFields,
-  interactionMessagesRelations,
-} from '../../app/interactions/relaciones.ts';
+import { interactionMessagesFields, interactionMessagesRelations } from '../../app/interactions/relations.ts';
 import type {
   ChannelInteractionMessage,
   ChatProviderEventName,

@@ -1,5 +1,5 @@
 import { stringifyRelations } from '../../core/entity/relations.ts';
-import { interactionSessionsRelations } from '../../app/interactions/relaciones.ts';
+import { interactionSessionsRelations } from '../../app/interactions/relations.ts';
 import { chatHistory } from '../conversations/history.ts';
 import { entity, isStaff, type Row } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';

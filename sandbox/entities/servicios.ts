@@ -1,5 +1,5 @@
 import { stringifyRelations } from '../../core/entity/relations.ts';
-import { servicioDetailRelations } from '../../app/servicios/relaciones.ts';
+import { servicioDetailRelations } from '../../app/servicios/relations.ts';
 import { apiError } from '../engine/action.ts';
 import { entity, type Row, type Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';

@@ -1,5 +1,5 @@
 import { stringifyRelations } from '../../core/entity/relations.ts';
-import { prestacionesListRelations } from '../../app/servicios/relaciones.ts';
+import { prestacionesListRelations } from '../../app/servicios/relations.ts';
 import { fareOf } from '../billing/numbers.ts';
 import { type Column, type Cell, SPREADSHEET, spreadsheet } from '../documents/spreadsheet.ts';
 import type { Call } from '../engine/action.ts';

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { stringifyRelations } from '../../core/entity/relations.ts';
-import { servicioDetailRelations } from '../../app/servicios/relaciones.ts';
+import { servicioDetailRelations } from '../../app/servicios/relations.ts';
 import { type Loose, sandboxWith } from '../testing.ts';
 
 const WHOLE = `rel=${stringifyRelations(servicioDetailRelations)}`;

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { inflateRawSync } from 'node:zlib';
 import { stringifyRelations } from '../../core/entity/relations.ts';
-import { prestacionesListRelations, servicioDetailRelations } from '../../app/servicios/relaciones.ts';
+import { prestacionesListRelations, servicioDetailRelations } from '../../app/servicios/relations.ts';
 import { type Loose, sandboxWith } from '../testing.ts';
 
 const WHOLE = `rel=${stringifyRelations(servicioDetailRelations)}`;

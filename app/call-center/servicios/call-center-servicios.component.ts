@@ -9,7 +9,7 @@ import { Latest } from '@core/util/latest';
 import { filter, take } from 'rxjs';
 import { CallCenterService, type ReservaRequest, type TripsPanel } from '../call-center.service';
 import { lookUpsOf } from '../look-ups';
-import { type LookUps, resolveReservarInitialization } from '../reglas/para-quien';
+import { type LookUps, resolveReservarInitialization } from '../reglas/for-whom';
 
 const BOOKING = 'app-reservar';
 /** Of what lies over the trips only a booking says that it is confirmed and goes on by itself. */

@@ -20,7 +20,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { debounceTime, fromEvent, skip } from 'rxjs';
 import type { Colaboracion } from '../colaboracion.model';
 import { ColaboracionesService } from '../colaboraciones.service';
-import { buildChainFlowchart, type Share, shareOf, withProvider } from './cadena';
+import { buildChainFlowchart, type Share, shareOf, withProvider } from './chain';
 
 const NEEDS = [
   ['requisitosConductor', ATTR_ENTIDAD.Conductor],

@@ -9,7 +9,7 @@ import { type EditingPage, UnsavedChangesGuard } from '@core/pages/unsaved-chang
 import { deepClone } from '@core/util/deep';
 import { IonContent } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { type LineTerms, recalcularLinea } from '../calculo/lineas';
+import { type LineTerms, recalcularLinea } from '../calculation/lines';
 import type { DetalleFactura } from '../factura.model';
 import { detallesFacturaSchema } from '../facturas.schema';
 

@@ -32,9 +32,15 @@ import { serverClock } from '@core/util/server-clock';
 import { goOnWith } from '@core/util/told';
 import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { newDetalle, termsOf, withTerms } from '../calculo/lineas';
-import { amount, finite, recalcularFactura, totalesMostrados, type TotalesFactura } from '../calculo/totales';
-import { calculateVencimiento } from '../calculo/vencimiento';
+import { newDetalle, termsOf, withTerms } from '../calculation/lines';
+import {
+  amount,
+  finite,
+  recalcularFactura,
+  totalesMostrados,
+  type TotalesFactura,
+} from '../calculation/totals';
+import { calculateVencimiento } from '../calculation/due-date';
 import type { DetalleFactura, Factura } from '../factura.model';
 import { FacturasService, wasIssued } from '../facturas.service';
 import { FacturaConceptoComponent } from './factura-concepto.component';

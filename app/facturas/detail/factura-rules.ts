@@ -15,13 +15,13 @@ import type { FieldRule } from '@core/pages/detail/field-rules';
 import { shownRows } from '@core/pages/detail/own-rows';
 import { differsFromPristine } from '@core/pages/detail/pristine';
 import { isKept, isRemoved } from '@core/util/rows';
-import { amount } from '../calculo/totales';
+import { amount } from '../calculation/totals';
 import {
   calculateVencimiento,
   hasCheque,
   isCuentaBancariaEmisoraRequired,
   isCuentaBancariaReceptoraRequired,
-} from '../calculo/vencimiento';
+} from '../calculation/due-date';
 import type { DetalleFactura, Factura } from '../factura.model';
 
 /** An invoice, and who looks at it. */

@@ -50,7 +50,7 @@ import { InteractionsService } from '../interactions.service';
 import type { SentText } from '../reglas/outbox';
 import { numberOf } from '../reglas/voice-names';
 import { closingData, isChannelOn, outgoingText } from '../reglas/outgoing';
-import { interactionSessionsRelations } from '../relaciones';
+import { interactionSessionsRelations } from '../relations';
 import { InteractionMessageBodyPipe } from '../shared/message.pipes';
 import { InteractionSessionTitlePipe } from '../shared/session.pipes';
 import { ChatBubbles } from './chat-bubbles.component';

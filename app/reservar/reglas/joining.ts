@@ -6,9 +6,9 @@ import { joiningOfTrips } from '@app/servicios/servicios.schema';
 import { PASAJERO_PERSONA } from '@core/constants/trips';
 import type { FieldText, Joining } from '@core/pages/detail/rebase';
 import { fullName } from '@core/util/text';
-import type { End } from './direcciones';
+import type { End } from './ends';
 import { metaFieldPrefix, trazabilidadFields } from '@app/servicios/reglas/trazabilidad';
-import { travellerOf } from './vehiculos';
+import { travellerOf } from './vehicle-rows';
 
 const REMARKS: FieldText = { label: 'common.observaciones' };
 const place = (end: End): FieldText => ({

@@ -3,12 +3,12 @@ import { inMinutes, NOW, sampleTrip } from '@app/servicios/testing';
 import type { Pasajero, Prestacion, Servicio, TripCliente } from '@app/servicios/servicio.model';
 import { NEW } from '@core/entity/entity-schema';
 import { join } from '@core/pages/detail/rebase';
-import { duplicarServicio, vueltaDeServicio } from './copia';
-import { distanceBetween, isFlightAccepted, missingEnd, nearParadas } from './direcciones';
+import { duplicarServicio, vueltaDeServicio } from './copy';
+import { distanceBetween, isFlightAccepted, missingEnd, nearParadas } from './ends';
 import { joiningOfReservas } from './joining';
-import { keptCupones, knownCupones, priced } from './precios';
+import { keptCupones, knownCupones, priced } from './pricing';
 import { readTrazabilidad, trazabilidadFields, writeTrazabilidad } from '@app/servicios/reglas/trazabilidad';
-import { firstPasajero, hasPasajero, requisitosFor, withoutPrestacion } from './vehiculos';
+import { firstPasajero, hasPasajero, requisitosFor, withoutPrestacion } from './vehicle-rows';
 
 const user = { idreg: 5, nombre: 'Ana' };
 const company: TripCliente = { idreg: 8, empresa: {} };

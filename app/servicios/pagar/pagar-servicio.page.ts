@@ -17,7 +17,7 @@ import { goOnWith } from '@core/util/told';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
-import { paidToDriver } from '../detalle/trip-news';
+import { paidToDriver } from '../detail/trip-news';
 import { isBilledOncePaidByApp } from '../reglas/billing';
 import type { Servicio, TripEmpresa, TripFlota } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';

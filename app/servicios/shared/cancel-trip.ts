@@ -1,5 +1,5 @@
 import type { AbstractBaseClass } from '@core/base/abstract-base-class';
-import { runTripAction } from '../acciones/run';
+import { runTripAction } from '../actions/run';
 import type { Servicio } from '../servicio.model';
 import type { ServiciosService } from '../servicios.service';
 import { tripDialogs } from './trip-dialogs';

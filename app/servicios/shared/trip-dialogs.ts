@@ -1,7 +1,7 @@
 import type { Type } from '@angular/core';
 import type { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { showOverlay } from '@core/base/show-overlay';
-import type { TripDialogs } from '../acciones/steps';
+import type { TripDialogs } from '../actions/steps';
 import type { Prestacion } from '../servicio.model';
 
 type Host = Pick<AbstractBaseClass, 'clone' | 'injector' | 'popoverCtrl'>;
@@ -23,26 +23,26 @@ export function tripDialogs(host: Host): TripDialogs {
       show<Partial<Prestacion>>(name, load, { ...options, prestacion: host.clone(prestacion) });
   return {
     importe: ofVehicle('importe', async () => {
-      return (await import('../detalle/popovers/importe-prestacion.component')).ImportePrestacionComponent;
+      return (await import('../detail/popovers/importe-prestacion.component')).ImportePrestacionComponent;
     }),
     formaPago: ofVehicle('forma-pago', async () => {
-      return (await import('../detalle/popovers/forma-pago-prestacion.component'))
+      return (await import('../detail/popovers/forma-pago-prestacion.component'))
         .FormaPagoPrestacionComponent;
     }),
     suplementos: ofVehicle('suplementos', async () => {
-      return (await import('../detalle/popovers/suplementos.component')).SuplementosComponent;
+      return (await import('../detail/popovers/suplementos.component')).SuplementosComponent;
     }),
     valorar: ofVehicle('valorar', async () => {
-      return (await import('../detalle/popovers/valorar-prestacion.component')).ValorarPrestacionComponent;
+      return (await import('../detail/popovers/valorar-prestacion.component')).ValorarPrestacionComponent;
     }),
     anular: ofVehicle('anular', async () => {
-      return (await import('../detalle/popovers/anular-prestacion.component')).AnularPrestacionComponent;
+      return (await import('../detail/popovers/anular-prestacion.component')).AnularPrestacionComponent;
     }),
     cancelar: (total) =>
       show<number>(
         'cancelar',
         async () =>
-          (await import('../detalle/popovers/cancelar-servicio.component')).CancelarServicioComponent,
+          (await import('../detail/popovers/cancelar-servicio.component')).CancelarServicioComponent,
         { total },
       ),
   };

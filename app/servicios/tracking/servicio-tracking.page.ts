@@ -22,7 +22,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { isAnnulled } from '../reglas/payments';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
-import { Marcador } from './marcador';
+import { Marcador } from './marker';
 
 /** How long a driver may take to be heard of. */
 const FIRST_SIGN_WITHIN_MS = 15_000;
