@@ -267,6 +267,38 @@ test('a private person opens an account and leaves no data in the form', async (
   }
 });
 
+test('an account that was opened but not entered waits at the door, and half a registration for nobody', async ({
+  page,
+  backend,
+}) => {
+  const form = page.locator('app-register');
+  await page.goto('/login');
+  await emailField(page).fill('otro@quendra.test');
+  await page.locator('#registro').click();
+  await form.getByLabel('Nombre').fill('Laia');
+  await form.getByLabel('Apellidos').fill('Puig Serra');
+  await form.getByLabel('Teléfono', { exact: true }).fill('600112233');
+  await form.getByLabel('Correo electrónico').fill('laia@quendra.test');
+  await form.getByLabel('Contraseña', { exact: true }).fill(PASSWORD);
+  await form.getByLabel('Repetir contraseña').fill(PASSWORD);
+  await form.locator('ion-toggle [part=track]').click();
+  const body = { http_code: 500, api_code: 1, message: 'Fallo' };
+  await backend.answer({ method: 'POST', path: 'login', status: 500, body });
+  await form.getByRole('button', { name: 'REGISTRARSE' }).click();
+  const told = page.getByRole('alertdialog');
+  await expect(told).toContainText('Su cuenta ya está creada');
+  await told.getByRole('button').click();
+  await expect(emailField(page)).toHaveValue('laia@quendra.test');
+
+  await page.locator('#registro').click();
+  await form.getByLabel('Nombre').fill('Marc');
+  await page.goBack();
+  await signInHere(page, 'operador');
+  await signOut(page);
+  await page.locator('#registro').click();
+  await expect(form.getByLabel('Nombre')).toHaveValue('');
+});
+
 test('the sign-in screen leaves the focus where somebody is typing', async ({ page }) => {
   await page.goto('/login');
   const password = page.locator('app-login input[type=password]');

@@ -227,9 +227,9 @@ export class LoginPage extends AbstractComponent {
     const stored = await this.user.getCredentials().catch(goOnWith());
     const { idLang, email, password, allowStoreCredentials } = this.frm.controls;
     if (idLang.pristine) idLang.setValue(stored?.idLang ?? (await this.deviceLanguage()));
-    if (email.dirty || password.dirty) return;
     const opened = newcomer.email;
     newcomer.email = '';
+    if (!opened && (email.dirty || password.dirty)) return;
     email.setValue(opened || (stored?.email ?? ''));
     password.setValue(opened ? '' : (stored?.password ?? ''));
     allowStoreCredentials.setValue(!!stored && !opened);
