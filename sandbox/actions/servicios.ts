@@ -63,8 +63,9 @@ const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row
       throw apiError(409, 409, 'Solo se puede recuperar un servicio cancelado.');
     }
     const freed = { estado, idProveedor: null, idVehiculo: null };
-    for (const vehicle of vehiclesOf(store, trip)) {
-      if (vehicle['estado'] !== 9) continue;
+    const calledOff = vehiclesOf(store, trip).filter((vehicle) => vehicle['estado'] === 9);
+    const withTrip = calledOff.filter(({ acordado }) => !!acordado);
+    for (const vehicle of withTrip.length ? withTrip : calledOff) {
       store
         .table('prestaciones')
         .change(vehicle.idreg, { ...freed, ...agreedPrice(vehicle), acordado: null });

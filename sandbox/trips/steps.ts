@@ -353,7 +353,11 @@ export function cancelTrip(store: Store, trip: Row, sent: readonly Values[], by:
     return isFree && (isClient || !vehicle['pagada']) ? { importe: 0 } : {};
   };
   for (const vehicle of vehiclesOf(store, trip)) {
-    if (Number(vehicle['estado']) >= DONE) continue;
+    if (Number(vehicle['estado']) >= DONE) {
+      // One that was called off before comes back with no trip.
+      if (vehicle['acordado']) vehicles.change(vehicle.idreg, { acordado: null });
+      continue;
+    }
     const own = sent.find((one) => Number(one['idreg']) === vehicle.idreg);
     vehicles.change(vehicle.idreg, { estado: ANNULLED, ...keptPrice(vehicle), ...costs(vehicle, own) });
     settleOrders(store, vehicle, by);

@@ -197,6 +197,16 @@ test('a cancelled trip keeps what was agreed, and can be brought back', async ()
   const body = { idreg: trip.idreg, estado: 1 };
   const back = await send('super', 'PUT', `servicios.edit.estado?id=${trip.idreg}&${WHOLE}`, body);
   assert.deepEqual([...states(back), back.prestaciones[0].importe], [1, 1, 57.5]);
+  // A taxi that was called off before stays so.
+  const taxi = { idreg: 'new', tipoPasajero: 0, importe: 0, tipoImporte: 1 };
+  const two = await book({
+    numVehiculos: 2,
+    prestaciones: [1, 2].map((numVehiculo) => ({ ...taxi, numVehiculo })),
+  });
+  const one = await act('flota', 'servicios.anular', await act('flota', 'servicios.confirmar', two));
+  await act('flota', 'servicios.cancelar', one);
+  const url = `servicios.edit.estado?id=${two.idreg}&${WHOLE}`;
+  assert.deepEqual(states(await send('super', 'PUT', url, { idreg: two.idreg, estado: 1 })), [1, 9, 1]);
 });
 
 test('who opens a booking of a company with a tariff is asked for the price that it has', async () => {
