@@ -3,6 +3,8 @@ import { type Backend, expect, goTo, test } from './harness';
 import { newestTrip, officeOf, People } from './people';
 import { press, type Row, trip, twoVehicles, type Vehicle, vehicle, vehiclesOf } from './trips';
 
+test.use({ isOtherHand: true });
+
 /** A whole day's chains: with what one person does, the next one has to be able to go on. */
 
 const yes = (page: Page) => page.locator('#AlertButtonYes').last().click();

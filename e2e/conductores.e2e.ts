@@ -2,6 +2,8 @@ import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
 import { twoVehicles } from './trips';
 
+test.use({ isOtherHand: true });
+
 interface Driver {
   idreg: number;
   idUser: number;

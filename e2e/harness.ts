@@ -48,6 +48,8 @@ export class Backend {
 
   /** Answers take as long as from a real back-end. */
   farAway = () => this.call<void>('POST', 'delay', USUAL_DELAY);
+  /** Answers are written as other servers write them. */
+  otherHand = () => this.call<void>('POST', 'hand', { other: true });
   reset = () => this.call<void>('POST', 'reset', {});
   /** The requests so far, those of one path when it is given. */
   async requests(path?: string): Promise<LoggedRequest[]> {
@@ -130,11 +132,13 @@ export async function goTo(page: Page, path: string): Promise<void> {
 
 /** Each worker has a back-end of its own; each test begins with the same sample data. */
 export const test = base.extend<
-  { backend: Backend; isFarAway: boolean; otherConsoles: void },
+  { backend: Backend; isFarAway: boolean; isOtherHand: boolean; otherConsoles: void },
   { sandboxUrl: string }
 >({
   /** `test.use({ isFarAway: true })`: the file's journeys meet the delays of a real back-end. */
   isFarAway: [false, { option: true }],
+  /** The same for a back-end that writes its answers in another style; with OTHER_HAND=1 all journeys do. */
+  isOtherHand: [!!process.env['OTHER_HAND'], { option: true }],
   sandboxUrl: [
     async ({}, use) => {
       const sandbox = await startSandbox({ port: 0, appDir: APP, strict: true });
@@ -154,10 +158,11 @@ export const test = base.extend<
   ],
   // Also for those that never speak to it: what the test before them has scripted would be theirs.
   backend: [
-    async ({ sandboxUrl, isFarAway }, use) => {
+    async ({ sandboxUrl, isFarAway, isOtherHand }, use) => {
       const backend = new Backend(sandboxUrl);
       await backend.reset();
       if (isFarAway) await backend.farAway();
+      if (isOtherHand) await backend.otherHand();
       await use(backend);
       expect(await backend.faults(), 'requests that the contract does not have').toEqual([]);
     },

@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, signIn, test } from './harness';
 
+test.use({ isOtherHand: true });
+
 interface Row {
   idreg: number;
   idServicio: number;

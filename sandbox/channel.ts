@@ -15,6 +15,7 @@ import { ApiFailure, type ChannelCall } from './engine/action.ts';
 import type { Row, Values } from './engine/entity.ts';
 import { isGone } from './entities/users.ts';
 import { type Change, type Store, type Table, timestamp } from './engine/store.ts';
+import { inOtherHand } from './http/other-hand.ts';
 import { Journal } from './journal.ts';
 import { parseRelations } from './query/relations.ts';
 import { compileShape } from './query/shape.ts';
@@ -44,6 +45,8 @@ export interface News extends Omit<RowAction, 'data'> {
   before?: ReadonlyMap<number, Row>;
 }
 
+type Told = Omit<RowAction, 'data'> & { data: ChannelRow[] };
+
 export const roomOf = (entity: string) => `rows:${entity}`;
 const userRoom = (idUser: number) => `user:${idUser}`;
 
@@ -56,6 +59,8 @@ export class Channel {
   private readonly lines = new Set<ChannelSocket['conn']>();
   private pending: Change[] = [];
   private readonly seen = new Set<string>();
+  /** What each console was told last of each row. */
+  private readonly told = new WeakMap<ChannelSocket, Map<string, Told>>();
 
   /** What was told while somebody may not have been listening. */
   readonly journal = new Journal();
@@ -245,7 +250,25 @@ export class Channel {
         const former = before?.get(idreg);
         return former && isSeen(former) ? [{ idreg: -idreg }] : [];
       });
-      if (data.length) socket.emit('rowAction', { action, entity, data });
+      if (data.length) this.tellOne(socket, { action, entity, data });
+    }
+  }
+
+  /** The other hand tells everything twice, and once more what it had told of a row before. */
+  private tellOne(socket: ChannelSocket, news: Told): void {
+    if (!this.sandbox.isOtherHand) return void socket.emit('rowAction', news);
+    const { store, told } = this;
+    const written = { ...news, data: inOtherHand(store, news.data) as ChannelRow[] };
+    socket.emit('rowAction', written);
+    socket.emit('rowAction', written);
+    const former = told.get(socket) ?? new Map<string, Told>();
+    told.set(socket, former);
+    for (const row of written.data) {
+      const key = `${news.entity} ${Math.abs(row.idreg)}`;
+      const before = former.get(key);
+      if (before && String(before.data[0]['updated']) < String(row['updated']))
+        socket.emit('rowAction', before);
+      former.set(key, { ...written, data: [row] });
     }
   }
 

@@ -33,6 +33,8 @@ export interface SampleOptions {
   trips?: number;
   /** Milliseconds that each answer takes; none unless told otherwise. */
   delay?: Span;
+  /** Answers are written as by another server: decimals as text, empty columns left out… */
+  otherHand?: boolean;
 }
 
 /** A platform that has been at work for a while: lists have several pages. Tests do with less. */
@@ -49,6 +51,8 @@ export class Sandbox {
   readonly operations = new Operations();
   readonly line: Line;
   isStrict = false;
+  /** Writes what it tells as other servers do. */
+  isOtherHand: boolean;
 
   private constructor(
     readonly store: Store,
@@ -57,7 +61,9 @@ export class Sandbox {
     readonly contract: ContractCheck,
     readonly trips: number,
     delay: Span,
+    private readonly otherHand: boolean,
   ) {
+    this.isOtherHand = otherHand;
     this.line = new Line(delay);
     this.actions = actions.filter((one) => one instanceof Action);
     this.channelActions = actions.filter((one) => one instanceof ChannelAction);
@@ -74,6 +80,7 @@ export class Sandbox {
     drivers,
     trips = 15,
     delay = [0, 0],
+    otherHand = false,
   }: SampleOptions = {}): Promise<Sandbox> {
     const entities = await load('entities', isEntity);
     const actions = await load('actions', isAction);
@@ -84,7 +91,7 @@ export class Sandbox {
     );
     const check = new ContractCheck(contracts, (singular) => columns.get(singular) ?? []);
     const store = new Store(entities, rows, drivers);
-    return new Sandbox(store, actions, movers, check, trips, delay);
+    return new Sandbox(store, actions, movers, check, trips, delay, otherHand);
   }
 
   /** Life begins when time does, with the rows as they are then. */
@@ -108,6 +115,7 @@ export class Sandbox {
     this.steering.reset();
     this.operations.clear();
     this.line.reset();
+    this.isOtherHand = this.otherHand;
     this.channel.reset();
     this.exchange.reset();
     this.live();

@@ -34,9 +34,16 @@ async function watchClient(): Promise<void> {
 }
 
 /** The sandbox in a process of its own, which begins anew, with its sample data, whenever its code changes. */
-function watchSandbox(port: number, options: Record<string, number | string | undefined>): Promise<string> {
+function watchSandbox(
+  port: number,
+  options: Record<string, number | string | boolean | undefined>,
+): Promise<string> {
   const given = Object.entries(options).flatMap(([name, value]) =>
-    value === undefined ? [] : [`--${name}`, String(value)],
+    value === undefined || value === false
+      ? []
+      : value === true
+        ? [`--${name}`]
+        : [`--${name}`, String(value)],
   );
   const watch = ['watch', '--clear-screen=false', '--include', 'sandbox/**/*.ts', 'sandbox/main.ts'];
   const program = ['node_modules/tsx/dist/cli.mjs', ...watch, '--port', String(port), ...given];
@@ -71,6 +78,7 @@ export async function openConsole(args: string[]): Promise<void> {
       trips: { type: 'string' },
       pace: { type: 'string', default: '1' },
       delay: { type: 'string', default: USUAL_DELAY.join('-') },
+      'other-hand': { type: 'boolean', default: false },
     },
   });
   const port = numberOf('port', values.port ?? '4300', 65_535);
@@ -78,8 +86,8 @@ export async function openConsole(args: string[]): Promise<void> {
     values[option] === undefined ? undefined : numberOf(option, values[option], most);
   if (values.dev) await watchClient();
   // Whatever only the sandbox understands asks for it.
-  const { sandbox: wanted, port: place, rows, drivers, trips } = values;
-  const asksForSandbox = wanted || values['no-window'] || place || rows || drivers || trips;
+  const { sandbox: wanted, port: place, rows, drivers, trips, 'other-hand': otherHand } = values;
+  const asksForSandbox = wanted || values['no-window'] || place || rows || drivers || trips || otherHand;
   let backend: string | undefined;
   try {
     backend = (await readConfiguration(appDir)).api;
@@ -102,8 +110,8 @@ export async function openConsole(args: string[]): Promise<void> {
     pace: numberOf('pace', values.pace, 1000),
   };
   const url = values.dev
-    ? await watchSandbox(port, { ...options, delay: delay.join('-') })
-    : (await startSandbox({ port, appDir, strict: true, delay, ...options })).url;
+    ? await watchSandbox(port, { ...options, delay: delay.join('-'), 'other-hand': otherHand })
+    : (await startSandbox({ port, appDir, strict: true, delay, otherHand, ...options })).url;
   const address = ` The console is at ${url}`;
   if (values['no-window']) {
     console.log(address.trim());

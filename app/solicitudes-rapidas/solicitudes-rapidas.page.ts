@@ -5,6 +5,8 @@ import type { Direccion } from '@app/mapas/direccion.model';
 import { type MiDireccion, savedAddress } from '@app/mi-perfil/direcciones/direccion.model';
 import { prestacionesSchema } from '@app/servicios/prestaciones.schema';
 import type { Prestacion, PrestacionRow, Servicio, TripCliente } from '@app/servicios/servicio.model';
+import { goOnWith } from '@core/util/told';
+import { TripFeed } from '@app/servicios/reglas/trip-feed';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { cancelTrip } from '@app/servicios/shared/cancel-trip';
 import { tripDialogs } from '@app/servicios/shared/trip-dialogs';
@@ -51,7 +53,7 @@ export class SolicitudesRapidasPage extends AbstractComponent {
   override ngOnInit(): void {
     super.ngOnInit();
     this.follow(rowActionsOf(this.ws, 'servicios'), ({ data }) =>
-      this.refreshTrips([data].flat() as unknown as Servicio[]),
+      this.feed.hear([data].flat() as unknown as Servicio[]),
     );
     // What was asked meanwhile got no answer.
     this.follow(this.injector.get(ServerPresence).returned, () => void this.request());
@@ -177,7 +179,16 @@ export class SolicitudesRapidasPage extends AbstractComponent {
     }
   }
 
-  private refreshTrips(trips: Servicio[]): void {
+  private readonly feed = new TripFeed({
+    known: (id) => {
+      const prestaciones = this.rows.filter(({ servicio }) => servicio.idreg === id);
+      return prestaciones.length ? { ...prestaciones[0].servicio, prestaciones } : undefined;
+    },
+    read: (id) => this.service.getServicio(id).catch(goOnWith()),
+    take: (trips) => this.refreshTrips(trips),
+  });
+
+  private refreshTrips(trips: readonly Servicio[]): void {
     const { user } = this.service;
     this.show(mergeTrips(this.rows, trips, (trip) => parseServicioDetailToPrestacionesList(trip, user)));
     for (const trip of trips) this.service.checkLlegandoRemainingTime(trip);

@@ -39,6 +39,7 @@ import { ApiUserStore } from './api-user-store';
 import { BlobService, type BlobDeletion, type BlobRecord } from './blob.service';
 import { Operations } from './operations';
 import { isGatewayFailure, ServerPresence } from './server-presence';
+import { putRight } from './put-right';
 import { joinUrl, unwrapAnswer } from './urls';
 import { UserSettingsService, type UserSettingsRecord } from './user-settings.service';
 import type { CacheQuestion } from './versioned-cache';
@@ -266,7 +267,7 @@ export class ApiService extends AbstractBaseClass {
           );
           return Object.keys(key).length ? this.untilKnown(ask) : ask;
         }),
-        map(unwrapAnswer),
+        map((body) => putRight(unwrapAnswer(body))),
         switchMap((received) => (hasRiders(received) ? from(this.takeRiders(received)) : of(received))),
       )
       .subscribe({

@@ -8,6 +8,7 @@ import {
   type ListSearch,
 } from './entity-schema';
 import { splitEntities } from './fields';
+import { isOutdated } from '../util/rows';
 import { getRowValue } from './row-value';
 import { nextMoment, RowStore } from './row-store';
 
@@ -135,6 +136,12 @@ export class EntityQuery<Row extends object = EntityRow> {
   /** The place of the loaded row with the key, given as a number or as text. */
   indexOf(key: unknown): number {
     return key === NEW ? -1 : this.store.indexOf(key);
+  }
+
+  /** Something newer of the row is here already, or it has gone since. */
+  isOutdated(row: Row): boolean {
+    const key = this.keyOf(row);
+    return this.store.hasLeft(key) || isOutdated(row, this.rows[this.indexOf(key)]);
   }
 
   /** Takes rows as they were at a moment; one that is already here, as a live row may be, is replaced where it stands. */

@@ -48,6 +48,12 @@ export class RowStore<Row extends object> {
     return isKey(key) ? this.placeOf(key) : -1;
   }
 
+  /** The row was here, and has gone. */
+  hasLeft(given: unknown): boolean {
+    const key = asKey(given);
+    return this.slots.has(key) && this.placeOf(key) < 0;
+  }
+
   private placeOf(key: unknown): number {
     let place = this.slots.get(key)?.place ?? -1;
     const isRight = place < 0 || asKey(this.keyOf(this.list[place])) === key;

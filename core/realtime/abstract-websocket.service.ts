@@ -3,6 +3,7 @@ import { AppConfig } from '@core/config/app-config';
 import { filter, merge, skipWhile, Subject } from 'rxjs';
 import { ApiUserStore } from '../api/api-user-store';
 import { ApiService } from '../api/api.service';
+import { putRight } from '../api/put-right';
 import { ServerPresence } from '../api/server-presence';
 import { AuthService } from '../auth/auth.service';
 import { AbstractBaseClass } from '../base/abstract-base-class';
@@ -222,6 +223,7 @@ export abstract class AbstractWebsocketService extends AbstractBaseClass impleme
     socket.on('reconnectedSecurly', accepted(this.reconnectedSecurlySubject));
     socket.on('notifiedUsers', (notified) => this.publish(this.notifiedUsersSubject, notified));
     socket.on('rowAction', (rowAction, ack) => {
+      putRight(rowAction.data);
       this.rowActionHeard.next(rowAction);
       this.onRowAction(rowAction, ack);
     });

@@ -1,3 +1,4 @@
+import { isOutdated } from '../util/rows';
 import type { ChannelRow, RowAction } from './channel-contract';
 
 /** One action for each entity, with each row as it was last told. */
@@ -15,7 +16,10 @@ function mergeOfEntity(actions: readonly RowAction[]): RowAction {
   if (actions.length === 1) return actions[0];
   const rows = new Map<number, ChannelRow>();
   // A negative key tells that the row is gone: it is still the same row.
-  for (const row of actions.flatMap(({ data }) => data)) rows.set(Math.abs(row.idreg), row);
+  for (const row of actions.flatMap(({ data }) => data)) {
+    const key = Math.abs(row.idreg);
+    if (!isOutdated(row, rows.get(key))) rows.set(key, row);
+  }
   const { action, entity } = actions[actions.length - 1];
   const isIncomplete = actions.some((one) => one.isIncomplete);
   return { action, entity, data: [...rows.values()], ...(isIncomplete && { isIncomplete }) };

@@ -30,6 +30,7 @@ const DEFAULTS: ResolvedDeepMergeOptions = {
   customClone: [],
   customMerge: [],
   customIsDifferent: [],
+  missingIsUndefined: false,
   isMergeableObject: (value) => !!value && typeof value === 'object' && valueKind(value) !== 'special',
 };
 
@@ -100,6 +101,11 @@ export class Operation {
 
   private membersDiffer(a: Members, b: Members): boolean {
     const names = memberNames(a);
+    if (this.options.missingIsUndefined) {
+      const isOnlyHere = (name: keyof Members) => !Object.hasOwn(a, name);
+      const others = memberNames(b).filter(isOnlyHere);
+      return [...names, ...others].some((name) => this.differ(a[name], b[name]));
+    }
     return (
       names.length !== memberNames(b).length ||
       names.some((name) => !Object.hasOwn(b, name) || this.differ(a[name], b[name]))

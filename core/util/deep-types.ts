@@ -17,6 +17,8 @@ export interface DeepMergeOptions {
   customClone?: readonly CloneResolver[];
   customMerge?: readonly MergeResolver[];
   customIsDifferent?: readonly DifferenceResolver[];
+  /** A member that one side lacks is compared as `undefined`; otherwise it makes them different. */
+  missingIsUndefined?: boolean;
   isMergeableObject?: (value: unknown) => boolean;
 }
 export type ResolvedDeepMergeOptions = Required<DeepMergeOptions>;

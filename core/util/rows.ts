@@ -38,3 +38,9 @@ function requiredKey(row: KeyedRow) {
   }
   return rowKey(row);
 }
+
+/** Told after something newer of the same row: events may overtake each other. */
+export function isOutdated(told: object, known: object | null | undefined): boolean {
+  const [then, now] = [told, known].map((row) => (row as { updated?: string | null } | null)?.updated);
+  return !!then && !!now && then < now;
+}

@@ -129,42 +129,50 @@ export class ContractCheck {
     }
   }
 
-  fault(method: string, path: string, query: Query, body: unknown): string | undefined {
+  /** `leavesOut` holds for whoever was told rows without their empty columns: they come back like that. */
+  fault(method: string, path: string, query: Query, body: unknown, leavesOut = false): string | undefined {
     const name = `${method} ${path.replace(/^search\(OR\)/, 'search').replace(/\/\d+$/, '/<id>')}`;
     const forms = this.calls.get(name);
     if (!forms)
       return `${name} is no call of the back-end. If it is a new one, add its line to sandbox/contract/.`;
     // Of several forms of one call the nearest is meant.
     const [nearest] = forms
-      .map((form) => [...faultsOf(form, query, body)])
+      .map((form) => [...faultsOf(form, query, body, leavesOut)])
       .sort((one, other) => one.length - other.length);
     return nearest.length ? `${name} ${nearest.join(', ')}. Its line is in sandbox/contract/.` : undefined;
   }
 }
 
-function* faultsOf(call: KnownCall, query: Query, body: unknown): Iterable<string> {
+function* faultsOf(call: KnownCall, query: Query, body: unknown, leavesOut: boolean): Iterable<string> {
   yield* compare(call.query, query, (name) => `the parameter '${name}'`);
   const isEmpty = !body || (typeof body === 'object' && !Object.keys(body).length);
   if (call.body === 'none') {
     if (!isEmpty) yield 'has no body';
-  } else if (typeof call.body === 'object') yield* inRecord(call.body, body ?? {}, '');
+  } else if (typeof call.body === 'object') yield* inRecord(call.body, body ?? {}, '', leavesOut);
 }
 
-function* inRecord(members: Members, value: unknown, within: string): Iterable<string> {
+function* inRecord(members: Members, value: unknown, within: string, leavesOut: boolean): Iterable<string> {
   if (Array.isArray(value)) {
-    for (const one of value) yield* inRecord(members, one, within);
+    for (const one of value) yield* inRecord(members, one, within, leavesOut);
     return;
   }
   if (!value || typeof value !== 'object') return;
-  yield* compare(members, value, (name) => `'${within}${name}'`);
+  const isStored = leavesOut && 'idreg' in value;
+  yield* compare(members, value, (name) => `'${within}${name}'`, isStored);
   for (const [name, one] of Object.entries(value)) {
     const known = members.get(name)?.members;
-    if (known) yield* inRecord(known, one, `${within}${name}.`);
+    if (known) yield* inRecord(known, one, `${within}${name}.`, leavesOut);
   }
 }
 
-function* compare(known: Members, sent: object, say: (name: string) => string): Iterable<string> {
+function* compare(
+  known: Members,
+  sent: object,
+  say: (name: string) => string,
+  leavesOut = false,
+): Iterable<string> {
   for (const name of Object.keys(sent))
     if (!known.has(name) && !known.has(ANY)) yield `doesn't know ${say(name)}`;
+  if (leavesOut) return;
   for (const [name, { optional }] of known) if (!optional && !(name in sent)) yield `misses ${say(name)}`;
 }

@@ -64,6 +64,8 @@ export function saveRow(
     if (value === 'new' && column.startsWith('id')) own[column] = null;
   }
 
+  // When a row was changed is for nobody to say.
+  delete own['updated'];
   // Rows are deleted by asking for that, not by a save.
   if (!before?.['deleted']) delete own['deleted'];
   const values = table.declaration.saving?.(own, before, call) ?? own;

@@ -71,7 +71,7 @@ export class Table {
   change(id: unknown, values: Values): Row {
     const before = this.get(id);
     if (!before) throw new Error(`No row ${id} in ${this.name}`);
-    return this.keep({ ...before, updated: this.clock(), ...this.known(values), idreg: before.idreg });
+    return this.keep({ ...before, ...this.known(values), updated: this.clock(), idreg: before.idreg });
   }
 
   /** Changes the row with this key, or adds it. */

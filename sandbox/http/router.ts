@@ -13,6 +13,7 @@ import type { Sandbox } from '../sandbox.ts';
 import { answerEntity, tableName } from './api.ts';
 import { pathOf, readBody, readQuery, sendJson } from './messages.ts';
 import { OPERATION_KEY } from './operations.ts';
+import { inOtherHand } from './other-hand.ts';
 import { versionedRecords } from './versions.ts';
 
 /** What somebody may ask for who has signed in and not typed the PIN yet. */
@@ -36,7 +37,7 @@ export async function answerApi(
   sandbox.steering.log({ method, path, query, authorization, body, at: timestamp() });
 
   const fault = sandbox.isStrict
-    ? sandbox.contract.fault(method, path.replace(/^\/api\/?/, ''), query, body)
+    ? sandbox.contract.fault(method, path.replace(/^\/api\/?/, ''), query, body, sandbox.isOtherHand)
     : undefined;
   if (fault) {
     sandbox.steering.faults.push(fault);
@@ -65,7 +66,7 @@ export async function answerApi(
           (former) => asItIs(call, former),
         )
       : run(call));
-    const told = withVersions(call, answer);
+    const told = inHand(call, withVersions(call, answer));
     await sandbox.line.travel();
     if (scripted?.lose) cutShort(response);
     else sendJson(response, 200, told);
@@ -77,6 +78,17 @@ export async function answerApi(
     await sandbox.line.travel();
     sendJson(response, httpCode, { http_code: httpCode, api_code: apiCode, message, ...details });
   }
+}
+
+/**
+ * In the other hand a row that was added is told by its key alone; but for a trip, which says whether a way back can be
+ * booked.
+ */
+function inHand({ sandbox, store, method, path }: Call, answer: unknown): unknown {
+  if (!sandbox.isOtherHand) return answer;
+  const table = store.find(path);
+  const isAdded = method === 'POST' && table?.declaration.singular === path && path !== 'servicio';
+  return isAdded ? (answer as Row).idreg : inOtherHand(store, answer);
 }
 
 /** Whoever isn't signed in may say which language they read. */

@@ -100,6 +100,9 @@ export class Steering {
       case 'POST delay':
         this.sandbox.line.span = body as Span;
         return {};
+      case 'POST hand':
+        this.sandbox.isOtherHand = (body as { other: boolean }).other;
+        return {};
       case 'POST emit': {
         const { event, args, idUser } = body as { event: string; args?: unknown[]; idUser?: number };
         return { heard: this.sandbox.channel.emit(event, args ?? [], idUser) };

@@ -14,6 +14,9 @@ export interface Relation {
 
 const NO_RELATIONS: readonly Relation[] = [];
 
+/** Names that questions have given to related rows. */
+export const aliases = new Set<string>();
+
 const parsed = new Map<string, readonly Relation[]>();
 
 export function parseRelations(text: string | undefined): readonly Relation[] {
@@ -55,6 +58,7 @@ class Reader {
     const join = this.group('{', '}');
     const columns = this.group('(', ')');
     const [table, alias = ''] = head.split('->').map((part) => part.trim().replace(/\?$/, ''));
+    if (alias) aliases.add(alias);
     return { table, alias, join, columns, children: [] };
   }
 

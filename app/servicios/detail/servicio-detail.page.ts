@@ -31,6 +31,7 @@ import { type ActionHost, runVehicleAction } from '../actions/run';
 import { clienteName } from '../reglas/display';
 import { isUserInvolved } from '../reglas/involvement';
 import { arrivalAfter, arrivalMoved, isCancelled } from '../reglas/times';
+import { isToldLate } from '../reglas/trip-feed';
 import { readOnly } from '../reglas/view';
 import type { Prestacion, Servicio } from '../servicio.model';
 import { serviciosSchema } from '../servicios.schema';
@@ -230,7 +231,8 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
   override async onWsRowAction(action: RowAction): Promise<void> {
     const { entity, data } = action;
     const found = [data].flat().find(({ idreg }) => idreg === this.row.idreg);
-    const isWhole = !!(found as unknown as Servicio | undefined)?.prestaciones;
+    const told = found as unknown as Servicio | undefined;
+    const isWhole = !!told?.prestaciones && !isToldLate(told, this.row);
     if (!found || !isWhole || entity !== this.model.schema.rowActionEntityName)
       return super.onWsRowAction(action);
     if (this.refreshing) return this.readAgain();

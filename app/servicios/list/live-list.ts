@@ -15,6 +15,7 @@ import type { PrestacionRow, Servicio } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
 import { LooksService } from './looks.service';
 import { filterCacheRow, mergeFound, type MergeOptions, TripsCache } from './cache';
+import { TripFeed } from '../reglas/trip-feed';
 import { parseServicioDetailToPrestacionesList, withListFields } from './rows';
 import { findClosestDay } from './groups';
 import { pendingTrips, updateBageConfirmados } from './kinds';
@@ -204,11 +205,22 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
 
   // What others change
 
+  private readonly feed = new TripFeed({
+    known: (id) => {
+      const prestaciones = this.cache.ofTrip(id);
+      return prestaciones.length ? { ...prestaciones[0].servicio, prestaciones } : undefined;
+    },
+    read: (id) => this.service.getServicio(id).catch(goOnWith()),
+    take: (trips) => {
+      if (this.destroyed) return;
+      if (!this.embeded) this.refreshTrips(trips);
+      for (const trip of trips) this.service.checkLlegandoRemainingTime(trip);
+    },
+  });
+
   override onWsRowAction({ entity, data }: RowAction): void {
-    if (entity !== prestacionesSchema.rowActionEntityName) return;
-    const trips = [data].flat() as unknown as Servicio[];
-    if (!this.embeded) this.refreshTrips(trips);
-    for (const trip of trips) this.service.checkLlegandoRemainingTime(trip);
+    if (entity === prestacionesSchema.rowActionEntityName)
+      this.feed.hear([data].flat() as unknown as Servicio[]);
   }
 
   private refreshTrips(trips: readonly Servicio[]) {

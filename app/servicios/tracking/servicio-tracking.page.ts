@@ -21,6 +21,7 @@ import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isAnnulled } from '../reglas/payments';
 import type { Prestacion, Servicio } from '../servicio.model';
+import { TripFeed } from '../reglas/trip-feed';
 import { ServiciosService } from '../servicios.service';
 import { Marcador } from './marker';
 
@@ -80,8 +81,7 @@ export class ServicioTrackingPage extends AbstractComponent {
     super.ngOnInit();
     this.follow(this.notifications.notificationReceivedSubject, (one) => this.notificationReceived(one));
     this.follow(rowActionsOf(this.ws, 'servicios'), ({ data }) => {
-      const changed = [data].flat().find(({ idreg }) => idreg === this.id);
-      if (changed) this.onTripChanged(changed as unknown as Servicio);
+      this.feed.hear([data].flat().filter(({ idreg }) => idreg === this.id) as unknown as Servicio[]);
     });
     this.follow(this.theme.changed, () => this.drawAll());
     this.notifications.settleMandatory(true, (one) => WAITS.includes(typeOf(one)) && this.isOurs(one));
@@ -117,6 +117,12 @@ export class ServicioTrackingPage extends AbstractComponent {
     this.follow(this.ws.trackingNotifiedSubject, (sample) => this.onTrackingNotified(sample));
     this.followDrivers();
   }
+
+  private readonly feed = new TripFeed({
+    known: () => this.servicio,
+    read: (id) => this.servicios.getServicio(id).catch(goOnWith()),
+    take: ([changed]) => !this.destroyed && this.onTripChanged(changed),
+  });
 
   /** Somebody else may come now: the client looks out for the taxi that is really on its way. */
   private onTripChanged(changed: Servicio): void {

@@ -423,6 +423,15 @@ describe('AbstractDetailComponent', () => {
       expect(page.hasUnsavedChanges()).toBe(true);
     });
 
+    it('empties what comes without its column', async () => {
+      const page = await open(5);
+      change({ idreg: 5 });
+      await answer('GET', 'zona?id=5', { idreg: 5, nombre: 'Theirs', activa: 1, flotas: [] });
+      await settle();
+      expect(page.frm.value).toMatchObject({ nombre: 'Theirs', color: null });
+      expect(page.hasUnsavedChanges()).toBe(false);
+    });
+
     it('is no change of the user, and rows of others are none of the page', async () => {
       const page = await open(5);
       change({ idreg: 6 });

@@ -17,8 +17,13 @@ export abstract class DetailJoining<Row extends EntityRow = EntityRow> extends D
     return joiningOf(this.model.detail.joining, this.row);
   }
 
+  /** What the row came with when it was last read. */
+  protected came: Columns = {};
+
   /** Row and form become what the newest row and the user's changes make together. */
   protected mergeRefreshed(newest: Row, options: RowPatchOptions): void {
+    fillEmptied(newest, this.came, this.frm, !!this.model.detail.flatRow);
+    this.came = columnsOf(newest);
     const { arrayMerge = 'clone', arrayCombine, preserveChanges = true } = options;
     const { frm, pristine, row } = this;
     const isTouched = frm.dirty;
@@ -81,6 +86,30 @@ export abstract class DetailJoining<Row extends EntityRow = EntityRow> extends D
   override setPristineRow(row?: Row | null): void {
     super.setPristineRow(row);
     this.replacing.forget();
+  }
+}
+
+/** The columns of a row, and of the rows that it points to. */
+interface Columns {
+  [name: string]: Columns | undefined;
+}
+
+const isRow = (value: unknown): value is Record<string, unknown> =>
+  !!value && typeof value === 'object' && 'idreg' in value;
+
+export const columnsOf = (row: object): Columns =>
+  Object.fromEntries(
+    Object.entries(row).map(([name, value]) => [name, isRow(value) ? columnsOf(value) : undefined]),
+  );
+
+/** Some servers leave out what is empty: a column that the row had and comes without holds nothing any more. */
+function fillEmptied(row: object, came: Columns, form: FormGroup, isFlat: boolean): void {
+  const now = row as Record<string, unknown>;
+  for (const [name, control] of Object.entries(form.controls)) {
+    if (!(control instanceof FormGroup)) {
+      if (name in came) now[name] ??= null;
+    } else if (isFlat) fillEmptied(row, came, control, isFlat);
+    else if (isRow(now[name])) fillEmptied(now[name], came[name] ?? {}, control, isFlat);
   }
 }
 

@@ -15,7 +15,7 @@ import { type MaybeAsync } from '@core/util/streams';
 import { fullName } from '@core/util/text';
 import { fromEvent, type Observable } from 'rxjs';
 import type { RowPatchOptions } from './detail-form';
-import { DetailJoining } from './detail-joining';
+import { columnsOf, DetailJoining } from './detail-joining';
 import { type LinkSet, linksToSave } from './links';
 import { Newest } from './newest';
 import { pristineCopy } from './pristine';
@@ -209,6 +209,7 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
 
   private fillForm(row: Row) {
     this.unsubscribeFormValueChanges();
+    this.came = columnsOf(row);
     this.frm.reset(this.formRow(row), { emitEvent: false });
     // A column that the row came without is as empty as its control: typing it empty again is no change.
     deepAssign(row, this.formValue());

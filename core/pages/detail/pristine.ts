@@ -21,7 +21,7 @@ export const pristineCopy = <Row extends object>(row: Row): Row => normalizeToMy
  * difference and copies nothing.
  */
 export const differsFromPristine = (pristine: object, row: object): boolean =>
-  isDifferent(pristine, row, { customIsDifferent: [storedOtherwise] });
+  isDifferent(pristine, row, { customIsDifferent: [storedOtherwise], missingIsUndefined: true });
 
 /**
  * A text that was typed and taken away again leaves an empty field, where there was none before; a figure that was
@@ -41,3 +41,7 @@ const storedOtherwise = (a: unknown, b: unknown) =>
 
 export const differs = (one: unknown, other: unknown): boolean =>
   differsFromPristine({ of: one }, { of: other });
+
+/** The same, but for members: to say that one is empty is more than not to mention it. */
+export const saysOtherwise = (one: unknown, other: unknown): boolean =>
+  isDifferent(one, other, { customIsDifferent: [storedOtherwise] });

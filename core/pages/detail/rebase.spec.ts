@@ -20,6 +20,7 @@ describe('what two people have made of one row', () => {
   it.each([
     ['different fields', { name: 'B' }, { open: 0 }, { name: 'B', open: 0 }],
     ['the same field: mine wins', { name: 'B' }, { name: 'C' }, { name: 'B' }],
+    ['what is said to be empty, as for a row that is brought back', { gone: null }, {}, { gone: null }],
     ['a flag that only looks changed', { open: true }, { open: 0 }, { open: 0 }],
     [
       'members of a part',

@@ -3,7 +3,7 @@ import { isSameContent } from '@core/entity/same-content';
 import type { LocalizeService } from '@core/localization/localize.service';
 import { isRemoved, storedKey } from '@core/util/rows';
 import type { Clash } from './clashes';
-import { differs } from './pristine';
+import { differs, saysOtherwise } from './pristine';
 
 export type Members = Record<string, unknown>;
 type Name<Row> = keyof Row & string;
@@ -82,7 +82,7 @@ export function join<T>(mine: T, base: T, now: T, joining: Joining = NOTHING, pa
   const isCreated = mine === NEW && !!now && base == null;
   // Where there was nothing a page fills in "no": nobody has said so.
   const isSaid = (side: T) => differs(base, side) && (base !== undefined || !!side);
-  if (isCreated || !differs(base, mine) || !differs(mine, now)) return only(now);
+  if (isCreated || !saysOtherwise(base, mine) || !saysOtherwise(mine, now)) return only(now);
   if (!isSaid(now)) return only(mine);
   if (!isSaid(mine)) return only(now);
   if (isRows(mine) && isRows(now))

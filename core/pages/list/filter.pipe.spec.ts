@@ -31,6 +31,7 @@ describe('filtering loaded rows', () => {
     ['records, in all their fields', 'c', 'user', true],
     ['every field without a path', '600', undefined, true],
     ['optional fields may be missing', 'ana', 'alias?,empresa?.nombre,nombre', true],
+    ['a column that was left out is an empty one', 'ana', 'alias,nombre', true],
     ['nothing but punctuation', '...', 'nombre', true],
   ])('%s', (_, text, filter, expected) => expect(passes(ana, text, filter)).toBe(expected));
 

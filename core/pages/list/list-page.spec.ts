@@ -279,6 +279,22 @@ describe('a list page', () => {
     expect([question.body, page.rows[0].nombre]).toEqual([['idreg', 'in', [1]], 'Anna']);
   });
 
+  it.each([
+    ['is older than what is there', []],
+    ['tells of a row that has gone', [{ idreg: -1 }]],
+  ])('reads for itself what comes late and %s', async (_what, before) => {
+    const [older, newer] = ['09:00:00', '10:00:00'].map((at) => ({ ...ana, updated: `2027-01-03 ${at}` }));
+    await answer([newer]);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    for (const data of [before, [{ ...older, nombre: 'Antes' }]])
+      channel.rowActionSubject.next({ action: 'x', entity: 'zonas', data });
+    expect(page.rows).toEqual(before.length ? [] : [newer]);
+    await vi.advanceTimersByTimeAsync(300);
+    vi.useRealTimers();
+    expect((await answer(before.length ? [] : [newer])).body).toEqual(['idreg', 'in', [1]]);
+    expect(page.rows).toEqual(before.length ? [] : [newer]);
+  });
+
   it('looks again for what was stored when the answer about it got lost', async () => {
     await answer([ana]);
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

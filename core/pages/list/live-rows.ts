@@ -46,10 +46,13 @@ export class LiveRows<Row extends EntityRow = EntityRow> {
     query.removeAll(changed.filter(isRemoved).map((row) => storedKey(row)!));
     const isHere = (row: Row) => query.indexOf(query.keyOf(row)) >= 0;
     const isWhole = likeThoseOf(query.rows);
+    // Events may overtake each other, and a night in October has an hour twice: only another reading tells.
+    const isSure = (row: Row) => isWhole(row) && !query.isOutdated(row);
+    const sure = new Set(present.filter(isSure));
     // The given rows are every page's, so they stay as they are.
-    const known = present.filter((row) => isWhole(row) && (!query.isNarrowed || isHere(row)));
+    const known = [...sure].filter((row) => !query.isNarrowed || isHere(row));
+    const open = query.isNarrowed ? present : present.filter((row) => !sure.has(row));
     query.take(known.map((row) => deepClone(row)));
-    const open = query.isNarrowed ? present : present.filter((row) => !isWhole(row));
     this.recheckSoon(open.map((row) => query.keyOf(row) as RowId));
     this.redrawSoon();
   }

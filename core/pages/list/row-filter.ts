@@ -105,7 +105,8 @@ function readFields(row: object, paths: readonly FieldPath[] | undefined): strin
   }
   for (const { name, optional, inner } of paths) {
     const value = (row as Record<string, unknown>)[name];
-    if (value === undefined && !optional && !(name in row)) {
+    // A column that was left out is an empty one; a relation that is missing was never asked for.
+    if (value === undefined && inner && !optional && !(name in row)) {
       throw new Error(`No se ha encontrado la propiedad '${name}' en la fila filtrada.`);
     }
     text += readValue(value, inner);
