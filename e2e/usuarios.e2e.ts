@@ -200,6 +200,27 @@ test('people edit their own account, and nobody else by its address', async ({ p
   await expect(page.locator('#logout')).toContainText('Tancar la sessió');
 });
 
+test('a confirmed number is stored, also where the back-end leaves that to the save', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page, 'cliente');
+  await goTo(page, '/mi-perfil/detail/5?miPerfil=true');
+  await expect(record(page)).toContainText('Cuenta del usuario');
+  await field(page, 'telefono').fill('622334455');
+  await backend.answer({ method: 'POST', path: 'validate', body: 1, times: 1 });
+  await record(page).locator('#telefonoBadge ion-button').click();
+  const modal = page.locator('app-validation');
+  await modal.getByRole('button', { name: 'Enviar Pin' }).click();
+  await modal.locator('input').fill('123456');
+  await modal.getByRole('button', { name: 'CONFIRMAR' }).click();
+  await expect(modal).toHaveCount(0);
+  await save(page).click();
+  await expect(record(page)).toHaveCount(0);
+  const account = { telefono: '622334455', validated: 3 };
+  expect(await stored(backend, 'cliente@quendra.test')).toMatchObject(account);
+});
+
 /** Gives an address on the map that stands open. */
 async function pickPlace(page: Page, words: string): Promise<void> {
   const picker = page.locator('app-pick-map');

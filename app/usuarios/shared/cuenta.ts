@@ -25,6 +25,7 @@ type CuentaPage = Pick<
   | 'loaded'
   | 'markAsDirty'
   | 'pristine'
+  | 'refreshRow'
   | 'row'
   | 'rules'
   | 'service'
@@ -147,16 +148,19 @@ export class Cuenta {
   async validate(field: Confirmable): Promise<void> {
     if (!this.canValidate(field) || this.isConfirming) return;
     const bit = CONFIRMED_BY[field];
-    let validated = UserValidation.toggle(bit, this.row.validated);
-    if (!this.user.isSuper) {
-      this.isConfirming = true;
-      const isConfirmed = await this.askForPin(bit).finally(() => (this.isConfirming = false));
-      if (!isConfirmed) return;
-      validated = UserValidation.add(bit, this.row.validated);
-      const stored = { [field]: this.row[field], validated };
-      Object.assign(this.pristine!, stored);
-      await this.options.confirmed?.(stored);
-    }
+    if (this.user.isSuper) return this.setValidated(UserValidation.toggle(bit, this.row.validated));
+    this.isConfirming = true;
+    const isConfirmed = await this.askForPin(bit).finally(() => (this.isConfirming = false));
+    if (!isConfirmed) return;
+    const validated = UserValidation.add(bit, this.row.validated);
+    this.setValidated(validated);
+    // What the back-end has stored with it is no change any more; what it hasn't, the save sends.
+    await this.page.refreshRow(this.page.row.idreg);
+    const value = this.row[field];
+    if (this.pristine?.[field] === value) await this.options.confirmed?.({ [field]: value, validated });
+  }
+
+  private setValidated(validated: number) {
     this.frm.patchValue({ validated });
     this.page.markAsDirty();
   }
