@@ -68,8 +68,12 @@ test('somebody who owns a taxi goes from nothing to the first invoice', async ({
   await record(page, 'conductor').locator('[formcontrolname=idEmpresa] input').click();
   await button(page, 'Añadir nuevo proveedor').click();
   const company = {
-    ...{ razonSocial: 'Marta Pons', nif: '40123456X', telefono: owner.telefono, email: owner.email },
-    ...{ direccionFiscal: 'Carrer Nou, 1, Begur', cuentaBancaria: '0049 1500 05 1234567892' },
+    razonSocial: 'Marta Pons',
+    nif: '40123456X',
+    telefono: owner.telefono,
+    email: owner.email,
+    direccionFiscal: 'Carrer Nou, 1, Begur',
+    cuentaBancaria: '0049 1500 05 1234567892',
   };
   await fill(page, 'empresa-proveedor', company);
   await pick(page, 'empresa-proveedor', 'idFlota', 'Taxi Begur');
@@ -213,7 +217,10 @@ test('somebody who owns a taxi goes from nothing to the first invoice', async ({
   // Whoever answers the telephone for her looks after her fleet.
   await goTo(page, '/conductor/new?idAbstractRole=4');
   await fill(page, 'conductor', {
-    ...{ ...owner, nombre: 'Pau', telefono: '611223355', email: 'pau@quendra.test' },
+    ...owner,
+    nombre: 'Pau',
+    telefono: '611223355',
+    email: 'pau@quendra.test',
   });
   for (const input of await record(page, 'conductor').locator('input[type=password]').all())
     await input.fill(PASSWORD);
