@@ -258,13 +258,25 @@ test('a first-time writer becomes a passenger with the number they write from', 
   await expect(page.locator('input[type=tel]').last()).toHaveValue(STRANGER);
 });
 
-test('a name that is typed right after "book" stands in the search for passengers', async ({ page }) => {
-  const desk = await open(page);
-  await page.keyboard.press('Control+r');
-  await page.keyboard.type('anna puig');
-  await expect(desk.trips.locator('ion-modal input[type=search]')).toHaveValue('anna puig');
-  await expect(desk.trips.locator('app-reservar .checkbox-checked')).toHaveCount(0);
-});
+for (const isInCall of [false, true]) {
+  const where = isInCall ? 'in a call' : 'without a call';
+  test(`a name that is typed right after "book" stands in the search for passengers, ${where}`, async ({
+    page,
+    backend,
+  }) => {
+    const desk = await open(page);
+    if (isInCall) {
+      await ring(backend, STRANGER);
+      await expect(desk.calls.locator('.accept')).toBeFocused();
+      await page.keyboard.press('F8');
+      await expect(desk.calls.locator('.book button').first()).toBeFocused();
+    }
+    await page.keyboard.press('Control+r');
+    await page.keyboard.type('anna puig', { delay: isInCall ? 80 : 0 });
+    await expect(desk.trips.locator('ion-modal input[type=search]')).toHaveValue('anna puig');
+    await expect(desk.trips.locator('app-reservar .checkbox-checked')).toHaveCount(0);
+  });
+}
 
 test('another call and another booking take nothing away from somebody who types', async ({
   page,

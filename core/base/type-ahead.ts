@@ -71,6 +71,9 @@ export async function keepKeysUntil(isThere: () => boolean): Promise<boolean> {
   return awaited === mine;
 }
 
+/** Whoever types now does so for a page on its way. */
+export const isExpected = (): boolean => !!awaited && Date.now() < awaited.until;
+
 /** What the next key is that was typed ahead. */
 export const nextKey = (): string | undefined => awaited?.keys[0];
 

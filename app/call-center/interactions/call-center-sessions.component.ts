@@ -10,7 +10,7 @@ import type { VoiceIpSessionChange } from '@app/voice-ip/voice-ip.model';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { mayTakeFocus } from '@core/base/panel-window';
-import { forgetKeys, keepKeysUntil, takeKeys } from '@core/base/type-ahead';
+import { forgetKeys, isExpected, keepKeysUntil, takeKeys } from '@core/base/type-ahead';
 import { HANDS_REST_AFTER_MS, Typing } from '@core/base/typing';
 import { TIPO_SERVICIO_RESERVA, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trips';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
@@ -194,7 +194,10 @@ export class CallCenterSessionsComponent extends AbstractComponent {
       this.later(LOOK_EVERY_MS, () => {
         if (!isWanted()) return;
         const found = this.buttonOf(session, button);
-        if (found && isItsTurn() && this.typing.isResting) found.focus({ preventScroll: true });
+        // The hands have found it by themselves, and may have gone on from there.
+        if (found && found === document.activeElement) return;
+        const isFree = this.typing.isResting && !isExpected();
+        if (found && isItsTurn() && isFree) found.focus({ preventScroll: true });
         else this.offer(session, button, isWanted, isItsTurn);
       }),
     );
