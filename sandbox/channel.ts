@@ -75,6 +75,7 @@ export class Channel {
     this.io = new Server(server, {
       path: '/ws/socket.io',
       serveClient: false,
+      perMessageDeflate: true,
       cors: { origin: true, credentials: true },
       allowRequest: (_request, answer) => answer(this.up ? null : 'The channel is down', this.up),
     });

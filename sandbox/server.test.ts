@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
 import { io, type Socket } from 'socket.io-client';
+import { WebSocket } from 'ws';
 import { codeOf } from './pins.ts';
 import { startSandbox, type RunningSandbox } from './server.ts';
 
@@ -64,6 +66,29 @@ test('a page that is asked for while the client is being built ends nothing', as
   assert.equal((await fetch(`${sandbox.url}/home`)).status, 503);
   writeFileSync(entry, '<title>Quendra</title>');
   assert.match(await (await fetch(`${sandbox.url}/home`)).text(), /Quendra/);
+});
+
+test('what is large goes compressed to whoever takes it', async () => {
+  const { apiToken } = await signIn('super');
+  const ask = async (path: string, encoding: string) => {
+    const headers = { authorization: apiToken as string, 'accept-encoding': encoding };
+    const answer = await fetch(`${sandbox.url}/${path}`, { headers });
+    return [answer.headers.get('content-encoding'), await answer.text()];
+  };
+  const file = join(appDir, 'words.json');
+  for (const word of ['taxi', 'parada']) {
+    writeFileSync(file, JSON.stringify(Array(1_000).fill(word)));
+    assert.deepEqual(await ask('words.json', 'gzip'), ['gzip', readFileSync(file, 'utf8')]);
+    assert.deepEqual(await ask('words.json', 'br'), [null, readFileSync(file, 'utf8')]);
+  }
+  const [encoding, trips] = await ask('api/servicios?limit=50', 'gzip, br');
+  assert.deepEqual([encoding, await ask('api/servicios?limit=50', 'identity')], ['gzip', [null, trips]]);
+  assert.equal((await ask('api/servicios?limit=0', 'gzip'))[0], null);
+
+  const channel = new WebSocket(`${sandbox.url}/ws/socket.io/?EIO=4&transport=websocket`);
+  await once(channel, 'open');
+  assert.equal(channel.extensions, 'permessage-deflate');
+  channel.close();
 });
 
 test('every sample account signs in with what its screens need', async () => {

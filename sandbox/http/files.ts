@@ -1,13 +1,15 @@
 import { existsSync, statSync } from 'node:fs';
-import { open } from 'node:fs/promises';
+import { type FileHandle, open } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
 import { deepMerge } from '../../core/util/deep-merge-engine.ts';
 import { CONFIGURATION, readConfiguration } from '../../desktop/configuration.ts';
 import { contentPolicy } from '../../desktop/policy.ts';
 import { FLIGHT_SITE } from './flights.ts';
-import { pathOf, sendJson } from './messages.ts';
+import { goesCompressed, pathOf, sendJson } from './messages.ts';
 import { OPERATION_KEY } from './operations.ts';
 
 const TYPES: Record<string, string> = {
@@ -27,6 +29,9 @@ const TYPES: Record<string, string> = {
   '.wav': 'audio/wav',
   '.txt': 'text/plain; charset=utf-8',
 };
+
+/** Pictures, sounds and fonts are compressed already. */
+const TEXTS = /\.(html|m?js|css|json|svg|txt)$/;
 
 const SOURCE = join(import.meta.dirname, '../..');
 
@@ -51,14 +56,38 @@ export async function answerFile(
   const opened = await open(file).catch(() => undefined);
   if (!opened) return sendJson(response, 503, { message: 'The client is being built' });
   const isHashed = /-[A-Za-z0-9]{8}\.(css|js|woff2)$/.test(file);
+  const { size, mtimeMs } = await opened.stat();
+  const compressed =
+    TEXTS.test(file) && goesCompressed(request, size)
+      ? await compressedOnce(file, mtimeMs, opened)
+      : undefined;
   response.writeHead(200, {
     'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
     // The desktop window's own: what works in a tab works there too.
     'Content-Security-Policy': policy,
     'Cache-Control': isHashed ? 'max-age=31536000, immutable' : 'no-cache',
+    Vary: 'Accept-Encoding',
+    ...(compressed && { 'Content-Encoding': 'gzip' }),
   });
+  if (compressed) return void response.end(compressed);
   // Whoever goes away in the middle of it needs no answer any more.
   await pipeline(opened.createReadStream(), response).catch(() => response.destroy());
+}
+
+const kept = new Map<string, { mtimeMs: number; compressed: Promise<Buffer> }>();
+
+/** A built file as it goes over the line, until it is built anew. */
+async function compressedOnce(file: string, mtimeMs: number, opened: FileHandle): Promise<Buffer> {
+  try {
+    const known = kept.get(file);
+    if (known?.mtimeMs === mtimeMs) return await known.compressed;
+    const compressed = opened.readFile().then((content) => promisify(gzip)(content));
+    kept.set(file, { mtimeMs, compressed });
+    compressed.catch(() => kept.delete(file));
+    return await compressed;
+  } finally {
+    await opened.close();
+  }
 }
 
 /** The deployment's record with every address pointing back here, by the name that the browser used. */

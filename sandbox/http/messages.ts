@@ -1,7 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { gzipSync } from 'node:zlib';
 import type { Query } from '../engine/action.ts';
 
 const MOST = 30 * 1024 * 1024;
+/** Bytes that fit into one packet of the line: compressed they come no sooner. */
+const ONE_PACKET = 1_400;
 
 export async function readBody(request: IncomingMessage): Promise<unknown> {
   const chunks: Buffer[] = [];
@@ -43,14 +46,21 @@ function decode(text: string): string {
   }
 }
 
+/** Whether it is worth sending compressed, and the one who asks can read that. */
+export const goesCompressed = ({ headers }: IncomingMessage, size: number) =>
+  size > ONE_PACKET && /\bgzip\b/.test(String(headers['accept-encoding']));
+
 /** A text is a document, such as the legal conditions, and goes out as it is. */
 export function sendJson(response: ServerResponse, status: number, body: unknown): void {
   if (response.destroyed) return;
   const isDocument = typeof body === 'string';
   const text = isDocument ? body : JSON.stringify(body ?? null);
+  const isCompressed = goesCompressed(response.req, text.length);
   response.writeHead(status, {
     'Content-Type': `${isDocument ? 'text/html' : 'application/json'}; charset=utf-8`,
     'Cache-Control': 'no-store',
+    ...(isCompressed && { 'Content-Encoding': 'gzip' }),
   });
-  response.end(text);
+  // The quickest level: the next one who asks waits for it, too.
+  response.end(isCompressed ? gzipSync(text, { level: 1 }) : text);
 }
