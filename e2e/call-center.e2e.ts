@@ -207,6 +207,11 @@ test('whoever calls is who they are, whatever the exchange calls them, and their
   await card.locator('.accept').click();
   await trips.click();
   for (const coming of known('household').servicios) await expect(list.last()).toContainText(String(coming));
+  await list.last().locator('.list-row').first().focus();
+  await page.keyboard.type('Neus');
+  await expect(list.last().locator('input')).toHaveValue('Neus');
+  await page.keyboard.press('Enter');
+  await expect(list.last().locator('.list-row')).toHaveCount(1);
   await backend.hangUp(other);
   await expect(card).toHaveCount(0);
 

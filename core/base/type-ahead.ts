@@ -59,10 +59,10 @@ export async function withKeys<Shown>(create: () => Promise<Shown>): Promise<Sho
 
 /**
  * What is looked for comes where the hands are, and what is typed meanwhile waits with it: `takeKeys` gives it back. False
- * when somebody has given it up.
+ * when somebody has given it up. `keys` were pressed for it already.
  */
-export async function keepKeysUntil(isThere: () => boolean): Promise<boolean> {
-  expectKeys({ hasEnter: true });
+export async function keepKeysUntil(isThere: () => boolean, keys?: string[]): Promise<boolean> {
+  expectKeys({ hasEnter: true, ...(keys && { keys }) });
   // A page that is entered meanwhile has nothing to do with it.
   const mine: Awaited = Object.assign(awaited!, { from: null, isHere: true, isTaken: true });
   do await pause(LOOK_EVERY_MS);

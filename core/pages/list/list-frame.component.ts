@@ -269,10 +269,16 @@ export class ListFrame implements AfterViewInit, OnDestroy {
     return this.host.querySelector<HTMLInputElement>('.list-search input');
   }
 
-  /** Whoever types in the rows looks for another one. */
-  typeToSearch(): void {
-    if (this.searchOpen === false) this.toggleSearch();
-    else this.searchInput?.focus();
+  /** Whoever types in the rows looks for another one. A search that has still to unfold gets all their letters. */
+  async typeToSearch(event: KeyboardEvent): Promise<void> {
+    if (this.searchOpen !== false) return this.searchInput?.focus();
+    event.preventDefault();
+    this.toggleSearch();
+    const isThere = () => {
+      this.searchInput?.focus();
+      return !!this.searchInput && document.activeElement === this.searchInput;
+    };
+    if (await keepKeysUntil(isThere, [event.key])) void takeKeys(this.host);
   }
 
   /** Enter searches; in a picker it takes the only row that is found, also before that is there. */

@@ -187,7 +187,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   /** The groups run down two columns. */
   @Input() isPaired = false;
   /** Somebody types while a row has the focus. */
-  @Output() readonly typed = new EventEmitter<void>();
+  @Output() readonly typed = new EventEmitter<KeyboardEvent>();
   /** Other rows show. */
   @Output() readonly drawn = new EventEmitter<void>();
 
@@ -431,7 +431,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     const pages = PAGES[event.key];
     const way = pages ? { steps: pages * Math.max(1, this.inSight.length - 1) } : MOVES[event.key];
     const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
-    if (isLetter) this.typed.emit();
+    if (isLetter) this.typed.emit(event);
     if (!way) return;
     event.preventDefault();
     if (event.altKey) return this.putBeside(from, way.steps);
