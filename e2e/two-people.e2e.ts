@@ -246,6 +246,24 @@ test('an invoice goes out and is printed as it was seen, also where a colleague 
   const issue = () => press(() => record(page).locator('#emitirFacturaButton').click(), 'Emitir original');
   const print = () => press(() => page.getByText('Imprimir factura', { exact: true }).click(), 'Original');
 
+  // It also goes out by its state alone, or with a mail that saves a remark first.
+  await record(page).locator('[formcontrolname=estado]').click();
+  await page.getByRole('radio', { name: 'Pagada', exact: true }).click();
+  await change(100);
+  await record(page).locator('#saveRowButton').click();
+  await expect(question(page)).toContainText('ya no son 72,60');
+  await say(page, 'Aceptar');
+  expect(await invoice(backend, idreg)).toMatchObject({ estado: DRAFT, pagado: 0 });
+  await expect(record(page).locator('[formcontrolname=pagado] input')).toHaveValue(/^121,00/);
+  await record(page).locator('[formcontrolname=estado]').click();
+  await page.getByRole('radio', { name: 'Pendiente', exact: true }).click();
+  await record(page).locator('[formcontrolname=observaciones] textarea').fill('Gracias');
+  await change(60);
+  await page.getByText('Enviar factura por email', { exact: true }).click();
+  await say(page, 'Si');
+  await expect(question(page)).toContainText('ya no son 121,00');
+  await say(page, 'Aceptar');
+
   await change(500);
   await issue();
   await expect(question(page)).toContainText('ya no son 72,60');

@@ -433,12 +433,16 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   // Saving, issuing, printing
 
   override saveRow(row?: Factura | null, options?: SaveRowOptions): Promise<Factura | number | undefined> {
+    this.shownTotal = this.totales?.importeTotal;
     const saving = super.saveRow(row, options);
     saving.catch((error: unknown) => {
       if (!isUncertain(error) && !this.destroyed) void this.makeWay();
     });
     return saving;
   }
+
+  /** What it came to when saving was asked for. */
+  private shownTotal?: number;
 
   /** Another office may have taken the number that was free when this one was begun, or billed the same trips. */
   private async makeWay(): Promise<void> {
@@ -476,6 +480,12 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       throw { api_code: 409, message: 'facturas.emitidaEntretanto' };
     }
     const isOpen = !isEmitida(this.pristine ?? form);
+    // By its state alone it goes out as well.
+    const otherTotal = isOpen && isEmitida(form) && this.otherTotal(this.shownTotal);
+    if (otherTotal) {
+      if (this.paidBefore !== undefined) this.frm.patchValue({ pagado: this.totales?.importeTotal });
+      throw { api_code: 409, message: otherTotal };
+    }
     const tipoIrpf = isOpen && !isTipoIrpfRequired(this.row) ? 0 : this.tipoIrpf;
     const totals = isOpen ? { tipoIrpf, ...this.amounts(this.sumUp(undefined, tipoIrpf)) } : {};
     const row = { ...form, ...totals };
@@ -487,12 +497,15 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
 
   /** Where somebody else has changed what it comes to, that is seen before anything goes out. */
   private async isAsShown(shown: number | undefined): Promise<boolean> {
+    const message = this.otherTotal(shown);
+    if (message) await this.showAlert({ header: 'common.Atencion', message });
+    return !message;
+  }
+  private otherTotal(shown: number | undefined): string | undefined {
     const now = this.totales?.importeTotal;
-    if (now === shown) return true;
+    if (now === shown) return undefined;
     const [antes, ahora] = [shown, now].map((total) => this.localize.currency(total));
-    const message = this.translate.instant('facturas.otroTotal', { antes, ahora }) as string;
-    await this.showAlert({ header: 'common.Atencion', message });
-    return false;
+    return this.translate.instant('facturas.otroTotal', { antes, ahora }) as string;
   }
 
   /** Issues the invoice, or sends it once more; answers what became of it, or false. */
@@ -543,7 +556,9 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     if (this.hasUnsavedChanges()) {
       const question = { header: 'common.Atencion', message: 'common.guardarCambios', YesNo: true };
       if (!this.canSaveChanges() || !(await this.showAlert(question))) return false;
+      const total = this.totales?.importeTotal;
       await this.saveRow(undefined, { navigateBackOnSave: false });
+      if (!(await this.isAsShown(total))) return false;
     }
     if (this.nextStep === 'issue' && this.canIssue) return this.emitirFactura();
     return this.showAlert({ header: 'facturas.emitirFacturas', message: 'facturas.sinEmitir' });
