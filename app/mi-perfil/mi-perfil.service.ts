@@ -12,6 +12,7 @@ import { type EntityRow, NEW } from '@core/entity/entity-schema';
 import type { SaveRowOptions } from '@core/entity/model-service-options';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { rowActionsFor } from '@core/realtime/row-actions';
+import { untilAnswered } from '@core/realtime/until-answered';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepMerge } from '@core/util/deep';
 import type { RowId } from '@core/util/rows';
@@ -48,7 +49,7 @@ export class MiPerfilService extends AppEntityService {
     const links = rowActionsFor(admission, () => this.user.isCliente, inject(WebsocketService), 'clientes');
     const subscription = links.subscribe(({ data, isIncomplete }) => {
       const isOwn = isIncomplete || [data].flat().some(({ idUser }) => idUser === this.user.idreg);
-      if (isOwn) void this.user.refreshClientes().catch(goOnWith());
+      if (isOwn) void untilAnswered(() => this.user.refreshClientes());
     });
     this.subscriptions.push(subscription);
   }

@@ -162,6 +162,10 @@ it('a driver keeps what the office has changed of the own record, but not a stat
     esConductor: true,
     proveedor: { idreg: 3, idVehiculo: 4 },
     storeProveedor: vi.fn(async () => undefined),
+    catchUpWithConductor: vi
+      .fn()
+      .mockRejectedValueOnce({ api_code: 500 })
+      .mockResolvedValue({ idVehiculo: null }),
   };
   TestBed.configureTestingModule({
     providers: [
@@ -186,6 +190,14 @@ it('a driver keeps what the office has changed of the own record, but not a stat
   ];
   rowActionSubject.next({ action: 'update', entity: 'proveedores', data });
   await vi.waitFor(() => expect(user.storeProveedor.mock.calls).toEqual([[{ idreg: 3, alias: 'Garbí 14' }]]));
+
+  // After a gap, also where the server fails once.
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  rowActionSubject.next({ action: 'auditoria', entity: 'proveedores', data: [], isIncomplete: true });
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(user.storeProveedor.mock.lastCall).toEqual([{ idVehiculo: null, vehiculo: null }]);
+  vi.useRealTimers();
 });
 
 it('units that were listed and found count once, by name', () => {

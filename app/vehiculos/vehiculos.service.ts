@@ -4,8 +4,8 @@ import { AuthService } from '@core/auth/auth.service';
 import { ALERTA_TIPO_57 } from '@core/constants/notifications';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { rowActionsFor } from '@core/realtime/row-actions';
+import { untilAnswered } from '@core/realtime/until-answered';
 import { WebsocketService } from '@core/realtime/websocket.service';
-import { goOnWith } from '@core/util/told';
 import { catchError, defaultIfEmpty, firstValueFrom } from 'rxjs';
 import { VehiculoDispositivos } from './vehiculo-dispositivos';
 import type { Vehiculo, VehiculoDispositivo } from './vehiculo.model';
@@ -45,7 +45,7 @@ export class VehiculosService extends VehiculoDispositivos {
       'proveedores',
     );
     const subscription = drivers.subscribe(({ data, isIncomplete }) => {
-      if (isIncomplete) void this.catchUp().catch(goOnWith());
+      if (isIncomplete) void untilAnswered(() => this.catchUp());
       const own = [data].flat().find(({ idreg }) => idreg === this.user.proveedor?.idreg);
       if (own) void this.takeRecord(own);
     });

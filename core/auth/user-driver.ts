@@ -2,6 +2,7 @@ import { CONDUCTOR_OCUPADO } from '@core/constants/drivers';
 import { PRESTACION_ACEPTADA, PRESTACION_REALIZADA } from '@core/constants/trips';
 import { goOnWith } from '@core/util/told';
 import { firstValueFrom, Subject } from 'rxjs';
+import { answered } from '../api/api-error';
 import { showOverlay } from '../base/show-overlay';
 import { windowOf } from '../base/windows';
 import { deepAssign } from '../util/deep';
@@ -134,13 +135,13 @@ export abstract class UserDriver extends UserAdmission {
         ],
       },
     );
-    return firstValueFrom(request, { defaultValue: [] });
+    return answered(request);
   }
 
   /** The driver's trips between setting out and being finished; nothing when nobody could say so. */
   async requestServiciosEnCurso(): Promise<{ idServicio: number }[] | undefined> {
     try {
-      return await firstValueFrom(
+      return await answered(
         this.api.post<{ idServicio: number }[]>('search/prestaciones?fields=idServicio', {
           AND: [
             ['idProveedor', '=', this.proveedor?.idreg ?? null],
@@ -148,7 +149,6 @@ export abstract class UserDriver extends UserAdmission {
             ['estado', '<', PRESTACION_REALIZADA],
           ],
         }),
-        { defaultValue: [] },
       );
     } catch {
       void this.showStateFailure();
@@ -158,7 +158,9 @@ export abstract class UserDriver extends UserAdmission {
 
   /** Whoever carries a passenger is busy, whatever was chosen before. */
   async resolveServicioEnCurso(): Promise<void> {
-    if (!this.proveedor || !(await this.requestServiciosEnCurso())?.length) return;
+    // Without a network nothing can be sent, either.
+    if (!this.proveedor || !this.api.isConnected) return;
+    if (!(await this.requestServiciosEnCurso())?.length) return;
     const { turnos } = this.proveedor;
     await this.updateProveedor({
       fueraServicio: false,
@@ -204,7 +206,7 @@ export abstract class UserDriver extends UserAdmission {
       `search/proveedores?fields=idreg,idVehiculo,${STATE_FIELDS.join()}`,
       ['idreg', '=', this.proveedor?.idreg ?? null],
     );
-    return (await firstValueFrom(request, { defaultValue: [] }))[0];
+    return (await answered(request))[0];
   }
 
   /** Takes over what may have been told while nobody heard it. */

@@ -4,7 +4,8 @@ import { TestBed } from '@angular/core/testing';
 import { AppConfig } from '@core/config/app-config';
 import { OverlayStage, provideCore, settle } from '@core/testing/core-testing';
 import { AlertController, NavController } from '@ionic/angular';
-import { firstValueFrom } from 'rxjs';
+import { EMPTY, firstValueFrom } from 'rxjs';
+import { ApiService } from '../api/api.service';
 import { AuthService } from './auth.service';
 import { HasPermissionDirective } from './has-permission.directive';
 import type { SignedInUser } from './signed-in-user';
@@ -179,6 +180,16 @@ describe('UserService', () => {
       await sent;
       expect(service.proveedor).toMatchObject({ disponible: 3 });
       expect(alerts.open).toHaveLength(0);
+    });
+
+    it('offers no state while nobody can say whether he carries a passenger', async () => {
+      // So ends a question while the server is away.
+      vi.spyOn(TestBed.inject(ApiService), 'post').mockReturnValue(EMPTY);
+      const choose = vi.spyOn(service, 'selectEstadoConductor');
+      await service.selectUserEstadoConductor(new Event('click'));
+      await vi.waitFor(() => expect(alerts.open).toHaveLength(1));
+      await alerts.open[0].dismiss();
+      expect(choose).not.toHaveBeenCalled();
     });
 
     it('names the trips that wait to a driver who goes out of service', async () => {
