@@ -74,6 +74,8 @@ test('after an outage the fleet is true again by itself, and says meanwhile sinc
   await expect(row.getByRole('img', { name: /disponible$/ })).toBeVisible();
   const notice = list(page).locator('connection-strip');
   await expect(notice).toBeEmpty();
+  // An order that only the screen knows is never asked of the back-end.
+  await list(page).getByRole('button', { name: 'Minutos en la parada' }).click();
 
   await backend.channel(false);
   await expect(notice).toContainText('No conectado');

@@ -40,7 +40,7 @@ export const interactionSessionsEntitySchema: EntitySchema<InteractionSession> =
         'persona?.apellidos',
         'persona?.telefono',
         'empresa?.razonSocial',
-        'data?.callerNumber',
+        'data?.callerNumber?',
       ],
       filterBehavior: 'local',
     },

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { ActiveComponentsService } from '@core/base/active-components.service';
 import { UserService } from '@core/auth/user.service';
+import { rowFilter } from '@core/pages/list/row-filter';
 import { provideCore } from '@core/testing/core-testing';
 import { TranslateService } from '@ngx-translate/core';
 import type { InteractionMessage, InteractionSession } from './interaction.model';
@@ -49,6 +50,25 @@ describe('conversations', () => {
     expect(sessions.rows[0].interactionMessages?.[0].deliveryStatus).toBe(3);
     service.forgetQuery(own);
     expect(service.queries).not.toContain(own);
+  });
+
+  it('chats, which have no caller, are searched like calls', () => {
+    const rows = [
+      {
+        flota: null,
+        user: { nombre: 'Maria', apellidos: 'Puig', telefono: '' },
+        persona: null,
+        empresa: null,
+        data: {},
+      },
+      { flota: null, user: null, persona: null, empresa: null, data: { callerNumber: '633000101' } },
+    ] as InteractionSession[];
+    const { filter } = interactionSessionsEntitySchema.list!;
+    expect(['maria', '633000', 'nobody'].map((text) => rows.filter(rowFilter(text, filter)))).toEqual([
+      [rows[0]],
+      [rows[1]],
+      [],
+    ]);
   });
 
   it('after a reconnection only what somebody looks at is read again, and only for who follows calls', async () => {

@@ -501,8 +501,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
   // The end
 
   override async saving(row: Servicio): Promise<Servicio> {
-    // It was no cancelled trip that somebody began to change.
-    if (!this.isNew && isCancelled(this.row)) throw new RowGoneError('servicio.canceladoMientras');
+    if (this.isCalledOff) throw new RowGoneError('servicio.canceladoMientras');
     // A trip names its passengers: who travels for the first time comes before it.
     const passengers = this.injector.get(MiPerfilService);
     for (const link of newcomers(row.prestaciones)) {
@@ -550,7 +549,11 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
 
   /** Whoever leaves with a booking that can't be made is asked whether to drop it. */
   override canSaveChanges(): boolean {
-    return super.canSaveChanges() && this.canConfirm;
+    return super.canSaveChanges() && this.canConfirm && !this.isCalledOff;
+  }
+  /** Others have cancelled it meanwhile: it was no cancelled trip that somebody began to change. */
+  private get isCalledOff(): boolean {
+    return !this.isNew && isCancelled(this.row);
   }
 
   /** Addresses that are still being looked up have been typed, too. */

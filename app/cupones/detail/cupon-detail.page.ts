@@ -7,6 +7,7 @@ import {
 } from '@core/constants/coupons';
 import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.component';
 import { RecordParts } from '@core/pages/detail/record-parts';
+import { RecordRules } from '@core/pages/detail/record-rules';
 import { serverClock } from '@core/util/server-clock';
 import { TranslatePipe } from '@ngx-translate/core';
 import { asTipoValor, type Cupon, isImporte, type Validez, validezOf } from '../cupon.model';
@@ -22,6 +23,11 @@ type CuponForm = Cupon & { validoTipoString?: Validez };
 })
 export class CuponDetailPage extends AbstractDetailComponent<CuponForm> {
   override readonly service = inject(CuponesService);
+  override readonly rules = new RecordRules(this, {
+    fields: {},
+    of: () => this.service.user,
+    locked: ({ isDeveloper, isSuperGlobal }) => !isDeveloper && !isSuperGlobal,
+  });
   readonly tiposValores = tiposValores;
   readonly tiposCuponAcumulable = tiposCuponAcumulable;
   readonly validez = [
@@ -29,10 +35,6 @@ export class CuponDetailPage extends AbstractDetailComponent<CuponForm> {
     { value: 'periodo', display: 'cupones.validTipoPeriodo' },
   ];
 
-  get canEdit(): boolean {
-    const { isDeveloper, isSuperGlobal } = this.service.user;
-    return isDeveloper || isSuperGlobal;
-  }
   get valorFormat(): 'currency' | 'percent' {
     return isImporte(this.frm.value) ? 'currency' : 'percent';
   }

@@ -191,7 +191,8 @@ export class PagePanel extends PanelWindow implements OnChanges, OnDestroy, OnIn
     this.opening = url;
     try {
       const made = await this.create(target, inputs);
-      if (!made || this.opening !== url) return void made?.page.destroy();
+      // Nobody is left to see it in a panel that has gone meanwhile.
+      if (!made || this.opening !== url || !this.top) return void made?.page.destroy();
       const layer = { ...made, element: document.createElement('div'), isApart };
       this.show(layer, replaceUrl ? this.top : undefined);
       return made.page.instance;

@@ -109,6 +109,13 @@ describe('a panel', () => {
     expect([pages(0).length, heard.slice(2)]).toEqual([1, ['-7', '+list']]);
   });
 
+  it('opens nothing any more once its screen has gone', async () => {
+    const opening = front().navigate(['/thing', 7]);
+    desk.destroy();
+    await expect(opening).resolves.not.toThrow();
+    expect(TestBed.inject(ActiveComponentsService).filter('app-thing')).toEqual([]);
+  });
+
   it('hands each page what was left for it, also while others open beside it', async () => {
     const { windowService } = desk.componentInstance;
     const open = (panel: number, letter: string) =>
