@@ -23,12 +23,12 @@ import { empresasClienteSchema, empresasProveedorSchema } from './empresas.schem
 const MADE_ON = { clientes: 'generic.clientes', proveedores: 'proveedores.proveedores' };
 const LIVE: ApiSearchClause = ['deleted', 'is', null];
 
-/** Companies of every kind: who chooses one, what is done with its people, and the platform's own. */
 interface OpenOptions {
   showLoader?: boolean;
   refresh?: boolean;
 }
 
+/** Companies of every kind: who chooses one, what is done with its people, and the platform's own. */
 @Injectable({ providedIn: 'root' })
 export class EmpresasService extends AppEntityService {
   override readonly schema = empresasClienteSchema;
