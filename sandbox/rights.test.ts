@@ -196,3 +196,74 @@ test('nobody changes or deletes somebody above them, by any record', async () =>
     assert.equal((await send('flota', method, path, body)).api_code, code, `${method} ${path}`);
   assert.ok(!store.table('users').get(boss.idreg)?.['deleted']);
 });
+
+test('what one saves leads only to what one sees, and changes nothing that others use', async () => {
+  const all = (plural: string) => store.table(plural).all();
+  const ofOthers = (plural: string) => all(plural).find((row) => Number(row['idCliente']) > 1)!.idreg;
+  const [own] = store
+    .table('clientes')
+    .by('idUser', store.table('users').by('email', 'cliente@quendra.test')[0].idreg);
+  const { idUser } = own;
+  const stand = all('ubicaciones').find((row) => row['parada'])!;
+  const companion = all('personas').find((row) => row['idCliente'] === own.idreg)!;
+  const [trip, person, address] = ['servicios', 'personas', 'direcciones'].map(ofOthers);
+  const booked = (more: object) => ({
+    ...{ idCliente: own.idreg, recogida: '2031-05-06 10:00', recogidaIdUbicacion: stand.idreg },
+    ...{ prestaciones: [{ idreg: 'new', pagada: 1 }], ...more },
+  });
+  const worksIn = (idFlota: number, role: number) => (row: Row) =>
+    store.table('empresas').get(row['idEmpresa'])?.['idFlota'] === idFlota &&
+    store.table('users').get(row['idUser'])?.['idAbstractRole'] === role;
+  const stranger = all('proveedores').find(worksIn(2, 7))!;
+  const company = all('empresas').find((row) => row['idFlota'] === 2 && row['tipo'] === 1)!;
+  const fleetTrip = (await send('flota', 'GET', 'servicios?estado=1&limit=1'))[0].idreg;
+  const seen = new Set((await reads('flota', store.table('clientes'))).map(({ idreg }) => idreg));
+  const client = all('clientes').find((row) => !seen.has(row.idreg) && !row['deleted'])!.idreg;
+  const { idreg: worker } = (await signIn('conductor')).proveedor;
+  // Given to him, not ordered by him.
+  const given = all('prestaciones').find((row) => {
+    const ride = store.table('servicios').get(row['idServicio']);
+    return Number(ride?.['estado']) < 3 && ride?.['idCreador'] !== worker;
+  })!;
+  store.table('prestaciones').change(given.idreg, { idProveedor: worker });
+
+  const cases: [who: string, method: string, path: string, body: unknown, code: number][] = [
+    ['cliente', 'POST', 'servicio', booked({ idServicioAnterior: trip }), 482],
+    ['cliente', 'POST', 'servicio', booked({ idCreador: stranger.idreg }), 482],
+    [
+      ...(['cliente', 'POST', 'servicio'] as const),
+      booked({ prestaciones: [{ idreg: 'new', pasajeros: [{ idreg: 'new', idPersona: person }] }] }),
+      482,
+    ],
+    ['cliente', 'PUT', `user?id=${String(idUser)}`, { idDireccion: address }, 483],
+    ['cliente', 'PUT', `user?id=${String(idUser)}`, { direccion: { idreg: address } }, 404],
+    ['cliente', 'PUT', `persona?id=${companion.idreg}`, { direcciones: [{ idreg: address }] }, 404],
+    ['cliente', 'PUT', `persona?id=${companion.idreg}`, { direcciones: [{ idreg: -address }] }, 404],
+    ['cliente', 'POST', 'servicios.validateFecha', { ...booked({}), idCliente: client, idreg: 'new' }, 482],
+    ['cliente', 'GET', `cuponesUsers?idServicio=${trip}`, undefined, 404],
+    ['cliente', 'POST', 'facturas.facturarServicio', { facturas: [{ idEmpresaEmisora: 1 }] }, 482],
+    ['flota', 'POST', 'proveedor', { idUser: stranger['idUser'], idEmpresa: 1 }, 482],
+    ['flota', 'PUT', `servicios.edit.changeCliente?id=${fleetTrip}`, { idCliente: client }, 483],
+    [
+      'flota',
+      'POST',
+      'empresas.vincularUsuario',
+      { idEmpresa: company.idreg, email: 'cliente@quendra.test' },
+      404,
+    ],
+    ['flota', 'GET', `permissions?idUser=${String(stranger['idUser'])}`, undefined, 404],
+    ['flota', 'GET', 'users?password=x', undefined, 465],
+    ['conductor', 'DELETE', `servicio?id=${String(given['idServicio'])}`, undefined, 484],
+  ];
+  for (const [who, method, path, body, code] of cases) {
+    const answer = await send(who, method, path, body);
+    assert.equal(answer.api_code, code, `${who} ${method} ${path} ${JSON.stringify(body)}`);
+  }
+
+  const { idreg } = await send('cliente', 'POST', 'servicio', booked({}));
+  assert.equal(store.table('prestaciones').by('idServicio', idreg)[0]['pagada'], 0);
+  await send('cliente', 'PUT', `servicio?id=${idreg}`, { recogidaUbicacion: { idreg: stand.idreg, lat: 1 } });
+  assert.equal(store.table('ubicaciones').get(stand.idreg), stand);
+  const moved = store.table('ubicaciones').get(store.table('servicios').get(idreg)?.['recogidaIdUbicacion']);
+  assert.deepEqual([moved?.['lat'], moved?.['parada']], [1, 0]);
+});

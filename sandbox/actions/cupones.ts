@@ -8,10 +8,14 @@ const TEXTS =
   'cupon,[localize->title{cupon.idLocalizeTitle},[localize_lang->title_lang{title.idreg=localize_lang.idLocalize}],localize->description{cupon.idLocalizeDescription},[localize_lang->description_lang{description.idreg=localize_lang.idLocalize}]]';
 
 /** Whose coupons a trip may use: its client's, also while it is being booked. Without a trip one's own. */
-function holderOf({ query, store, user, session }: Call<unknown>): unknown {
+function holderOf(call: Call<unknown>): unknown {
+  const { query, store, user, session } = call;
   const { idServicio } = query;
+  if (!idServicio) return user?.idreg;
   const idCliente =
-    idServicio === 'new' ? session?.['booksFor'] : store.table('servicios').get(idServicio)?.['idCliente'];
+    idServicio === 'new'
+      ? session?.['booksFor']
+      : seenRow(call, store.table('servicios'), idServicio)['idCliente'];
   return store.table('clientes').get(idCliente)?.['idUser'] ?? user?.idreg;
 }
 

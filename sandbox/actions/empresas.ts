@@ -1,19 +1,11 @@
 import { action, apiError, type Call } from '../engine/action.ts';
-import { isStaff, type Row, type Values } from '../engine/entity.ts';
+import type { Row, Values } from '../engine/entity.ts';
 import { removeRow } from '../engine/removal.ts';
-import { companiesOf, linksOf } from '../entities/empresas.ts';
+import { ownRow } from '../engine/rights.ts';
+import { companiesOf } from '../entities/empresas.ts';
 
 /** The company, for its administrators and the staff. */
-function managed({ store, user }: Call<unknown>, id: unknown): Row {
-  const empresa = store.table('empresas').get(id);
-  const isOwn =
-    !!user &&
-    linksOf(store, user).some((link) => link['idEmpresa'] === empresa?.idreg && link['esAdminEmpresa']);
-  if (!empresa || !user || !(isOwn || isStaff(user))) {
-    throw apiError(404, 404, 'No se ha encontrado el registro.');
-  }
-  return empresa;
-}
+const managed = (call: Call<unknown>, id: unknown): Row => ownRow(call, 'empresas', id);
 
 const linksWith = ({ store }: Call<unknown>, empresa: Row) =>
   store
@@ -70,12 +62,9 @@ export const desvincularCodigoReferido = action('PUT empresas.desvincularCodigoR
 });
 
 export const toggleAdminEmpresa = action<{ esAdminEmpresa: boolean }>('PUT clientes/*', (call) => {
-  const { store, user, path, body } = call;
-  const link = store.table('clientes').get(path.split('/')[1]);
-  const empresa = store.table('empresas').get(link?.['idEmpresa']);
-  if (!link || !empresa || !user || !isStaff(user)) {
-    throw apiError(404, 404, 'No se ha encontrado el registro.');
-  }
+  const { store, path, body } = call;
+  const link = ownRow(call, 'clientes', path.split('/')[1]);
+  const empresa = managed(call, link['idEmpresa']);
   store.table('clientes').change(link.idreg, { esAdminEmpresa: Number(body.esAdminEmpresa) });
   tell(call, empresa);
   return { idreg: link.idreg };

@@ -9,7 +9,7 @@ import {
 import { nextNumber, prefixOf } from '../billing/numbers.ts';
 import { action, apiError, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
-import { ownRow, seenRow } from '../engine/rights.ts';
+import { mayPointTo, mayWrite, ownRow, refused, seenRow } from '../engine/rights.ts';
 import type { Store } from '../engine/store.ts';
 import { issuedIn } from '../entities/facturas.ts';
 import { CLIENT } from '../entities/own-fleet.ts';
@@ -35,6 +35,10 @@ export const facturarServicio = action<Billing>('POST facturas.facturarServicio'
     const vehicle = seenRow(call, store.table('prestaciones'), idPrestacion);
     if (vehicle['idDetalleFactura']) throw apiError(409, 409, 'Este servicio ya está facturado.');
   }
+  const bills = ({ detalles = [], idEmpresaReceptora }: Billing['facturas'][number]) =>
+    detalles.length > 0 &&
+    (user?.['idAbstractRole'] !== CLIENT || mayPointTo(call, companies, idEmpresaReceptora));
+  if (!body.facturas.every(bills)) throw refused(invoices, 'add');
   if (new Set(lines.map(({ idPrestacion }) => idPrestacion)).size < lines.length)
     throw apiError(400, 474, 'Un servicio se factura una sola vez.');
   let isMailed = false;
@@ -105,6 +109,9 @@ export const facturaPdf = action<Printing>('POST facturas.print.facturaPdf', (ca
   const { body, store } = call;
   const { detalles, ...sent } = body.factura;
   const stored = seenRow(call, store.table('facturas'), sent['idreg']);
+  // Who writes no invoices prints them as they are addressed.
+  if (!mayWrite(call, store.table('facturas'), stored))
+    for (const name of ['idEmpresaEmisora', 'idEmpresaReceptora']) delete sent[name];
   const lines = (detalles as Row[] | undefined)?.filter(({ idreg }) => !(Number(idreg) < 0));
   const sheet = { invoice: { ...stored, ...sent }, lines: lines ?? linesOf(store, stored) };
   return invoiceDocument(store, sheet, body.options.watermark);

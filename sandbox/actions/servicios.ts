@@ -1,7 +1,7 @@
 import { action, apiError, type Call } from '../engine/action.ts';
 import { stringifyRelations } from '../../core/entity/relations.ts';
 import type { Row, Values } from '../engine/entity.ts';
-import { seenRow } from '../engine/rights.ts';
+import { checkKeys, seenRow } from '../engine/rights.ts';
 import { timestamp } from '../engine/store.ts';
 import { tripsSheet } from '../trips/export.ts';
 import { hasWholeTrip, isInHandsOf } from '../trips/hands.ts';
@@ -72,8 +72,10 @@ const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row
     }
     return settleTrip(store, trip.idreg, user);
   },
-  'servicios.edit.changeCliente': ({ store, body, user }, trip) => {
+  'servicios.edit.changeCliente': (call, trip) => {
+    const { store, body, user } = call;
     const { idCliente, idCreador } = body;
+    checkKeys(call, store.table('servicios'), trip, { idCliente, idCreador });
     refusePaid(store, trip, idCliente);
     freeCoupons(store, trip, sentList(body, 'cuponesUsers'));
     for (const sent of sentList(body, 'prestaciones')) {
@@ -112,10 +114,9 @@ const TRIP_ACTIONS: Readonly<Record<string, (call: Call<Body>, trip: Row) => Row
     tellAbout(store, trip, 23, clientOf(store, trip), { by: user, mandatory: true, needToSolve: 3 });
   },
   'servicios.undoPendientesPasarela': ({ store, body }, trip) => {
-    const sent = new Map(sentList(body, 'prestaciones').map(({ idreg, pagada }) => [idreg, pagada]));
+    const undone = sentList(body, 'prestaciones').flatMap(({ idreg, pagada }) => (pagada ? [] : [idreg]));
     for (const { idreg, pagada } of vehiclesOf(store, trip)) {
-      if (pagada === 2 && sent.has(idreg))
-        store.table('prestaciones').change(idreg, { pagada: sent.get(idreg) });
+      if (pagada === 2 && undone.includes(idreg)) store.table('prestaciones').change(idreg, { pagada: 0 });
     }
   },
   'servicios.presupuestar': ({ store, user }, trip) => quoteTrip(store, trip, user),
@@ -147,7 +148,7 @@ function checkDriver(call: Call<unknown>, vehicle: Row, sent: unknown): void {
   const named = vehicle['idProveedor'] ?? sent;
   const isDriver = [7, 8].includes(Number(user?.['idAbstractRole']));
   const isOwn = (id: unknown) => drivers.get(id)?.['idUser'] === user?.idreg;
-  if (isDriver && named && !isOwn(named)) {
+  if (isDriver && !isOwn(named)) {
     // Whoever wanted to take it reads that somebody was quicker.
     throw isOwn(sent) ? apiError(409, 409, TOO_LATE) : apiError(400, 480, 'API_ERR_FORBIDDEN_SERVICE');
   }
@@ -176,6 +177,8 @@ export const servicioActions = action<Body>('PUT servicios.*', (call) => {
   }
   refuseOthers(call, (one) => isInHandsOf(store, one, vehicle));
   checkDriver(call, vehicle, sent['idProveedor']);
+  for (const { idPersona } of (sent['pasajeros'] ?? []) as Values[])
+    checkKeys(call, store.table('pasajeros'), undefined, { idPersona });
   // A destination found out at the end of the ride comes along.
   const destination = Object.entries(body).filter(([name]) => name.startsWith('destino'));
   if (path === 'servicios.finalizar' && body['destinoIdUbicacion'] && !trip['destinoIdUbicacion']) {
@@ -191,6 +194,9 @@ interface AddressCheck {
   servicio: Values;
 }
 
+/** A new address is no stand and no airport. */
+const ANYWHERE = { idreg: undefined, parada: 0, infraestructura: 0 };
+
 export const validateDireccion = action<AddressCheck>(
   'POST servicios.validateDireccion',
   ({ store, body }) => {
@@ -201,7 +207,7 @@ export const validateDireccion = action<AddressCheck>(
       .table('ubicaciones')
       .all()
       .find((one) => one['lat'] === place['lat'] && one['lng'] === place['lng']);
-    const idUbicacion = known?.idreg ?? store.table('ubicaciones').add({ ...place, idreg: undefined }).idreg;
+    const idUbicacion = known?.idreg ?? store.table('ubicaciones').add({ ...place, ...ANYWHERE }).idreg;
     const stored = store.table('ubicaciones').get(idUbicacion) as Row;
     // Who wants a taxi at once is told at once whether there is one; a booking's hour is asked for later.
     const recogida = servicio['tipo'] === 2 ? timestamp() : null;
@@ -245,6 +251,8 @@ const FILLED_IN_WITHIN_MIN = 10;
 
 export const validateFecha = action<Body>('POST servicios.validateFecha', (call) => {
   const { store, user, body, session } = call;
+  const known = Number(body['idreg']) ? tripFor(call, body['idreg']) : undefined;
+  checkKeys(call, store.table('servicios'), known, { idCliente: body['idCliente'] });
   if (session) store.table('sessions').change(session.idreg, { booksFor: body['idCliente'] ?? null });
   const recogida = String(body['recogida'] ?? '').replace('T', ' ');
   const isBooking = body['tipo'] === 1;

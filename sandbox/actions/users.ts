@@ -1,7 +1,7 @@
 import { availablePermissions, permissionTree, type Grants } from '../data/permissions.ts';
 import { action, apiError, type Call } from '../engine/action.ts';
 import { isStaff, type Row } from '../engine/entity.ts';
-import { ownRow } from '../engine/rights.ts';
+import { notFound, ownRow, seenRow } from '../engine/rights.ts';
 import type { Table } from '../engine/store.ts';
 import { keepsRole, lineage } from '../entities/roles.ts';
 
@@ -9,14 +9,14 @@ const asFlag = (name: string) => name.replace(/!$/, '');
 
 /** Whose permissions a call is about: a role's or a user's. */
 function holder(
-  { store }: Call<unknown>,
+  call: Call<unknown>,
   idRole: unknown,
   idUser: unknown,
 ): { table: Table; row: Row; role: Row } {
-  const table = store.table(idUser ? 'users' : 'roles');
-  const row = table.get(idUser || idRole);
-  const role = row && (idUser ? store.table('roles').get(row['idRole']) : row);
-  if (!row || !role) throw apiError(404, 404, 'No se ha encontrado el registro.');
+  const table = call.store.table(idUser ? 'users' : 'roles');
+  const row = seenRow(call, table, idUser || idRole);
+  const role = idUser ? call.store.table('roles').get(row['idRole']) : row;
+  if (!role) throw notFound();
   return { table, row, role };
 }
 

@@ -58,6 +58,10 @@ export interface EntityDeclaration {
   relations?: readonly string[];
   /** Rows that are part of the row pointing to them (an address, a block of attributes): saved along with it. */
   part?: boolean;
+  /** A part that is its owner's alone, unlike an address or what somebody needs: others may not point to it. */
+  personal?: boolean;
+  /** Key columns that may lead beyond their author's sight: an invoice goes to whoever has to pay. */
+  leadsAnywhere?: readonly string[];
   /** Relations whose single row is saved along with this one although its table stands on its own. */
   owns?: readonly string[];
   /** Members that every answer carries beside the columns asked for. */

@@ -1,7 +1,8 @@
 import { permissionsOf } from '../entities/roles.ts';
 import { ApiFailure, apiError, type Call } from './action.ts';
 import { isStaff, isSuper, type Row, type Values } from './entity.ts';
-import type { Table } from './store.ts';
+import { referencesFrom, referencesTo } from './references.ts';
+import type { Store, Table } from './store.ts';
 
 /**
  * Who may change which rows. Saves, deletes, links, child rows and actions all ask here, so a row that is refused on
@@ -74,6 +75,30 @@ export function checkSave(
   if (sees && !sees(after)) throw refused(table, does);
 }
 
+/** Whoever points to a row reads what comes along with it: only what is in sight is pointed to. */
+export function checkKeys(call: Asking, table: Table, before: Row | undefined, sent: Values): void {
+  const { leadsAnywhere = [] } = table.declaration;
+  for (const { column, target } of referencesFrom(call.store, table)) {
+    const key = sent[column];
+    if (!key || key === before?.[column] || leadsAnywhere.includes(column)) continue;
+    if (!mayPointTo(call, target, key)) throw refused(table, before ? 'change' : 'add');
+  }
+}
+
+export function mayPointTo({ user, store }: Asking, target: Table, key: unknown): boolean {
+  const { part, personal, visible, seenLater } = target.declaration;
+  const row = target.get(key);
+  if (!row || (part && !personal)) return true;
+  // Who signs up has nothing yet.
+  if (!user) return !personal;
+  const sees = visible?.(user, store);
+  return !sees || sees(row) || (!!seenLater && isNobodys(store, target, row));
+}
+
+/** Nothing leads there yet: it waits for the link that brings it into its author's sight. */
+const isNobodys = (store: Store, table: Table, { idreg }: Row) =>
+  referencesTo(store, table).every((one) => !one.table.by(one.column, idreg).length);
+
 const text = (value: unknown) =>
   typeof value === 'boolean'
     ? String(Number(value))
@@ -81,7 +106,7 @@ const text = (value: unknown) =>
       ? JSON.stringify(value)
       : String(value ?? '');
 
-const differs = (table: Table, before: Row, sent: Values) =>
+export const differs = (table: Table, before: Row, sent: Values) =>
   Object.entries(sent).some(
     ([name, value]) => name in table.declaration.columns && text(value) !== text(before[name]),
   );

@@ -2,9 +2,10 @@ import { joinByName, resolveJoin, type Join } from '../query/joins.ts';
 import type { Relation } from '../query/relations.ts';
 import { apiError, type Call } from './action.ts';
 import type { Row, Values } from './entity.ts';
+import { referencesTo } from './references.ts';
 import { checkUnused, removeRow, restoreRow } from './removal.ts';
-import { checkSave, mayWrite, notFound, refused, seenRow } from './rights.ts';
-import type { Table } from './store.ts';
+import { checkKeys, checkSave, differs, mayPointTo, mayWrite, notFound, refused, seenRow } from './rights.ts';
+import type { Store, Table } from './store.ts';
 
 /** What hangs on a sent row. */
 interface Related {
@@ -33,6 +34,7 @@ export function saveRow(
 ): Row {
   const before = table.get(sent['idreg']);
   checkSave(call, table, before, sent, within);
+  checkKeys(call, table, before, sent);
   const own = { ...sent };
   const children: (Related & { rows: Values[] })[] = [];
   const parts: Part[] = [];
@@ -101,17 +103,31 @@ function savePart(
   const isNew = id === 'new' || (id === undefined && isOwn && !Number(parentKey));
   if (!isNew && !isOwn) return undefined;
   const key = isNew ? undefined : Number(id ?? parentKey);
-  // Pointing to a row of others doesn't change what stands in it.
-  if (key && key !== former && join.table.get(key)) return key;
+  const known = join.table.get(key);
+  if (known && key !== former) {
+    // Pointing to a row of others doesn't change what stands in it.
+    if (!mayPointTo(call, join.table, key)) throw notFound();
+    return known.idreg;
+  }
+  // Nor does whoever points there together with others: theirs is one of its own from now on.
+  if (known && !mayWrite(call, join.table, known) && isShared(call.store, join.table, known))
+    return differs(join.table, known, sent)
+      ? saveRow(call, join.table, { ...known, ...sent, idreg: undefined }, relation?.children ?? [], true)
+          .idreg
+      : known.idreg;
   return saveRow(call, join.table, { ...sent, idreg: key }, relation?.children ?? [], true).idreg;
 }
+
+const isShared = (store: Store, table: Table, { idreg }: Row) =>
+  referencesTo(store, table).flatMap((one) => one.table.by(one.column, idreg)).length > 1;
 
 /** Child rows are their parent's own: one that hangs elsewhere is nobody's to send along. */
 function checkChild(call: Call, { table, from, to }: Join, sent: Values, parent: Row | undefined): void {
   const known = table.get(Math.abs(Number(sent['idreg'])));
   const owner = known?.[to] ?? null;
   if (!known) return;
-  if (owner !== null && owner !== parent?.[from]) throw notFound();
+  if (owner === null) seenRow(call, table, known.idreg);
+  else if (owner !== parent?.[from]) throw notFound();
   if (!(Number(sent['idreg']) < 0)) return;
   if (!table.declaration.part && !mayWrite(call, table, known)) throw refused(table, 'delete');
   checkUnused(call.store, table, known);

@@ -176,6 +176,8 @@ export const proveedores = entity({
     'atributosPersona->requisitosPersona{idRequisitosPersona}',
   ],
   owns: ['user'],
+  // Whose company it may be is asked with the whole record.
+  leadsAnywhere: ['idEmpresa'],
   saving: (values, before, { store, user }) => {
     const changed = OF_FLEET.find(
       (name) => name in values && Number(values[name]) !== Number(before?.[name]),

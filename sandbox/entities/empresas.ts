@@ -1,5 +1,5 @@
 import { phone } from '../data/people.ts';
-import { apiError, type Call } from '../engine/action.ts';
+import type { Call } from '../engine/action.ts';
 import { entity, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
 import type { Random } from '../engine/random.ts';
 import type { Store } from '../engine/store.ts';
@@ -7,7 +7,15 @@ import { attributeValues } from './atributos.ts';
 import { placeOf, theTown } from '../town/town.ts';
 import { ALONE, FLEETS } from './flotas.ts';
 import { notify } from '../notify.ts';
-import { fleetOf, managersOf, type Sight, usersOfFleet, visibleTo, workplaceOf } from './own-fleet.ts';
+import {
+  fleetOf,
+  managersOf,
+  ownsFleet,
+  type Sight,
+  usersOfFleet,
+  visibleTo,
+  workplaceOf,
+} from './own-fleet.ts';
 import { normalizeText } from '../../core/util/text.ts';
 
 /** An account number of this country, with the check digits that fit. */
@@ -202,15 +210,10 @@ const TERMS = [
   ...['idCobroComisiones', 'pagoDemorado', 'anticiparPagoDemorado', 'diaPago', 'diasGiro', 'observaciones'],
 ];
 
-/** Clients look after the companies that they administer, and found their own. */
+/** What clients send of a company changes nothing of its terms. */
 function keepTerms(values: Values, before: Row | undefined, { store, user }: Call): Values {
   if (user?.['idAbstractRole'] === 5 && !before) return { ...values, idFlota: fleetOf(store, user) };
   if (user?.['idAbstractRole'] !== 6) return values;
-  if (
-    before &&
-    !linksOf(store, user).some((link) => link['idEmpresa'] === before.idreg && link['esAdminEmpresa'])
-  )
-    throw apiError(400, 483, "No tiene permisos para actualizar filas de la entidad 'empresas'.");
   const kept = TERMS.map((name) => [name, before?.[name]]);
   return { ...values, ...(before && Object.fromEntries(kept)), tipo: CLIENT };
 }
@@ -282,7 +285,11 @@ export const empresas = entity({
   softDelete: true,
   cascade: ['clientes'],
   heldBy: ['proveedores', 'vehiculos', 'flotas', 'facturas'],
-  writers: (user) => isStaff(user) || user['idAbstractRole'] === 6,
+  // Clients found companies, and look after those that they administer.
+  writers: (user, row, store) =>
+    user['idAbstractRole'] === 6
+      ? !row || companiesRunBy(store, user).has(row.idreg)
+      : isStaff(user) && (!row || ownsFleet(user, row['idFlota'], store)),
   saving: keepTerms,
   rooms: (row) => ['empresas', row['tipo'] === CLIENT ? 'empresasCliente' : 'empresasProveedor'],
   visible: visibleTo({

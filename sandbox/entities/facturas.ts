@@ -74,6 +74,7 @@ export const facturas = entity({
   plural: 'facturas',
   singular: 'factura',
   visible: visibleInvoices,
+  leadsAnywhere: ['idEmpresaReceptora', 'idEmpresaEmisora'],
   columns: {
     tipo: 2,
     idEmpresaReceptora: null,

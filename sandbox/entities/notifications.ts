@@ -1,5 +1,5 @@
 import { NOTIFICATION_TYPES } from '../data/notifications.ts';
-import { entity, isOutside, isSuper, type Row } from '../engine/entity.ts';
+import { entity, isOutside, isStaff, isSuper, type Row } from '../engine/entity.ts';
 import { deliveries, needOf } from '../notify.ts';
 import type { Sandbox } from '../sandbox.ts';
 import { seesTrip } from '../trips/visible.ts';
@@ -92,7 +92,7 @@ export const notifiedUsers = entity({
       const fleet = fleetOfDriver(rows('proveedores').find((row) => row['idUser'] === user.idreg));
       const isKnown = (idFlota: unknown) => !isOutside(user) || idFlota === fleet;
       const driver = random.pick(drivers.filter((row) => isKnown(fleetOfDriver(row))));
-      const near = companies.filter((row) => isKnown(row['idFlota']));
+      const near = isStaff(user) ? companies.filter((row) => isKnown(row['idFlota'])) : [];
       const company = near.length ? random.pick(near) : undefined;
       return random.pick([
         { type: 47, data: { idProveedor: driver.idreg, nombre: people.get(Number(driver['idUser'])) } },
@@ -102,28 +102,32 @@ export const notifiedUsers = entity({
           : []),
       ]);
     };
-    return rows('users')
-      .slice(0, 8)
-      .flatMap((user) =>
-        Array.from({ length: 14 }, (_, index) => {
-          const { type, data } =
-            user['idAbstractRole'] === 6 ? { type: 50, data: { idreg: 1 } } : forFleet(user);
-          const created = at(-index * 2 - 1, random.int(420, 1200));
-          const notification = add('notifications', {
-            idNotificationType: type,
-            data: JSON.stringify(data),
-            created,
-          });
-          const attended = index > 2 ? created : null;
-          const delivery = add('notified', {
-            idNotification: notification.idreg,
-            action: 'notify',
-            needToSolve: needOf(type),
-            attended,
-            idAttended: attended && user.idreg,
-          });
-          return { idUser: user.idreg, idNotified: delivery.idreg };
-        }),
-      );
+    return (
+      rows('users')
+        .slice(0, 8)
+        // A hotel sees nobody of all these.
+        .filter((user) => user['idAbstractRole'] !== 8)
+        .flatMap((user) =>
+          Array.from({ length: 14 }, (_, index) => {
+            const { type, data } =
+              user['idAbstractRole'] === 6 ? { type: 50, data: { idreg: 1 } } : forFleet(user);
+            const created = at(-index * 2 - 1, random.int(420, 1200));
+            const notification = add('notifications', {
+              idNotificationType: type,
+              data: JSON.stringify(data),
+              created,
+            });
+            const attended = index > 2 ? created : null;
+            const delivery = add('notified', {
+              idNotification: notification.idreg,
+              action: 'notify',
+              needToSolve: needOf(type),
+              attended,
+              idAttended: attended && user.idreg,
+            });
+            return { idUser: user.idreg, idNotified: delivery.idreg };
+          }),
+        )
+    );
   },
 });

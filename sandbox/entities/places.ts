@@ -74,6 +74,11 @@ export const ubicaciones = entity({
   part: true,
   writers: isStaff,
   visible: visibleTo({ fleet: places, client: stands, driver: stands, hotel: stands }),
+  // Where taxis stand isn't for whoever asks for one to say.
+  saving: (values, before, { user }) =>
+    user && isStaff(user)
+      ? values
+      : { ...values, parada: before?.['parada'] ?? 0, infraestructura: before?.['infraestructura'] ?? 0 },
   columns: {
     descripcion: '',
     direccion: '',
@@ -110,6 +115,7 @@ export const direcciones = entity({
   plural: 'direcciones',
   singular: 'direccion',
   part: true,
+  personal: true,
   // A trip has its place's own text.
   heldBy: [],
   writers: 'everybody',

@@ -150,6 +150,8 @@ export const users = entity({
   // Nobody changes the account of somebody above them.
   writers: (user, row) => row?.idreg === user.idreg || (isStaff(user) && !isAbove(row, user)),
   seenLater: true,
+  // Who may give away which role is asked below.
+  leadsAnywhere: ['idRole'],
   required: ['nombre', 'email', 'idRole'],
   columns: {
     idRole: null,

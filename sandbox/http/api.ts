@@ -173,7 +173,7 @@ function remove(call: Call, table: Table): Values {
 
 /** What the signed-in user may see, and parameters such as `idFlota=7`; an empty one narrows nothing. */
 function narrow(call: Call, table: Table): (row: Row) => boolean {
-  const { visible, params = {}, flags = {} } = table.declaration;
+  const { visible, params = {}, flags = {}, hidden = [] } = table.declaration;
   const tests: ((row: Row) => boolean)[] = [];
   const sees = call.user && visible?.(call.user, call.store);
   if (sees) tests.push(sees);
@@ -182,6 +182,7 @@ function narrow(call: Call, table: Table): (row: Row) => boolean {
     if (flag) tests.push(flags[name](flag, call.store));
     if (SHAPING.has(name) || value === '') continue;
     const own = params[name];
+    if (hidden.includes(name)) throw new QueryError(`${table.name} has no column ${name}`);
     if (own) tests.push(own(call.store, value, call.user));
     else if (table.hasColumn(name)) tests.push((row) => String(row[name]) === value);
   }

@@ -64,7 +64,8 @@ export function inOrder(
   if (rows) return sort(orderBy, scope, rows).rows;
   const orders = kept.get(table) ?? new Map<string, Sorted>();
   kept.set(table, orders);
-  const name = `${orderBy}\n${relationText}`;
+  // Whose sight is narrower reads less, and may find another order.
+  const name = `${orderBy}\n${relationText}\n${String(scope.reader?.user?.['idAbstractRole'])}`;
   const known = orders.get(name);
   const changed = known?.otherVersions === versionsOf(known?.others) && table.changedSince(known.version);
   if (known && changed) {

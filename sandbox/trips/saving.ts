@@ -2,6 +2,7 @@ import { apiError, type Call } from '../engine/action.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import type { Store } from '../engine/store.ts';
 import { fleetOf } from '../entities/own-fleet.ts';
+import { hasWholeTrip } from './hands.ts';
 import { endOffers } from './offers.ts';
 import { clientOf, driverOf, fleetsFor, settleOrders, staffOf, tellAbout, vehiclesOf } from './people.ts';
 import { priceOf } from './prices.ts';
@@ -92,7 +93,7 @@ export function savingVehicle(sent: Values, before: Row | undefined, { store, us
   if (before) return without(values, OF_ACTIONS.vehicle);
   // A driver books a street hail with the passenger already in the taxi.
   if ([STAND, STREET].includes(Number(trip?.['tipo']))) return values;
-  return { ...values, estado: 0 };
+  return { ...values, estado: 0, pagada: 0 };
 }
 
 /** Clients choose among the prices that they are offered; what it costs isn't theirs to say. */
@@ -110,6 +111,16 @@ function pricedFor(store: Store, trip: Row, sent: Values, before: Row | undefine
 export function removingTrip(trip: Row, { store, user }: Call): void {
   const state = Number(trip['estado']);
   const isRunning = state >= 4 && state < DONE;
+  const role = Number(user?.['idAbstractRole']);
+  const [worker] = store.table('proveedores').by('idUser', user?.idreg);
+  const isOrderedByOneself = !!worker && trip['idCreador'] === worker.idreg;
+  // Whoever drives it, or was handed one of its taxis, has only that.
+  const isTheirs =
+    !user ||
+    role === 6 ||
+    isOrderedByOneself ||
+    (role < 6 && hasWholeTrip(store, user, vehiclesOf(store, trip)));
+  if (!isTheirs) throw apiError(400, 484, "No tiene permisos para eliminar filas de la entidad 'servicios'.");
   if (isRunning || (user?.['idAbstractRole'] === 6 && state > 1))
     throw apiError(409, 409, 'Este servicio está en marcha: cancélelo.');
   // Its way back goes on alone, and its coupons can be spent elsewhere.
