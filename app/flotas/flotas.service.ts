@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, signal } from '@angular/core';
 import { isRefusal } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import type { UserCliente } from '@core/auth/signed-in-user';
@@ -32,7 +32,14 @@ export class FlotasService extends AppEntityService {
   private readonly storage = inject(StoragePlugin);
 
   flotaPredeterminada: Flota | null = null;
-  allFlotas: Flota[] = [];
+  /** Titles and choices show them as soon as they are known. */
+  get allFlotas(): Flota[] {
+    return this.fleets();
+  }
+  set allFlotas(fleets: Flota[]) {
+    this.fleets.set(fleets);
+  }
+  private readonly fleets = signal<Flota[]>([]);
   readonly flotasLoadedSubject = new ReplaySubject<Flota[]>(1);
   readonly flotaChangedSubject = new Subject<Flota | null>();
 

@@ -165,7 +165,7 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
     this.subscriptions.push(this.service.followTracking());
     this.follow(this.service.conductoresChangedSubject, () => this.live.redrawSoon());
     this.follow(this.atributos.cacheCleared, () => {
-      void this.resolveAtributosDefinitions(this.rows).then(() => this.live.redrawSoon());
+      void this.resolveAtributosDefinitions(this.rows).then(() => this.stage?.redraw(this.rows));
     });
   }
 

@@ -86,6 +86,8 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
     });
     this.follow(service.situacionFlotaChangedSubject, (rows) => this.showChanges(rows));
     this.follow(service.locateOnListSubject, (row) => void this.locate(row));
+    // With several there is a column for them.
+    this.follow(this.flotas.flotasLoadedSubject, () => this.live.redrawSoon());
     this.follow(this.atributos.cacheCleared, () => void this.resolveAtributosDefinitions(this.rows));
     this.loading = service.loading;
     this.answered = !!service.rows.length;

@@ -42,7 +42,9 @@ export class VehiculosListPage extends AbstractListComponent<Vehiculo> {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.follow(this.atributos.cacheCleared, () => void this.requestAtributos(this.rows));
+    this.follow(this.atributos.cacheCleared, () => {
+      void this.requestAtributos(this.rows).then(() => this.stage?.redraw(this.rows));
+    });
   }
 
   override async request(options?: ListRequest): Promise<Vehiculo[]> {
