@@ -66,6 +66,9 @@ export class NotificationOwner {
     return this.owns(notification) && !this.isShown(notification);
   }
 
+  /** Those whose screens are on their way. */
+  private readonly opening = new Set<CachedNotification>();
+
   async notificationReceived(notification: CachedNotification): Promise<void> {
     const { push, rule } = this;
     if (notification.processed || notification.notified.attended) return;
@@ -97,8 +100,11 @@ export class NotificationOwner {
 
   /** Opens what has to be dealt with now. Nobody has asked for it: where that fails, the card says that it waits. */
   async openByItself(notification: CachedNotification): Promise<void> {
-    if (!this.catchNotification(notification)) return;
+    // Its arrival and the queue may have waited for the same form.
+    if (!this.catchNotification(notification) || this.opening.has(notification)) return;
+    this.opening.add(notification);
     const opened = await this.open(notification).catch(goOnWith(false));
+    this.opening.delete(notification);
     if (opened) return;
     this.push.holdBack(notification);
     this.push.letMandatoryGo(notification);

@@ -337,6 +337,23 @@ describe('NotificationsService', () => {
     expect(open).toHaveBeenCalledTimes(2);
   });
 
+  it('opens a screen once, however slow, where both its arrival and the queue have waited for a form', async () => {
+    let opened: (isThere: boolean) => void = () => undefined;
+    const open = vi.fn(() => new Promise<boolean>((resolve) => (opened = resolve)));
+    quotes({ mandatory: [32], open });
+    let isEdited = true;
+    screens.add({ selector: 'app-reservar', hasUnsavedChanges: () => isEdited });
+    await arrive(notice(1, { mandatory: true }));
+    await pass(200);
+    push.executeQueue();
+    isEdited = false;
+    await pass(2_000);
+    expect(open).toHaveBeenCalledTimes(1);
+    opened(true);
+    await pass();
+    expect(push.mandatoryPending?.idreg).toBe(1);
+  });
+
   it('opens nothing that has waited until its session was over', async () => {
     const { open } = quotes({ mandatory: [32] });
     let isEdited = true;
