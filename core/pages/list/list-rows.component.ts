@@ -217,6 +217,7 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   ngOnInit(): void {
     const rows = this.rows.nativeElement;
     this.views = new RowViews(rows, (work) => this.drawMore(work));
+    this.ends.push(() => this.views.clear());
     this.steady = new Steady(rows);
     this.list.stage = this;
     // None of these is a reason to check the whole page.
@@ -256,8 +257,8 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   }
 
   ngOnDestroy(): void {
+    // A page that goes before it was ever drawn has begun nothing.
     for (const end of this.ends) end();
-    this.views.clear();
   }
 
   private draw({ groups }: ShownRows<EntityRow>) {
