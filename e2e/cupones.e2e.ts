@@ -41,6 +41,17 @@ test('the value of a coupon keeps its figure as percentage and as amount', async
   expect(saved).toMatchObject({ tipoValor: 2, valor: 5, validoTipo: 1, validoDesde: null });
 });
 
+test('a fleet reads what a coupon is worth, and is offered no change that would be refused', async ({
+  page,
+}) => {
+  await signIn(page, 'flota');
+  await goTo(page, '/cupon/2');
+  const record = page.locator('app-cupon-detail');
+  await expect(record.locator('form')).not.toHaveClass(/waiting/);
+  for (const toggle of await record.getByRole('switch').all()) await expect(toggle).toBeDisabled();
+  await expect(record.locator('input:enabled:not([readonly]):visible')).toHaveCount(0);
+});
+
 test('a client books with a coupon, and those spent on other trips stay there', async ({ page, backend }) => {
   type Held = { idreg: number; idUser: number; idServicio: number | null };
   const held = async () =>

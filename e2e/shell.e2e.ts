@@ -169,7 +169,7 @@ test('a window whose code does not come says so, and opens once it does', async 
 test('the main menu comes and goes with the width of the window, also beside a list with its own', async ({
   page,
 }) => {
-  await signIn(page);
+  await signIn(page, 'flota');
   await page.setViewportSize({ width: 1000, height: 800 });
   await goTo(page, '/usuarios');
   const main = page.locator('main-menu');
@@ -177,6 +177,8 @@ test('the main menu comes and goes with the width of the window, also beside a l
   await expect(main).toBeHidden();
   await page.setViewportSize({ width: 1280, height: 800 });
   await expect(main.locator('#menu-home')).toBeVisible();
+  // Not cut off by the entry that it stands in.
+  await main.locator('ion-badge').hover({ trial: true });
 });
 
 test('a message that could not be sent stays as it was typed', async ({ page, backend }) => {

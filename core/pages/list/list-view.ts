@@ -289,6 +289,8 @@ export abstract class ListView<Row extends EntityRow = EntityRow> extends ListCo
   /** `serverFields` are what the server calls a column of the screen's own; empty where it knows none. */
   orderRows(fields: string, serverFields = fields): void {
     const order = (this.list.orderBy ??= { host: this });
+    // Whoever reads the rows again goes on asking for an order that the server knows.
+    if (this.query) this.query.orderBy ??= this.originalOrderBy;
     if (!this.isOrderedBy(fields)) {
       this.orderByDirection = 'asc';
       order.pipe = fields;
