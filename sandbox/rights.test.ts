@@ -219,6 +219,7 @@ test('what one saves leads only to what one sees, and changes nothing that other
   const fleetTrip = (await send('flota', 'GET', 'servicios?estado=1&limit=1'))[0].idreg;
   const seen = new Set((await reads('flota', store.table('clientes'))).map(({ idreg }) => idreg));
   const client = all('clientes').find((row) => !seen.has(row.idreg) && !row['deleted'])!.idreg;
+  const alert = all('notifiedUsers').find((row) => row['idUser'] === 1)!['idNotified'];
   const { idreg: worker } = (await signIn('conductor')).proveedor;
   // Given to him, not ordered by him.
   const given = all('prestaciones').find((row) => {
@@ -240,6 +241,7 @@ test('what one saves leads only to what one sees, and changes nothing that other
     ['cliente', 'PUT', `persona?id=${companion.idreg}`, { direcciones: [{ idreg: address }] }, 404],
     ['cliente', 'PUT', `persona?id=${companion.idreg}`, { direcciones: [{ idreg: -address }] }, 404],
     ['cliente', 'POST', 'servicios.validateFecha', { ...booked({}), idCliente: client, idreg: 'new' }, 482],
+    ['cliente', 'POST', 'notifiedUser', { idUser, idNotified: alert }, 482],
     ['cliente', 'GET', `cuponesUsers?idServicio=${trip}`, undefined, 404],
     ['cliente', 'POST', 'facturas.facturarServicio', { facturas: [{ idEmpresaEmisora: 1 }] }, 482],
     ['flota', 'POST', 'proveedor', { idUser: stranger['idUser'], idEmpresa: 1 }, 482],

@@ -8,6 +8,11 @@ describe('what the back-end tells, in another style', () => {
       { importe: 12.5, comision: 0, valor: '' },
     ],
     [
+      'a closed price, and whether there is one',
+      [{ precioCerrado: '0.00' }, { precioCerrado: true }],
+      [{ precioCerrado: 0 }, { precioCerrado: 1 }],
+    ],
+    [
       'a text of digits',
       { codigo: '0012', telefono: '600100200' },
       { codigo: '0012', telefono: '600100200' },

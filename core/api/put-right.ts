@@ -2,7 +2,8 @@ import { readJson } from '../util/json';
 
 type Mend = (value: unknown) => unknown;
 
-const toNumber: Mend = (value) => (typeof value === 'string' && value && !isNaN(+value) ? +value : value);
+const toNumber: Mend = (value) =>
+  typeof value === 'boolean' || (typeof value === 'string' && value && !isNaN(+value)) ? +value : value;
 const toList: Mend = (value) => putRight(value ?? []);
 const toMinutes: Mend = (value) => (typeof value === 'string' ? value.slice(0, 5) : value);
 /** Somebody has stored it as it is. */
@@ -13,8 +14,8 @@ const KINDS: readonly (readonly [Mend, string])[] = [
     toNumber,
     `baseImponible comision comisionCliente comisionDerivacion comisionFija comisionFlotante comisionLiberacion
      comisionVariable cuotaFijaApp cuotaFijaFlota descuento distance distancia duration importe importeBase
-     importeComision importeDescuento importeIrpf importeIva importeTotal importeUnitario lat lng pagado precio propina
-     suplemento tasas tipoIrpf tipoIva total valor variableApp variableFlota`,
+     importeComision importeDescuento importeIrpf importeIva importeTotal importeUnitario lat lng pagado precio
+     precioCerrado precioMinimoTaximetro propina suplemento tasas tipoIrpf tipoIva total valor variableApp variableFlota`,
   ],
   [
     toList,

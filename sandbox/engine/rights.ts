@@ -80,7 +80,7 @@ export function checkKeys(call: Asking, table: Table, before: Row | undefined, s
   const { leadsAnywhere = [] } = table.declaration;
   for (const { column, target } of referencesFrom(call.store, table)) {
     const key = sent[column];
-    if (!key || key === before?.[column] || leadsAnywhere.includes(column)) continue;
+    if (!key || Number(key) === before?.[column] || leadsAnywhere.includes(column)) continue;
     if (!mayPointTo(call, target, key)) throw refused(table, before ? 'change' : 'add');
   }
 }

@@ -52,6 +52,7 @@ export const notified = entity({
   plural: 'notified',
   singular: 'notified',
   part: true,
+  personal: true,
   visible: seenWith('notifications', 'idNotification'),
   columns: {
     idNotification: null,

@@ -8,8 +8,9 @@ const names = (text: string) => new Set(text.split(/\s+/).filter(Boolean));
 const DECIMALS = names(`
   baseImponible comision comisionCliente comisionDerivacion comisionFija comisionFlotante comisionLiberacion
   comisionVariable cuotaFijaApp cuotaFijaFlota descuento importe importeBase importeComision importeDescuento
-  importeIrpf importeIva importeTotal importeUnitario lat lng pagado precio propina suplemento tasas tipoIrpf tipoIva
-  total valor variableApp variableFlota distance duration
+  importeIrpf importeIva importeTotal importeUnitario lat lng pagado precio precioCerrado
+  precioMinimoTaximetro propina suplemento tasas tipoIrpf tipoIva total valor variableApp variableFlota distance
+  duration
 `);
 
 /** Columns that say yes or no, and nothing else. */
@@ -18,7 +19,8 @@ const FLAGS = names(`
   allowBiometricValidation allowPushNotifications allowPushNotificationsWhenLoggedOut allowSonidoPush
   allowStoreCredentials anticiparPagoDemorado automatica canPagarPorApp cargoPasajero derivada desactivable
   detallesIncluyenIva dispositivoConectado domingo enabled enableTwoFactorAuthentication enviada
-  enviarEmailAutomaticamente esAdminEmpresa esConductor esPrecioCerrado exclusivo facturarAutomaticamente favorito
+  enviarEmailAutomaticamente esAdminEmpresa esConductor esPrecioCerrado exclusivo facturarAutomaticamente facturarComisiones
+  favorito
   fueraServicio fueraTurno impedirFacturacionCliente impedirFacturacionProveedor indexado jueves liberada lunes
   luzEncendida mandatory maps_trafic martes miercoles missingCoords parada permanentSession permanentTrusted
   recibirCorreoReservaCancelada recibirCorreoReservaConfirmada recibirCorreoReservaModificada
