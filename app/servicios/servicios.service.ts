@@ -195,7 +195,7 @@ export class ServiciosService extends TripLiveService {
     if (model.backend.singular !== 'servicio') return super.findCreated(model, sent, host);
     const trip = sent as Partial<Servicio>;
     const clauses = (['recogida', 'idCliente', 'recogidaIdUbicacion'] as const).map(
-      (name): ApiSearchClause => [`servicio.${name}`, trip[name] === null ? 'is' : '=', trip[name] ?? null],
+      (name): ApiSearchClause => [`servicio.${name}`, trip[name] == null ? 'is' : '=', trip[name] ?? null],
     );
     const query = new EntityQuery(new EntityModel(prestacionesSchema, this.translate));
     const asked = { host, search: { AND: clauses }, paginate: false, showLoader: false };

@@ -198,6 +198,13 @@ it('a driver keeps what the office has changed of the own record, but not a stat
   await vi.advanceTimersByTimeAsync(5_000);
   expect(user.storeProveedor.mock.lastCall).toEqual([{ idVehiculo: null, vehiculo: null }]);
   vi.useRealTimers();
+
+  // A taxi that was taken away may come as a column that is left out.
+  user.storeProveedor.mockClear();
+  rowActionSubject.next({ action: 'update', entity: 'proveedores', data: [{ idreg: 3 }] });
+  await vi.waitFor(() =>
+    expect(user.storeProveedor).toHaveBeenLastCalledWith({ idVehiculo: null, vehiculo: null }),
+  );
 });
 
 it('units that were listed and found count once, by name', () => {

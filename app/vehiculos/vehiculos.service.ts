@@ -55,7 +55,7 @@ export class VehiculosService extends VehiculoDispositivos {
   /** After a gap of the line nobody tells again what the office has changed meanwhile. */
   private async catchUp(): Promise<void> {
     const stored = await this.user.catchUpWithConductor();
-    if (stored?.idVehiculo !== undefined) await this.driveOther(Number(stored.idVehiculo) || null);
+    if (stored) await this.driveOther(Number(stored.idVehiculo) || null);
   }
 
   /** What the office has changed of the driver: all of it goes back with the next choice of a taxi. */
@@ -64,6 +64,8 @@ export class VehiculosService extends VehiculoDispositivos {
     for (const name of ['fueraServicio', 'fueraTurno', 'disponible']) delete told[name];
     await this.user.storeProveedor(told);
     if (idVehiculo !== undefined) await this.driveOther(Number(idVehiculo) || null);
+    // Left out, it may be empty.
+    else if (this.user.proveedor?.idVehiculo) await untilAnswered(() => this.catchUp());
   }
 
   /** The office has given the driver another taxi: the own screen shows it, and speaks with its devices. */

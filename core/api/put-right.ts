@@ -12,10 +12,11 @@ const keep: Mend = (value) => value;
 const KINDS: readonly (readonly [Mend, string])[] = [
   [
     toNumber,
-    `baseImponible comision comisionCliente comisionDerivacion comisionFija comisionFlotante comisionLiberacion
-     comisionVariable cuotaFijaApp cuotaFijaFlota descuento distance distancia duration importe importeBase
-     importeComision importeDescuento importeIrpf importeIva importeTotal importeUnitario lat lng pagado precio
-     precioCerrado precioMinimoTaximetro propina suplemento tasas tipoIrpf tipoIva total valor variableApp variableFlota`,
+    `baseImponible cantidad comision comisionCliente comisionDerivacion comisionFija comisionFlotante
+     comisionLiberacion comisionVariable cuotaFijaApp cuotaFijaFlota descuento distance distancia duration importe
+     importeBase importeComision importeDescuento importeIrpf importeIva importeTotal importeUnitario lat lng pagado
+     precio precioCerrado precioMinimoTaximetro propina repartoComision suplemento tasas tipoIrpf tipoIva total valor
+     variableApp variableFlota`,
   ],
   [
     toList,

@@ -6,11 +6,11 @@ const names = (text: string) => new Set(text.split(/\s+/).filter(Boolean));
 
 /** Columns with decimals, which many servers write as text. */
 const DECIMALS = names(`
-  baseImponible comision comisionCliente comisionDerivacion comisionFija comisionFlotante comisionLiberacion
-  comisionVariable cuotaFijaApp cuotaFijaFlota descuento importe importeBase importeComision importeDescuento
-  importeIrpf importeIva importeTotal importeUnitario lat lng pagado precio precioCerrado
-  precioMinimoTaximetro propina suplemento tasas tipoIrpf tipoIva total valor variableApp variableFlota distance
-  duration
+  baseImponible cantidad comision comisionCliente comisionDerivacion comisionFija comisionFlotante
+  comisionLiberacion comisionVariable cuotaFijaApp cuotaFijaFlota descuento distance duration importe importeBase
+  importeComision importeDescuento importeIrpf importeIva importeTotal importeUnitario lat lng pagado precio
+  precioCerrado precioMinimoTaximetro propina repartoComision suplemento tasas tipoIrpf tipoIva total valor
+  variableApp variableFlota
 `);
 
 /** Columns that say yes or no, and nothing else. */

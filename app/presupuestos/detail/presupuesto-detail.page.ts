@@ -65,7 +65,9 @@ export class PresupuestoDetailPage extends AppDetailComponent<Presupuesto> {
     return this.row.detalles ?? [];
   }
   get detallesPresupuesto(): DetallePresupuesto[] {
-    return shownRows(this.detalles).sort((a, b) => String(a.fecha).localeCompare(String(b.fecha)));
+    // Those without a day come last.
+    const dayOf = ({ fecha }: DetallePresupuesto) => fecha || 'z';
+    return shownRows(this.detalles).sort((a, b) => dayOf(a).localeCompare(dayOf(b)));
   }
   get conceptos(): string {
     const n = this.detallesPresupuesto.length;

@@ -46,6 +46,11 @@ describe('ordering rows', () => {
     ).toEqual([4, 1, 2]);
   });
 
+  it('a column that was left out is an empty one', () => {
+    const given = [{ n: 1, precio: 9 }, { n: 2 }, { n: 3, precio: 5 }];
+    expect(pipe.transform(given, 'precio').map(({ n }) => n)).toEqual([2, 3, 1]);
+  });
+
   it('compares what the page makes of a value, and tells it when it is done', () => {
     const done: unknown[] = [];
     const host = { resolveOrderByValue: (_: unknown, row: { n: number }) => -row.n };

@@ -52,7 +52,8 @@ function descending(field: OrderField): OrderField {
 export function orderFieldReader(field: OrderField): (row: unknown) => unknown {
   if (typeof field === 'string') {
     const name = sanitizePropertyName(field);
-    return (row) => (row as Record<string, unknown> | null | undefined)?.[name];
+    // A column that was left out is an empty one.
+    return (row) => (row ? ((row as Record<string, unknown>)[name] ?? null) : undefined);
   }
   if (!field || typeof field !== 'object') {
     throw new Error(`Invalid type '${typeof field}' of property for compare in OrderByPipe`);
