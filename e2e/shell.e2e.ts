@@ -221,6 +221,32 @@ test('a network that drops is told, and nothing typed is lost', async ({ page, c
   await expect(text).toHaveValue('Buenos días, quería');
 });
 
+test('a pressed entry looks pressed before its page takes the machine, and no longer when it was left', async ({
+  page,
+}) => {
+  await signIn(page, 'operador');
+  for (const [from, entry] of [
+    ['/home', 'app-home #listadoServicios'],
+    ['/administracion', 'app-administracion #conductores'],
+  ]) {
+    await goTo(page, from);
+    const door = page.locator(entry);
+    await door.waitFor();
+    const seen = await door.evaluate(async (element: HTMLElement) => {
+      const look = () => getComputedStyle(element).backgroundImage;
+      const before = look();
+      element.click();
+      await new Promise(requestAnimationFrame);
+      return { isPressed: look() !== before, at: location.pathname };
+    });
+    expect(seen).toEqual({ isPressed: true, at: from });
+    await page.waitForURL((url) => url.pathname !== from);
+    await page.goBack();
+    await page.waitForURL(`**${from}`);
+    await expect(door).not.toHaveClass(/pressed/);
+  }
+});
+
 test('the login screen needs at most 300 kB of compressed script', async ({ page, request }) => {
   // From there on the other pages are loaded in the background.
   await page.addInitScript(() => {

@@ -68,7 +68,7 @@ test('a page that is asked for while the client is being built ends nothing', as
   assert.match(await (await fetch(`${sandbox.url}/home`)).text(), /Quendra/);
 });
 
-test('what is large goes compressed to whoever takes it', async () => {
+test('what is large goes compressed to whoever takes it, and a file that is known there not again', async () => {
   const { apiToken } = await signIn('super');
   const ask = async (path: string, encoding: string) => {
     const headers = { authorization: apiToken as string, 'accept-encoding': encoding };
@@ -81,6 +81,9 @@ test('what is large goes compressed to whoever takes it', async () => {
     assert.deepEqual(await ask('words.json', 'gzip'), ['gzip', readFileSync(file, 'utf8')]);
     assert.deepEqual(await ask('words.json', 'br'), [null, readFileSync(file, 'utf8')]);
   }
+  const etag = (await fetch(`${sandbox.url}/words.json`)).headers.get('etag')!;
+  const again = await fetch(`${sandbox.url}/words.json`, { headers: { 'if-none-match': etag } });
+  assert.deepEqual([again.status, await again.text()], [304, '']);
   const [encoding, trips] = await ask('api/servicios?limit=50', 'gzip, br');
   assert.deepEqual([encoding, await ask('api/servicios?limit=50', 'identity')], ['gzip', [null, trips]]);
   assert.equal((await ask('api/servicios?limit=0', 'gzip'))[0], null);

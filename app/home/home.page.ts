@@ -5,6 +5,7 @@ import { AbstractComponent } from '@core/base/abstract-component';
 import { expectKeys } from '@core/base/type-ahead';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { SplashScreenPlugin } from '@core/plugins/splash-screen.plugin';
+import { painted } from '@core/util/pause';
 import { IonButton, IonContent, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { EntryKeys } from '@core/widgets/entry-keys.directive';
@@ -64,6 +65,11 @@ export class HomePage extends AbstractComponent implements DoCheck {
     return !!this.keys?.focus();
   }
 
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    this.keys?.release();
+  }
+
   override ionViewDidEnter(): void {
     super.ionViewDidEnter();
     this.hasEntered = true;
@@ -101,14 +107,17 @@ export class HomePage extends AbstractComponent implements DoCheck {
     return !tile.enabled || tile.enabled(this.user);
   }
 
-  async open({ route, queryParams, tipo }: Tile): Promise<void> {
+  async open({ route, queryParams, tipo }: Tile): Promise<unknown> {
     if (route === QR) {
       const { ReferidosService } = await import('../referidos/referidos.service');
       return this.injector.get(ReferidosService).qrSelector();
     }
-    if (!tipo) return void this.navigate([route], { queryParams });
+    if (!tipo) {
+      await painted();
+      return this.navigate([route], { queryParams });
+    }
     expectKeys();
     const { ServiciosService } = await import('../servicios/servicios.service');
-    await this.injector.get(ServiciosService).reservar(tipo, { host: this });
+    return this.injector.get(ServiciosService).reservar(tipo, { host: this });
   }
 }

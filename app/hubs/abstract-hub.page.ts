@@ -1,6 +1,7 @@
 import { Directive, inject, ViewChild } from '@angular/core';
 import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
+import { painted } from '@core/util/pause';
 import type { Flota } from '../flotas/flota.model';
 import { FlotasService } from '../flotas/flotas.service';
 import { isOffered } from '../shell/entry.model';
@@ -20,6 +21,13 @@ export abstract class AbstractHubPage extends AbstractComponent {
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
     this.preloading = false;
+    this.frame?.keys?.release();
+  }
+
+  /** A page may take the machine a moment: the pressed entry is seen first. */
+  override async navigate(...way: Parameters<AbstractComponent['navigate']>): Promise<boolean> {
+    await painted();
+    return super.navigate(...way);
   }
 
   override focusToDo(): boolean {

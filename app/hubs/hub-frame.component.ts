@@ -51,7 +51,7 @@ const FEW = 4;
             }
           </button>
         }
-        <nav entryKeys="below">
+        <nav #doors="entryKeys" entryKeys="below">
           @for (entries of hub.offered; track entries[0].id) {
             <div class="group">
               @for (entry of entries; track entry.id) {
@@ -59,7 +59,7 @@ const FEW = 4;
                   type="button"
                   [disabled]="entry.disabled?.(hub.user)"
                   [id]="entry.id"
-                  (click)="hub.open(entry)"
+                  (click)="doors.hold($event, hub.open(entry))"
                 >
                   @if (hub.preloading === entry.id) {
                     <ion-spinner name="lines-small" />

@@ -1,4 +1,5 @@
 import { Directive, ElementRef, inject, Input } from '@angular/core';
+import { Router } from '@angular/router';
 import { focusOn } from '@core/base/page-focus';
 import { fold } from '@core/util/text';
 
@@ -20,6 +21,7 @@ export class EntryKeys {
   /** The entry that the focus begins on; the first one without it. */
   @Input() firstEntry = 'button';
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly router = inject(Router);
   private current?: string;
   private word = '';
   private typedAt = 0;
@@ -32,6 +34,23 @@ export class EntryKeys {
   focus(): boolean {
     const left = this.entries.find(({ id }) => id === this.current);
     return focusOn(left ?? this.host.querySelector<HTMLElement>(`${this.firstEntry}:enabled`));
+  }
+
+  /** An entry looks pressed until the page that it opens shows, or nothing has come of it. */
+  async hold({ currentTarget }: Event, opened: Promise<unknown>): Promise<void> {
+    const here = this.router.url;
+    this.release();
+    (currentTarget as HTMLElement).classList.add('pressed');
+    try {
+      await opened;
+    } finally {
+      if (this.router.url === here) this.release();
+    }
+  }
+
+  /** For a screen that comes back. */
+  release(): void {
+    for (const entry of this.host.querySelectorAll('.pressed')) entry.classList.remove('pressed');
   }
 
   settle(target: EventTarget | null): void {

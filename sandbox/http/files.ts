@@ -57,18 +57,25 @@ export async function answerFile(
   if (!opened) return sendJson(response, 503, { message: 'The client is being built' });
   const isHashed = /-[A-Za-z0-9]{8}\.(css|js|woff2)$/.test(file);
   const { size, mtimeMs } = await opened.stat();
+  const tag = `W/"${size}-${mtimeMs}"`;
+  const isKnown = request.headers['if-none-match'] === tag;
   const compressed =
-    TEXTS.test(file) && goesCompressed(request, size)
+    !isKnown && TEXTS.test(file) && goesCompressed(request, size)
       ? await compressedOnce(file, mtimeMs, opened)
       : undefined;
-  response.writeHead(200, {
+  response.writeHead(isKnown ? 304 : 200, {
     'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
     // The desktop window's own: what works in a tab works there too.
     'Content-Security-Policy': policy,
     'Cache-Control': isHashed ? 'max-age=31536000, immutable' : 'no-cache',
     Vary: 'Accept-Encoding',
+    ETag: tag,
     ...(compressed && { 'Content-Encoding': 'gzip' }),
   });
+  if (isKnown) {
+    response.end();
+    return opened.close();
+  }
   if (compressed) return void response.end(compressed);
   // Whoever goes away in the middle of it needs no answer any more.
   await pipeline(opened.createReadStream(), response).catch(() => response.destroy());

@@ -61,6 +61,5 @@ export function sendJson(response: ServerResponse, status: number, body: unknown
     'Cache-Control': 'no-store',
     ...(isCompressed && { 'Content-Encoding': 'gzip' }),
   });
-  // The quickest level: the next one who asks waits for it, too.
-  response.end(isCompressed ? gzipSync(text, { level: 1 }) : text);
+  response.end(isCompressed ? gzipSync(text) : text);
 }
