@@ -122,7 +122,12 @@ test('a search that fails can be asked again, and the trips of today are never l
 test('a trip is followed on the map until its driver is there', async ({ page, backend }) => {
   const vehicles = await backend.rows<Vehicle>('prestaciones');
   const coming = vehicles.find(({ estado, idProveedor }) => idProveedor && (estado === 4 || estado === 5))!;
+  const over = (await backend.rows<Vehicle>('servicios')).find(({ estado }) => estado === 8)!;
   await signIn(page);
+  // Whoever reads late that the taxi was coming looks for nobody.
+  await goTo(page, `/servicio/${over.idreg}/tracking`);
+  await expect(page).not.toHaveURL(/tracking/);
+
   await goTo(page, `/servicio/${coming.idServicio}/tracking`);
   const tracking = page.locator('app-servicio-tracking');
   await expect(tracking.locator('#followConductorButton')).toBeEnabled();

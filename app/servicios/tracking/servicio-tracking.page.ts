@@ -95,6 +95,20 @@ export class ServicioTrackingPage extends AbstractComponent {
       .catch(goOnWith());
   }
 
+  override ionViewDidEnter(): void {
+    super.ionViewDidEnter();
+    this.hasEntered = true;
+    this.leaveWhenOver();
+  }
+  private hasEntered = false;
+
+  /** Called off, or over, maybe before its news was read: the page below says what has become of it. */
+  private leaveWhenOver(): boolean {
+    const isOver = !!this.servicio && this.servicio.estado >= SERVICIO_REALIZADO;
+    if (isOver && this.hasEntered) void this.close();
+    return isOver;
+  }
+
   override ngOnDestroy(): void {
     void this.watch?.then((id) => (id === undefined ? undefined : this.geolocation.clearWatch({ id })));
     for (const stop of this.followed.values()) stop();
@@ -112,7 +126,7 @@ export class ServicioTrackingPage extends AbstractComponent {
     const servicio = known?.idreg === id ? known : await servicios.getServicio(id).catch(goOnWith());
     // What has been told in the meantime is newer.
     this.servicio ??= servicio;
-    if (!this.servicio || this.destroyed) return;
+    if (!this.servicio || this.destroyed || this.leaveWhenOver()) return;
     servicios.checkLlegandoRemainingTime(this.servicio);
     this.follow(this.ws.trackingNotifiedSubject, (sample) => this.onTrackingNotified(sample));
     this.followDrivers();
@@ -128,8 +142,7 @@ export class ServicioTrackingPage extends AbstractComponent {
   private onTripChanged(changed: Servicio): void {
     this.servicios.checkLlegandoRemainingTime(changed);
     this.servicio = changed;
-    // Called off, or over: the page below says what has become of it.
-    if (changed.estado >= SERVICIO_REALIZADO) return void this.close();
+    if (this.leaveWhenOver()) return;
     const now = this.drivers;
     for (const id of [...this.followed.keys()]) if (!now.has(id)) this.forget(id);
     this.followDrivers();
