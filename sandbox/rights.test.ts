@@ -263,7 +263,13 @@ test('what one saves leads only to what one sees, and changes nothing that other
   }
 
   const { idreg } = await send('cliente', 'POST', 'servicio', booked({}));
-  assert.equal(store.table('prestaciones').by('idServicio', idreg)[0]['pagada'], 0);
+  const [vehicle] = store.table('prestaciones').by('idServicio', idreg);
+  assert.equal(vehicle['pagada'], 0);
+  // What was driven is owed.
+  store.table('prestaciones').change(vehicle.idreg, { estado: 8 });
+  const off = { prestaciones: [{ idreg: -vehicle.idreg }] };
+  assert.equal((await send('cliente', 'DELETE', `prestacion?id=${vehicle.idreg}`)).api_code, 409);
+  assert.equal((await send('cliente', 'PUT', `servicio?id=${idreg}`, off)).api_code, 409);
   await send('cliente', 'PUT', `servicio?id=${idreg}`, { recogidaUbicacion: { idreg: stand.idreg, lat: 1 } });
   assert.equal(store.table('ubicaciones').get(stand.idreg), stand);
   const moved = store.table('ubicaciones').get(store.table('servicios').get(idreg)?.['recogidaIdUbicacion']);

@@ -7,7 +7,7 @@ import { visibleTo } from './own-fleet.ts';
 import { DONE } from '../trips/codes.ts';
 import { tellTrips } from '../trips/live.ts';
 import { isOffered } from '../trips/offers.ts';
-import { removingTrip, savedTrip, savingTrip, savingVehicle } from '../trips/saving.ts';
+import { refuseBegun, removingTrip, savedTrip, savingTrip, savingVehicle } from '../trips/saving.ts';
 import { layRoute } from '../trips/route.ts';
 import { sampleTrips } from '../trips/sample.ts';
 import { changesTrip, seesTrip } from '../trips/visible.ts';
@@ -152,6 +152,7 @@ export const prestaciones = entity({
   comesWith: ['servicios'],
   brings: 'all',
   saving: savingVehicle,
+  removing: refuseBegun,
   tell: (rows, sandbox, before) => tellTrips(sandbox, rows, before, 'idServicio'),
 });
 

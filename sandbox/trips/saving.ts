@@ -46,9 +46,11 @@ export function savingTrip(values: Values, before: Row | undefined, { store, use
     refusePaid(store, before, values['idCliente'] ?? before['idCliente']);
     leaveQuotes(store, before, values);
   }
+  const sent = (values['prestaciones'] ?? []) as Values[];
+  for (const { idreg } of sent) refuseBegun(store.table('prestaciones').get(-Number(idreg)));
   freeCoupons(store, before, values['cuponesUsers'] as Values[] | undefined);
   // Whoever was to drive a vehicle that is taken off hears that nobody waits for him.
-  for (const { idreg } of (values['prestaciones'] ?? []) as Values[]) {
+  for (const { idreg } of sent) {
     const vehicle = before && store.table('prestaciones').get(-Number(idreg));
     if (!vehicle) continue;
     settleOrders(store, vehicle, user);
@@ -105,6 +107,12 @@ function pricedFor(store: Store, trip: Row, sent: Values, before: Row | undefine
   const agreed = before?.['tipoImporte'] === tipoImporte ? Number(before['importe']) : NaN;
   const isKept = Number(sent['importe'] ?? agreed) === agreed;
   return { ...kept, tipoImporte, importe: isKept ? agreed : priceOf(store, trip, tipoImporte) };
+}
+
+/** A taxi that is on its way is cancelled, not taken off; and what was driven is owed. */
+export function refuseBegun(vehicle: Row | undefined): void {
+  const state = Number(vehicle?.['estado']);
+  if (state >= 4 && state <= DONE) throw apiError(409, 409, 'Este servicio está en marcha: cancélelo.');
 }
 
 /** A taxi that somebody is driving isn't deleted from under them; clients cancel what has been taken on. */
