@@ -62,10 +62,28 @@ const SCREENS: Record<string, (page: Page, backend: Backend) => Promise<Change>>
     await signIn(page, 'cliente');
     await goTo(page, `/servicio/${id}/tracking`);
     const map = page.locator('app-servicio-tracking');
-    await expect(map.locator('#followConductorButton')).toBeEnabled();
+    await expect(map).toBeVisible();
+    // Only then is the trip there.
+    await expect(map.getByRole('status')).toHaveCount(0);
     return {
       happens: () => setState(backend, id, CALLED_OFF),
       shows: () => expect(map).toHaveCount(0, SOON),
+    };
+  },
+  'a map that was opened as the line fell': async (page, backend) => {
+    const id = await twoVehicles(backend, ARRIVING);
+    await signIn(page, 'cliente');
+    await backend.answer({ method: 'GET', path: 'servicio', drop: true, times: 2 });
+    await goTo(page, `/servicio/${id}/tracking`);
+    await expect.poll(async () => (await backend.requests('servicio')).length).toBeGreaterThan(1);
+    const map = page.locator('app-servicio-tracking');
+    await expect(map).toBeVisible();
+    return {
+      happens: () => setState(backend, id, CALLED_OFF),
+      shows: async () => {
+        await expect(map).toHaveCount(0, SOON);
+        await expect(page.getByRole('alertdialog')).toHaveCount(0);
+      },
     };
   },
   "a fleet's map": async (page, backend) => {

@@ -14,6 +14,7 @@ import type { TrackingNotified } from '@core/realtime/channel-contract';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { type CachedNotification, isAbout, typeOf } from '@core/realtime/notification-data';
 import { rowActionsOf } from '@core/realtime/row-actions';
+import { untilAnswered } from '@core/realtime/until-answered';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { fullName } from '@core/util/text';
 import { goOnWith } from '@core/util/told';
@@ -122,10 +123,14 @@ export class ServicioTrackingPage extends AbstractComponent {
   private async load(): Promise<void> {
     const { servicios, id } = this;
     const known = this.takeFrom(servicios, 'preloadedRow') as Servicio | null | undefined;
-    // Without an answer the wait ends in its question.
-    const servicio = known?.idreg === id ? known : await servicios.getServicio(id).catch(goOnWith());
-    // What has been told in the meantime is newer.
-    this.servicio ??= servicio;
+    if (known?.idreg === id) this.servicio ??= known;
+    // Whoever opens the map as the line falls has the trip once it is back. The wait ends in its question.
+    await untilAnswered(async () => {
+      if (this.servicio || this.destroyed) return;
+      const servicio = await servicios.getServicio(id);
+      // What has been told in the meantime is newer.
+      this.servicio ??= servicio;
+    });
     if (!this.servicio || this.destroyed || this.leaveWhenOver()) return;
     servicios.checkLlegandoRemainingTime(this.servicio);
     this.follow(this.ws.trackingNotifiedSubject, (sample) => this.onTrackingNotified(sample));
