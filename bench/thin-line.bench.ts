@@ -91,7 +91,7 @@ page.on('request', (request) => {
 await signIn(page, 'operador');
 await openConsole('good');
 while (performance.now() - lastCode < ALL_THERE_MS) await page.waitForTimeout(500);
-// The first calls bring their sounds and pictures, once.
+// What comes once, such as the last code and the first call's sound, is no part of an hour.
 await idle('good');
 tell('An idle desk in an hour', { good: await idle('good'), thin: await idle('thin') }, 'MB', 3);
 
