@@ -70,18 +70,24 @@ const SCREENS: Record<string, (page: Page, backend: Backend) => Promise<Change>>
       shows: () => expect(map).toHaveCount(0, SOON),
     };
   },
-  'a map that was opened as the line fell': async (page, backend) => {
+  'the map of an arriving taxi, opened as the line fell,': async (page, backend) => {
     const id = await twoVehicles(backend, ARRIVING);
+    const [{ idProveedor }] = await vehiclesOf(backend, id);
     await signIn(page, 'cliente');
-    await backend.answer({ method: 'GET', path: 'servicio', drop: true, times: 2 });
+    const question = /\/api\/servicio(\?|$)/;
+    await page.route(question, (route) => route.abort());
+    const fails = page.waitForEvent('requestfailed', (request) => question.test(request.url()));
     await goTo(page, `/servicio/${id}/tracking`);
-    await expect.poll(async () => (await backend.requests('servicio')).length).toBeGreaterThan(1);
+    await fails;
     const map = page.locator('app-servicio-tracking');
-    await expect(map).toBeVisible();
+    await expect(map.locator('#followConductorButton')).toHaveClass(/button-disabled/);
     return {
-      happens: () => setState(backend, id, CALLED_OFF),
+      happens: async () => {
+        await page.unroute(question);
+        await backend.driver(Number(idProveedor), { location: { lat: 41.85, lng: 3.12 } });
+      },
       shows: async () => {
-        await expect(map).toHaveCount(0, SOON);
+        await expect(map.locator('#followConductorButton')).not.toHaveClass(/button-disabled/, SOON);
         await expect(page.getByRole('alertdialog')).toHaveCount(0);
       },
     };
