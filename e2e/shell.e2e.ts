@@ -178,7 +178,7 @@ test('the main menu comes and goes with the width of the window, also beside a l
   await page.setViewportSize({ width: 1280, height: 800 });
   await expect(main.locator('#menu-home')).toBeVisible();
   // Not cut off by the entry that it stands in.
-  await main.locator('.on-rail').hover({ trial: true });
+  await expect(main.locator('.on-rail')).toBeInViewport({ ratio: 1 });
 });
 
 test('a message that could not be sent stays as it was typed', async ({ page, backend }) => {
