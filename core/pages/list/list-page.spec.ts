@@ -210,7 +210,7 @@ describe('a list page', () => {
     page.search.match = 'ar';
     await redraw();
     expect(shown()).toEqual(['Mar']);
-    const parc = { idreg: 5, nombre: 'Parque' };
+    const parc = { idreg: 5, nombre: 'Parque', area: 'norte' };
     expect((await answer([mar, parc])).body).toEqual({ AND: [{ OR: [['zonas.nombre', 'like', '%ar%']] }] });
     expect([shown(), page.isLocalFiltered]).toEqual([['Mar', 'Parque'], false]);
   });
