@@ -1,7 +1,7 @@
 import { ErrorHandler, inject, Injectable, Injector } from '@angular/core';
-import { clientStart } from '@core/plugins/client-start';
 import { type NavigationError, RedirectCommand } from '@angular/router';
 import { AbstractBaseClass } from '@core/base/abstract-base-class';
+import { clientStart } from '@core/plugins/client-start';
 import { showStartFailure } from './start-failure';
 
 const NO_SUCH_PAGE = 4002;

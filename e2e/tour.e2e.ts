@@ -71,7 +71,8 @@ async function obstacles(page: Page): Promise<string[]> {
 
 /** Waits until the screen has come to rest, and says what is wrong with it. */
 async function findings(page: Page, name: string): Promise<string[]> {
-  await page.waitForLoadState('networkidle');
+  // A screen that goes on asking, such as the map of an arriving taxi, is looked at all the same.
+  await page.waitForLoadState('networkidle', { timeout: 20_000 }).catch(() => undefined);
   // For a moment the page before it is still there, and a colour that is changing is no colour.
   await expect(page.locator(IN_FRONT), name).toHaveCount(1);
   await expect(page.locator(':is(#graph, .mermaid:not(svg)):not(.drawn)'), name).toHaveCount(0);
