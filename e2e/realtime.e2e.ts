@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { type Backend, expect, goTo, otherConsole, signIn, test } from './harness';
+import type { Row } from './trips';
 
 const SUPER = 1;
 const CLIENT = 5;
@@ -115,6 +116,38 @@ test('an outage of the channel loses nothing', async ({ page, backend }) => {
   await backend.channel(true);
   await expect(row(page, 'Missed')).toHaveCount(1);
   expect(await backend.requests('auditoria')).toHaveLength(1);
+});
+
+test('a console whose channel opens late shows what happened while it loaded, a driver in danger above all', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page, 'supervisor');
+  let open = () => {};
+  const opened = new Promise<void>((resolve) => (open = resolve));
+  await page.routeWebSocket(/socket\.io/, async (line) => {
+    await opened;
+    line.connectToServer();
+  });
+  await page.goto('/servicios');
+  const rows = page.locator('app-servicios-list .list-row');
+  await expect(rows.first()).toBeVisible();
+  const shown = Number((await rows.first().getAttribute('id'))!.split('_')[1]);
+  const ofTrip = (await backend.rows<Row>('prestaciones')).find(({ idreg }) => idreg === shown);
+  const idServicio = Number(ofTrip!['idServicio']);
+  const { recogida } = (await backend.rows<Row>('servicios')).find(({ idreg }) => idreg === idServicio)!;
+  await backend.putRows('servicios', { idreg: idServicio, recogida: `${String(recogida).slice(0, 14)}58` });
+  const moved = page.locator(`#prestacion_${shown}`, { hasText: ':58' });
+  const [{ idreg }] = await backend.rows<{ idreg: number }>('trackings');
+  await backend.driver(idreg, { redButton: true });
+  await expect(moved).toHaveCount(0);
+  open();
+  await expect(page.locator('ion-toast.toast-red-button')).toHaveCount(1);
+  await expect(moved).toHaveCount(1);
+
+  // Whoever comes a little later is told, too.
+  await page.reload();
+  await expect(page.locator('ion-toast.toast-red-button')).toHaveCount(1);
 });
 
 test('one person leaves, and the next one finds nothing of theirs', async ({ page, backend }) => {

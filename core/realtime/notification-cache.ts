@@ -41,22 +41,26 @@ export abstract class NotificationCache extends AppEntityService {
   readonly unattendedCountChanged = new Subject<number>();
 
   private readonly badge = inject(BadgePlugin);
+  /** The one object of each that everybody speaks of, by key. */
+  private readonly known = new Map<number, CachedNotification>();
 
   /** Loads the next page, if there is one. */
   async loadCache(executeQueueAfter: boolean): Promise<CachedNotification[]> {
-    const { cache } = this;
+    const { cache, known } = this;
     if (cache.completed) return [];
-    const known = new Map(cache.rows.map((row) => [row.idreg, row]));
     const itemsPerPage = this.notificationsSettings?.audit?.itemsPerPage ?? ITEMS_PER_PAGE;
     const rows = await firstValue(this.getRows(cache, { itemsPerPage }));
+    const found = cache.rows.filter(({ idreg }) => !known.has(idreg));
+    for (const row of found) known.set(row.idreg, row);
     // What was here stays the same object, with what was done to it in the meantime.
     cache.rows = cache.rows.map((row) => {
-      const former = known.get(row.idreg);
-      return former && former !== row ? this.merge(former, row) : row;
+      const former = known.get(row.idreg)!;
+      return former === row ? row : this.merge(former, row);
     });
     this.sortCache();
     this.updateUnattendedCount();
     this.cacheLoaded.next();
+    this.onFound(found);
     if (executeQueueAfter) this.executeQueueSoon();
     return rows === NO_VALUE ? [] : rows;
   }
@@ -91,7 +95,7 @@ export abstract class NotificationCache extends AppEntityService {
   /** Takes rows in and tells who follows them, the new ones first. */
   updateCache(rows: readonly CachedNotification[]): void {
     if (!rows.length) return;
-    const known = new Map(this.cache.rows.map((row) => [row.idreg, row]));
+    const { known } = this;
     const received: CachedNotification[] = [];
     const updated = new Set<CachedNotification>();
     for (const row of rows) {
@@ -139,6 +143,7 @@ export abstract class NotificationCache extends AppEntityService {
   /** Nothing of a user who leaves stays behind. */
   override async clearCache(): Promise<true> {
     this.cache.clear();
+    this.known.clear();
     this.updateUnattendedCount();
     return super.clearCache();
   }
@@ -184,4 +189,6 @@ export abstract class NotificationCache extends AppEntityService {
   }
 
   protected abstract executeQueueSoon(): void;
+  /** Of these the list has told first, and the channel hadn't yet. */
+  protected abstract onFound(rows: readonly CachedNotification[]): void;
 }

@@ -420,6 +420,31 @@ describe('NotificationsService', () => {
     expect(push.alertActive).toBe(true);
   });
 
+  it('tells an alarm once, whichever of list and channel brings it, and none of former days', async () => {
+    quotes({ options: { isAlarm: true } });
+    vi.setSystemTime(new Date('2026-05-01T10:02:00'));
+    const [answer, ago] = [new Subject<NotifiedUser[]>(), notice(3)];
+    ago.notified.notification.created = '2026-04-30 10:00:00';
+    api.request.mockReturnValueOnce(answer);
+    const loading = push.loadCache(false);
+    await arrive(notice(1));
+    const [alarm] = push.cache.rows;
+    answer.next([
+      ago,
+      notice(2),
+      notice(1),
+      notice(4, { attended: '2026-05-01 10:01:00' }),
+      notice(5, {}, 99),
+    ]);
+    answer.complete();
+    await loading;
+    await pass();
+    expect(toasts()).toHaveLength(2);
+    expect(push.cache.rows, 'whoever is told of it speaks of the same one').toContain(alarm);
+    await arrive(notice(2));
+    expect(toasts()).toHaveLength(2);
+  });
+
   it('lists silent ones only, and leaves some to the page that announces them', async () => {
     quotes({ silent: true });
     const drivers = quotes({

@@ -19,6 +19,8 @@ import { WebsocketService } from './websocket.service';
 const PUSH_AUDIT_MS = 60_000;
 /** Milliseconds until a server that has failed is asked again. */
 const LOAD_AGAIN_AFTER_MS = 5_000;
+/** How long somebody in danger is news for whoever opens a console. */
+const ALARM_IS_NEWS_MS = 10 * 60_000;
 
 /** Android knows a sound by a channel of its own. */
 export const androidChannelOf = (sound: string) => `notifications_${sound.replace(/\.[^.]*$/, '')}`;
@@ -97,6 +99,16 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
       if (error instanceof SessionEndedError) return;
       console.error('NotificationsService.loadCache() =>', error);
       if (!isRefusal(error)) this.loading = setTimeout(() => void this.load(), LOAD_AGAIN_AFTER_MS);
+    }
+  }
+
+  /** What has waited is counted; an alarm is told to whoever comes while it is fresh, as to those who were there. */
+  protected onFound(rows: readonly CachedNotification[]): void {
+    const since = serverClock.at(Date.now() - ALARM_IS_NEWS_MS);
+    for (const row of rows) {
+      const owner = this.ownerOf(row);
+      const isFresh = (row.notified.notification.created ?? '') >= since;
+      if (isFresh && owner?.rule.options?.isAlarm) void owner.notificationReceived(row);
     }
   }
 

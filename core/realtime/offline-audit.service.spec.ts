@@ -22,6 +22,7 @@ describe('AuditoriaService', () => {
   let audit: AuditoriaService;
   let user: { idreg: number; trackingAllowed: boolean; proveedor: { idreg: number } };
   const post = vi.fn<(url: string, body: AuditRequest) => unknown>();
+  let atStart: AuditRequest[];
   const asked = () => post.mock.calls.map(([, body]) => body);
   const pass = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds);
   const socket = () => channel.sockets.at(-1)!;
@@ -50,14 +51,16 @@ describe('AuditoriaService', () => {
     ws.subscribeRowAction('users');
     socket().accept();
     await pass(60_000);
+    atStart = asked();
+    post.mockClear();
   });
   afterEach(() => {
     vi.useRealTimers();
     vi.restoreAllMocks();
   });
 
-  it('asks nothing while nothing is missing, and once after each return', async () => {
-    expect(post).not.toHaveBeenCalled();
+  it('asks nothing while nothing is missing, and once after each start and return', async () => {
+    expect(atStart).toEqual([{ lastAuditTime: '2026-05-01 10:00:00', tracking: [], auditServicios: false }]);
     socket().hear('userLogged');
     await pass(20_000);
     socket().lose();

@@ -47,6 +47,8 @@ export class AuditoriaService {
   /** Interruptions of the channel, and how many of them an audit has made good. */
   private gaps = 0;
   private closedGaps = 0;
+  /** The first line of a session is on its way, and has not failed. */
+  private isOpening = false;
   private failures = 0;
   private retryTimer?: ReturnType<typeof setTimeout>;
 
@@ -79,6 +81,7 @@ export class AuditoriaService {
     const { ws, user, buffer, gaps, lastAuditTime } = this;
     const { idreg } = user;
     const { isListening } = ws;
+    const { isOpening } = this;
     const now = Date.now();
     // Those of another driver at this device wait for them.
     const own = buffer.data.filter(({ idProveedor }) => idProveedor === user.proveedor?.idreg);
@@ -93,10 +96,14 @@ export class AuditoriaService {
       if (idreg !== user.idreg) return;
       buffer.data = buffer.data.filter((sample) => !tracking.includes(sample));
       this.complete = now;
-      if (isListening) this.closedGaps = gaps;
+      if (isListening) {
+        this.closedGaps = gaps;
+        this.isOpening = false;
+      }
       this.failures = 0;
       this.replay(answer, heard);
-      if (isListening) this.tellUnknown();
+      // What was asked for a moment ago isn't asked for twice at each start.
+      if (isListening && !isOpening) this.tellUnknown();
     } catch {
       console.warn(UNSENT);
       this.failures++;
@@ -116,13 +123,15 @@ export class AuditoriaService {
     // An earlier gap that is still open counts from its own beginning.
     if (this.closedGaps === this.gaps)
       this.complete = Math.max(this.complete, this.ws.heardAt - AUDIT_MARGIN_MS);
+    this.isOpening = false;
     this.gaps++;
   }
 
-  /** Whoever signs in loads everything anew. */
+  /** Whoever signs in loads everything anew. What happens between that and the line's opening nobody has told yet. */
   private startAfresh() {
     clearTimeout(this.retryTimer);
-    this.closedGaps = this.gaps;
+    this.closedGaps = this.gaps++;
+    this.isOpening = true;
     this.failures = 0;
     this.complete = Date.now();
   }
