@@ -100,6 +100,25 @@ describe('the attribute catalogue', () => {
     expect(await again).toHaveLength(4);
   });
 
+  it('has open lists ask again together, however many there are and however long it takes', async () => {
+    vi.useFakeTimers();
+    vi.spyOn(console, 'warn').mockReturnValue();
+    const list = vi.fn(() => service.requestForChips([{ entidad: Vehiculo }], [3]));
+    const lists = [1, 2, 3].map(() => service.cacheCleared.subscribe(() => void list()));
+    service.cacheCleared.next();
+    for (const times of [1, 2, 3, 4]) {
+      await vi.advanceTimersByTimeAsync(100);
+      for (const path of ['atributos', 'flotasAtributos'])
+        for (const one of http.match(({ url }) => url.endsWith(`/${path}`)))
+          if (!one.cancelled) one.flush(null, { status: 502, statusText: 'Away' });
+      await vi.advanceTimersByTimeAsync(5_000);
+      expect(list).toHaveBeenCalledTimes(3 * (times + 1));
+    }
+    for (const one of lists) one.unsubscribe();
+    vi.useRealTimers();
+    http.match(() => true);
+  });
+
   it("takes a row's own activations for its one fleet", async () => {
     const own = [{ idAtributo: 3 }];
     const asked = service.requestAtributosJsonFields(Vehiculo, 3, own);

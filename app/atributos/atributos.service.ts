@@ -5,7 +5,9 @@ import { type ATTR_ENTIDAD, attrEntidadName } from '@core/constants/attributes';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import type { ClauseTerm, ClauseValue } from '@core/entity/clauses';
+import type { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { SharedRequest } from '@core/util/shared-request';
+import { goOnWith } from '@core/util/told';
 import { merge, Subject } from 'rxjs';
 import type {
   Atributo,
@@ -25,6 +27,7 @@ import { AtributosJsonFieldsCache } from './atributos-json-fields-cache';
 const ASK_AGAIN_AFTER_MS = 5_000;
 
 type Definitions = JsonFieldDefinition[];
+type ChipsList = Pick<AbstractListComponent, 'follow' | 'rows' | 'stage'>;
 
 /**
  * The attributes that vehicles, drivers, clients, passengers and zones can have, and which of them each fleet
@@ -189,18 +192,31 @@ export class AtributosService extends AppEntityService {
 
   /** The same for all that the rows show as chips; a list without them is still a list. */
   async requestForChips(
-    bloques: readonly BloqueAtributos[],
-    flotas: readonly (number | undefined)[],
+    bloques: readonly Pick<BloqueAtributos, 'entidad'>[],
+    flotas: readonly (number | undefined)[] = [],
   ): Promise<void> {
     const ids = [...new Set(flotas)].filter((id) => id !== undefined);
     await Promise.all(
       bloques.map(({ entidad }) => this.requestAtributosJsonFieldsByFlotas(entidad, ids)),
     ).catch((error: unknown) => {
       console.warn('AtributosService: a list has no attributes =>', error);
-      // Whoever shows some asks for them again.
-      if (!isRefusal(error)) setTimeout(() => this.cacheCleared.next(), ASK_AGAIN_AFTER_MS);
+      if (!isRefusal(error)) this.askAgainSoon();
     });
   }
+
+  /** Loads them again for a list, and draws its rows anew, when they have changed or were late. */
+  keepChips(list: ChipsList, load: () => Promise<void>): void {
+    list.follow(this.cacheCleared, () => void load().then(() => list.stage?.redraw(list.rows), goOnWith()));
+  }
+
+  /** All lists that show some do so together: each by itself would wake the others. */
+  private askAgainSoon(): void {
+    this.askingAgain ??= setTimeout(() => {
+      this.askingAgain = undefined;
+      this.cacheCleared.next();
+    }, ASK_AGAIN_AFTER_MS);
+  }
+  private askingAgain?: ReturnType<typeof setTimeout>;
 
   private async definitions(
     entidad: ATTR_ENTIDAD,

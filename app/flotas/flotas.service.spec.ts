@@ -1,9 +1,10 @@
 import { HttpTestingController } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
+import { ApiService } from '@core/api/api.service';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
 import { provideCore, settle } from '@core/testing/core-testing';
-import { Subject } from 'rxjs';
+import { EMPTY, Subject } from 'rxjs';
 import { FlotasService } from './flotas.service';
 
 const [girona, vic] = [
@@ -79,6 +80,26 @@ describe('the fleets to choose among', () => {
     service.showFlota(2);
     service.showFlota();
     expect(chosen()).toBeUndefined();
+  });
+
+  it('are asked for until the server is there again', async () => {
+    vi.useFakeTimers();
+    vi.spyOn(console, 'warn').mockReturnValue();
+    const loaded = vi.fn();
+    service.flotasLoadedSubject.subscribe(loaded);
+    user.isCallCenter = true;
+    // So ends a question while the server is away.
+    const away = vi.spyOn(TestBed.inject(ApiService), 'request').mockReturnValue(EMPTY);
+    authenticationChanged.next({ isAuthenticated: true, user: { idreg: 5 } });
+    await vi.advanceTimersByTimeAsync(12_000);
+    expect(loaded).not.toHaveBeenCalled();
+    away.mockRestore();
+    await vi.advanceTimersByTimeAsync(5_000);
+    vi.useRealTimers();
+    await settle();
+    request().flush([girona, vic]);
+    await settle();
+    expect(service.allFlotas).toHaveLength(2);
   });
 
   it('have one default, announced when it changes', () => {

@@ -1,5 +1,5 @@
 import { inject, Injectable, signal } from '@angular/core';
-import { isRefusal } from '@core/api/api-error';
+import { NoAnswerError } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import type { UserCliente } from '@core/auth/signed-in-user';
 import { AppEntityService } from '@core/entity/app-entity.service';
@@ -8,6 +8,7 @@ import { EntityQuery } from '@core/entity/entity-query';
 import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import { FleetNames } from '@core/pages/list/fleet-names';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
+import { untilAnswered } from '@core/realtime/until-answered';
 import { firstValueFrom, merge, ReplaySubject, Subject } from 'rxjs';
 import { type Flota, LOGO_KEY, parseMapBounds } from './flota.model';
 import { flotasSchema } from './flotas.schema';
@@ -21,9 +22,6 @@ export interface SelectFlotaOptions extends PickRowWishes {
   /** The screen that asks; its mark of a pending choice is taken away at the end. */
   host?: { preloading: unknown };
 }
-
-/** Milliseconds until fleets that didn't come are asked for again. */
-const ASK_AGAIN_AFTER_MS = 5_000;
 
 /** The fleets that the user may choose among, and the one that many screens follow. */
 @Injectable({ providedIn: 'root' })
@@ -76,18 +74,13 @@ export class FlotasService extends AppEntityService {
     if (!this.canChoose) return;
     const { idUser } = this;
     const query = new EntityQuery(new EntityModel(flotasSchema, this.translate));
-    try {
+    await untilAnswered(async () => {
+      if (idUser !== this.idUser) return;
       await this.request(query);
-    } catch (error) {
-      // The fleets of before still hold.
-      console.warn('FlotasService.requestFlotas =>', error);
-      if (isRefusal(error)) return;
-      setTimeout(() => idUser === this.idUser && void this.requestFlotas(), ASK_AGAIN_AFTER_MS);
-      return;
-    }
-    if (idUser !== this.idUser) return;
-    // Without an answer the query has asked for nothing yet.
-    if (!query.rows.length && this.allFlotas.length) return;
+      if (!query.isAnswered) throw new NoAnswerError();
+    });
+    // The fleets of before still hold.
+    if (idUser !== this.idUser || !query.isAnswered) return;
     this.allFlotas = query.rows
       .map((flota) => ({ ...flota, mapBounds: parseMapBounds(flota.mapBounds) }))
       .sort((a, b) => names.compare(a.nombre, b.nombre));

@@ -5,7 +5,6 @@ import type { Direccion } from '@app/mapas/direccion.model';
 import { type MiDireccion, savedAddress } from '@app/mi-perfil/direcciones/direccion.model';
 import { prestacionesSchema } from '@app/servicios/prestaciones.schema';
 import type { Prestacion, PrestacionRow, Servicio, TripCliente } from '@app/servicios/servicio.model';
-import { goOnWith } from '@core/util/told';
 import { TripFeed } from '@app/servicios/reglas/trip-feed';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import { cancelTrip } from '@app/servicios/shared/cancel-trip';
@@ -19,6 +18,7 @@ import { SERVICIO_EN_CURSO, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trip
 import { LocalizeService } from '@core/localization/localize.service';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
+import { untilAnswered } from '@core/realtime/until-answered';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -184,7 +184,7 @@ export class SolicitudesRapidasPage extends AbstractComponent {
       const prestaciones = this.rows.filter(({ servicio }) => servicio.idreg === id);
       return prestaciones.length ? { ...prestaciones[0].servicio, prestaciones } : undefined;
     },
-    read: (id) => this.service.getServicio(id).catch(goOnWith()),
+    read: (id) => untilAnswered(() => this.service.getServicio(id)),
     take: (trips) => this.refreshTrips(trips),
   });
 

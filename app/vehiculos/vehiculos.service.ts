@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { answered } from '@core/api/api-error';
 import { AppConfig } from '@core/config/app-config';
 import { AuthService } from '@core/auth/auth.service';
 import { ALERTA_TIPO_57 } from '@core/constants/notifications';
@@ -73,15 +74,17 @@ export class VehiculosService extends VehiculoDispositivos {
     if (idVehiculo === (this.user.proveedor?.idVehiculo ?? null)) return;
     await this.user.storeProveedor({ idVehiculo, vehiculo: null });
     if (!idVehiculo) return;
-    try {
-      const read = this.api.get<Vehiculo>(
-        `vehiculo?id=${idVehiculo}&rel=atributosVehiculo{idAtributosVehiculo}`,
+    const isDriven = () => this.user.proveedor?.idVehiculo === idVehiculo;
+    const vehiculo = await untilAnswered(async () => {
+      if (!isDriven()) return undefined;
+      return answered(
+        this.api.get<Vehiculo>(`vehiculo?id=${idVehiculo}&rel=atributosVehiculo{idAtributosVehiculo}`),
       );
-      const [vehiculo, dispositivos] = await Promise.all([
-        firstValueFrom(read),
-        this.requestDispositivosVehiculo(idVehiculo),
-      ]);
-      if (this.user.proveedor?.idVehiculo !== idVehiculo) return;
+    });
+    if (!vehiculo || !isDriven()) return;
+    try {
+      const dispositivos = await this.requestDispositivosVehiculo(idVehiculo);
+      if (!isDriven()) return;
       await this.user.storeProveedor({ vehiculo: { ...vehiculo, dispositivos } });
       await this.emparejarDispositivos();
     } catch (error) {

@@ -17,6 +17,7 @@ import {
   SERVICIO_EN_CAMINO,
 } from '@core/constants/trips';
 import { firstValueFrom } from 'rxjs';
+import { answered } from '../api/api-error';
 import { AbstractUserService } from '../api/abstract-user.service';
 import { ApiService } from '../api/api.service';
 import type { ApiSearchClause } from '../entity/clauses';
@@ -120,9 +121,8 @@ export abstract class UserIdentity extends AbstractUserService {
   async refreshClientes(): Promise<SignedInUser | undefined> {
     const { user } = this;
     if (!user) return undefined;
-    const clientes = await firstValueFrom(
+    const clientes = await answered(
       this.api.post<UserCliente[]>('search/clientes?rel=user,empresa', { user: ['idreg', '=', user.idreg] }),
-      { defaultValue: user.clientes },
     );
     const present = this.user;
     if (present?.idreg !== user.idreg) return undefined;

@@ -5,6 +5,7 @@ import { AppConfig } from '@core/config/app-config';
 import { OverlayStage, provideCore, settle } from '@core/testing/core-testing';
 import { AlertController, NavController } from '@ionic/angular';
 import { EMPTY, firstValueFrom } from 'rxjs';
+import { NoAnswerError } from '../api/api-error';
 import { ApiService } from '../api/api.service';
 import { AuthService } from './auth.service';
 import { HasPermissionDirective } from './has-permission.directive';
@@ -180,6 +181,11 @@ describe('UserService', () => {
       await sent;
       expect(service.proveedor).toMatchObject({ disponible: 3 });
       expect(alerts.open).toHaveLength(0);
+    });
+
+    it('takes no silence for the companies of a client', async () => {
+      vi.spyOn(TestBed.inject(ApiService), 'post').mockReturnValue(EMPTY);
+      await expect(service.refreshClientes()).rejects.toBeInstanceOf(NoAnswerError);
     });
 
     it('offers no state while nobody can say whether he carries a passenger', async () => {

@@ -83,6 +83,7 @@ async function loadPage<R extends object>(
     query.completed = rows.length < itemsPerPage;
   }
   Object.assign(query, { search: options.search, orderBy, extraParams, isNarrowed: narrows(url, body) });
+  query.isAnswered = true;
   if (news) keepNews(api, query, news, host);
   return query.rows;
 }

@@ -5,16 +5,18 @@ import { goOnWith } from '../util/told';
 
 const AGAIN_AFTER_MS = 5_000;
 
-/** For what has to be known though nobody waits for it, as after a gap: asks until the back-end answers or refuses. */
-export async function untilAnswered(ask: () => Promise<unknown>): Promise<void> {
+/**
+ * For what has to be known though nobody waits for it, as after a gap: asks until the back-end answers or refuses. A
+ * question that ends empty, as while the server is away, has to fail: `answered` sees to that.
+ */
+export async function untilAnswered<T>(ask: () => Promise<T>): Promise<T | undefined> {
   for (;;) {
     try {
-      await ask();
-      return;
+      return await ask();
     } catch (error) {
-      if (error instanceof SessionEndedError) return;
+      if (error instanceof SessionEndedError) return undefined;
       goOnWith()(error);
-      if (isRefusal(error)) return;
+      if (isRefusal(error)) return undefined;
     }
     await pause(AGAIN_AFTER_MS);
   }

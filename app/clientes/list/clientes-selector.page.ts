@@ -45,7 +45,7 @@ export class ClientesSelectorPage extends AbstractListComponent<ClienteLink> {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.follow(this.atributos.cacheCleared, () => void this.resolveAtributosDefinitions());
+    this.atributos.keepChips(this, () => this.resolveAtributosDefinitions());
   }
 
   override async request(options?: ListRequest): Promise<ClienteLink[]> {
@@ -54,10 +54,8 @@ export class ClientesSelectorPage extends AbstractListComponent<ClienteLink> {
   }
 
   /** The icons of what clients need; without them their names are still there. */
-  async resolveAtributosDefinitions(): Promise<void> {
-    await this.atributos
-      .requestAtributosJsonFields(this.bloques.map(({ entidad }) => entidad))
-      .catch((error: unknown) => console.warn('ClientesSelectorPage: no attributes =>', error));
+  resolveAtributosDefinitions(): Promise<void> {
+    return this.atributos.requestForChips(this.bloques);
   }
 
   matchingAtributos(row: ClienteLink): boolean {

@@ -164,9 +164,7 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
     if (this.isPickRowMode) this.preferences.fixedGroup = 'estado';
     this.subscriptions.push(this.service.followTracking());
     this.follow(this.service.conductoresChangedSubject, () => this.live.redrawSoon());
-    this.follow(this.atributos.cacheCleared, () => {
-      void this.resolveAtributosDefinitions(this.rows).then(() => this.stage?.redraw(this.rows));
-    });
+    this.atributos.keepChips(this, () => this.resolveAtributosDefinitions(this.rows));
   }
 
   override async request(options?: ListRequest): Promise<ConductorRow[]> {

@@ -75,7 +75,7 @@ export class EmpresasListPage extends AbstractListComponent<Empresa> {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.follow(this.atributos.cacheCleared, () => void this.resolveAtributosDefinitions(this.rows));
+    this.atributos.keepChips(this, () => this.resolveAtributosDefinitions(this.rows));
   }
 
   override async request(options?: ListRequest): Promise<Empresa[]> {
@@ -87,10 +87,8 @@ export class EmpresasListPage extends AbstractListComponent<Empresa> {
   /** The icons of what companies have and need; without them their names are still there. */
   async resolveAtributosDefinitions(rows: readonly Empresa[]): Promise<void> {
     if (!this.isEmpresasCliente) return;
-    const flotas = [...new Set(rows.flatMap((row) => this.resolveIdFlota(row) ?? []))];
-    await Promise.all(
-      this.bloques.map(({ entidad }) => this.atributos.requestAtributosJsonFieldsByFlotas(entidad, flotas)),
-    ).catch((error: unknown) => console.warn('EmpresasListPage: no attributes =>', error));
+    const flotas = rows.map((row) => this.resolveIdFlota(row));
+    await this.atributos.requestForChips(this.bloques, flotas);
   }
 
   resolveIdFlota({ flota, idFlota }: Empresa): number | undefined {

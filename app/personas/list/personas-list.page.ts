@@ -62,7 +62,7 @@ export class PersonasListPage extends AbstractListComponent<Persona> {
   override ngOnInit(): void {
     this.chooseFilter();
     super.ngOnInit();
-    this.follow(this.atributos.cacheCleared, () => void this.resolveAtributosDefinitions(this.rows));
+    this.atributos.keepChips(this, () => this.resolveAtributosDefinitions(this.rows));
   }
 
   protected override readAddress(params: Params): void {
@@ -101,12 +101,11 @@ export class PersonasListPage extends AbstractListComponent<Persona> {
     return rows;
   }
 
-  async resolveAtributosDefinitions(rows: readonly Persona[]): Promise<void> {
-    const flotas = [...new Set(rows.flatMap((row) => this.flotaOf(row) ?? []))];
-    const kinds = this.bloques.map(({ entidad }) => entidad);
-    await Promise.all(
-      kinds.map((entidad) => this.atributos.requestAtributosJsonFieldsByFlotas(entidad, flotas)),
-    ).catch((error: unknown) => console.warn('PersonasListPage: no attributes =>', error));
+  resolveAtributosDefinitions(rows: readonly Persona[]): Promise<void> {
+    return this.atributos.requestForChips(
+      this.bloques,
+      rows.map((row) => this.flotaOf(row)),
+    );
   }
 
   flotaOf({ idFlota }: Persona): number | undefined {

@@ -6,6 +6,7 @@ import { EntityQuery } from '@core/entity/entity-query';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { AppPlugin, type AppState } from '@core/plugins/app.plugin';
 import { type RowAction, rowActionsOf } from '@core/realtime/row-actions';
+import { untilAnswered } from '@core/realtime/until-answered';
 import { serverClock } from '@core/util/server-clock';
 import { MINUTE_MS, timeOf } from '@core/util/timestamp';
 import { goOnWith } from '@core/util/told';
@@ -210,7 +211,7 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
       const prestaciones = this.cache.ofTrip(id);
       return prestaciones.length ? { ...prestaciones[0].servicio, prestaciones } : undefined;
     },
-    read: (id) => this.service.getServicio(id).catch(goOnWith()),
+    read: (id) => untilAnswered(() => this.service.getServicio(id)),
     take: (trips) => {
       if (this.destroyed) return;
       if (!this.embeded) this.refreshTrips(trips);

@@ -6,7 +6,6 @@ import { ATTR_ENTIDAD } from '@core/constants/attributes';
 import { SERVICIO_CANCELADO_ADMIN } from '@core/constants/trips';
 import { LocalizeService } from '@core/localization/localize.service';
 import type { Highlight, RowTone } from '@core/pages/list/list-view';
-import { goOnWith } from '@core/util/told';
 import { TranslateService } from '@ngx-translate/core';
 import { isOfStaff } from '../reglas/context';
 import { aliasLocality, canVerDestinoRow } from '../reglas/display';
@@ -115,13 +114,9 @@ export class LooksService {
   /** Loads what the fleets of these rows call the attributes that the trips ask for. */
   async loadAtributos(rows: readonly PrestacionRow[]): Promise<void> {
     const { user } = this.servicios;
-    const flotas = [...new Set(rows.map((row) => resolveIdFlota(row, user)))].filter(
-      (id) => !!id,
-    ) as number[];
-    const asked = ENTIDADES.map((entidad) =>
-      this.atributos.requestAtributosJsonFieldsByFlotas(entidad, flotas),
-    );
-    await Promise.all(asked).catch(goOnWith());
+    const flotas = rows.map((row) => resolveIdFlota(row, user));
+    const bloques = ENTIDADES.map((entidad) => ({ entidad }));
+    await this.atributos.requestForChips(bloques, flotas);
     this.definitions.update((count) => count + 1);
   }
 

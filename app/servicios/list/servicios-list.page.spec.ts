@@ -33,8 +33,8 @@ describe('the trips list', () => {
   beforeEach(() => {
     const atributos = {
       requestDefinidos: async () => [],
-      requestAtributosJsonFieldsByFlotas: async () => undefined,
-      cacheCleared: new Subject(),
+      requestForChips: async () => undefined,
+      keepChips: () => undefined,
     };
     const channel = {
       rowActionSubject: new Subject(),

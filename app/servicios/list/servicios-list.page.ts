@@ -117,7 +117,7 @@ export class ServiciosListPage extends ListaViva {
       .catch(goOnWith([]))
       .then((atributos) => (this.atributos = atributos));
     this.follow(this.service.executeAction, (action) => void this.executeMenuAction(action));
-    this.follow(this.catalogue.cacheCleared, () => void this.looks.loadAtributos(this.rows));
+    this.catalogue.keepChips(this, () => this.looks.loadAtributos(this.rows));
   }
 
   protected override setUpOrder(): void {

@@ -139,7 +139,7 @@ export class ServicioTrackingPage extends AbstractComponent {
 
   private readonly feed = new TripFeed({
     known: () => this.servicio,
-    read: (id) => this.servicios.getServicio(id).catch(goOnWith()),
+    read: (id) => untilAnswered(() => this.servicios.getServicio(id)),
     take: ([changed]) => !this.destroyed && this.onTripChanged(changed),
   });
 

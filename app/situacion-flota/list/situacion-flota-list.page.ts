@@ -88,7 +88,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
     this.follow(service.locateOnListSubject, (row) => void this.locate(row));
     // With several there is a column for them.
     this.follow(this.flotas.flotasLoadedSubject, () => this.live.redrawSoon());
-    this.follow(this.atributos.cacheCleared, () => void this.resolveAtributosDefinitions(this.rows));
+    this.atributos.keepChips(this, () => this.resolveAtributosDefinitions(this.rows));
     this.loading = service.loading;
     this.answered = !!service.rows.length;
     void this.resolveAtributosDefinitions(this.rows);
@@ -289,12 +289,9 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
     return entry ? minutesLabel(standMinutes(entry, this.now)) : '';
   }
 
-  async resolveAtributosDefinitions(rows: readonly SituacionFlotaRow[]): Promise<void> {
-    const flotas = [...new Set(rows.flatMap((row) => this.resolveIdFlota(row) ?? []))];
-    const kinds = [...this.bloques, ...this.bloquesVehiculo].map(({ entidad }) => entidad);
-    await Promise.all(
-      kinds.map((entidad) => this.atributos.requestAtributosJsonFieldsByFlotas(entidad, flotas)),
-    ).catch((error: unknown) => console.warn('SituacionFlotaListPage: no attributes =>', error));
+  resolveAtributosDefinitions(rows: readonly SituacionFlotaRow[]): Promise<void> {
+    const flotas = rows.map((row) => this.resolveIdFlota(row));
+    return this.atributos.requestForChips([...this.bloques, ...this.bloquesVehiculo], flotas);
   }
   resolveIdFlota({ empresa }: SituacionFlotaRow): number | undefined {
     return Number(empresa?.flota?.idreg ?? empresa?.idFlota ?? this.idFlota) || undefined;

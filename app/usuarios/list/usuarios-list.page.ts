@@ -5,7 +5,7 @@ import { AbstractListComponent, type SelectRowOptions } from '@core/pages/list/a
 import type { ListColumns } from '@core/pages/list/list-columns';
 import { ListParts } from '@core/pages/list/list-parts';
 import { goOnWith } from '@core/util/told';
-import { firstValueFrom, startWith } from 'rxjs';
+import { firstValueFrom } from 'rxjs';
 import type { RequisitosAtributos } from '../../atributos/atributo.model';
 import { AtributosService } from '../../atributos/atributos.service';
 import { AtributosChipsComponent } from '../../atributos/shared/atributos-chips.component';
@@ -65,13 +65,12 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.follow(this.atributos.cacheCleared.pipe(startWith(null)), () => this.resolveAtributosDefinitions());
+    void this.resolveAtributosDefinitions();
+    this.atributos.keepChips(this, () => this.resolveAtributosDefinitions());
   }
 
-  resolveAtributosDefinitions(): void {
-    this.atributos
-      .requestAtributosJsonFields(this.bloques.map(({ entidad }) => entidad))
-      .catch((error: unknown) => console.warn('UsuariosListPage: no attributes =>', error));
+  resolveAtributosDefinitions(): Promise<void> {
+    return this.atributos.requestForChips(this.bloques);
   }
 
   matchingAtributos(row: Usuario): boolean {

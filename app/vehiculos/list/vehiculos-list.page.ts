@@ -42,9 +42,7 @@ export class VehiculosListPage extends AbstractListComponent<Vehiculo> {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.follow(this.atributos.cacheCleared, () => {
-      void this.requestAtributos(this.rows).then(() => this.stage?.redraw(this.rows));
-    });
+    this.atributos.keepChips(this, () => this.requestAtributos(this.rows));
   }
 
   override async request(options?: ListRequest): Promise<Vehiculo[]> {
