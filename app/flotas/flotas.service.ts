@@ -1,5 +1,4 @@
 import { inject, Injectable, signal } from '@angular/core';
-import { NoAnswerError } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import type { UserCliente } from '@core/auth/signed-in-user';
 import { AppEntityService } from '@core/entity/app-entity.service';
@@ -74,14 +73,11 @@ export class FlotasService extends AppEntityService {
     if (!this.canChoose) return;
     const { idUser } = this;
     const query = new EntityQuery(new EntityModel(flotasSchema, this.translate));
-    await untilAnswered(async () => {
-      if (idUser !== this.idUser) return;
-      await this.request(query);
-      if (!query.isAnswered) throw new NoAnswerError();
-    });
+    const isWanted = () => idUser === this.idUser;
+    const fleets = await untilAnswered(async () => (isWanted() ? this.request(query) : undefined));
     // The fleets of before still hold.
-    if (idUser !== this.idUser || !query.isAnswered) return;
-    this.allFlotas = query.rows
+    if (!fleets || !isWanted()) return;
+    this.allFlotas = fleets
       .map((flota) => ({ ...flota, mapBounds: parseMapBounds(flota.mapBounds) }))
       .sort((a, b) => names.compare(a.nombre, b.nombre));
     this.flotasLoadedSubject.next(this.allFlotas);

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { answered } from '@core/api/api-error';
 import { AppConfig } from '@core/config/app-config';
 import { gatewayCardColor, gatewayCardIcon, gateways } from '@core/constants/payments';
 import type { ApiSearchClause } from '@core/entity/clauses';
@@ -46,7 +47,7 @@ export class PaymentsService extends AppEntityService {
   async requestAppGatewayCredentials(): Promise<GatewayCredentials | undefined> {
     const own = ['idEmpresa', '=', AppConfig.idEmpresa];
     const accounts = this.api.post<GatewayCredentials[]>('search/gatewaysCredentials', own);
-    return (await firstValueFrom(accounts, { defaultValue: [] }))[0];
+    return (await answered(accounts))[0];
   }
 
   gatewayName(gatewayId: Id): string {
@@ -101,7 +102,7 @@ export class PaymentsService extends AppEntityService {
     const loader = { showLoader: true, loaderText: 'usuario.comprovandoTarjetas' };
     try {
       const options = { search, orderBy: '-favorito', ...loader };
-      return await firstValueFrom(this.getRows(query, options), { defaultValue: [] });
+      return await firstValueFrom(this.getRows(query, options));
     } catch (error) {
       const message = 'payments.errorRecuperandoTarjetas';
       await this.showError({ error, message });

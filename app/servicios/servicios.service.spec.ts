@@ -4,6 +4,7 @@ import { Router } from '@angular/router';
 import { AtributosService } from '@app/atributos/atributos.service';
 import { MapsService } from '@app/mapas/maps.service';
 import { PresupuestosService } from '@app/presupuestos/presupuestos.service';
+import { NoAnswerError } from '@core/api/api-error';
 import { BlobService } from '@core/api/blob.service';
 import { AuthService } from '@core/auth/auth.service';
 import { UserService } from '@core/auth/user.service';
@@ -13,9 +14,10 @@ import { WebsocketService } from '@core/realtime/websocket.service';
 import { type OverlayStage, provideCore, settle } from '@core/testing/core-testing';
 import { pause } from '@core/util/pause';
 import { AlertController, LoadingController } from '@ionic/angular';
-import { BehaviorSubject, Subject } from 'rxjs';
+import { BehaviorSubject, EMPTY, Subject } from 'rxjs';
 import { runTripAction, runVehicleAction } from './actions/run';
 import type { TripDialogs } from './actions/steps';
+import { serviciosSchema } from './servicios.schema';
 import { ServiciosService } from './servicios.service';
 import { drivenBy, type RoleName, sampleTrip, sampleUser, type UserOptions } from './testing';
 
@@ -175,6 +177,13 @@ describe('the trips service', () => {
       flush({ idreg: 71 });
       await done;
       expect(navigate).not.toHaveBeenCalled();
+    });
+
+    it('that is never taken for missing, and made twice, while nobody can say', async () => {
+      signIn('cliente');
+      vi.spyOn(servicios.api, 'request').mockReturnValue(EMPTY);
+      const { model } = servicios.registerQuery(serviciosSchema);
+      await expect(servicios.findCreated(model, sampleTrip())).rejects.toBeInstanceOf(NoAnswerError);
     });
 
     it('with the way and the time that it takes', async () => {

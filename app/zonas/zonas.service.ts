@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { answered, isUncertain, NoAnswerError } from '@core/api/api-error';
+import { answered, isUncertain } from '@core/api/api-error';
 import { AuthService } from '@core/auth/auth.service';
 import type { RequestOptions } from '@core/entity/abstract-model.service';
 import { AppEntityService } from '@core/entity/app-entity.service';
@@ -142,13 +142,10 @@ export class ZonasService extends AppEntityService {
     return this.read(`situacion-flota-zonas-${id}`, id, ofFleet(id));
   }
 
-  private async read(key: string, idFlota?: number | null, search?: ApiSearchClause | null): Promise<Zona[]> {
+  private read(key: string, idFlota?: number | null, search?: ApiSearchClause | null): Promise<Zona[]> {
     // A query of its own: the rows that somebody edits are not these.
     const query = new EntityQuery(new EntityModel(zonasSchema, this.translate), key);
-    const rows = await firstValue(this.getRows(query, { host: { idFlota }, search, paginate: false }));
-    // A fleet that can't be asked for isn't one without zones.
-    if (rows === NO_VALUE || !this.api.isConnected) throw new NoAnswerError(this.api.absence);
-    return rows;
+    return firstValueFrom(this.getRows(query, { host: { idFlota }, search, paginate: false }));
   }
 
   getZonaReglaSummaryTokens(

@@ -129,8 +129,8 @@ describe('AbstractModelService', () => {
     (await asked('zonas?limit=3&offset=0')).flush({}, { status: 500, statusText: 'x' });
     await expect(failing).rejects.toMatchObject({ status: 500 });
     window.dispatchEvent(new Event('offline'));
-    expect(await service.request(query, { search: ['a', 1] })).toEqual(zonas(1, 2, 3));
-    expect([query.page, query.search]).toEqual([1, undefined]);
+    await expect(service.request(query, { search: ['a', 1] })).rejects.toBeInstanceOf(NoAnswerError);
+    expect([keys(), query.page, query.search]).toEqual([[1, 2, 3], 1, undefined]);
   });
 
   it('asks for everything at once, and each time anew, when the list does not page', async () => {

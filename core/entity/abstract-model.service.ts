@@ -138,8 +138,8 @@ export abstract class AbstractModelService<Row extends object = EntityRow>
   }
 
   /**
-   * The rows of a list, from its first page or, with an `event`, from the next one. Without an answer, and when
-   * the request fails, the loaded rows stay as they are.
+   * The rows of a list, from its first page or, with an `event`, from the next one. When the request fails, or gets
+   * no answer, the loaded rows stay as they are.
    */
   async request<R extends object = Row>(
     query: EntityQuery<R>,

@@ -43,8 +43,6 @@ export class EntityQuery<Row extends object = EntityRow> {
   search?: ListSearch;
   orderBy?: ListOrder['pipe'] | ListOrder;
   extraParams?: ModelUrlOptions['extraParams'];
-  /** Its rows are what the back-end has said, also where there are none. */
-  isAnswered = false;
   /** The loaded rows are a choice: a row that has changed may belong to them no more, or only now. */
   isNarrowed = false;
   /** The infinite scroll that asked for the last page. */

@@ -20,7 +20,7 @@ interface LoadOptions extends GetRowsOptions {
 /** Pages asked for until one brings something new. */
 const MOST_TRIES = 5;
 
-/** Asks for the next rows of a list and answers all that it holds then. Without an answer nothing changes. */
+/** Asks for the next rows of a list and answers all that it holds then. Fails when there is no answer; then nothing changes. */
 export function loadRows<R extends object>(
   api: ApiService,
   query: EntityQuery<R>,
@@ -30,7 +30,7 @@ export function loadRows<R extends object>(
     for (let tries = 0; tries < MOST_TRIES && (options.restart || !query.completed); tries++) {
       const known = query.rows.length;
       const rows = await loadPage(api, query, options);
-      if (rows !== query.rows) return rows ?? query.rows;
+      if (rows !== query.rows) return rows;
       // Where rows have moved, a page may hold only what is here already.
       const isFruitless = !options.restart && !options.replace && rows.length === known;
       if (!isFruitless || !isPaged(query, options)) break;
@@ -46,7 +46,7 @@ async function loadPage<R extends object>(
   api: ApiService,
   query: EntityQuery<R>,
   options: LoadOptions,
-): Promise<R[] | undefined> {
+): Promise<R[]> {
   const { list } = query.model;
   const { host, restart = false, replace, extraParams, orderBy } = options;
   const { itemsPerPage = list.itemsPerPage } = options;
@@ -69,7 +69,8 @@ async function loadPage<R extends object>(
     loaderText: options.loaderText,
   });
   const answer = await firstValue(request);
-  if (answer === NO_VALUE) return undefined;
+  // Nobody has said that there are none.
+  if (answer === NO_VALUE) throw new NoAnswerError(api.absence);
   const rows = await firstValueFrom(openRows(query, answer ?? [], host));
   // The answer to an older question is its asker's alone.
   if (!query.isCurrent(asked)) return rows;
@@ -83,7 +84,6 @@ async function loadPage<R extends object>(
     query.completed = rows.length < itemsPerPage;
   }
   Object.assign(query, { search: options.search, orderBy, extraParams, isNarrowed: narrows(url, body) });
-  query.isAnswered = true;
   if (news) keepNews(api, query, news, host);
   return query.rows;
 }

@@ -1,7 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { deepAssign } from '@core/util/deep';
-import { firstValue, NO_VALUE } from '@core/util/streams';
-import { type Observable, Subject } from 'rxjs';
+import { firstValueFrom, type Observable, Subject } from 'rxjs';
 import { answered } from '../api/api-error';
 import { AppEntityService } from '../entity/app-entity.service';
 import { EntityModel } from '../entity/entity-model';
@@ -49,7 +48,7 @@ export abstract class NotificationCache extends AppEntityService {
     const { cache, known } = this;
     if (cache.completed) return [];
     const itemsPerPage = this.notificationsSettings?.audit?.itemsPerPage ?? ITEMS_PER_PAGE;
-    const rows = await firstValue(this.getRows(cache, { itemsPerPage }));
+    const rows = await firstValueFrom(this.getRows(cache, { itemsPerPage }));
     const found = cache.rows.filter(({ idreg }) => !known.has(idreg));
     for (const row of found) known.set(row.idreg, row);
     // What was here stays the same object, with what was done to it in the meantime.
@@ -62,13 +61,13 @@ export abstract class NotificationCache extends AppEntityService {
     this.cacheLoaded.next();
     this.onFound(found);
     if (executeQueueAfter) this.executeQueueSoon();
-    return rows === NO_VALUE ? [] : rows;
+    return rows;
   }
 
   /** What was created or attended after a moment, as the server has it. */
-  async auditCache(since: string): Promise<CachedNotification[]> {
+  auditCache(since: string): Promise<CachedNotification[]> {
     const query = new EntityQuery(this.cache.model, 'audit');
-    const rows = await firstValue(
+    return firstValueFrom(
       this.getRows(query, {
         paginate: false,
         search: {
@@ -84,7 +83,6 @@ export abstract class NotificationCache extends AppEntityService {
         },
       }),
     );
-    return rows === NO_VALUE ? [] : rows;
   }
 
   /** Reads rows as they come from the server. */

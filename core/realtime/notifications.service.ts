@@ -14,6 +14,7 @@ import { type AndroidChannel, appleToken, phonePush, type PushMessage } from './
 import type { CachedNotification } from './notification-data';
 import type { RowNotifications } from './row-notifications';
 import { serverClock } from '../util/server-clock';
+import { untilAnswered } from './until-answered';
 import { WebsocketService } from './websocket.service';
 
 const PUSH_AUDIT_MS = 60_000;
@@ -196,7 +197,8 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
     }
     const known = this.cache.rows.find(({ notified }) => notified.idNotification === idNotification);
     if (known?.notified.attended) return;
-    this.updateCache(await this.auditCache(serverClock.at(Date.now() - PUSH_AUDIT_MS)));
+    const since = serverClock.at(Date.now() - PUSH_AUDIT_MS);
+    this.updateCache((await untilAnswered(() => this.auditCache(since))) ?? []);
   }
 
   /** Android plays a sound of ours only over a channel made for it. */

@@ -87,8 +87,10 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     following: (before, now) => this.following(before, now),
   });
   readonly estados = estadosFactura;
-  /** What the lines come to, also while one of them is being typed. */
+  /** What the lines come to. */
   totales?: TotalesFactura;
+  /** The same with a line that is being typed. */
+  typedTotales?: TotalesFactura;
   /** What is under way: issuing, or printing. */
   running?: 'emitir' | 'imprimir';
   isTypingPagado = false;
@@ -343,7 +345,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
     return shownRows(this.row.detalles);
   }
   get hasSeveralRates(): boolean {
-    return (this.totales?.ivas.length ?? 0) > 1;
+    return ((this.typedTotales ?? this.totales)?.ivas.length ?? 0) > 1;
   }
   get conceptos(): string {
     const n = this.detallesFactura.length;
@@ -371,11 +373,12 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
         componentProps: {
           initializeDetalle: { detalle: line, terms: termsOf(this.row) },
           typed: (typed: DetalleFactura) => {
-            this.totales = this.sumUp(shownRows(withRow(this.row.detalles, line, typed)));
+            this.typedTotales = this.sumUp(shownRows(withRow(this.row.detalles, line, typed)));
           },
           // The next one is written where this one was.
           ...(isAdded && {
             next: (written: DetalleFactura) => {
+              this.typedTotales = undefined;
               this.changeDetalles([...(this.row.detalles ?? []), written]);
               return this.emptyLine();
             },
@@ -383,8 +386,8 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
         },
       });
     const edited = await showOverlay<DetalleFactura>(this, 'factura-concepto', () => withKeys(create));
+    this.typedTotales = undefined;
     if (edited) this.takeDetalle(line, before, edited);
-    else this.totales = this.sumUp();
   }
 
   /** The invoice may have been read again meanwhile, and its lines are others. */

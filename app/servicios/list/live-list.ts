@@ -9,7 +9,6 @@ import { type RowAction, rowActionsOf } from '@core/realtime/row-actions';
 import { untilAnswered } from '@core/realtime/until-answered';
 import { serverClock } from '@core/util/server-clock';
 import { MINUTE_MS, timeOf } from '@core/util/timestamp';
-import { goOnWith } from '@core/util/told';
 import { firstValueFrom, pairwise, skip } from 'rxjs';
 import { prestacionesSchema } from '../prestaciones.schema';
 import type { PrestacionRow, Servicio } from '../servicio.model';
@@ -142,12 +141,8 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
     void this.looks.loadAtributos(cache.rows);
   }
 
-  private async requestCache(): Promise<PrestacionRow[] | undefined> {
+  private requestCache(): Promise<PrestacionRow[]> {
     const { service, cache } = this;
-    if (!service.api.isConnected) {
-      this.failure = new NoAnswerError(service.api.absence);
-      return undefined;
-    }
     const query = new EntityQuery(this.model);
     const asked = { host: this, search: cache.search, paginate: false, showLoader: false };
     return firstValueFrom(service.getRows(query, asked));
@@ -253,8 +248,8 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
   }
 
   async auditCacheServicios(since = serverClock.at(Date.now() - MINUTE_MS)): Promise<void> {
-    const rows = await this.service.auditCacheServicios(since, this).catch(goOnWith([]));
-    if (!this.destroyed) this.refreshCacheRows(rows);
+    const rows = await untilAnswered(() => this.service.auditCacheServicios(since, this));
+    if (rows && !this.destroyed) this.refreshCacheRows(rows);
   }
 
   /** A phone hears nothing while it sleeps. */

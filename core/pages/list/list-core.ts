@@ -1,6 +1,5 @@
 import { ChangeDetectorRef, Directive, inject, Injector } from '@angular/core';
 import { toObservable } from '@angular/core/rxjs-interop';
-import { NoAnswerError } from '@core/api/api-error';
 import { ServerPresence } from '@core/api/server-presence';
 import { UserSettingsService } from '@core/api/user-settings.service';
 import { AbstractComponent } from '@core/base/abstract-component';
@@ -372,11 +371,6 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       const asked = { host: this, orderBy, ...options, event: !!event, search };
       if (own === this.current) await this.service.request(query, asked);
       if (own !== this.current) return this.rows;
-      if (!this.service.api.isConnected) {
-        this.failure = new NoAnswerError(this.service.api.absence);
-        if (isSearch) query.clear();
-        return this.rows;
-      }
       this.refreshRowsWithCache(checked);
       this.lastSearch = search;
       if (!event) {
@@ -390,6 +384,8 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       markTold(error);
       this.failure = error;
       if (isSearch) query.clear();
+      // It is asked for again as soon as the server is back.
+      if (!this.service.api.isConnected) return this.rows;
       throw error;
     } finally {
       if (event && event.target) query.infinite = event.target as EntityQuery['infinite'];
