@@ -607,6 +607,33 @@ test('one person with the keyboard alone serves three calls and five chats, and 
   expect(await booked()).toEqual([...callers.map((caller) => caller['idCliente']), ...served.map(clientOf)]);
 });
 
+test('on a telephone one panel shows at a time, and a call rings over each of them', async ({
+  page,
+  backend,
+}) => {
+  const desk = await open(page);
+  await page.setViewportSize({ width: 390, height: 844 });
+  const tabs = desk.screen.locator('.tabs button');
+  await expect(desk.trips).toBeHidden();
+  await tabs.nth(2).click();
+  await expect(desk.fleet).toBeVisible();
+  await expect(desk.calls).toBeHidden();
+  await ring(backend, String((await clara(backend))['telefono']));
+  const card = page.locator('calls-bar voice-ip-call');
+  await card.locator('.accept').click();
+  // The taxi is booked where bookings open.
+  await card.locator('.book button').first().click();
+  await expect(desk.trips.locator('app-reservar')).toBeVisible();
+  await expect(tabs.nth(1)).toHaveAttribute('aria-pressed', 'true');
+  await tabs.first().click();
+  await desk.calls.locator('voice-ip-call .end').click();
+  await expect(desk.calls.locator('voice-ip-call')).toHaveCount(0);
+  // A larger window has them all again.
+  await page.setViewportSize(DESK);
+  for (const panel of [desk.calls, desk.trips, desk.fleet]) await expect(panel).toBeVisible();
+  await expect(tabs).toHaveCount(0);
+});
+
 test('whoever puts a panel away by its key goes on in the first one left', async ({ page }) => {
   const { trips, calls, menu, options } = await open(page);
   await trips.locator('.list-row').first().focus();

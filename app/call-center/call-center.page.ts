@@ -1,5 +1,6 @@
 import { ChangeDetectorRef, Component, inject, ViewChild } from '@angular/core';
 import { SituacionFlotaService } from '@app/situacion-flota/situacion-flota.service';
+import { ToggleIncomingCallsButtonComponent } from '@app/voice-ip/shared/toggle-incoming-calls-button.component';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { focusOn } from '@core/base/page-focus';
 import { handOver } from '@core/base/panel-window';
@@ -7,9 +8,16 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { PagePanel } from '@core/pages/panels/page-panel.component';
 import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
-import { mergeLayout, type PanelLine, withShown } from '@core/pages/panels/panels-layout';
+import {
+  mergeLayout,
+  type PanelLine,
+  shownKinds,
+  withAlone,
+  withShown,
+} from '@core/pages/panels/panels-layout';
 import type { PanelsChoice } from '@core/pages/panels/panels-menu';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
+import { TranslatePipe } from '@ngx-translate/core';
 import { fromEvent } from 'rxjs';
 import { CallCenterService } from './call-center.service';
 import { CallCenterInteractionsComponent } from './interactions/call-center-interactions.component';
@@ -30,6 +38,8 @@ const NEVER = 99_999;
 
 const NARROW = '(max-width: 575.98px) and (orientation: portrait)';
 const LOW = '(max-height: 575.98px) and (orientation: landscape)';
+/** Three panels would be too small to read, however the telephone is held. */
+const TELEPHONE = `${NARROW}, (max-height: 575.98px) and (max-width: 959.98px)`;
 
 /** Where a call becomes a taxi: calls and chats, trips, and the fleet, side by side. */
 @Component({
@@ -44,19 +54,35 @@ const LOW = '(max-height: 575.98px) and (orientation: landscape)';
     Panel,
     PanelGrid,
     SideMenu,
+    ToggleIncomingCallsButtonComponent,
+    TranslatePipe,
   ],
+  styleUrl: './call-center.page.css',
   host: {
     style: '--side-menu: var(--panel-menu); outline: none',
     '(keydown.arrowdown)': 'goToTrips($event)',
     '(keydown.arrowup)': 'goToTrips($event)',
   },
   template: `
-    <page-header title="Centre d'operacions" [page]="this" />
+    <page-header title="Centre d'operacions" [page]="this">
+      @if (!service.showsCalls) {
+        <toggle-incoming-calls-button headerStart />
+      }
+      @if (tabs.length > 1) {
+        <div class="tabs">
+          @for (kind of tabs; track kind) {
+            <button type="button" [attr.aria-pressed]="kind === inFront" (click)="show(kind)">
+              {{ 'callCenter.' + kind | translate }}
+            </button>
+          }
+        </div>
+      }
+    </page-header>
     <div class="page-child">
       @if (isReady) {
         <panel-grid
           role="main"
-          [layout]="preferences.layout"
+          [layout]="layout"
           [line]="line"
           [resizable]="resizeActive"
           (kept)="setLayoutPreferences()"
@@ -100,7 +126,7 @@ const LOW = '(max-height: 575.98px) and (orientation: landscape)';
   `,
 })
 export class CallCenterPage extends AbstractComponent {
-  private readonly service = inject(CallCenterService);
+  readonly service = inject(CallCenterService);
   private readonly storage = inject(StoragePlugin);
   private readonly situacionFlota = inject(SituacionFlotaService);
   private readonly changes = inject(ChangeDetectorRef);
@@ -114,6 +140,11 @@ export class CallCenterPage extends AbstractComponent {
   isWide = false;
   isSmallLayout = false;
   line?: PanelLine;
+  /** What the window has room for: on a telephone one panel at a time. */
+  layout = this.preferences.layout;
+  /** By which one goes from panel to panel there, and the one that shows. */
+  tabs: readonly string[] = [];
+  inFront?: string;
   private isInside = false;
 
   override get menuId(): string {
@@ -123,7 +154,7 @@ export class CallCenterPage extends AbstractComponent {
   override ngOnInit(): void {
     super.ngOnInit();
     this.updateLayoutBreakpoint();
-    for (const query of [NARROW, LOW, `(min-width: ${WIDE}px)`]) {
+    for (const query of [NARROW, LOW, TELEPHONE, `(min-width: ${WIDE}px)`]) {
       this.follow(fromEvent(matchMedia(query), 'change'), () => this.updateLayoutBreakpoint());
     }
     this.follow(this.situacionFlota.locateOnMapSubject, () => this.showDriver());
@@ -184,6 +215,11 @@ export class CallCenterPage extends AbstractComponent {
 
   private arrange() {
     this.menuBesideFrom = this.menuFixed && !this.isSmallLayout ? WIDE : NEVER;
+    const { layout } = this.preferences;
+    const isAlone = matchMedia(TELEPHONE).matches;
+    this.layout = isAlone ? withAlone(layout, this.inFront) : layout;
+    this.tabs = isAlone ? shownKinds(layout) : [];
+    [this.inFront] = isAlone ? shownKinds(this.layout) : [];
   }
 
   // What is kept on this device
@@ -215,11 +251,13 @@ export class CallCenterPage extends AbstractComponent {
     this.setLayoutPreferences();
   }
 
-  /** A panel that was put away comes back, at once, for what opens in it. */
+  /** A panel that was put away, or lies behind another one, comes back at once for what opens in it. */
   show(kind: string): void {
     const layout = withShown(this.preferences.layout, kind);
-    if (layout === this.preferences.layout) return;
-    this.panelsLayout = layout;
+    if (layout === this.preferences.layout && (!this.inFront || this.inFront === kind)) return;
+    this.inFront &&= kind;
+    if (layout === this.preferences.layout) this.arrange();
+    else this.panelsLayout = layout;
     this.changes.detectChanges();
   }
 

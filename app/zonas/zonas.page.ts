@@ -6,11 +6,9 @@ import { PageHeader } from '@core/pages/header/page-header.component';
 import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
 import { PanelsHost } from '@core/pages/panels/panels-host';
-import { type PanelLine, type PanelsLayout, withShown } from '@core/pages/panels/panels-layout';
+import { type PanelsLayout, withShown } from '@core/pages/panels/panels-layout';
 import { UnsavedChangesGuard } from '@core/pages/unsaved-changes.guard';
-import { breakpointQuery } from '@core/util/breakpoint';
 import { TranslatePipe } from '@ngx-translate/core';
-import { fromEvent, startWith } from 'rxjs';
 import { ZonasMapComponent } from './editor/zonas-map.component';
 import { ZonasListComponent } from './list/zonas-list.component';
 import { ZonasMenuComponent } from './zonas-menu.component';
@@ -115,8 +113,6 @@ export class ZonasPage extends PanelsHost<ZonasPanelsLayout> {
     fractions: { column: [0.75, 0.25], row: [1] },
     mostrarTitulos: false,
   };
-  /** On a telephone the map stands above the names. */
-  line?: PanelLine;
   idFlota: number | null = null;
   bounds: MapBounds | null = null;
   fleetName?: string;
@@ -136,10 +132,6 @@ export class ZonasPage extends PanelsHost<ZonasPanelsLayout> {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    const narrow = breakpointQuery('sm', 'down');
-    this.follow(fromEvent(narrow, 'change').pipe(startWith(0)), () => {
-      this.line = narrow.matches ? 'column' : undefined;
-    });
     this.takeFleet();
     this.follow(this.flotas.flotaChangedSubject, () => this.takeFleet());
     this.subscriptions.push(this.injector.get(UnsavedChangesGuard).watch(this));

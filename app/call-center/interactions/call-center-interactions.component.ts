@@ -4,7 +4,6 @@ import { SideMenu } from '@core/pages/menu/side-menu.component';
 import { Panel, PanelGrid } from '@core/pages/panels/panel-grid.component';
 import { CallCenterInteractionsMenuComponent } from '../menus/call-center-interactions-menu.component';
 import { PanelsHost } from '@core/pages/panels/panels-host';
-import type { PanelLine } from '@core/pages/panels/panels-layout';
 import { createPreferences, type InteractionsPanelsLayout } from '../reglas/layout';
 import { CallCenterOperadoresComponent } from './call-center-operadores.component';
 import { CallCenterSessionsComponent } from './call-center-sessions.component';
@@ -24,6 +23,20 @@ const [LOW, DIVIDED] = [640, 480];
     PanelGrid,
     SideMenu,
   ],
+  styles: `
+    /* On a telephone a conversation has all the room, also above the keyboard. */
+    @media (max-width: 576px) {
+      panel-grid:has(app-interaction-messages) {
+        app-call-center-operadores,
+        ::ng-deep .resizer {
+          display: none;
+        }
+        app-call-center-sessions {
+          grid-area: 1 / 1 / -1 / -1 !important;
+        }
+      }
+    }
+  `,
   template: `
     <page-header title="Call Center" [page]="this" />
     <div class="page-child">
@@ -63,16 +76,23 @@ export class CallCenterInteractionsComponent extends PanelsHost<InteractionsPane
   @Input() set interactionsLayout(record: InteractionsPanelsLayout) {
     this.setLayout(record, false, false);
   }
-  /** Both side by side where one below the other would show neither, whatever was chosen. */
-  line?: PanelLine;
+  /** One below the other would show neither. */
+  private isLow = false;
   @Output() readonly interactionsLayoutChange = new EventEmitter<InteractionsPanelsLayout>();
 
   private readonly size = new ResizeObserver(([{ contentRect }]) => {
     const { height, width } = contentRect;
-    const line = height && height < LOW && width >= DIVIDED ? 'row' : undefined;
+    const isLow = height < LOW && width >= DIVIDED;
     // Out of sight it has no size, and stays as it is.
-    if (height && line !== this.line) this.zone.run(() => (this.line = line));
+    if (!height || isLow === this.isLow) return;
+    this.isLow = isLow;
+    this.zone.run(() => this.updateLine());
   });
+
+  protected override updateLine(): void {
+    super.updateLine();
+    if (this.isLow) this.line = 'row';
+  }
 
   override ngAfterViewInit(): void {
     super.ngAfterViewInit();

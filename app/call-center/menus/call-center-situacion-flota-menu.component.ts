@@ -1,4 +1,4 @@
-import { Component, EventEmitter, inject, Output } from '@angular/core';
+import { Component, EventEmitter, inject, Input, Output } from '@angular/core';
 import { IonToggle } from '@ionic/angular';
 import { PanelsMenu } from '@core/pages/panels/panels-menu';
 import { PanelsMenuFrame } from '@core/pages/panels/panels-menu-frame.component';
@@ -10,7 +10,7 @@ import { CallCenterService } from '../call-center.service';
   imports: [IonToggle, PanelsMenuFrame],
   host: { style: 'display: contents' },
   template: `
-    <panels-menu-frame [menu]="this">
+    <panels-menu-frame [isFixed]="isLine" [menu]="this">
       <ion-toggle
         class="switch"
         [checked]="mostrarTitulos"
@@ -23,5 +23,7 @@ import { CallCenterService } from '../call-center.service';
 })
 export class CallCenterSituacionFlotaMenuComponent extends PanelsMenu {
   protected override readonly service = inject(CallCenterService);
+  /** Both stand in one line, whatever is chosen. */
+  @Input() isLine = false;
   @Output() readonly mostrarTitulosChange = new EventEmitter<boolean>();
 }

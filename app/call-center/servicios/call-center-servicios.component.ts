@@ -19,6 +19,7 @@ type OpenedPage = AbstractComponent & { readonly isConfirming?: boolean };
 @Component({
   selector: 'app-call-center-servicios',
   imports: [PagePanel],
+  styleUrl: './call-center-servicios.component.css',
   template: `
     <app-panel route="servicios" [contrastarTitulos]="contrastarTitulos" (pageMade)="followPage($event)" />
   `,

@@ -26,23 +26,35 @@ import { createPreferences, type SituacionFlotaPanelsLayout } from '../reglas/la
     SideMenu,
     TranslatePipe,
   ],
+  styles: `
+    /* Low panels need each line for drivers. */
+    @container panel (width >= 60rem) and (height < 40rem) {
+      .beside-title {
+        margin: calc(-1 * var(--panel-bar)) 48px 0 9rem;
+        min-height: var(--panel-bar);
+        position: relative;
+        z-index: 11;
+      }
+    }
+  `,
   template: `
     <page-header [page]="this" [title]="'generic.situacionFlota' | translate">
       @if (flotas.allFlotas.length > 1) {
-        <app-flotas-selector />
+        <app-flotas-selector [class.beside-title]="!contrastarTitulos" />
       }
       @if (!showsDrivers) {
         <connection-strip />
       }
     </page-header>
     <div class="page-child">
-      <panel-grid [layout]="layout" (kept)="emitLayoutChange()">
+      <panel-grid [layout]="layout" [line]="line" (kept)="emitLayoutChange()">
         <app-panel part panel="conductores" route="situacion-flota-conductores" [inputs]="forList()" />
         <app-panel part panel="mapa" route="situacion-flota-mapa" [inputs]="forMap()" />
       </panel-grid>
     </div>
     <side-menu [page]="this">
       <app-call-center-situacion-flota-menu
+        [isLine]="!!line"
         [panelsLayout]="layout"
         [mostrarTitulos]="layout.mostrarTitulos"
         (mostrarTitulosChange)="turn('mostrarTitulos', $event)"

@@ -9,7 +9,7 @@ import { type RowAction, rowActionsOf } from '@core/realtime/row-actions';
 import { untilAnswered } from '@core/realtime/until-answered';
 import { serverClock } from '@core/util/server-clock';
 import { MINUTE_MS, timeOf } from '@core/util/timestamp';
-import { firstValueFrom, pairwise, skip } from 'rxjs';
+import { firstValueFrom, pairwise, skip, Subscription } from 'rxjs';
 import { prestacionesSchema } from '../prestaciones.schema';
 import type { PrestacionRow, Servicio } from '../servicio.model';
 import { ServiciosService } from '../servicios.service';
@@ -159,7 +159,20 @@ export abstract class ListaViva extends AbstractListComponent<PrestacionRow> {
     this.preferences.updateListSchema();
     this.isBehind = true;
     this.rowsChanged();
-    this.later(SCROLL_AFTER_MS, () => this.scrollToLineOfNow(0));
+    this.later(SCROLL_AFTER_MS, () => this.beginAtNow());
+  }
+
+  /** A panel that is put away has nothing to scroll until it shows. */
+  private beginAtNow() {
+    const host = this.elementRef.nativeElement;
+    if (host.checkVisibility()) return this.scrollToLineOfNow(0);
+    const shown = new ResizeObserver(() => {
+      if (!host.checkVisibility()) return;
+      shown.disconnect();
+      this.later(0, () => this.beginAtNow());
+    });
+    shown.observe(host);
+    this.subscriptions.push(new Subscription(() => shown.disconnect()));
   }
 
   abstract scrollToLineOfNow(duration?: number): void;

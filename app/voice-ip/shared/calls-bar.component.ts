@@ -10,7 +10,13 @@ import { ToggleIncomingCallsButtonComponent } from './toggle-incoming-calls-butt
 import { VoiceIpCallComponent } from './voice-ip-call.component';
 
 /** Pages that have the button of the calls in their own header. */
-const WITH_BUTTON = ['app-home', 'app-servicio-detail', 'app-reservar', 'app-servicios-list'];
+const WITH_BUTTON = [
+  'app-call-center',
+  'app-home',
+  'app-reservar',
+  'app-servicio-detail',
+  'app-servicios-list',
+];
 
 /** Milliseconds in which a second press still means the first call. */
 const SAME_CALL_MS = 1_500;

@@ -1,6 +1,8 @@
 import { Directive } from '@angular/core';
 import { AbstractComponent } from '@core/base/abstract-component';
-import { mergeLayout, type PanelsLayout } from './panels-layout';
+import { breakpointQuery } from '@core/util/breakpoint';
+import { fromEvent } from 'rxjs';
+import { mergeLayout, type PanelLine, type PanelsLayout } from './panels-layout';
 import type { PanelsChoice } from './panels-menu';
 
 /** Two panels inside one of the console's: it keeps nothing itself, and tells the console what to keep. */
@@ -8,6 +10,18 @@ import type { PanelsChoice } from './panels-menu';
 export abstract class PanelsHost<Layout extends PanelsLayout> extends AbstractComponent {
   abstract layout: Layout;
   override callCenter = true;
+  /** On a telephone they stand above each other, whatever was chosen. */
+  line?: PanelLine;
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.updateLine();
+    this.follow(fromEvent(breakpointQuery('sm', 'down'), 'change'), () => this.updateLine());
+  }
+
+  protected updateLine(): void {
+    this.line = breakpointQuery('sm', 'down').matches ? 'column' : undefined;
+  }
 
   /** Takes what the record has; with `reset` all shares are equal again. */
   setLayout(record: Partial<Layout> | undefined, reset: boolean, report: boolean): void {

@@ -1,4 +1,4 @@
-import { fitFractions, panelAreas, panelSlots, withShown } from './panels-layout';
+import { fitFractions, panelAreas, panelSlots, withAlone, withShown } from './panels-layout';
 
 describe('the arrangement of panels', () => {
   it.each([
@@ -34,6 +34,8 @@ describe('the arrangement of panels', () => {
     const layout = { panels, distribution: { two: 'vertical' as const }, fractions: { column: [], row: [] } };
     expect(panelSlots(withShown(layout, 'metricas')).get('metricas')).toBe('b');
     expect(withShown(layout, 'mapa')).toBe(layout);
+    const alone = ['mapa', 'metricas', undefined].map((kind) => [...panelSlots(withAlone(layout, kind))]);
+    expect(alone).toEqual([[['mapa', 'a']], [['zonas', 'a']], [['zonas', 'a']]]);
     const dragged = { column: [0.75, 0.25], row: [1] };
     expect(fitFractions(dragged, ['a b'])).toEqual(dragged);
     expect(fitFractions(dragged, ['a', 'b'])).toEqual({ column: [1], row: [1, 1] });

@@ -29,8 +29,8 @@ const THREE = {
 } as const;
 
 /** The slot of each visible panel, by its kind. */
-export function panelSlots({ panels }: Pick<PanelsLayout, 'panels'>): Map<string, PanelSlot> {
-  const visible = panels.filter((panel) => panel.visible).map(({ kind }) => kind);
+export function panelSlots(layout: Pick<PanelsLayout, 'panels'>): Map<string, PanelSlot> {
+  const visible = shownKinds(layout);
   const left = visible.splice(SLOTS.length);
   if (left.length) console.error(`There is room for ${SLOTS.length} panels; nobody sees ${left.join(', ')}.`);
   return new Map(visible.map((kind, at) => [kind, SLOTS[at]]));
@@ -91,6 +91,17 @@ export function withShown<Layout extends PanelsLayout>(layout: Layout, kind: str
   if (!panels.some((panel) => panel.kind === kind && !panel.visible)) return layout;
   const shown = panels.map((panel) => (panel.kind === kind ? { ...panel, visible: true } : panel));
   return { ...layout, panels: numbered(shown) };
+}
+
+export const shownKinds = ({ panels }: Pick<PanelsLayout, 'panels'>): string[] =>
+  panels.filter(({ visible }) => visible).map(({ kind }) => kind);
+
+/** The layout with one panel alone: the first visible one where that kind was put away, or none is named. */
+export function withAlone(layout: PanelsLayout, kind = ''): PanelsLayout {
+  const kinds = shownKinds(layout);
+  const alone = kinds.includes(kind) ? kind : kinds[0];
+  const panels = layout.panels.map((panel) => ({ ...panel, visible: panel.kind === alone }));
+  return { ...layout, panels, fractions: { column: [], row: [] } };
 }
 
 function soundFractions({ column, row }: PanelsLayout['fractions']): PanelsLayout['fractions'] {
