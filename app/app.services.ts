@@ -12,6 +12,7 @@ import { startRealtime } from '@core/realtime/start-realtime';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { ThemeService } from '@core/themes/theme.service';
 import { goOnWith } from '@core/util/told';
+import { IN_LINES } from '@core/util/icon-file';
 import { addIcons } from 'ionicons';
 import { CalendarsService } from './calendars/calendars.service';
 import { CallCenterService } from './call-center/call-center.service';
@@ -92,8 +93,18 @@ const services: Type<unknown>[] = [
   QuickStart,
 ];
 
+/** The same pictures for whoever asks for them by the thing's name. */
+const inLines = (pictures: Readonly<Record<string, string>>) =>
+  Object.fromEntries(
+    IN_LINES.map((name) => {
+      const camelCased = name.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase());
+      return [name, pictures[`${camelCased}Outline`]];
+    }).filter(([, picture]) => !!picture),
+  );
+
 export function startServices(injector: Injector): void {
   addIcons(icons);
+  addIcons(inLines(icons));
   startRealtime(injector);
   for (const service of services) injector.get(service);
 

@@ -9,7 +9,7 @@ import type { EmpresaDetailComponent } from './empresa-detail.component';
 
 const CONTACTS = [
   { name: 'telefono', kind: 'phone', icon: 'phone-portrait', label: 'generic.telefono' },
-  { name: 'telefono2', kind: 'phone', icon: 'call', label: 'generic.telefonoAlternativo' },
+  { name: 'telefono2', kind: 'phone', icon: 'call-outline', label: 'generic.telefonoAlternativo' },
   { name: 'email', kind: 'email', icon: 'mail', label: 'common.email' },
 ] as const;
 

@@ -1,24 +1,52 @@
 import type { VehicleActionName } from '../reglas/vehicle-actions';
-import { arrangeActions } from './arranged-actions';
+import { arrangeActions, arrangeTripButtons } from './arranged-actions';
 
 const names = (text: string) =>
   text ? (text.split(' ').map((name) => `servicios.${name}`) as VehicleActionName[]) : [];
 
 it.each([
-  ['one to confirm', 'derivar confirmar', false, 'confirmar', 'derivar'],
-  ['one without a driver', 'derivar liberar asignar anular', false, 'asignar', 'derivar liberar anular'],
-  ['one that arrives', 'asignar anular esperando iniciar', true, '', 'esperando iniciar asignar anular'],
+  ['one to confirm', 'derivar confirmar', false, 'confirmar', '', 'derivar', ''],
   [
-    'one that is done',
-    'payment.efectivo payment.tpv suplementos',
+    'one without a driver',
+    'derivar liberar asignar anular',
+    false,
+    'asignar',
+    '',
+    'derivar liberar',
+    'anular',
+  ],
+  [
+    'one that arrives',
+    'asignar anular esperando iniciar',
     true,
     '',
-    'payment.efectivo payment.tpv suplementos',
+    'esperando',
+    'iniciar asignar',
+    'anular',
   ],
-  ['one that nobody may touch', '', true, '', ''],
-])('shows the next step of %s first', (_case, offered, hasDriver, toDo, others) => {
+  [
+    'one that its driver has to accept',
+    'asignar desasignar aceptar rechazar anular',
+    true,
+    ...['', 'aceptar', 'asignar', 'desasignar rechazar anular'],
+  ],
+  [
+    'one to be paid, in whichever way',
+    'payment.efectivo payment.tpv suplementos',
+    true,
+    ...['', 'payment.efectivo payment.tpv', 'suplementos', ''],
+  ],
+  ['one that nobody may touch', '', true, '', '', '', ''],
+] as const)('shows the next step of %s', (_case, offered, hasDriver, toDo, next, others, last) => {
   expect(arrangeActions(names(offered), hasDriver)).toEqual({
     toDo: names(toDo)[0],
+    next: names(next),
     others: names(others),
+    last: names(last),
   });
+});
+
+it('puts what a trip waits for first, and giving it up last', () => {
+  const offered = ['servicios.modificar', 'servicios.cancelar', 'presupuestos.emitir', 'servicios.tracking'];
+  expect(arrangeTripButtons(offered)).toEqual([offered[2], offered[0], offered[3], offered[1]]);
 });

@@ -10,22 +10,52 @@ const TO_DO: readonly VehicleActionName[] = [
 /** The way of a ride: of these, the first that is offered is the next step. */
 const RIDE: readonly VehicleActionName[] = [
   ...(['servicios.aceptar', 'servicios.enCamino', 'servicios.llegando', 'servicios.esperando'] as const),
-  ...(['servicios.iniciar', 'servicios.finalizar', 'servicios.payment.efectivo'] as const),
-  ...(['servicios.payment.tpv', 'servicios.valorar'] as const),
+  ...(['servicios.iniciar', 'servicios.finalizar', 'servicios.valorar'] as const),
 ];
 
-const LAST: readonly VehicleActionName[] = ['servicios.anular'];
+/** Two ways of one step, which is whoever collects to choose. */
+const PAYING: readonly VehicleActionName[] = ['servicios.payment.efectivo', 'servicios.payment.tpv'];
+
+/** What takes back or gives up stands apart. */
+const LAST: readonly VehicleActionName[] = [
+  ...(['servicios.desasignar', 'servicios.rechazar', 'servicios.anularPagoConductor'] as const),
+  ...(['servicios.cancelarProcesoPago', 'servicios.anular'] as const),
+];
 
 export interface ArrangedActions {
   /** The one thing that waits for the console. */
   toDo?: VehicleActionName;
-  /** The next step first, annulling last, the others between them in their given order. */
+  /** The step that comes next where nothing waits for the console. */
+  next: VehicleActionName[];
+  /** Later steps first, the others in their given order. */
   others: VehicleActionName[];
+  last: VehicleActionName[];
 }
 
 export function arrangeActions(actions: readonly VehicleActionName[], hasDriver: boolean): ArrangedActions {
-  const toDo = TO_DO.find((name) => actions.includes(name) && (!hasDriver || name === 'servicios.confirmar'));
-  const place = (name: VehicleActionName) => (RIDE.includes(name) ? 0 : LAST.includes(name) ? 2 : 1);
-  const others = actions.filter((name) => name !== toDo).sort((a, b) => place(a) - place(b));
-  return { toDo, others };
+  const offered = (names: readonly VehicleActionName[]) => names.filter((name) => actions.includes(name));
+  const toDo = offered(TO_DO).find((name) => !hasDriver || name === 'servicios.confirmar');
+  const [step, ...later] = offered(RIDE);
+  const paying = offered(PAYING);
+  const steps = paying.length || !step ? paying : [step];
+  const last = offered(LAST);
+  const first = toDo ? [toDo] : steps;
+  const others = [...new Set([...later, ...actions])].filter((name) => ![...first, ...last].includes(name));
+  return { toDo, next: toDo ? [] : steps, others, last };
 }
+
+/** What a trip waits for before its vehicles can go on, what its client has to answer, and what gives it up. */
+const TRIP_KINDS: { readonly [name: string]: 'to-do' | 'last' } = {
+  'servicios.aceptarOferta': 'to-do',
+  'servicios.presupuestar': 'to-do',
+  'presupuestos.emitir': 'to-do',
+  'servicios.pagar': 'to-do',
+  'servicios.cancelar': 'last',
+};
+const PLACES = ['to-do', 'framed', 'last'] as const;
+
+export const tripButtonKind = (name: string) => TRIP_KINDS[name] ?? 'framed';
+
+/** The buttons of a whole trip, by what they are worth now. */
+export const arrangeTripButtons = <Name extends string>(names: readonly Name[]): Name[] =>
+  PLACES.flatMap((kind) => names.filter((name) => tripButtonKind(name) === kind));

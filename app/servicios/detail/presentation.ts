@@ -8,6 +8,7 @@ import { usaTarifas } from '../reglas/prices';
 import { loadTrazabilidad } from '../reglas/trazabilidad';
 import type { TripView, VehicleView } from '../reglas/view';
 import type { Colaboracion, Prestacion, Servicio, TripCliente, Ubicacion } from '../servicio.model';
+import { arrangeTripButtons } from './arranged-actions';
 import { FACTURAR } from './trip-acting';
 
 interface Place {
@@ -91,7 +92,10 @@ const phonesOf = ({ user, empresa }: TripCliente): string[] =>
 export const tripCard = (view: TripView, servicio: Servicio, isCliente: boolean) => ({
   ...view,
   /** Those of its actions that have a button. */
-  buttons: [...view.actions.filter((name) => !!TRIP_BUTTONS[name]), ...(view.canFacturar ? [FACTURAR] : [])],
+  buttons: arrangeTripButtons([
+    ...view.actions.filter((name) => !!TRIP_BUTTONS[name]),
+    ...(view.canFacturar ? [FACTURAR] : []),
+  ]),
   kind: `servicio.tipo.${tiposServicio.find(({ value }) => value === servicio.tipo)?.display}`,
   awaitsQuoteAnswer: quoteState(servicio) === PRESUPUESTO_EMITIDO,
   wasCancelledByOffice: servicio.estado === SERVICIO_CANCELADO_ADMIN,

@@ -40,6 +40,7 @@ import { tripDialogs } from '../shared/trip-dialogs';
 import { DriverRemarks } from './driver-remarks';
 import { tripCard } from './presentation';
 import { TripActions } from './trip-acting';
+import { tripButtonKind } from './arranged-actions';
 import { TripAction } from './trip-action.component';
 import { TripEdits } from './trip-edits';
 import { TripHands } from './trip-hands';
@@ -101,6 +102,7 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
   protected readonly MINUTES = FIVE_MINUTES;
   protected readonly clienteName = clienteName;
   protected readonly fullName = fullName;
+  protected readonly tripButtonKind = tripButtonKind;
 
   /** The row changes in place: this counts its changes. */
   private readonly version = signal(0);

@@ -43,7 +43,8 @@ export class TripAction {
   @Input({ required: true }) name!: string;
   /** Without one it is about the whole trip. */
   @Input() vehicle?: VehicleView;
-  @Input() kind: 'framed' | 'to-do' | '' = '';
+  /** What waits for the console, the step that comes next, one among others, or what takes something back. */
+  @Input() kind: 'to-do' | 'next' | 'framed' | 'last' | '' = '';
   protected readonly domId = domId;
 
   protected get look(): ActionButton | undefined {
@@ -52,7 +53,9 @@ export class TripAction {
   }
   protected get tone(): ActionButton['color'] {
     if (!this.vehicle) return this.look?.color;
-    return this.kind ? undefined : vehicleButtonColor(this.name as VehicleActionName, this.vehicle.isMine);
+    return this.kind === 'to-do'
+      ? undefined
+      : vehicleButtonColor(this.name as VehicleActionName, this.vehicle.isMine);
   }
   protected press(): void {
     const { actions, name, vehicle } = this;

@@ -43,7 +43,9 @@ export class TripHands {
     // It waits for an answer.
     if (next?.disabled) return false;
     const isThere = focusOn(next) || focusOn(this.cardOf((own ?? vehicles[0])?.prestacion));
-    if (isThere) document.activeElement?.scrollIntoView({ block: 'nearest' });
+    // A trip is read from its state on: it scrolls to a step, or to one vehicle among several.
+    if (isThere && (next || (own && vehicles.length > 1)))
+      document.activeElement?.scrollIntoView({ block: 'nearest' });
     return isThere;
   }
 

@@ -43,7 +43,13 @@ export class CuentaFields {
       label: 'generic.telefono',
       confirmed: 'telefono',
     },
-    { name: 'telefono2', kind: 'phone', icon: 'call', label: 'generic.telefonoAlternativo', confirmed: null },
+    {
+      name: 'telefono2',
+      kind: 'phone',
+      icon: 'call-outline',
+      label: 'generic.telefonoAlternativo',
+      confirmed: null,
+    },
     { name: 'email', kind: 'email', icon: 'mail', label: 'common.email', confirmed: 'email' },
   ] as const;
   readonly idiomas = languageChoices();

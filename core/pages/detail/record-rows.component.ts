@@ -57,8 +57,8 @@ const AT_ONCE = 60;
  *     </record-rows>
  *
  * Rows that are new, or no longer as they are `stored`, are marked: change one by putting another in its place. What
- * stands inside shows when there are none; buttons marked `sectionEnd` stand beside the title, and what is marked `folded`
- * in place of the rows.
+ * stands inside shows when there are none; buttons marked `sectionEnd` stand beside the title, `columnTitles` above the
+ * rows, and what is marked `folded` in place of them.
  */
 @Component({
   selector: 'record-rows',
@@ -90,6 +90,9 @@ const AT_ONCE = 60;
         >
           <ion-icon name="add-circle" aria-hidden="true" />
         </button>
+      }
+      @if (rows.length) {
+        <ng-content select="[columnTitles]" />
       }
       @for (row of drawn; track key(row)) {
         <div class="linked-row" [attr.data-changed]="isChanged(row) ? 'mine' : null">
