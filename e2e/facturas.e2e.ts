@@ -172,9 +172,24 @@ test('all shown invoices are issued in one request', async ({ page, backend }) =
   await signIn(page);
   await goTo(page, '/facturas-cobro');
   await expect(list(page).locator('.list-row').first()).toBeVisible();
-  const count = (await invoices(backend)).filter((one) => one.estado === DRAFT && one.tipo < 4).length;
-  await page.getByText('Emitir facturas', { exact: true }).click();
-  await press(page, 'Si');
+  const drafts = (await invoices(backend)).filter((one) => one.estado === DRAFT && one.tipo < 4);
+  const issueAll = async () => {
+    await page.getByText('Emitir facturas', { exact: true }).click();
+    await press(page, 'Si');
+  };
+  // Two colleagues have been at work since the list was read: one has changed an invoice, the other has issued one.
+  const [changed, gone] = drafts;
+  await backend.putRows('facturas', [
+    { idreg: changed.idreg, importeTotal: 6160 },
+    { idreg: gone.idreg, estado: ISSUED },
+  ]);
+  await issueAll();
+  await expect(page.getByRole('alertdialog')).toContainText(new RegExp(`${changed.numero}: .* → 6\\.160,00`));
+  await press(page, 'Aceptar');
+  expect(await backend.requests('facturas.emitir')).toEqual([]);
+  await expect(list(page)).toContainText('6.160,00');
+  const count = drafts.length - 1;
+  await issueAll();
   await expect(page.getByRole('alertdialog')).toContainText(`Emitidas: ${count}.`);
   await press(page, 'Aceptar');
   expect(await backend.requests('facturas.emitir')).toHaveLength(1);

@@ -217,8 +217,8 @@ test('a confirmed number is stored, also where the back-end leaves that to the s
   await expect(modal).toHaveCount(0);
   await save(page).click();
   await expect(record(page)).toHaveCount(0);
-  const account = { telefono: '622334455', validated: 3 };
-  expect(await stored(backend, 'cliente@quendra.test')).toMatchObject(account);
+  const [saved] = (await backend.requests('user')).filter(({ method }) => method === 'PUT');
+  expect(saved.body).toMatchObject({ telefono: '622334455', validated: 3 });
 });
 
 /** Gives an address on the map that stands open. */

@@ -445,10 +445,17 @@ test('PINs confirm, and a wrong one refuses', async () => {
   assert.equal((await validate('123456')).body, 1);
   await send('POST', 'api/sendPin', { validationType: 1, telefono: '699000111' }, apiToken);
   assert.equal((await validate('123456')).body, 1);
-  const [{ telefono }] = (await steer('GET', 'rows/users')).filter(
-    ({ email }: Json) => email === 'cliente@quendra.test',
-  );
-  assert.equal(telefono, '699000111');
+  const stored = async () => {
+    const people: Json[] = await steer('GET', 'rows/users');
+    const { idreg, telefono, validated } = people.find(({ email }) => email === 'cliente@quendra.test')!;
+    return { idreg, telefono, validated };
+  };
+  const { idreg, ...confirmed } = await stored();
+  assert.deepEqual(confirmed, { telefono: '699000111', validated: 3 });
+  // Nobody says so of themselves: neither of a new number, nor of the same one afterwards.
+  for (const telefono of ['+34 699 000 111', '699000222', '699000222'])
+    await send('PUT', `api/user?id=${idreg}`, { telefono, validated: 3 }, apiToken);
+  assert.deepEqual(await stored(), { idreg, telefono: '699000222', validated: 2 });
   await send('POST', 'api/passwordRecoveryPIN', { email: 'cliente@quendra.test', pin: '' });
   assert.equal(
     (await send('POST', 'api/login', { email: 'cliente@quendra.test', pin: '123456' })).status,

@@ -72,6 +72,8 @@ export interface EmitirOptions {
   formato?: string;
   /** "copia" across the page. */
   watermark?: string;
+  /** Asked once the user wants to: the invoices as they are by then, or false where they are to be looked at first. */
+  newest?: () => Promise<readonly Factura[] | false>;
 }
 
 /** Which months the VAT list covers; `periodo` says which of the others count. */
@@ -253,10 +255,12 @@ export class FacturasService extends AppEntityService {
 
   /** Has invoices issued, in one request; answers which were, or false. Failures have been told. */
   async emitirFacturas(
-    facturas: readonly Factura[],
-    { showAlert = true, formato = 'pdf', watermark = '' }: EmitirOptions = {},
+    chosen: readonly Factura[],
+    { showAlert = true, formato = 'pdf', watermark = '', newest }: EmitirOptions = {},
   ): Promise<EmitirResults | false> {
-    if (showAlert && !(await this.wantsToIssue(facturas))) return false;
+    if (showAlert && !(await this.wantsToIssue(chosen))) return false;
+    const facturas = newest ? await newest() : chosen;
+    if (!facturas) return false;
     const body = { facturas, options: { showAlert, formato, watermark } };
     const { results } = await this.told(() => this.ask<{ results: EmitirResults }>('facturas.emitir', body));
     const { emitidas, reemitidas, descartadas } = results;

@@ -130,7 +130,8 @@ export function side({ query, store, user }: Asking, tipo: number, from: string,
   const isOfSide = sideOf(store, user, tipo === COLLECTED);
   return table.all().filter((row) => {
     const emision = String(row['emision']);
-    const isDue = Number(row['estado']) > DRAFT && emision >= from && emision <= to;
+    // One that is open again to be corrected has gone out all the same.
+    const isDue = !!row['emitida'] && emision >= from && emision <= to;
     return isDue && isOfSide(row) && isOfFleet(row) && (!sees || sees(row));
   });
 }

@@ -207,7 +207,9 @@ export const SIDES: Readonly<Record<'collected' | 'paid', Side>> = {
   paid: { title: 'Facturas de pago', declarant: 'idEmpresaReceptora', counterpart: 'idEmpresaEmisora' },
 };
 
-/** Each company declares its own invoices: its table stands under its name. */
+const OPEN = 1;
+
+/** Each company declares its own invoices: its table stands under its name, and what may still change is named. */
 function declared(
   store: Store,
   { title, declarant }: Side,
@@ -223,6 +225,8 @@ function declared(
     .sort(([a], [b]) => a - b)
     .flatMap(([id, rows]): Content[] => {
       const content = tableOf(rows);
+      const open = rows.filter(({ estado }) => estado === OPEN).map(({ numero }) => text(numero));
+      if (content.length && open.length) content.push(`En corrección: ${open.join(', ')}`);
       const company = store.table('empresas').get(id);
       const head = [company?.['razonSocial'], company?.['nif'], title].map(text).join(' · ');
       return content.length

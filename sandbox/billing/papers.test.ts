@@ -174,7 +174,9 @@ test('a ride comes to the same on every paper, whatever became of it', async () 
   }
   assert.equal(declared.size, 2);
   for (const { idreg } of rows('facturas').slice(0, before))
-    store.table('facturas').change(idreg, { estado: 1 });
+    store.table('facturas').change(idreg, { emision: '2001-01-01' });
+  // One that has gone out is declared, also while it is open again.
+  store.table('facturas').change(corrected.idreg, { estado: 1 });
   const ejercicio = new Date().getFullYear();
   const trimestre = { primero: false, segundo: false, tercero: false, cuarto: false };
   const period = { periodo: 'ejercicio', trimestre, ejercicio, emisionDesde: '', emisionHasta: '' };
@@ -189,6 +191,7 @@ test('a ride comes to the same on every paper, whatever became of it', async () 
     const sums = [0, 1].map((at) => cents(amounts.reduce((total, rate) => total + rate[at], 0)));
     assert.deepEqual(sums, [base, vat], vatList);
   }
+  assert.match(vatList.replaceAll('- ', '-'), new RegExp(`En corrección: ${corrected.numero}`));
   const declaration = await paper('facturas.print.modelo347', { tipo: 1, ejercicio });
   assert.equal(after(declaration, paid.razonSocial), business.get(paid.idreg), declaration);
   assert.ok(declaration.includes(`${row('empresas', 1).razonSocial} · ${row('empresas', 1).nif}`));

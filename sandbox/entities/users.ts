@@ -1,8 +1,10 @@
+import { normalizePhoneNumber } from '../../core/util/phone.ts';
 import { person } from '../data/people.ts';
 import { apiError } from '../engine/action.ts';
 import { entity, isStaff, type Row, type Seed, type Values } from '../engine/entity.ts';
 import { hashPassword } from '../engine/password.ts';
 import { type Store, timestamp } from '../engine/store.ts';
+import { PIN_TYPES } from '../pins.ts';
 import { needValues } from './atributos.ts';
 import { companiesRunBy, HOTEL } from './empresas.ts';
 import { FLEETS } from './flotas.ts';
@@ -26,7 +28,7 @@ const MIX = [17, 17, 17, 17, 17, 17, 18, 18, 18, 19, 20, 20, 20, 21, 21, 21, 21,
 
 const ABSTRACT = [0, 1, 2, 3, 4, 5, 6, 7, 8, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6, 6, 7, 7, 7, 8, 8];
 
-const DRIVER = 7;
+const [SUPER, DRIVER] = [2, 7];
 const [PRIVATE, SECRETARY, EMPLOYEE] = [17, 19, 21];
 /** However few rows are asked for, a dispatch room knows its callers. */
 const PRIVATE_PEOPLE = 400;
@@ -117,6 +119,20 @@ function referralOf(store: Store, typed: unknown): Row | undefined {
   const [code] = store.table('referidos').by('codigoReferido', String(typed).trim());
   if (!code) throw apiError(400, 474, 'No existe ningún proveedor con este código de referido.');
   return code;
+}
+
+/**
+ * What is confirmed after somebody saves their own account: a PIN alone adds to it, and another number or address has
+ * to be confirmed anew.
+ */
+function stillProved(values: Values, before: Row): number {
+  const isKept = (name: 'telefono' | 'email', readAs: (value: unknown) => string) =>
+    values[name] === undefined || readAs(values[name]) === readAs(before[name]);
+  const open =
+    (isKept('telefono', normalizePhoneNumber) ? 0 : PIN_TYPES.phone) |
+    (isKept('email', (email) => String(email).trim().toLowerCase()) ? 0 : PIN_TYPES.email);
+  const stored = Number(before['validated']);
+  return stored & Number(values['validated'] ?? stored) & ~open;
 }
 
 /** Until the minute that was named, or until the day begins. */
@@ -246,6 +262,8 @@ export const users = entity({
     const saved: Values = { ...values, email };
     delete saved['idAbstractRole'];
     if (values['idRole']) saved['idAbstractRole'] = lineage(store, values['idRole']).at(-1)?.idreg;
+    if (before && before.idreg === user?.idreg && user['idAbstractRole'] !== SUPER)
+      saved['validated'] = stillProved(values, before);
     const { password } = values;
     if (typeof password === 'string' && password) saved['password'] = hashPassword(password);
     else delete saved['password'];

@@ -11,6 +11,7 @@ import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
 import { datedClauses } from '@core/pages/search/dated-search';
 import type { PrintSetting } from '@core/pages/settings/list-settings';
+import { escapeHtml } from '@core/util/html';
 import { round } from '@core/util/number';
 import { IonProgressBar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -211,7 +212,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
       const open = (await this.allFound()).filter(
         (row) => row.estado < FACTURA_PAGADA && (isEmitida(row) || !isForeign(row, user)),
       );
-      const results = await this.service.emitirFacturas(open);
+      const results = await this.service.emitirFacturas(open, { newest: () => this.asShown(open) });
       if (!results) return;
       for (const row of this.rows) if (wasIssued(results, row)) row.estado = FACTURA_EMITIDA;
       this.rowsChanged();
@@ -219,6 +220,33 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
       this.isIssuing = false;
       this.service.loadingChanged.next(false);
     }
+  }
+
+  /**
+   * What is to be issued as it is by now, without what others have issued or paid meanwhile. Where somebody has changed
+   * what an invoice comes to, that is seen before anything goes out.
+   */
+  private async asShown(shown: readonly FacturaRow[]): Promise<FacturaRow[] | false> {
+    const query = this.query!;
+    const keys = shown.map(({ idreg }) => Number(idreg));
+    await this.service.recheckRows(query, keys, { host: this });
+    this.rowsChanged();
+    const open = shown.flatMap((before) => {
+      const now = query.rows[query.indexOf(before.idreg)] as FacturaRow | undefined;
+      return now?.estado === before.estado ? [{ before, now }] : [];
+    });
+    const changed = open.filter(({ before, now }) => before.importeTotal !== now.importeTotal);
+    if (open.length && !changed.length) return open.map(({ now }) => now);
+    const lines = changed.map(({ before, now }) => {
+      const [antes, ahora] = [before, now].map(({ importeTotal }) => this.localize.currency(importeTotal));
+      return `${escapeHtml(now.numero)}: ${antes} → ${ahora}`;
+    });
+    const message = `facturas.${changed.length ? 'otrosTotales' : 'noHayPendientesDeEmitir'}`;
+    await this.showAlert({
+      header: 'common.Atencion',
+      message: [this.translate.instant(message), ...lines].join('<br>'),
+    });
+    return false;
   }
 
   private async printIva(tipo: number): Promise<void> {
