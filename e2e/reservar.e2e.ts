@@ -337,6 +337,55 @@ test('what goes wrong at the moment of confirming leaves one trip, or none and e
   expect(await bookings(backend)).toHaveLength(known + 1);
 });
 
+test('a taxi that is given to a booking while somebody moves it comes where and when it was told to', async ({
+  page,
+  backend,
+}) => {
+  const alert = page.locator('ion-alert');
+  const agree = () => alert.getByRole('button', { name: 'Aceptar' }).click();
+  const day = booking(page).locator('#fechaRecogida');
+  await signIn(page);
+  const isOpen = (one: Row) => one['tipo'] === 1 && one['estado'] === 1 && one['destinoIdUbicacion'];
+  const [told, unheard] = (await bookings(backend)).filter(isOpen);
+  const move = async ({ idreg }: Row) => {
+    await goTo(page, `/reservar/${idreg}`);
+    await button(page, 'nextSlideToRecorrido').click();
+    await button(page, 'nextSlideToConfirmar').click();
+    await booking(page).locator('.told-end [aria-expanded]').last().click();
+    await booking(page).locator('.told-end textarea').last().fill('Torre B');
+    await day.locator('button').first().focus();
+    await page.keyboard.type(`${tomorrow().day}/${tomorrow().month} 1835`);
+    await page.keyboard.press('Enter');
+    await expect(day).toContainText('18:35');
+  };
+  const giveTaxi = ({ idreg }: Row) => backend.putRows('servicios', { idreg, estado: 3 });
+  const isAsTold = async ({ idreg, recogida }: Row) => {
+    await expect(booking(page)).toHaveCount(0);
+    const saved = (await bookings(backend)).find((one) => one.idreg === idreg);
+    expect(saved).toMatchObject({ recogida, destinoObservaciones: 'Torre B' });
+  };
+
+  await move(told);
+  await giveTaxi(told);
+  await expect(alert).toContainText('ha sido modificado por otro usuario');
+  await agree();
+  await expect(alert).toContainText('Ya no se puede cambiar la recogida');
+  await agree();
+  await expect(day).not.toContainText('18:35');
+  await button(page, 'saveRowButton').click();
+  await isAsTold(told);
+
+  await move(unheard);
+  await backend.channel(false);
+  await giveTaxi(unheard);
+  await button(page, 'saveRowButton').click();
+  await expect(alert).toContainText('Ya no se puede cambiar la recogida');
+  await agree();
+  await expect(day).not.toContainText('18:35');
+  await button(page, 'saveRowButton').click();
+  await isAsTold(unheard);
+});
+
 test('a copy keeps who travels, a refused day is said, and whoever edits hears of others', async ({
   page,
   backend,

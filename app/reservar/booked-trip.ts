@@ -10,6 +10,7 @@ import type { MiDireccion } from '@app/mi-perfil/direcciones/direccion.model';
 import { totalPrestacion } from '@app/servicios/reglas/prices';
 import { arrivalAfter, roundMinutes } from '@app/servicios/reglas/times';
 import type { Servicio, TripCliente, TripPerson } from '@app/servicios/servicio.model';
+import { placeOf } from '@app/servicios/servicios.schema';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import type { AbstractBaseClass } from '@core/base/abstract-base-class';
 import { ATTR_ENTIDAD, REQUIRED_OF } from '@core/constants/attributes';
@@ -22,7 +23,7 @@ import { readJson } from '@core/util/json';
 import { pause } from '@core/util/pause';
 import { normalizePhoneNumber } from '@core/util/phone';
 import { serverClock } from '@core/util/server-clock';
-import { minuteText } from '@core/util/timestamp';
+import { minuteText, timeOf } from '@core/util/timestamp';
 import { duplicarServicio, vueltaDeServicio } from './reglas/copy';
 import { accepted, ENDS } from './reglas/ends';
 import { isOrdered } from '@app/servicios/reglas/involvement';
@@ -69,6 +70,9 @@ type Dialogs = Pick<
   AbstractBaseClass,
   'dismissLoader' | 'presentLoader' | 'showActionSheet' | 'showAlert' | 'showToast'
 >;
+
+/** What one reads of a pickup that can't be moved any more. */
+export const PICKUP_FIXED = 'reservar.recogidaFija';
 
 const NONE: readonly JsonFieldDefinition[] = [];
 
@@ -119,6 +123,29 @@ export class BookedTrip {
   get isOrdered(): boolean {
     return isOrdered(this.row);
   }
+  /** Once a taxi has been given to it one says where it goes, but no longer where and when it comes. */
+  get isPickupFixed(): boolean {
+    const { pristine } = this.page.record();
+    return !!pristine && this.fixesPickup(pristine);
+  }
+  private fixesPickup(stored: Servicio): boolean {
+    return stored.idreg !== NEW && !this.service.servicioCanAction(stored, 'servicios.modificar');
+  }
+
+  /** Whether the pickup that was chosen here comes too late for what the trip has become: it is as stored again. */
+  takesPickupBack(newest: Servicio): boolean {
+    const { pristine, row } = this.page.record();
+    if (!pristine || !this.fixesPickup(newest)) return false;
+    const isMoved = timeOf(row.recogida) !== timeOf(pristine.recogida);
+    const isElsewhere = row.recogidaIdUbicacion !== pristine.recogidaIdUbicacion;
+    const names: (keyof Servicio)[] = [
+      ...(isMoved ? (['recogida', 'llegada'] as const) : []),
+      ...(isElsewhere ? placeOf('recogida') : []),
+    ];
+    this.write(deepClone(Object.fromEntries(names.map((name) => [name, pristine[name]]))));
+    return !!names.length;
+  }
+
   /** The next key of a vehicle that isn't stored. */
   get idregNew(): number {
     return ++this.vehiclesBegun;

@@ -44,7 +44,7 @@ import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom, ReplaySubject, Subject } from 'rxjs';
-import { BookedTrip, type ReservarInitialization } from './booked-trip';
+import { BookedTrip, PICKUP_FIXED, type ReservarInitialization } from './booked-trip';
 import { BookingPrice } from './booking-price.component';
 import { BookingVehicle } from './booking-vehicle.component';
 import { type End, ENDS, otherEnd } from './reglas/ends';
@@ -273,7 +273,8 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     // Something is typed, or being chosen, that would go with the page.
     if (this.way.search || this.hasUnsavedChanges() || !this.isInFront) {
       await this.readAgain();
-      if (!this.isGone) void this.showToast({ message: 'reservar.cambiosConservados', duration: 5000 });
+      if (!this.isGone && this.hasUnsavedChanges())
+        void this.showToast({ message: 'reservar.cambiosConservados', duration: 5000 });
       return;
     }
     this.frm.markAsPristine();
@@ -288,8 +289,11 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     if (isSameCliente) Object.assign(newest, readTrazabilidad(trip.trazabilidadFields, newest.trazabilidad));
     const before = wayOf(row);
     const gone = vehicles.goneFrom(newest);
+    const isLate = trip.takesPickupBack(newest);
     super.mergeRefreshed(newest, options);
     if (gone) this.tellGone(gone);
+    if (isLate && this.isSaving) this.isSentLate = true;
+    else if (isLate) void this.showAlert({ header: 'common.Atencion', message: PICKUP_FIXED });
     if (row.idCliente !== newest.idCliente) void trip.resolveAtributosDefinitions(row);
     else if (!isSameCliente) {
       trip.removeTrazabilidad();
@@ -300,10 +304,13 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     if (vehicles.availablePrestaciones.length !== Number(frm.value.numVehiculos))
       vehicles.renumerarVehiculos();
     way.updateMarkers();
-    if (this.isSaving) return;
-    if (wayOf(row) !== before) void way.checkRecorrido();
+    if (this.isSaving && !isLate) return;
+    if (isLate || wayOf(row) !== before) void way.checkRecorrido();
     void price.validateFechaRecogidaToBackend();
   }
+
+  /** The pickup was given back just as it was to be saved: first one has to read that. */
+  private isSentLate = false;
 
   /** Somebody else has taken vehicles out of the booking: whoever changes it must not count on them. */
   private tellGone(vehiculos: string): void {
@@ -502,6 +509,10 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
 
   override async saving(row: Servicio): Promise<Servicio> {
     if (this.isCalledOff) throw new RowGoneError('servicio.canceladoMientras');
+    if (this.isSentLate) {
+      this.isSentLate = false;
+      throw new RowGoneError(PICKUP_FIXED);
+    }
     // A trip names its passengers: who travels for the first time comes before it.
     const passengers = this.injector.get(MiPerfilService);
     for (const link of newcomers(row.prestaciones)) {

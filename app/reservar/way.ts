@@ -22,7 +22,7 @@ import { pause } from '@core/util/pause';
 import { firstValue, NO_VALUE } from '@core/util/streams';
 import { timeOf } from '@core/util/timestamp';
 import { goOnWith } from '@core/util/told';
-import type { BookedTrip } from './booked-trip';
+import { type BookedTrip, PICKUP_FIXED } from './booked-trip';
 import {
   accepted,
   candidate,
@@ -124,6 +124,9 @@ export class Way {
   }
   get lacksFlight(): boolean {
     return !!this.trip.row.recogidaIdUbicacion && !this.validRecogida;
+  }
+  isFixed(end: End): boolean {
+    return end === 'recogida' && this.trip.isPickupFixed;
   }
   /** An address is being looked up. */
   get isSought(): boolean {
@@ -319,6 +322,10 @@ export class Way {
     const asked = { direccion, step: end, seleccion: marker.seleccion.current, servicio: trip.row };
     const answer = await trip.service.validateDireccion<Partial<Found> & { valid?: boolean }>(asked);
     if (!answer?.valid || !isNewest() || trip.page.isLeft()) return false;
+    if (this.isFixed(end)) {
+      void trip.dialogs.showAlert({ header: 'common.Atencion', message: PICKUP_FIXED });
+      return false;
+    }
     deepAssign(direccion, answer.direccion ?? {});
     // What the driver is to know may have been written while the address was checked.
     const { [`${end}Observaciones` as const]: written } = trip.row;

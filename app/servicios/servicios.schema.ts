@@ -94,7 +94,7 @@ function withTotals(servicio: Servicio): Servicio {
 }
 
 /** Whatever a trip keeps of an address belongs to its place. */
-const placeOf = (end: 'recogida' | 'destino') =>
+export const placeOf = (end: 'recogida' | 'destino') =>
   [
     ...Object.keys(address(end)),
     ...['Ubicacion', 'Autocomplete', 'EquipajeFacturado'].map((part) => end + part),

@@ -44,6 +44,7 @@ export function savingTrip(values: Values, before: Row | undefined, { store, use
   if (refusal) throw apiError(400, 474, refusal);
   if (before) {
     refusePaid(store, before, values['idCliente'] ?? before['idCliente']);
+    refuseMoved(before, values, user);
     leaveQuotes(store, before, values);
   }
   const sent = (values['prestaciones'] ?? []) as Values[];
@@ -58,6 +59,18 @@ export function savingTrip(values: Values, before: Row | undefined, { store, use
   }
   return before ? without(values, OF_ACTIONS.trip) : { ...values, estado: 0 };
 }
+
+/** A taxi that was given to it comes where and when it was told to: the hour has an action of its own, which tells the driver. */
+function refuseMoved(trip: Row, values: Values, user: Row | null): void {
+  const given = user?.['idAbstractRole'] === 6 ? 4 : 2;
+  if (!user || Number(trip['estado']) < given) return;
+  const isOther = (name: string) => name in values && !isSame(values[name], trip[name]);
+  if (isOther('recogida') || isOther('recogidaIdUbicacion'))
+    throw apiError(409, 409, 'Este servicio ya tiene taxi: la recogida no se puede cambiar.');
+}
+
+/** Dates come with or without their seconds. */
+const isSame = (one: unknown, other: unknown) => String(one).slice(0, 16) === String(other).slice(0, 16);
 
 /** Money has moved, or an invoice names it. */
 export const isBegun = ({ pagada, idDetalleFactura }: Row): boolean => !!pagada || !!idDetalleFactura;

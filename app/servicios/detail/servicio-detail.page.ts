@@ -28,7 +28,7 @@ import { IonButton, IonContent, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { startWith } from 'rxjs';
 import { type ActionHost, runVehicleAction } from '../actions/run';
-import { clienteName } from '../reglas/display';
+import { clienteName, isComing } from '../reglas/display';
 import { isUserInvolved } from '../reglas/involvement';
 import { arrivalAfter, arrivalMoved, isCancelled } from '../reglas/times';
 import { isToldLate } from '../reglas/trip-feed';
@@ -309,7 +309,14 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
     const { duration } = this.row.route ?? {};
     const from = this.pristine?.recogida ?? recogida;
     const hourAgo = serverClock.now().getTime() - HOUR_MS;
-    if (timeOf(recogida) < hourAgo && timeOf(from) >= hourAgo && !(await this.confirmsPast(recogida))) {
+    if (
+      timeOf(recogida) < hourAgo &&
+      timeOf(from) >= hourAgo &&
+      !(await this.asks('servicios.recogidaPasada', recogida))
+    ) {
+      return this.showTimes();
+    }
+    if (this.row.prestaciones?.some(isComing) && !(await this.asks('servicios.recogidaEnCamino', recogida))) {
       return this.showTimes();
     }
     const arrival = duration
@@ -318,11 +325,11 @@ export class ServicioDetailPage extends AppDetailComponent<Servicio> {
     await this.sendTimes('servicios.edit.recogida', { recogida, llegada: arrival });
   }
 
-  /** Mostly the day was forgotten. */
-  private confirmsPast(recogida: string): Promise<boolean> {
+  /** Mostly the day was forgotten, or the taxi has set off while one was choosing. */
+  private asks(message: string, recogida: string): Promise<boolean> {
     return this.showAlert({
       header: 'common.Atencion',
-      message: 'servicios.recogidaPasada',
+      message,
       interpolateMessage: { recogida: this.localize.mediumDateHour(recogida) },
       YesNo: true,
       isRisky: true,

@@ -5,6 +5,8 @@ import {
   PASAJERO_PERSONA,
   PRESTACION_ASIGNADA,
   PRESTACION_EN_CURSO,
+  PRESTACION_EN_CAMINO,
+  PRESTACION_ESPERANDO,
   PRESTACION_LLEGANDO,
   SERVICIO_ASIGNADO,
   SERVICIO_EN_CAMINO,
@@ -64,6 +66,10 @@ const isStateBetween =
   (first: number, end: number) =>
   ({ servicio }: PrestacionRow) =>
     servicio.estado >= first && servicio.estado < end;
+
+/** Its taxi has set off, and nobody is in it yet. */
+export const isComing = ({ estado }: Prestacion): boolean =>
+  estado >= PRESTACION_EN_CAMINO && estado <= PRESTACION_ESPERANDO;
 
 export const servicioEnCamino = isStateBetween(SERVICIO_EN_CAMINO, SERVICIO_ESPERANDO);
 export const realizandoServicio = isStateBetween(SERVICIO_ESPERANDO, SERVICIO_REALIZADO);
