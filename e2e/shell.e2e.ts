@@ -181,6 +181,40 @@ test('the main menu comes and goes with the width of the window, also beside a l
   await expect(main.locator('.on-rail')).toBeInViewport({ ratio: 1 });
 });
 
+test('the folded menu keeps its icons whatever scrolls it, and unfolds for the keyboard', async ({
+  page,
+}) => {
+  await signIn(page, 'flota');
+  const legal = page.locator('#menu-legal');
+  const places = () =>
+    page
+      .locator('main-menu ion-icon')
+      .evaluateAll((icons) => icons.map((icon) => `${icon.getBoundingClientRect().x}`));
+  await expect(page.locator('app-home button').first()).toBeFocused();
+  const before = await places();
+  await legal.locator('ion-label').evaluate((label) => {
+    label.scrollIntoView({ inline: 'center' });
+    // Whatever lies around it, also where the kit has hidden it.
+    for (
+      let around: Element | undefined = label;
+      around;
+      around = around.assignedSlot ?? around.parentElement ?? (around.getRootNode() as ShadowRoot).host
+    )
+      around.scrollLeft = 100;
+  });
+  expect(await places()).toEqual(before);
+
+  const name = legal.getByText('Legal');
+  await expect(name).toHaveCSS('opacity', '0');
+  await page.locator('#menu-config button').focus();
+  await page.keyboard.press('Tab');
+  await expect(name).toHaveCSS('opacity', '1');
+  expect(await places()).toEqual(before);
+  await page.keyboard.press('Enter');
+  await expect(page.locator('app-legal article')).toBeVisible();
+  await expect(name).toHaveCSS('opacity', '0');
+});
+
 test('a message that could not be sent stays as it was typed', async ({ page, backend }) => {
   await signIn(page, 'cliente');
   await goTo(page, '/contactar');

@@ -10,7 +10,7 @@ const GIVE_UP_AFTER_MS = 15_000;
 /** What gives the focus back when it has gone. */
 export const QUESTIONS = 'ion-alert, ion-action-sheet, ion-loading';
 /** What stands beside a page and may have the hands. */
-const BESIDE = 'ion-popover, app-panel';
+const BESIDE = 'ion-popover, app-panel, .menu-pane-visible';
 
 /** A page as its focus sees it; `AbstractComponent` is one. */
 interface FocusedPage {
