@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { answered, isRefusal } from '@core/api/api-error';
+import { ASK_AGAIN_AFTER_MS } from '@core/api/until-answered';
 import { AuthService } from '@core/auth/auth.service';
 import { type ATTR_ENTIDAD, attrEntidadName } from '@core/constants/attributes';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
@@ -22,9 +23,6 @@ import type { BloqueAtributos } from './bloque-atributos.model';
 import { AtributosFlotaIndex } from './atributos-flota-index';
 import * as helpers from './reglas/atributos';
 import { AtributosJsonFieldsCache } from './atributos-json-fields-cache';
-
-/** Milliseconds until definitions that didn't come are asked for again. */
-const ASK_AGAIN_AFTER_MS = 5_000;
 
 type Definitions = JsonFieldDefinition[];
 type ChipsList = Pick<AbstractListComponent, 'follow' | 'rows' | 'stage'>;

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { ServiciosService } from '@app/servicios/servicios.service';
 import type { Servicio } from '@app/servicios/servicio.model';
 import type { TripCalendars } from '@app/servicios/servicio/trip-rules.service';
+import { answered } from '@core/api/api-error';
 import { AppConfig } from '@core/config/app-config';
 import {
   SERVICIO_CANCELADO_ADMIN,
@@ -11,9 +12,9 @@ import {
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { OrvalenCalendar } from '@core/plugins/calendar';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
+import { untilAnswered } from '@core/api/until-answered';
 import { goOnWith } from '@core/util/told';
 import dayjs from 'dayjs';
-import { firstValueFrom } from 'rxjs';
 import type { Calendario, CalendarTask, DeviceCalendar } from './calendar.model';
 import { buildTask } from './calendar-task';
 
@@ -123,8 +124,14 @@ export class CalendarsService extends AppEntityService implements TripCalendars 
 
   /** Looks for the user's calendars on this phone. */
   async load(): Promise<void> {
-    const read = this.api.get<Calendario[]>('calendarios');
-    const rows = await firstValueFrom(read, { defaultValue: [] }).catch(goOnWith([]));
+    const ask = () => answered(this.api.get<Calendario[]>('calendarios'));
+    const rows = await ask().catch(goOnWith());
+    if (rows) return this.match(rows);
+    // Nobody is told to choose one who may have done so, and nobody waits for it at the door.
+    void untilAnswered(ask).then((late) => late && this.match(late));
+  }
+
+  private async match(rows: readonly Calendario[]): Promise<void> {
     const own = rows.length ? await this.getDeviceCalendars() : [];
     const names = new Set(rows.map(({ calendario }) => calendario));
     const found = [...names].map((name) => own.find((calendar) => calendar.name === name));

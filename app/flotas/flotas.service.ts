@@ -7,7 +7,7 @@ import { EntityQuery } from '@core/entity/entity-query';
 import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import { FleetNames } from '@core/pages/list/fleet-names';
 import { StoragePlugin } from '@core/plugins/storage.plugin';
-import { untilAnswered } from '@core/realtime/until-answered';
+import { untilAnswered } from '@core/api/until-answered';
 import { firstValueFrom, merge, ReplaySubject, Subject } from 'rxjs';
 import { type Flota, LOGO_KEY, parseMapBounds } from './flota.model';
 import { flotasSchema } from './flotas.schema';

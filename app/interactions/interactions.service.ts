@@ -1,5 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { VoiceIpService } from '@app/voice-ip/voice-ip.service';
+import { isRefusal } from '@core/api/api-error';
+import { ASK_AGAIN_AFTER_MS } from '@core/api/until-answered';
 import { AppConfig } from '@core/config/app-config';
 import type { ActiveComponent } from '@core/base/active-components.service';
 import { AppEntityService } from '@core/entity/app-entity.service';
@@ -117,11 +119,11 @@ export class InteractionsService extends AppEntityService {
     this.refreshingVoiceIpQueries = true;
     const shown = new Set(this.screens.map(({ query }) => query));
     const renewed = [...shown].filter((query) => !!query?.page || !!query?.rows.length);
-    // Without an answer the rows stay as they are.
-    const renew = (query: EntityQuery) =>
-      this.renewRows(query).catch((error: unknown) => this.debug && console.log(error));
-    await Promise.all(renewed.map((query) => renew(query!)));
+    const outcomes = await Promise.allSettled(renewed.map((query) => this.renewRows(query!)));
     this.refreshingVoiceIpQueries = false;
+    // Without an answer the rows stay as they are, until there is one.
+    const isOpen = outcomes.some((one) => one.status === 'rejected' && !isRefusal(one.reason));
+    if (isOpen) setTimeout(() => void this.refreshVoiceIpQueries(), ASK_AGAIN_AFTER_MS);
     this.queriesRenewed.next();
   }
 

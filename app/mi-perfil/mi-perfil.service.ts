@@ -12,7 +12,7 @@ import { type EntityRow, NEW } from '@core/entity/entity-schema';
 import type { SaveRowOptions } from '@core/entity/model-service-options';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { rowActionsFor } from '@core/realtime/row-actions';
-import { untilAnswered } from '@core/realtime/until-answered';
+import { untilAnswered } from '@core/api/until-answered';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { deepMerge } from '@core/util/deep';
 import type { RowId } from '@core/util/rows';

@@ -18,7 +18,7 @@ import { SERVICIO_EN_CURSO, TIPO_SERVICIO_SOLICITUD } from '@core/constants/trip
 import { LocalizeService } from '@core/localization/localize.service';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
-import { untilAnswered } from '@core/realtime/until-answered';
+import { untilAnswered } from '@core/api/until-answered';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';

@@ -5,7 +5,7 @@ import { AuthService } from '@core/auth/auth.service';
 import { ALERTA_TIPO_57 } from '@core/constants/notifications';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { rowActionsFor } from '@core/realtime/row-actions';
-import { untilAnswered } from '@core/realtime/until-answered';
+import { untilAnswered } from '@core/api/until-answered';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { catchError, defaultIfEmpty, firstValueFrom } from 'rxjs';
 import { VehiculoDispositivos } from './vehiculo-dispositivos';

@@ -19,6 +19,7 @@ import './written-dates';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
 import { answered, isRefusal } from '../api/api-error';
 import { ApiService } from '../api/api.service';
+import { ASK_AGAIN_AFTER_MS } from '../api/until-answered';
 import { AuthService } from '../auth/auth.service';
 import { ConsoleService } from '../base/console.service';
 import { firstScreen } from '../base/first-screen';
@@ -28,9 +29,6 @@ import { DictionaryLoader } from './dictionary.loader';
 dayjs.extend(localizedFormat);
 const NUMBERS = { es, ca, en };
 for (const locale of Object.values(NUMBERS)) registerLocaleData(locale);
-
-/** Milliseconds until texts that didn't come are asked for again. */
-const AGAIN_AFTER_MS = 5_000;
 
 const IN_USE: ApiSearchClause = ['active', '=', 1];
 
@@ -114,7 +112,7 @@ export class LocalizeService {
       this.dictionaries.edit(this.translate, isoCode, await answered(texts));
     } catch (error) {
       this.report('requestLanguageTranslations', error);
-      if (!isRefusal(error)) setTimeout(() => void this.askTexts(idreg, isoCode), AGAIN_AFTER_MS);
+      if (!isRefusal(error)) setTimeout(() => void this.askTexts(idreg, isoCode), ASK_AGAIN_AFTER_MS);
     }
   }
 

@@ -14,12 +14,10 @@ import { type AndroidChannel, appleToken, phonePush, type PushMessage } from './
 import type { CachedNotification } from './notification-data';
 import type { RowNotifications } from './row-notifications';
 import { serverClock } from '../util/server-clock';
-import { untilAnswered } from './until-answered';
+import { ASK_AGAIN_AFTER_MS, untilAnswered } from '../api/until-answered';
 import { WebsocketService } from './websocket.service';
 
 const PUSH_AUDIT_MS = 60_000;
-/** Milliseconds until a server that has failed is asked again. */
-const LOAD_AGAIN_AFTER_MS = 5_000;
 /** How long somebody in danger is news for whoever opens a console. */
 const ALARM_IS_NEWS_MS = 10 * 60_000;
 
@@ -99,7 +97,7 @@ export class NotificationsService extends MandatoryQueue implements RowNotificat
     } catch (error) {
       if (error instanceof SessionEndedError) return;
       console.error('NotificationsService.loadCache() =>', error);
-      if (!isRefusal(error)) this.loading = setTimeout(() => void this.load(), LOAD_AGAIN_AFTER_MS);
+      if (!isRefusal(error)) this.loading = setTimeout(() => void this.load(), ASK_AGAIN_AFTER_MS);
     }
   }
 

@@ -22,6 +22,7 @@ import { AbstractListComponent } from '@core/pages/list/abstract-list.component'
 import type { ListRequest } from '@core/pages/list/list-core';
 import { ListFailure } from '@core/pages/list/list-failure.component';
 import { rowActionsOf } from '@core/realtime/row-actions';
+import { untilAnswered } from '@core/api/until-answered';
 import { serverClock } from '@core/util/server-clock';
 import type { ChatProviderEventMessage } from '@core/realtime/websocket.service';
 import { whenSettled } from '@core/base/arrival';
@@ -322,7 +323,7 @@ export class InteractionMessagesPage
     this.follow(voiceIp.webRTCSessionChangedSubject, () => this.setWebRTCSessionId());
     this.follow(this.service.queriesRenewed, () => this.live.redrawSoon());
     // The service reads again what is shown to those who follow calls.
-    if (!hearsCalls) this.follow(ws.reconnectedSecurlySubject, () => void this.catchUp());
+    if (!hearsCalls) this.follow(ws.reconnectedSecurlySubject, () => void untilAnswered(() => this.renew()));
     this.follow(rowActionsOf(ws, 'interactionSessions'), ({ data, isIncomplete }) => {
       const row = [data].flat().find(({ idreg }) => Math.abs(idreg) === this.idInteractionSession);
       if (row && this.session) this.takeSession(row);
@@ -345,13 +346,13 @@ export class InteractionMessagesPage
   private async catchUpSession(): Promise<void> {
     const id = this.idInteractionSession;
     const query = new EntityQuery(interactionSessionsEntitySchema);
-    const read = id && (await firstValueFrom(this.service.getRow(query, id)).catch(goOnWith()));
+    const read = id && (await untilAnswered(() => firstValueFrom(this.service.getRow(query, id))));
     if (read && this.session && id === this.idInteractionSession) this.takeSession(read);
   }
 
-  private async catchUp(query = this.query): Promise<void> {
-    if (!query) return;
-    await this.service.renewRows(query, { host: this }).catch(goOnWith());
+  private async renew(query = this.query): Promise<void> {
+    if (!query || this.destroyed) return;
+    await this.service.renewRows(query, { host: this });
     this.live.redrawSoon();
   }
 
@@ -452,7 +453,7 @@ export class InteractionMessagesPage
       });
       // Without an answer the text may still be there: one looks before somebody sends it again.
       if (failed?.code === InteractionError.Timeout) {
-        await this.catchUp(query);
+        await this.renew(query).catch(goOnWith());
         service.outbox.findSent(id, query?.rows ?? []);
       }
       return failed;

@@ -6,7 +6,7 @@ import { EntityQuery } from '@core/entity/entity-query';
 import { AbstractListComponent } from '@core/pages/list/abstract-list.component';
 import { AppPlugin, type AppState } from '@core/plugins/app.plugin';
 import { type RowAction, rowActionsOf } from '@core/realtime/row-actions';
-import { untilAnswered } from '@core/realtime/until-answered';
+import { untilAnswered } from '@core/api/until-answered';
 import { serverClock } from '@core/util/server-clock';
 import { MINUTE_MS, timeOf } from '@core/util/timestamp';
 import { firstValueFrom, pairwise, skip, Subscription } from 'rxjs';

@@ -14,7 +14,7 @@ import type { TrackingNotified } from '@core/realtime/channel-contract';
 import { NotificationsService } from '@core/realtime/notifications.service';
 import { type CachedNotification, isAbout, typeOf } from '@core/realtime/notification-data';
 import { rowActionsOf } from '@core/realtime/row-actions';
-import { untilAnswered } from '@core/realtime/until-answered';
+import { untilAnswered } from '@core/api/until-answered';
 import { WebsocketService } from '@core/realtime/websocket.service';
 import { fullName } from '@core/util/text';
 import { goOnWith } from '@core/util/told';

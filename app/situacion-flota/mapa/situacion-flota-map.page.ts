@@ -17,6 +17,7 @@ import {
 } from '@app/zonas/shared/zone-overlays';
 import { ZoneLayer } from '@app/zonas/shared/zone-layer';
 import { isRefusal } from '@core/api/api-error';
+import { ASK_AGAIN_AFTER_MS } from '@core/api/until-answered';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { focusOn } from '@core/base/page-focus';
 import { PageHeader } from '@core/pages/header/page-header.component';
@@ -34,8 +35,6 @@ import { VehicleLayer } from './vehicle-layer';
 
 /** How far beyond the screen zones are drawn, and from which zoom on their names are. */
 const [EXPANSION, LABELS_FROM] = [0.35, 12];
-/** Milliseconds until zones that didn't come are asked for again. */
-const ZONES_AGAIN_AFTER_MS = 5_000;
 /** Metres to every side of a driver who is looked for. */
 const AROUND = 150;
 
@@ -341,7 +340,7 @@ export class SituacionFlotaMapPage extends AbstractComponent {
       this.zoneRequests.delete(key);
       console.warn('SituacionFlotaMapPage: no zones =>', error);
       if (!isRefusal(error))
-        this.later(ZONES_AGAIN_AFTER_MS, () => generation === this.zoneGeneration && void this.loadZones());
+        this.later(ASK_AGAIN_AFTER_MS, () => generation === this.zoneGeneration && void this.loadZones());
     } finally {
       if (generation === this.zoneGeneration) this.loadingZones = false;
     }

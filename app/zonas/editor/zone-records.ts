@@ -4,15 +4,12 @@ import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { ZONA_CUSTOM } from '@core/constants/places';
 import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
+import { ASK_AGAIN_AFTER_MS, untilAnswered } from '@core/api/until-answered';
 import { escapeHtml } from '@core/util/html';
 import { Latest } from '@core/util/latest';
-import { goOnWith } from '@core/util/told';
 import { hasName, isStored, type Zona } from '../zona.model';
 import { ZonasService } from '../zonas.service';
 import { ZoneDrawing } from './drawing';
-
-/** Milliseconds until zones that didn't come are asked for again. */
-const ASK_AGAIN_AFTER_MS = 5_000;
 
 const MESSAGES = {
   nameless: 'Cal indicar una descripció per a totes les zones abans de desar.',
@@ -168,7 +165,9 @@ export abstract class ZoneRecords extends AbstractComponent {
   /** More may have changed than the channel could tell. */
   private async readAgain() {
     const isNewest = this.loads.begin();
-    const rows = await this.service.getFleetZones(this.idFlota).catch(goOnWith());
+    const rows = await untilAnswered(async () =>
+      isNewest() ? this.service.getFleetZones(this.idFlota) : undefined,
+    );
     if (!rows || !isNewest()) return;
     const there = new Set(rows.map(({ idreg }) => idreg));
     const gone = this.drawing.zones.filter(

@@ -423,6 +423,18 @@ describe('AbstractDetailComponent', () => {
       expect(page.hasUnsavedChanges()).toBe(true);
     });
 
+    it('is asked for until it is known: nobody tells it again', async () => {
+      const page = await open(5);
+      change({ idreg: 5 });
+      const failing = await request('GET', 'zona?id=5');
+      vi.useFakeTimers();
+      failing.flush(null, { status: 502, statusText: 'Away' });
+      await vi.advanceTimersByTimeAsync(5_000);
+      vi.useRealTimers();
+      await answer('GET', 'zona?id=5', { ...stored, nombre: 'Theirs' });
+      await vi.waitFor(() => expect(page.row.nombre).toBe('Theirs'));
+    });
+
     it('empties what comes without its column', async () => {
       const page = await open(5);
       change({ idreg: 5 });

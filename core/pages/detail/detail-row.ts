@@ -1,5 +1,6 @@
 import { Directive } from '@angular/core';
-import { answered, apiErrorMessage, isNotFound, RowGoneError } from '@core/api/api-error';
+import { answered, apiErrorMessage, isNotFound, isRefusal, RowGoneError } from '@core/api/api-error';
+import { ASK_AGAIN_AFTER_MS } from '@core/api/until-answered';
 import type { EntityRowEvent } from '@core/entity/abstract-model.service';
 import type { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
@@ -248,7 +249,10 @@ export abstract class DetailRow<Row extends EntityRow = EntityRow> extends Detai
     if (!key || key === NEW || this.destroyed) return;
     const at = nextMoment();
     const read = await this.inPanel(() => service.preloadRow(this.query, key)).catch((error: unknown) => {
-      if (!this.destroyed && !this.isDeleting) this.isGone ||= isNotFound(error);
+      if (this.destroyed) return null;
+      if (!this.isDeleting) this.isGone ||= isNotFound(error);
+      // Nobody tells it again.
+      if (!isRefusal(error)) this.later(ASK_AGAIN_AFTER_MS, () => void this.readAgain());
       return null;
     });
     if (!read) return;

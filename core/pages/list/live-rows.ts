@@ -1,3 +1,4 @@
+import { ASK_AGAIN_AFTER_MS } from '@core/api/until-answered';
 import type { EntityQuery } from '@core/entity/entity-query';
 import type { EntityRow } from '@core/entity/entity-schema';
 import { deepClone } from '@core/util/deep';
@@ -6,7 +7,6 @@ import { isRemoved, type RowId, storedKey } from '@core/util/rows';
 import { goOnWith } from '@core/util/told';
 
 const RECHECK_AFTER_MS = 300;
-const RETRY_AFTER_MS = 5_000;
 const MOST_AT_ONCE = 500;
 
 /** Whether a row that was told brings the relations that the list has asked for; without them it can't be shown. */
@@ -72,7 +72,7 @@ export class LiveRows<Row extends EntityRow = EntityRow> {
     const { later, renew } = this.context;
     const isDone = await renew().then(() => true, goOnWith(false));
     if (isDone) return this.redrawSoon();
-    await new Promise<void>((resolve) => later(RETRY_AFTER_MS, resolve));
+    await new Promise<void>((resolve) => later(ASK_AGAIN_AFTER_MS, resolve));
     void this.renew();
   });
 
@@ -96,6 +96,6 @@ export class LiveRows<Row extends EntityRow = EntityRow> {
       open = keys;
     }
     this.isRechecking = false;
-    this.recheckSoon(open, open.length ? RETRY_AFTER_MS : RECHECK_AFTER_MS);
+    this.recheckSoon(open, open.length ? ASK_AGAIN_AFTER_MS : RECHECK_AFTER_MS);
   }
 }

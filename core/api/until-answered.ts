@@ -1,9 +1,10 @@
-import { isRefusal } from '../api/api-error';
+import { isRefusal } from './api-error';
 import { SessionEndedError } from '../auth/session';
 import { pause } from '../util/pause';
 import { goOnWith } from '../util/told';
 
-const AGAIN_AFTER_MS = 5_000;
+/** Milliseconds until a server that has failed is asked the same again. */
+export const ASK_AGAIN_AFTER_MS = 5_000;
 
 /**
  * For what has to be known though nobody waits for it, as after a gap: asks until the back-end answers or refuses. A
@@ -18,6 +19,6 @@ export async function untilAnswered<T>(ask: () => Promise<T>): Promise<T | undef
       goOnWith()(error);
       if (isRefusal(error)) return undefined;
     }
-    await pause(AGAIN_AFTER_MS);
+    await pause(ASK_AGAIN_AFTER_MS);
   }
 }
