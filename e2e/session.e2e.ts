@@ -495,6 +495,42 @@ test('signing out in one window asks what another one would lose', async ({ page
   await expect(other.locator('app-login')).toBeVisible();
 });
 
+test('whoever signs in while somebody is at work in another window is asked before anything is lost there', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page, 'operador');
+  await goTo(page, '/usuario/7');
+  const name = page.locator('app-usuario-detail input').first();
+  await name.fill('Nombre nuevo');
+  const other = await page.context().newPage();
+  const stays = async () => {
+    await expect(name).toHaveValue('Nombre nuevo');
+    await expect(page.locator('#logout')).toHaveAttribute('title', 'operador@quendra.test');
+  };
+
+  // The same person simply goes on in both.
+  await signIn(other, 'operador');
+  await stays();
+
+  await backend.forgetRequests();
+  await typeCredentials(other, 'super');
+  const question = other.getByRole('alertdialog');
+  await expect(question).toContainText('¿Quiere descartar los cambios?');
+  await expect(question).toContainText('en otra ventana de este navegador');
+  await question.getByRole('button', { name: 'No' }).click();
+  await expect(question).toHaveCount(0);
+  expect(await backend.requests('login')).toEqual([]);
+  await stays();
+
+  await other.locator('#login-button').click();
+  await question.getByRole('button', { name: 'Si' }).click();
+  await expect(page.locator('#logout')).toHaveAttribute('title', 'super@quendra.test');
+  await expect(name).toHaveCount(0);
+  const sent = (await backend.requests()).map(({ method, body }) => method + JSON.stringify(body));
+  expect(sent.filter((request) => request.includes('Nombre nuevo'))).toEqual([]);
+});
+
 test('what somebody chose for a list is stored before they are forgotten', async ({ page, backend }) => {
   await signIn(page);
   await goTo(page, '/usuarios');

@@ -142,6 +142,7 @@ export class LoginPage extends AbstractComponent {
     if (this.signingIn) return;
     this.signingIn = true;
     try {
+      if (!(await this.auth.mayTakeOver(credentials.email))) return;
       const user: SignedInUser = await this.auth.login(credentials, {
         blobs: 'force',
         userSettings: 'check',

@@ -136,6 +136,7 @@ export class RecoveryComponent extends AbstractComponent {
     if (!this.canSend) return;
     this.loading = true;
     try {
+      if (this.showPIN && !(await this.auth.mayTakeOver(this.frm.controls.email.value))) return;
       const device = await this.auth.device.ready();
       const body = { ...(this.picked && { idLang: this.picked }), ...this.frm.getRawValue(), device };
       const settings = { blobs: 'force', userSettings: 'check' } as const;

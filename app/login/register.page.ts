@@ -92,6 +92,10 @@ export class RegisterPage extends AbstractComponent {
     this.submitted = true;
     if (!this.canSave) return;
     this.isSaving = true;
+    if (!(await this.auth.mayTakeOver(this.frm.getRawValue().email))) {
+      this.isSaving = false;
+      return;
+    }
     const loader = await this.presentLoader('register.checkingPhone').catch(goOnWith(null));
     const record = {
       ...this.frm.getRawValue(),

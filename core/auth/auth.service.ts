@@ -18,7 +18,7 @@ import { ApiService, type ApiRequestOptions } from '../api/api.service';
 import { ApiUserStore } from '../api/api-user-store';
 import type { ApiUser } from '../api/api-user';
 import { ServerPresence } from '../api/server-presence';
-import { AbstractBaseClass } from '../base/abstract-base-class';
+import { AbstractBaseClass, type AlertOptions } from '../base/abstract-base-class';
 import { windowOf } from '../base/windows';
 import { SessionScope } from '../base/session-scope';
 import { EntityName, type EntityNameSource } from '../entity/entity-name';
@@ -188,6 +188,26 @@ export class AuthService extends AbstractBaseClass {
     this.scope.begin();
     this.admission.next(true);
     this.windows.tell('entered', this.store.idreg);
+  }
+
+  /**
+   * One browser has one session. Whoever signs in while somebody else is at work in another window is asked before
+   * anything is lost there.
+   */
+  async mayTakeOver(email: string): Promise<boolean> {
+    const present = this.isAuthenticated ? this.store.instant : await this.store.readAnew();
+    if (!present || present.email?.toLowerCase() === email.toLowerCase()) return true;
+    return this.mayEndElsewhere({
+      message: 'auth.endsElsewhere',
+      interpolateMessage: { name: present.nombre },
+    });
+  }
+
+  /** Asks about each thing that the other windows would lose if the session ended. */
+  async mayEndElsewhere(words: Pick<AlertOptions, 'message' | 'interpolateMessage'> = {}): Promise<boolean> {
+    for (const header of await this.windows.lossesElsewhere())
+      if (!(await this.showAlert({ ...words, header, YesNo: true, isRisky: true }))) return false;
+    return true;
   }
 
   async login(credentials: LoginCredentials, options: LoginOptions = {}): Promise<ApiUser> {

@@ -36,7 +36,8 @@ describe('UnsavedChangesGuard', () => {
     };
     TestBed.configureTestingModule({ providers: [provideCore()] });
     const guard = TestBed.inject(UnsavedChangesGuard);
-    const ask = vi.spyOn(guard, 'showAlert').mockImplementation(async ({ header }) => header === 'typed');
+    const auth = TestBed.inject(AuthService);
+    const ask = vi.spyOn(auth, 'showAlert').mockImplementation(async ({ header }) => header === 'typed');
     const go = vi.fn(async () => true);
     expect(await guard.leaveForGood(go)).toBe(false);
     channel.close();

@@ -147,9 +147,7 @@ export class UnsavedChangesGuard extends AbstractBaseClass {
   /** The same for a way that also ends what is under way, such as signing out, and with it the other windows. */
   async leaveForGood(go: () => Promise<unknown>): Promise<boolean> {
     if (!(await this.mayEnd())) return false;
-    for (const header of await this.windows.lossesElsewhere())
-      if (!(await this.showAlert({ header, YesNo: true, isRisky: true }))) return false;
-    return this.leave(go);
+    return (await this.auth.mayEndElsewhere()) && this.leave(go);
   }
 
   /** An answer counts for the pages that it was asked about: the others have a question of their own after it. */
