@@ -22,7 +22,8 @@ type DrivenVehiculo = Vehiculo & { dispositivos?: VehiculoDispositivo[] };
       flex-wrap: wrap;
       font: inherit;
       gap: 0.5rem 1.5rem;
-      padding: 0.9rem 1.1rem;
+      height: 100%;
+      padding: var(--space-3) var(--inset);
       text-align: start;
       width: 100%;
     }

@@ -31,7 +31,7 @@ const FEW = 4;
       }
     </page-header>
     <ion-content class="page-content">
-      <div class="doors" [class.below-fleets]="hasSelector">
+      <div class="doors">
         @if (picksFlota && !few) {
           <button
             type="button"

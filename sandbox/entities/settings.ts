@@ -1,3 +1,4 @@
+import { tripListSettings } from '../trips/settings.ts';
 import { entity } from '../engine/entity.ts';
 
 const payment = (value: number, display: string, pagoDemorado = false, facturarAutomaticamente = false) => ({
@@ -132,4 +133,14 @@ export const userSettings = entity({
   singular: 'userSetting',
   internal: true,
   columns: { idBlob: null, idUser: null, key: '', version: 1, value: null },
+  // Who works or travels with a telephone in the hand reads streets, not a table.
+  rows: ({ rows }) =>
+    rows('users')
+      .filter(({ email }) => /^(cliente|conductor)@/.test(String(email)))
+      .map(({ idreg }) => ({
+        idUser: idreg,
+        key: 'serviciosListSettings',
+        version: 2,
+        value: { ...tripListSettings, view: { ...tripListSettings.view, current: 'card' } },
+      })),
 });
