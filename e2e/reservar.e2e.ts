@@ -386,6 +386,18 @@ test('a taxi that is given to a booking while somebody moves it comes where and 
   await isAsTold(unheard);
 });
 
+test('whoever plans a way back hears at once that no taxi picks up there', async ({ page, backend }) => {
+  const message = 'La flota no recoge en esta población.';
+  const refused = { method: 'POST', path: 'servicios.validateDireccion', status: 400, times: 1 };
+  await signIn(page);
+  const { idreg } = (await bookings(backend)).find((one) => one['tipo'] === 1 && one['destinoIdUbicacion'])!;
+  await backend.answer({ ...refused, body: { http_code: 400, api_code: 474, message } });
+  await goTo(page, `/reservar/${idreg}?programarVuelta=true`);
+  await expect(page.locator('ion-alert')).toContainText(message);
+  await page.locator('ion-alert').getByRole('button', { name: 'Aceptar' }).click();
+  await expect(button(page, 'recogida')).toBeFocused();
+});
+
 test('a copy keeps who travels, a refused day is said, and whoever edits hears of others', async ({
   page,
   backend,

@@ -108,7 +108,7 @@ const wayOf = (row: Servicio) => ENDS.map((end) => row[`${end}IdUbicacion`]).joi
   ],
   templateUrl: './reservar.page.html',
   styleUrl: './reservar.page.css',
-  host: { class: 'guided' },
+  host: { class: 'guided', '(pointerdown)': 'hasChosen = true', '(keydown.tab)': 'hasChosen = true' },
   encapsulation: ViewEncapsulation.None,
 })
 export class ReservarPage extends AbstractDetailComponent<Servicio> {
@@ -246,6 +246,13 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     if (isRoute && this.slideEnabled(SLIDE_RECORRIDO)) this.slideTo(SLIDE_RECORRIDO);
     else this.guide(true);
     if (trip.isVuelta && !fliesBack) void price.validateFechaRecogidaToBackend(true);
+    if (trip.isVuelta) void this.checkWayBack();
+  }
+
+  private async checkWayBack(): Promise<void> {
+    if (await this.way.picksUp()) return;
+    this.slideTo(SLIDE_RECORRIDO);
+    await this.way.focusDireccion('recogida');
   }
 
   /** Nothing lies over the page any more. */
@@ -361,9 +368,11 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     if (this.presence.isCovered || !(host.contains(document.activeElement) || mayTakeFocus(host))) return;
     let until = Infinity;
     const { activeElement: from } = document;
+    this.hasChosen = false;
     const look = () => {
-      // Somebody types by now.
-      if (document.activeElement !== from && document.activeElement?.matches(FIELDS)) goesOn = false;
+      // Somebody types by now, or has gone elsewhere: the next key is for what they have chosen.
+      const isTyping = document.activeElement !== from && document.activeElement?.matches(FIELDS);
+      if (isTyping || this.hasChosen) goesOn = false;
       if (this.focusNext(goesOn)) {
         goesOn = false;
         until = Math.min(until, Date.now() + FOCUS_BACK_WITHIN_MS);
@@ -381,6 +390,8 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     });
   }
   private guiding?: Timer;
+  /** By pointer or Tab, since the focus was last put on a question. */
+  protected hasChosen = false;
 
   /** The next question, and not whatever comes first. */
   override focusToDo(): boolean {

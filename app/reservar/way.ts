@@ -4,7 +4,12 @@ import { pickPoint, SITES } from '@app/infraestructuras/shared/points';
 import type { Direccion, MapClickAnswer, ParadaCercana, ZonaPuntos } from '@app/mapas/direccion.model';
 import { MapsService } from '@app/mapas/maps.service';
 import type { DirectionsOutcome } from '@app/mapas/maps.model';
-import { firstAddress, prefixDireccion } from '@app/mapas/shared/address-fields';
+import {
+  extractDireccion,
+  firstAddress,
+  prefixDireccion,
+  sanitizeDireccion,
+} from '@app/mapas/shared/address-fields';
 import { isRead, type LatLngLiteral, toLatLngLiteral } from '@app/mapas/shared/lat-lng';
 import type { PlaceGroup } from '@app/mapas/shared/place-list.component';
 import type { SearchAddressOptions, SoughtAddress } from '@app/mapas/shared/search-address.component';
@@ -332,6 +337,15 @@ export class Way {
     if (written !== notes) direccion.observaciones = written;
     await this.setDireccion(direccion, end, answer.seleccion);
     return true;
+  }
+
+  /** Where a taxi has brought somebody, none may pick them up: whoever plans the way back hears it first. */
+  async picksUp(): Promise<boolean> {
+    const { page, row, service } = this.trip;
+    const direccion = candidate(sanitizeDireccion(extractDireccion(row, 'recogida'), 'recogida'));
+    const asked = { direccion, step: 'recogida', seleccion: row.recogidaSeleccion, servicio: row };
+    const answer = await this.trip.whileLoading(service.validateDireccion<{ valid?: boolean }>(asked));
+    return !!answer?.valid || page.isLeft();
   }
 
   /** It is the trip's from now on. */
