@@ -31,7 +31,7 @@ const FEW = 4;
       }
     </page-header>
     <ion-content class="page-content">
-      <div class="doors">
+      <div class="doors" [class.below-fleets]="hasSelector">
         @if (picksFlota && !few) {
           <button
             type="button"
