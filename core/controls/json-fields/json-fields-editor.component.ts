@@ -137,7 +137,8 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
     this.rebuildFields();
   }
   validate(): ValidationErrors | null {
-    return this.hasUnreadable ? { unreadable: true } : null;
+    // The rest of it can be read, and takes what others say.
+    return this.hasUnreadable ? { unreadable: 'in part' } : null;
   }
   registerOnChange(change: (value: unknown) => void): void {
     this.change = change;
@@ -208,9 +209,11 @@ export class JsonFieldsEditorComponent extends AbstractComponent implements Cont
   }
 
   rebuildFields(): void {
+    const unreadable = this.fields.filter((field) => field.unreadable);
     this.fields = this.sorted.map((definition) => {
       const value = this.sourceValues[definition.key] ?? null;
-      return { ...definition, value, shown: this.shownText(value) };
+      const typed = value === null && unreadable.find(({ key }) => key === definition.key);
+      return typed || { ...definition, value, shown: this.shownText(value) };
     });
     this.redraw.markForCheck();
   }

@@ -54,6 +54,18 @@ describe('attribute objects', () => {
       ]);
     });
 
+    it('takes what others have ticked around a number that nobody can read yet', () => {
+      enter('b', 'abc');
+      editor.writeValue({ idreg: 7, a: false, b: null, c: 'x' });
+      expect(editor.fields.map(({ shown, value }) => shown || value)).toEqual(['x', 'abc', 'false']);
+      expect(editor.validate()).toEqual({ unreadable: 'in part' });
+      enter('b', '4');
+      expect(written.at(-1)).toEqual({ idreg: 7, a: false, b: 4, c: 'x' });
+      enter('b', 'abc');
+      editor.writeValue({ idreg: 7, a: false, b: 5, c: 'x' });
+      expect([field('b').shown, editor.validate()]).toEqual(['5', null]);
+    });
+
     it('leaves empty fields out when asked, but never a zero', () => {
       editor.omitEmptyFields = true;
       enter('b', '0');

@@ -62,6 +62,16 @@ describe('a row that was read again', () => {
     expect(lines.at(1).value.texto).toBe('dos');
   });
 
+  it.each([
+    [true, 'typed'],
+    ['in part', 'joined'],
+  ])('leaves a control alone in which nothing can be read: %s', (unreadable, kept) => {
+    const form = new Group({ a: new Control('typed', () => ({ unreadable })) });
+    form.controls['a'].markAsDirty();
+    page.patchFormGroup(form, { a: 'joined' }, { isJoined: true });
+    expect(form.value).toEqual({ a: kept });
+  });
+
   it('refuses what a control cannot hold, and says where', () => {
     const form = new Group({ a: new Group({ b: new Control(null) }) });
     expect(() => page.patchFormGroup(form, { a: { b: [1] } })).toThrow(

@@ -188,7 +188,7 @@ export abstract class DetailForm<Row extends EntityRow = EntityRow> extends Abst
     if (value && typeof value === 'object' && !isFlat(value)) {
       throw new Error(`Error intentant establir un valor no compatible amb un FormControl a '${path}'.`);
     }
-    const takes = isJoined && differs(value, control.value) && !control.hasError('unreadable');
+    const takes = isJoined && differs(value, control.value) && control.getError('unreadable') !== true;
     if (value === control.value || (preserveChanges && control.dirty && !takes)) return control;
     const { pristine } = control;
     control.setValue(value);
