@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { startSandbox } from '../sandbox/server';
-import { APP, type Backend, expect, goTo, signIn, test as base } from './harness';
+import { APP, type Backend, expect, goTo, showAsTable, signIn, test as base } from './harness';
 
 /** With as many people, companies and invoices as a real fleet has: no list is all on its first page. */
 const test = base.extend<object, { sandboxUrl: string }>({
@@ -48,6 +48,7 @@ async function living(backend: Backend): Promise<User[]> {
 
 test('a list tells of all that there is, not of its first page', async ({ page, backend }) => {
   const users = await living(backend);
+  await showAsTable(backend, 'usuariosListSettings');
   await signIn(page);
   await goTo(page, '/usuarios');
   await expect(results(page)).toContainText('100 usuarios');
@@ -98,7 +99,7 @@ for (const [path, word] of [
   ['/facturas-pago', 'taxis'],
   ['/comisiones', 'taxis'],
   ['/colaboraciones', 'taxis'],
-  ['/presupuestos', 'garcia'],
+  ['/presupuestos', 'hotel'],
 ]) {
   test(`${path} says how many there are with "${word}"`, async ({ page, backend }) => {
     await signIn(page);
@@ -128,7 +129,7 @@ for (const [path, word] of [
 test('Enter takes the only one there is, and never one of several', async ({ page, backend }) => {
   const [fleet] = await backend.rows<{ idreg: number; nombre: string }>('flotas');
   const names = [
-    'Alba Roquer',
+    'Abril Roquer',
     ...Array.from({ length: 120 }, (_, i) => `Cliente ${i}`),
     'Xavier Roquer',
     'Zoe Roquer',
@@ -146,10 +147,15 @@ test('Enter takes the only one there is, and never one of several', async ({ pag
   await expect(picker.locator('.list-row').first()).toBeVisible();
   await page.keyboard.type(bare(fleet.nombre));
   await page.keyboard.press('Enter');
-  await expect(picker.locator('.list-row').first()).toContainText('Alba Roquer');
+  await expect(picker.locator('.list-row').first()).toContainText('Abril Roquer');
   await page.keyboard.type('roquer');
   await page.keyboard.press('Enter');
-  await expect(picker.locator('h3')).toHaveText(['Alba Roquer', 'Xavier Roquer', 'Zoe Roquer', 'Zoe Roquer']);
+  await expect(picker.locator('h3')).toHaveText([
+    'Abril Roquer',
+    'Xavier Roquer',
+    'Zoe Roquer',
+    'Zoe Roquer',
+  ]);
   // Nothing but the name was searched, and two have the same.
   await expect(picker.locator('.list-row', { hasText: 'Zoe' })).toContainText(['B17122', 'B17123']);
   await expect(picker.locator('.list-row', { hasText: 'Xavier' })).not.toContainText('B17');

@@ -106,6 +106,14 @@ export function codeOf(selector: string): string {
 
 export const PASSWORD = 'Clave123';
 
+/** Everybody finds that list as a table. */
+export async function showAsTable(backend: Backend, settings: string): Promise<void> {
+  const blobs = await backend.rows<{ key: string; value: { view: object } }>('blobs');
+  const blob = blobs.find(({ key }) => key === settings)!;
+  const view = { ...blob.value.view, current: 'list-table' };
+  await backend.putRows('blobs', { ...blob, value: { ...blob.value, view } });
+}
+
 export async function typeCredentials(page: Page, who: string): Promise<void> {
   await page.goto('/login');
   await page.locator('app-login input[type=email]').fill(`${who}@quendra.test`);

@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { type Backend, expect, goTo, signIn, test } from './harness';
+import { type Backend, expect, goTo, showAsTable, signIn, test } from './harness';
 
 interface User {
   idreg: number;
@@ -15,7 +15,8 @@ const title = (page: Page, text: string) =>
   page.locator('app-usuarios-list .list-divider', { hasText: text });
 const heightOf = async (row: Locator) => (await row.boundingBox())!.y;
 
-async function openUsers(page: Page) {
+async function openUsers(page: Page, backend: Backend) {
+  await showAsTable(backend, 'usuariosListSettings');
   await signIn(page);
   await goTo(page, '/usuarios');
   await expect(rows(page).first()).toBeVisible();
@@ -41,7 +42,7 @@ async function colleague(backend: Backend) {
 }
 
 test('the row under the pointer stays there, whatever others do above it', async ({ page, backend }) => {
-  await openUsers(page);
+  await openUsers(page, backend);
   const { add, remove } = await colleague(backend);
   const row = rows(page).nth(8);
   const name = await row.locator('b').textContent();
@@ -74,8 +75,9 @@ test('the row under the pointer stays there, whatever others do above it', async
 
 test('a list is worked from the keyboard, and the way back ends at the row that was open', async ({
   page,
+  backend,
 }) => {
-  await openUsers(page);
+  await openUsers(page, backend);
   await page.keyboard.press('ArrowDown');
   await expect(rows(page).first()).toBeFocused();
   for (let i = 0; i < 60; i++) await page.keyboard.press('ArrowDown');
@@ -95,8 +97,11 @@ test('a list is worked from the keyboard, and the way back ends at the row that 
   await expect(page.locator('app-usuarios-list ion-searchbar input')).toBeFocused();
 });
 
-test('Tab leads to the row that one looks at, and back to the one that one was on', async ({ page }) => {
-  await openUsers(page);
+test('Tab leads to the row that one looks at, and back to the one that one was on', async ({
+  page,
+  backend,
+}) => {
+  await openUsers(page, backend);
   const title = page.locator('app-usuarios-list list-title[role=button]').last();
   const focused = page.locator('app-usuarios-list .list-row:focus');
   const isInSight = async () => {

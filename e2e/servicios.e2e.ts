@@ -31,6 +31,14 @@ test('an operator watches the trips of today, finds others and takes them along'
 }) => {
   await openList(page);
   await expect(list(page).locator('.list-today')).toHaveCount(1);
+  // It comes to rest on a whole row.
+  const isRowWhole = () =>
+    list(page).evaluate((element) => {
+      const { bottom } = element.querySelector('.list-today')!.getBoundingClientRect();
+      const tops = [...element.querySelectorAll('.list-row')].map((row) => row.getBoundingClientRect().top);
+      return bottom < 200 && tops.some((top) => Math.abs(top - bottom) < 1);
+    });
+  await expect.poll(isRowWhole).toBe(true);
   expect(await lastSearch(backend)).toEqual({ AND: [['DATE(servicio.recogida)', '>=', expect.any(String)]] });
 
   // An hour brings news of its own, which can wait.

@@ -197,7 +197,7 @@ export class SampleInvoices {
         },
         lines: [
           this.byHand('Carteles de bienvenida en recepción', 4, 12.5),
-          this.byHand('Vehículo a disposición', 1, 100, SERVICES),
+          this.byHand('Vehículo a disposición', this.seed.isDense ? 1 : 1 + ((3 * index) % 5), 100, SERVICES),
         ],
       });
     }

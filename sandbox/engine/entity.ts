@@ -15,6 +15,8 @@ export interface Seed {
   count: number;
   /** How many of the people drive (`--drivers`). */
   drivers: number;
+  /** So few rows that whatever is rare must be among them more often than in a real office, or nobody could try it. */
+  isDense: boolean;
   /** Rows of another table, generated first if need be. */
   rows(plural: string): readonly Row[];
   /** All tables, for rules that also hold later on; `rows` must have generated what they read. */

@@ -147,6 +147,9 @@ const MOST_RECENT = 200;
 export const AUDIT = new Set(['created', 'updated', 'deleted']);
 
 /** All tables, by any of their names. */
+/** Rows of a large table up to which sample data show more of what is rare. */
+const DENSE = 500;
+
 export class Store {
   readonly tables: Table[] = [];
   readonly functions = new Map<string, (store: Store, ...args: unknown[]) => unknown>();
@@ -199,6 +202,7 @@ export class Store {
         random: new Random(table.name),
         count: this.count,
         drivers: this.drivers,
+        isDense: this.count <= DENSE,
         store: this,
         rows: (name) => {
           fill(this.table(name));

@@ -261,7 +261,8 @@ export const proveedores = entity({
         idVehiculo,
         esConductor: Number(drives),
         vehiculoPropio: Number(drives && companyOf.has(user['email'])),
-        alias: drives ? `${user['nombre']} ${index + 1}` : String(user['nombre']),
+        // On the radio.
+        alias: drives ? `${user['nombre']} ${index + 1}` : '',
         fueraServicio: Number(!atWork),
         fueraTurno: Number(!atWork || random.chance(0.12)),
         disponible: atWork ? random.pick([1, 1, 1, 1, 1, 1, 0, 2]) : 0,

@@ -98,6 +98,7 @@ export const personas = entity({
     const callers = Array.from({ length: Math.round(clients.length * 0.3) }, (_, index) => ({
       ...person(random, 50_000 + index),
       idFlota: 1 + (index % fleets),
+      cargoPasajero: Number(index % 5 < 3),
       ...(random.chance(0.1) && {
         idRequisitosVehiculo: attributeValues(seed, 'Vehiculo', 0.2, { plazas: null }),
       }),

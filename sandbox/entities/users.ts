@@ -26,6 +26,9 @@ const ACCOUNTS = [
 /** Roles of the other accounts, as often as they stand here. */
 const MIX = [17, 17, 17, 17, 17, 17, 18, 18, 18, 19, 20, 20, 20, 21, 21, 21, 21, 22, 23, 24, 13, 14, 15, 16];
 
+/** How many of each role look after some hundred drivers; the others there ask for taxis. */
+const SEATS: Readonly<Record<number, number>> = { 13: 3, 14: 1, 15: 2, 16: 1, 23: 8, 24: 4 };
+
 const ABSTRACT = [0, 1, 2, 3, 4, 5, 6, 7, 8, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6, 6, 7, 7, 7, 8, 8];
 
 const [SUPER, DRIVER] = [2, 7];
@@ -33,7 +36,7 @@ const [PRIVATE, SECRETARY, EMPLOYEE] = [17, 19, 21];
 /** However few rows are asked for, a dispatch room knows its callers. */
 const PRIVATE_PEOPLE = 400;
 
-function* sampleUsers({ random, count, drivers, at }: Seed): Iterable<Values> {
+function* sampleUsers({ random, count, drivers, isDense, at }: Seed): Iterable<Values> {
   const password = hashPassword('Clave123');
   const common = { password, acceptedPolicy: 1 };
   for (const [index, { name, idRole, ...names }] of ACCOUNTS.entries()) {
@@ -79,8 +82,11 @@ function* sampleUsers({ random, count, drivers, at }: Seed): Iterable<Values> {
   // One of the accounts above drives as well.
   let left = drivers - 1;
   const total = Math.max(count, ACCOUNTS.length + left);
+  const seats = { ...SEATS };
+  const hasSeat = (idRole: number) => isDense || !(idRole in seats) || seats[idRole]-- > 0;
   for (let index = ACCOUNTS.length; index < total; index++) {
-    const picked = random.pick(MIX);
+    const wanted = random.pick(MIX);
+    const picked = hasSeat(wanted) ? wanted : PRIVATE;
     const drives = left > 0 && (ABSTRACT[picked] === DRIVER || total - index <= left);
     if (drives) left--;
     const idRole = drives === (ABSTRACT[picked] === DRIVER) ? picked : drives ? EMPLOYEE : PRIVATE;
@@ -338,7 +344,7 @@ export const users = entity({
         },
       },
       view: {
-        current: 'list-table',
+        current: 'list-items',
         visible: true,
         values: {
           items: { name: 'list-items', label: 'listSettings.vistaLista' },

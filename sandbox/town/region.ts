@@ -90,7 +90,6 @@ export const COAST: readonly Pair[] = [
 
 export interface TownPlan {
   name: string;
-  alias: string;
   /** The area whose fleets serve it. */
   area: string;
   province: string;
@@ -108,7 +107,6 @@ export interface TownPlan {
 
 const town = (
   name: string,
-  alias: string,
   area: string,
   postcode: string,
   [lat, lng]: Pair,
@@ -116,34 +114,34 @@ const town = (
   lies: 'coast' | number,
 ): TownPlan => {
   const province = postcode.startsWith('08') ? 'Barcelona' : 'Girona';
-  return { name, alias, area, province, postcode, lat, lng, long, deep, block, lies };
+  return { name, area, province, postcode, lat, lng, long, deep, block, lies };
 };
 
 const [EMPORDA, GIRONES, SELVA, BARCELONES] = ['Baix Empordà', 'Gironès', 'La Selva', 'Barcelonès'];
 
 export const TOWNS: readonly TownPlan[] = [
-  town('Palamós', 'PAL', EMPORDA, '17230', [41.8468, 3.1235], [1250, 1250, 78], 'coast'),
-  town('Palafrugell', 'PFG', EMPORDA, '17200', [41.9174, 3.1631], [1000, 1700, 74], 20),
-  town('Sant Feliu de Guíxols', 'SFG', EMPORDA, '17220', [41.7805, 3.0335], [1150, 1200, 76], 'coast'),
-  town("Platja d'Aro", 'PDA', EMPORDA, '17250', [41.8165, 3.0712], [1300, 750, 88], 'coast'),
-  town("S'Agaró", 'SAG', EMPORDA, '17248', [41.7925, 3.056], [520, 620, 82], 'coast'),
-  town('Sant Antoni de Calonge', 'SAC', EMPORDA, '17252', [41.8425, 3.0965], [820, 700, 84], 'coast'),
-  town('Calonge', 'CAL', EMPORDA, '17251', [41.8612, 3.0775], [430, 760, 70], 60),
-  town('Mont-ras', 'MTR', EMPORDA, '17253', [41.9035, 3.146], [340, 520, 72], 35),
-  town('Calella de Palafrugell', 'CLL', EMPORDA, '17210', [41.8875, 3.1848], [520, 620, 66], 'coast'),
-  town('Llafranc', 'LLF', EMPORDA, '17211', [41.8925, 3.1945], [330, 480, 64], 'coast'),
-  town('Tamariu', 'TAM', EMPORDA, '17212', [41.9172, 3.2085], [280, 420, 62], 'coast'),
-  town('Begur', 'BGR', EMPORDA, '17255', [41.9547, 3.2066], [480, 820, 66], 70),
-  town('Pals', 'PLS', EMPORDA, '17256', [41.971, 3.148], [330, 560, 70], 10),
-  town("La Bisbal d'Empordà", 'BIS', EMPORDA, '17100', [41.9593, 3.0385], [700, 950, 78], 15),
-  town('Torroella de Montgrí', 'TOR', EMPORDA, '17257', [42.0425, 3.1275], [520, 900, 74], 5),
-  town("L'Estartit", 'EST', EMPORDA, '17258', [42.052, 3.1945], [470, 760, 78], 80),
-  town('Girona', 'GI', GIRONES, '17001', [41.9815, 2.8205], [1900, 3000, 92], 75),
-  town('Cassà de la Selva', 'CAS', GIRONES, '17244', [41.8885, 2.8755], [520, 850, 80], 30),
-  town("Vilobí d'Onyar", 'VIL', SELVA, '17185', [41.888, 2.7395], [330, 520, 76], 50),
-  town('Lloret de Mar', 'LLO', SELVA, '17310', [41.6985, 2.846], [950, 950, 82], 'coast'),
-  town('Tossa de Mar', 'TOS', SELVA, '17320', [41.7175, 2.9315], [520, 700, 72], 'coast'),
-  town('Barcelona', 'BCN', BARCELONES, '08001', [41.39, 2.204], [3600, 4200, 150], 'coast'),
+  town('Palamós', EMPORDA, '17230', [41.8468, 3.1235], [1250, 1250, 78], 'coast'),
+  town('Palafrugell', EMPORDA, '17200', [41.9174, 3.1631], [1000, 1700, 74], 20),
+  town('Sant Feliu de Guíxols', EMPORDA, '17220', [41.7805, 3.0335], [1150, 1200, 76], 'coast'),
+  town("Platja d'Aro", EMPORDA, '17250', [41.8165, 3.0712], [1300, 750, 88], 'coast'),
+  town("S'Agaró", EMPORDA, '17248', [41.7925, 3.056], [520, 620, 82], 'coast'),
+  town('Sant Antoni de Calonge', EMPORDA, '17252', [41.8425, 3.0965], [820, 700, 84], 'coast'),
+  town('Calonge', EMPORDA, '17251', [41.8612, 3.0775], [430, 760, 70], 60),
+  town('Mont-ras', EMPORDA, '17253', [41.9035, 3.146], [340, 520, 72], 35),
+  town('Calella de Palafrugell', EMPORDA, '17210', [41.8875, 3.1848], [520, 620, 66], 'coast'),
+  town('Llafranc', EMPORDA, '17211', [41.8925, 3.1945], [330, 480, 64], 'coast'),
+  town('Tamariu', EMPORDA, '17212', [41.9172, 3.2085], [280, 420, 62], 'coast'),
+  town('Begur', EMPORDA, '17255', [41.9547, 3.2066], [480, 820, 66], 70),
+  town('Pals', EMPORDA, '17256', [41.971, 3.148], [330, 560, 70], 10),
+  town("La Bisbal d'Empordà", EMPORDA, '17100', [41.9593, 3.0385], [700, 950, 78], 15),
+  town('Torroella de Montgrí', EMPORDA, '17257', [42.0425, 3.1275], [520, 900, 74], 5),
+  town("L'Estartit", EMPORDA, '17258', [42.052, 3.1945], [470, 760, 78], 80),
+  town('Girona', GIRONES, '17001', [41.9815, 2.8205], [1900, 3000, 92], 75),
+  town('Cassà de la Selva', GIRONES, '17244', [41.8885, 2.8755], [520, 850, 80], 30),
+  town("Vilobí d'Onyar", SELVA, '17185', [41.888, 2.7395], [330, 520, 76], 50),
+  town('Lloret de Mar', SELVA, '17310', [41.6985, 2.846], [950, 950, 82], 'coast'),
+  town('Tossa de Mar', SELVA, '17320', [41.7175, 2.9315], [520, 700, 72], 'coast'),
+  town('Barcelona', BARCELONES, '08001', [41.39, 2.204], [3600, 4200, 150], 'coast'),
 ];
 
 export interface RoadPlan {

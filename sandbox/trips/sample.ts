@@ -350,7 +350,10 @@ class SampleTrips {
     if (minutes < 0) return this.random.pick([WAITING, ARRIVING, RUNNING, ACCEPTED, PENDING]);
     if (minutes < 30)
       return this.random.pick([ON_THE_WAY, ARRIVING, ACCEPTED, ACCEPTED, ASSIGNED, CONFIRMED, PENDING]);
-    return this.random.pick([PENDING, CONFIRMED, CONFIRMED, ASSIGNED, ACCEPTED, ACCEPTED]);
+    const state = this.random.pick([PENDING, CONFIRMED, CONFIRMED, ASSIGNED, ACCEPTED, ACCEPTED]);
+    // An office answers within minutes.
+    const isAnswered = state === PENDING && !this.seed.isDense && this.random.chance(0.95);
+    return isAnswered ? CONFIRMED : state;
   }
 
   /** Without anybody free the trip has to wait, or is long over. */

@@ -1,4 +1,4 @@
-import { group, inState, option, SEARCH_BAR, set, ofThisMonth } from '../data/list-settings.ts';
+import { group, inState, option, SEARCH_BAR, set, ofThisMonth, VIEW } from '../data/list-settings.ts';
 
 /** To a client a trip is confirmed until the taxi arrives, whatever the office knows. */
 const FOR_CLIENTS = { expr: 'this.user.isCliente' };
@@ -175,13 +175,6 @@ export const quoteListSettings = {
       estado: group('estado', 'listSettings.estado', 'estado'),
     },
   },
-  view: {
-    current: 'list-items',
-    visible: true,
-    values: {
-      items: { name: 'list-items', label: 'listSettings.vistaLista' },
-      tabla: { name: 'list-table', label: 'listSettings.vistaTabla' },
-    },
-  },
+  view: VIEW,
   print: { visible: false, values: {} },
 };

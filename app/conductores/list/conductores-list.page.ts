@@ -67,6 +67,12 @@ const atWorkFirst = (a: ConductorRow, b: ConductorRow) =>
       opacity: var(--faded);
     }
 
+    /* Filled ones weigh more than outlined ones. */
+    .state[track] {
+      justify-self: center;
+      font-size: var(--text-body);
+    }
+
     /* Two lines on a telephone: who, and below what they offer and for whom they drive. */
     @container list (width < 36rem) {
       h3.name {
@@ -76,7 +82,13 @@ const atWorkFirst = (a: ConductorRow, b: ConductorRow) =>
         white-space: nowrap;
       }
       .fleet[end] {
-        grid-row: 2;
+        grid-area: 2 / main;
+        margin: 0;
+        text-align: start;
+      }
+      .marks[rest] {
+        grid-area: 2 / end;
+        max-width: 55cqi;
       }
       .about small {
         display: none;
@@ -124,13 +136,14 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
   readonly columns: ListColumns<ConductorRow> = {
     kind: { title: 'generic.role', icon: '', field: 'empresa?.entidad', width: '1.125rem' },
     state: { title: 'listSettings.estado', icon: '', field: 'estado', width: '1.125rem' },
-    name: { title: 'generic.nombreApellidos', field: 'user.nombre_apellidos', width: '17rem' },
+    name: { title: 'generic.nombreApellidos', field: 'user.nombre_apellidos', width: 'minmax(17rem, 22rem)' },
     needs: { width: 'minmax(0, 24rem)' },
     role: {
       title: 'generic.role',
       field: 'user?.role?.name',
       cell: ({ user }) => user?.role?.name,
       width: '11rem',
+      isRepeated: true,
       shown: () => !this.preferences.isGroupedBy('role'),
     },
     fleet: {
@@ -138,6 +151,7 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
       field: 'empresa?.flota?.nombre',
       cell: ({ empresa }) => empresa?.flota?.nombre,
       width: 'minmax(9.5rem, 14rem)',
+      isRepeated: true,
       shown: () => !this.preferences.isGroupedBy('flota'),
     },
     since: {

@@ -107,7 +107,7 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
 
   /** The issuer goes first where there is no room, then the due date; never number, counterpart and amount. */
   readonly columns: ListColumns<FacturaRow> = {
-    estado: { title: 'generic.estado', icon: '', field: 'estado', width: '2rem' },
+    estado: { title: 'generic.estado', icon: '', field: 'estado', width: '5.75rem' },
     interno: {
       title: 'facturas.id',
       field: 'interno',
@@ -123,13 +123,14 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
       field: 'empresaEmisora.razonSocial',
       cell: ({ empresaEmisora }) => empresaEmisora?.razonSocial,
       width: 'minmax(0, 22rem)',
+      isRepeated: true,
       shown: () => this.showsIssuer,
     },
     entidad: {
       title: () => (this.facturasCobro ? 'empresas.cliente' : 'empresas.proveedor'),
       field: 'entidad.razonSocial',
       serverField: () => `empresa${this.facturasCobro ? 'Receptora' : 'Emisora'}.razonSocial`,
-      width: 'minmax(16rem, 22rem)',
+      width: 'minmax(14rem, 22rem)',
     },
     pago: { title: 'generic.formaPago', icon: '', field: 'idPayment', width: '3rem' },
     importe: { title: 'generic.importe', field: 'importeTotal', width: '7rem', isFigure: true },

@@ -26,7 +26,7 @@ export class PresupuestosListPage extends AbstractListComponent<PresupuestoRow> 
   override canCreate = false;
   idCliente?: number;
   readonly columns: ListColumns<PresupuestoRow> = {
-    estado: { title: 'presupuestosListSettings.estadoPresupuesto', icon: '', field: 'estado', width: '2rem' },
+    estado: { title: 'presupuestosListSettings.estadoPresupuesto', icon: '', field: 'estado', width: '6rem' },
     numero: { title: 'common.id', field: 'numero', width: '7.5rem' },
     emision: { title: 'presupuestos.emision', field: 'emision', width: '6rem' },
     cliente: {

@@ -64,6 +64,23 @@ const NOW_AT = 1 / 3;
   selector: 'app-servicios-list',
   imports: [...ListParts, IonButton, NotificationsButton, ServicioCardComponent, TalkButtons, TranslatePipe],
   templateUrl: './servicios-list.page.html',
+  styles: `
+    /* The names of towns need each pixel. */
+    @container list (width < 48rem) {
+      :host ::ng-deep .list-tracks .list-row {
+        column-gap: 6px;
+      }
+    }
+    @container list (width < 44rem) {
+      :host ::ng-deep .list-tracks .list-row {
+        column-gap: var(--space-1);
+      }
+      .row-number {
+        font-size: var(--text-label);
+        text-align: end;
+      }
+    }
+  `,
 })
 export class ServiciosListPage extends ListaViva {
   override readonly menuBesideFrom = 1024;
@@ -147,25 +164,25 @@ export class ServiciosListPage extends ListaViva {
     return !this.preferences.isGrouped || this.preferences.isGroupedBy('diaRecogida');
   }
 
-  /** A row says its day, its state and its driver where the list isn't grouped by them. */
+  /** A row says its day, its state and its driver where the list isn't grouped by them. Of the texts, towns give way. */
   get tracks(): string {
     const { preferences } = this;
     const day = this.isGroupByRecogida ? ['', ''] : ['day ', '3.5rem '];
     const state = preferences.isGroupedBy('estado') ? ['', ''] : ['state ', '8px '];
-    const driver = preferences.isGroupedBy('conductor') ? ['', ''] : ['driver ', 'minmax(6.5rem, 9rem) '];
-    return `'type ${state[0]}vehicle ${day[0]}hour from arrow to ${driver[0]}left passed needs price payment number' / 18px ${state[1]}8px ${day[1]}3rem minmax(2.4rem, 6rem) 14px minmax(2.4rem, 6rem) ${driver[1]}3.5rem 18px minmax(2.5rem, 1fr) 18px 18px 5rem`;
+    const driver = preferences.isGroupedBy('conductor') ? ['', ''] : ['driver ', 'minmax(8rem, 12cqi) '];
+    const town = 'minmax(3rem, 16cqi)';
+    return `'type ${state[0]}vehicle ${day[0]}hour from arrow to ${driver[0]}left passed needs price payment number' / 18px ${state[1]}8px ${day[1]}3rem ${town} 14px ${town} ${driver[1]}3rem 18px minmax(1.25rem, 1fr) 18px 18px 5rem`;
   }
 
-  /** Towns have short names for staff alone: for others each has a line. */
+  /** From where to where has the first line for itself; for others than staff each place has a line. */
   get smallTracks(): string {
     const hasDay = !this.isGroupByRecogida;
     if (!this.isStaff) {
       const last = hasDay ? 'day driver' : 'driver driver';
       return `'type state hour from from number number number' 'type vehicle arrow to needs passed price payment' 'type left left ${last} driver driver driver' / 18px 8px 3rem minmax(0, 1fr) auto 22px 22px 22px`;
     }
-    return hasDay
-      ? "'type state day hour from arrow to number number number' 'type vehicle left driver driver driver needs passed price payment' / 18px 8px 3.4rem 3rem minmax(0, 1fr) 14px minmax(0, 1fr) 22px 22px 22px"
-      : "'type state hour from arrow to number number number' 'type vehicle left driver driver needs passed price payment' / 18px 8px 3rem minmax(0, 2fr) 14px minmax(0, 1fr) 22px 22px 22px";
+    const [below, more] = hasDay ? ['day', " 'type . left left . . . . . .'"] : ['left', ''];
+    return `'type state hour from arrow to to to to to' 'type vehicle ${below} driver driver needs passed price payment number'${more} / 18px 8px 3.1rem minmax(0, 1fr) 14px 18px 18px 18px 18px 4.25rem`;
   }
 
   override formatGroup(group: RowGroup<PrestacionRow>): GroupTitle {

@@ -52,6 +52,7 @@ export class UsuariosListPage extends AbstractListComponent<UsuarioRow> {
       field: 'role?.name',
       cell: ({ role }) => role?.name,
       width: 'minmax(8rem, 14rem)',
+      isRepeated: true,
       shown: () => !this.preferences.isGroupedBy('role'),
     },
     since: {

@@ -25,6 +25,8 @@ export interface ListColumn<Field extends string = string, Row = unknown> {
   cell?(row: Row): string | number | null | undefined;
   /** Figures stand at the right edge, and so does their title. */
   isFigure?: boolean;
+  /** The same few words stand on many rows: they leave the eye to the others. */
+  isRepeated?: boolean;
   /** Whether there is such a column now; there is without it. Its cells ask the same. */
   shown?: () => boolean;
 }

@@ -341,6 +341,8 @@ describe('a list page', () => {
     expect([page.list.filter!.pipe, page.list.itemsPerPage]).toEqual(['nombre,area?', 50]);
     const titles = [...fixture.nativeElement.querySelectorAll('.list-divider-title')];
     expect(titles.map((title) => title.textContent.trim())).toEqual(['norte', 'sur']);
+    // Of groups so small the titles need no lines of their own.
+    expect(fixture.nativeElement.querySelector('.list-aside')).not.toBeNull();
     titles[0].click();
     await redraw();
     expect(shown()).toEqual(['Bosque']);

@@ -49,6 +49,9 @@ const PAGES: Record<string, number> = { PageDown: 1, PageUp: -1 };
 
 const REACHABLE = '.list-row, .list-divider';
 
+/** Rows in a group, on average, up to which its title needs no line of its own. */
+const FEW = 3;
+
 /** How far a finger moves at once when it means to. */
 const SWIPE = -4;
 
@@ -96,6 +99,7 @@ export class RowContent implements OnInit, DoCheck {
       role="group"
       [attr.aria-label]="list.headerTitle"
       [class.list-items]="look === 'items'"
+      [class.list-aside]="look === 'items' && hasSmallGroups"
       [class.list-tracks]="look === 'tracks'"
       [class.list-table]="look === 'table'"
       [class.list-cards]="look === 'cards'"
@@ -199,6 +203,9 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   /** The row under the pointer, or with the focus: the only one that shows its options. */
   active?: { row: EntityRow; top: number; height: number };
   today = '';
+  hasSmallGroups = false;
+  /** The grouping for which that was found out. */
+  private measured?: unknown;
 
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
@@ -268,6 +275,11 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
     const asked = [search.match, rows, groupBy?.property, orderBy?.pipe];
     const isSame = asked.every((value, i) => value === this.asked[i]);
     const isNew = (search.match ?? '') !== (this.asked[0] ?? '');
+    // Once for each grouping: a search leaves the titles where they are.
+    if (rows.length && groupBy?.property !== this.measured) {
+      this.measured = groupBy?.property;
+      this.hasSmallGroups = rows.length <= FEW * groups.length;
+    }
     this.asked = asked;
     this.held = undefined;
     if (isNew) this.been = undefined;
@@ -350,11 +362,27 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
       const screen = scroller.getBoundingClientRect();
       const shown = reach() ?? element;
       const head = parseFloat(getComputedStyle(shown).scrollMarginTop) || 0;
-      return shown.getBoundingClientRect().top - (screen.top + head + (screen.height - head) * at);
+      const way = shown.getBoundingClientRect().top - (screen.top + head + (screen.height - head) * at);
+      return at ? way - this.hiddenAfter(way, screen.top) : way;
     };
     this.zone.runOutsideAngular(() => glide(scroller, rest, duration));
-    if (!duration) steady.around([], () => views.drawNear(MARGIN), element);
+    if (duration) return true;
+    steady.around([], () => views.drawNear(MARGIN), element);
+    // Only now the rows above it are there to be measured.
+    scroller.scrollTop += rest();
     return true;
+  }
+
+  /** How much of the first row its title would cover, once the list has scrolled so far. */
+  private hiddenAfter(way: number, top: number): number {
+    const title = this.rows.nativeElement.querySelector<HTMLElement>('.list-divider');
+    const edge =
+      top + way + (title ? title.offsetHeight + (parseFloat(getComputedStyle(title).top) || 0) : 0);
+    for (const row of this.views.seen) {
+      const { top: start, bottom: end } = row.getBoundingClientRect();
+      if (end > edge && row.matches('.list-row')) return Math.max(0, edge - start);
+    }
+    return 0;
   }
 
   redraw(rows: readonly EntityRow[]): void {

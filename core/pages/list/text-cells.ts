@@ -39,6 +39,7 @@ export class TextCells {
     element.setAttribute('track', name);
     element.style.gridArea = name;
     element.toggleAttribute('end', !!columns[name].isFigure);
+    element.classList.toggle('row-quiet', !!columns[name].isRepeated);
     const order = Object.keys(columns);
     const isNext = (other: Element) =>
       order.indexOf(other.getAttribute('track') ?? '') > order.indexOf(name) || other.matches('.list-handle');
