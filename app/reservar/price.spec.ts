@@ -104,6 +104,7 @@ describe('What was agreed for a stored booking', () => {
     'at a closed price': [closed],
     'on an accepted quote': [quoted(12.62, 2)],
     'agreed by hand': [byHand],
+    'already driven': [{ tipoImporte: METER, importe: 18.3, estado: 8 }],
     'with two vehicles': [byHand, closed],
   };
   type Booking = ReturnType<typeof samplePrice>;
@@ -200,7 +201,7 @@ describe('What was agreed for a stored booking', () => {
         const amounts = (of: Servicio) =>
           of.prestaciones!.map(({ importe, tipoImporte }) => [tipoImporte, importe]);
         expect(amounts(saved)).toEqual(amounts(row));
-        const isNew = isOther && kind !== 'on an accepted quote';
+        const isNew = isOther && !['on an accepted quote', 'already driven'].includes(kind);
         const expected = amounts(stored).map(([tipo, was]) => [tipo, isNew ? today[tipo!] : was]);
         expect(amounts(saved)).toEqual(expected);
         const hasClosed = BOOKINGS[kind].includes(closed);

@@ -9,6 +9,7 @@ import {
   type PriceTerms,
   priceTerms,
 } from '@app/servicios/reglas/prices';
+import { isOver } from '@app/servicios/reglas/payments';
 import { maxDate, minDate } from '@app/servicios/reglas/times';
 import type { Prestacion } from '@app/servicios/servicio.model';
 import { openPage } from '@core/base/open-page';
@@ -169,8 +170,9 @@ export class Price {
       const stored = pristine?.prestaciones?.find(isSame);
       const now = pricedFor(row, vehicle);
       const isAsStored = !!stored && stored.idreg !== NEW && pricedFor(pristine!, stored) === now;
-      // What was agreed stands while it is for the same, also where one has come back to that.
-      const stands = isQuoted(vehicle) || (this.pricedFor.get(key) ?? (isAsStored && now)) === now;
+      // What was agreed stands while it is for the same, also where one has come back to that; what was driven, always.
+      const isSettled = isQuoted(vehicle) || isOver(vehicle) || !!vehicle.pagada;
+      const stands = isSettled || (this.pricedFor.get(key) ?? (isAsStored && now)) === now;
       const isBack = isAsStored && stored.tipoImporte === vehicle.tipoImporte;
       const agreed = stands ? vehicle : isBack && stored;
       const price = agreed ? { ...priceOf(agreed), precioCerrado: offered.precioCerrado } : offered;

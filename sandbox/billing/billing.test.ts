@@ -124,7 +124,11 @@ test('no number comes twice, a deleted draft leaves no gap, and what is issued s
   const lines = rows('detallesFactura').filter(({ idFactura }) => idFactura === other.idreg);
   const correct = (more: object) =>
     send('super', 'PUT', `factura?id=${other.idreg}&rel=`, { ...other, detalles: lines, ...more });
-  store.table('facturas').change(other.idreg, { estado: 1 });
+  // Whoever has read it as a draft comes too late to change what it says.
+  const dearer = [{ ...lines[0], total: 999 }, ...lines.slice(1)];
+  assert.match((await correct({ detalles: dearer })).message, /sus líneas no cambian/);
+  assert.match((await send('super', 'DELETE', `detalleFactura?id=${lines[0].idreg}`)).message, /no cambian/);
+  assert.equal((await correct({})).estado, 1);
   assert.match((await send('super', 'DELETE', `factura?id=${other.idreg}`)).message, /emitida/);
   assert.match((await correct({ numero: '2027-X-00009' })).message, /ya se emitió/);
   assert.equal((await correct({ observaciones: 'Corregida' })).observaciones, 'Corregida');

@@ -202,6 +202,21 @@ const REFUSALS: readonly (readonly [string, string, string])[] = [
   ],
 
   // Money
+  [
+    'Este servicio ya está pagado o facturado: no se puede cambiar el cliente.',
+    "Aquest servei ja està pagat o facturat: no se'n pot canviar el client.",
+    'This service is already paid or invoiced: its client cannot be changed.',
+  ],
+  [
+    'Este servicio ya está pagado o facturado: no se puede cambiar el importe.',
+    "Aquest servei ja està pagat o facturat: no se'n pot canviar l'import.",
+    'This service is already paid or invoiced: its amount cannot be changed.',
+  ],
+  [
+    'Este servicio ya está pagado o facturado: no se puede eliminar.',
+    'Aquest servei ja està pagat o facturat: no es pot eliminar.',
+    'This service is already paid or invoiced: it cannot be deleted.',
+  ],
   ['Esta prestación ya está pagada.', 'Aquesta prestació ja està pagada.', 'This vehicle is already paid.'],
   [
     'Este servicio ya está presupuestado.',

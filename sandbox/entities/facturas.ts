@@ -50,12 +50,28 @@ const NOT_LINES = new Set([
   'detalles',
 ]);
 
+const ISSUED_LINES = 'La factura ya está emitida: sus líneas no cambian.';
+const OF_LINE = [
+  'idPrestacion',
+  'cantidad',
+  'importeUnitario',
+  'baseImponible',
+  'importeIva',
+  'tipoIva',
+  'total',
+];
+/** Whether a line would come to something else than what has gone out. */
+const isOtherLine = (sent: Values, stored: Row | undefined) =>
+  OF_LINE.some((name) => name in sent && Number(sent[name]) !== Number(stored?.[name])) ||
+  String(sent['concepto'] ?? stored?.['concepto']) !== String(stored?.['concepto']);
+
 /** Drafts are free; of what was issued only its payment and what it says of it can change. */
 function keepIssued(values: Values, before: Row | undefined, { store, user }: Call): Values {
   const lines = (values['detalles'] ?? []) as Values[];
   const isIssued = Number(before?.['estado']) > DRAFT;
-  if (isIssued && lines.some(({ idreg }) => idreg === 'new' || Number(idreg) < 0))
-    throw apiError(409, 409, 'La factura ya está emitida: sus líneas no cambian.');
+  // Also where whoever saves has read it before it was issued, and would have it open again.
+  const isChanged = (line: Values) => isOtherLine(line, store.table('detallesFactura').get(line['idreg']));
+  if (isIssued && lines.some(isChanged)) throw apiError(409, 409, ISSUED_LINES);
   if (isIssued) return Object.fromEntries(Object.entries(values).filter(([name]) => NOT_LINES.has(name)));
   const isRenumbered = ['numero', 'interno'].some((name) => before?.[name] && isOther(values, before, name));
   if (before?.['emitida'] && isRenumbered)
@@ -126,6 +142,11 @@ export const facturas = entity({
   userSettings: { facturasListSettings: invoiceListSettings },
 });
 
+function refuseIssued(store: Store, line: Row): void {
+  const invoice = store.table('facturas').get(line['idFactura']);
+  if (Number(invoice?.['estado']) > DRAFT) throw apiError(409, 409, ISSUED_LINES);
+}
+
 export const detallesFactura = entity({
   plural: 'detallesFactura',
   singular: 'detalleFactura',
@@ -146,8 +167,10 @@ export const detallesFactura = entity({
     total: 0,
     tasas: 0,
   },
+  removing: (row, { store }) => refuseIssued(store, row),
   // Nothing is billed twice.
   saving: (values, before, { store }) => {
+    if (before && isOtherLine(values, before)) refuseIssued(store, before);
     const vehicle = !before && store.table('prestaciones').get(values['idPrestacion']);
     if (vehicle && vehicle['idDetalleFactura']) throw apiError(409, 409, 'Este servicio ya está facturado.');
     return values;

@@ -21,6 +21,9 @@ const OF_ACTIONS = {
   ],
 };
 
+/** What somebody has paid, or what stands on an invoice. */
+const PRICE = ['importe', 'descuento', 'propina', 'tasas'];
+
 const without = (values: Values, names: readonly string[]): Values =>
   Object.fromEntries(Object.entries(values).filter(([name]) => !names.includes(name)));
 
@@ -48,7 +51,10 @@ export function savingTrip(values: Values, before: Row | undefined, { store, use
     leaveQuotes(store, before, values);
   }
   const sent = (values['prestaciones'] ?? []) as Values[];
-  for (const { idreg } of sent) refuseBegun(store.table('prestaciones').get(-Number(idreg)));
+  for (const one of sent) {
+    refuseBegun(store.table('prestaciones').get(-Number(one['idreg'])));
+    refuseOtherPrice(store.table('prestaciones').get(one['idreg']), one);
+  }
   freeCoupons(store, before, values['cuponesUsers'] as Values[] | undefined);
   // Whoever was to drive a vehicle that is taken off hears that nobody waits for him.
   for (const { idreg } of sent) {
@@ -79,6 +85,12 @@ export const isBegun = ({ pagada, idDetalleFactura }: Row): boolean => !!pagada 
 export function refusePaid(store: Store, trip: Row, idCliente: unknown): void {
   if (idCliente !== trip['idCliente'] && vehiclesOf(store, trip).some(isBegun))
     throw apiError(409, 409, 'Este servicio ya está pagado o facturado: no se puede cambiar el cliente.');
+}
+
+function refuseOtherPrice(vehicle: Row | undefined, sent: Values): void {
+  const isOther = (name: string) => name in sent && Number(sent[name]) !== Number(vehicle?.[name]);
+  if (vehicle && isBegun(vehicle) && PRICE.some(isOther))
+    throw apiError(409, 409, 'Este servicio ya está pagado o facturado: no se puede cambiar el importe.');
 }
 
 /** For another client a vehicle stands on nobody's quote; otherwise only a quote's own steps put it on one, or take it off. */
@@ -142,6 +154,8 @@ export function removingTrip(trip: Row, { store, user }: Call): void {
     isOrderedByOneself ||
     (role < 6 && hasWholeTrip(store, user, vehiclesOf(store, trip)));
   if (!isTheirs) throw apiError(400, 484, "No tiene permisos para eliminar filas de la entidad 'servicios'.");
+  if (vehiclesOf(store, trip).some(isBegun))
+    throw apiError(409, 409, 'Este servicio ya está pagado o facturado: no se puede eliminar.');
   if (isRunning || (user?.['idAbstractRole'] === 6 && state > 1))
     throw apiError(409, 409, 'Este servicio está en marcha: cancélelo.');
   // Its way back goes on alone, and its coupons can be spent elsewhere.

@@ -102,6 +102,14 @@ function tellPaid(taking: Taking): void {
   tellAbout(store, trip, 24, clientOf(store, trip), { by, vehicle, data: { pendiente } });
 }
 
+/** Whoever is to pay an invoice doesn't pay in the taxi, too. */
+const collected = (idPayment: number): Step => ({
+  from: [DONE, ANNULLED],
+  unless: ({ vehicle }) => !!vehicle['idDetalleFactura'],
+  changes: paid(idPayment),
+  tells: tellPaid,
+});
+
 const edited = (field: string, ...names: string[]): Step => ({
   unless: ({ vehicle }) => !!vehicle['idDetalleFactura'],
   changes: ({ sent }) => pick(sent, ...names),
@@ -210,8 +218,8 @@ export const STEPS: Readonly<Record<string, Step>> = {
     unless: isQuoted,
     changes: (taking) => passOn(RELEASED, taking),
   },
-  'servicios.payment.efectivo': { from: [DONE, ANNULLED], changes: paid(CASH), tells: tellPaid },
-  'servicios.payment.tpv': { from: [DONE, ANNULLED], changes: paid(TERMINAL), tells: tellPaid },
+  'servicios.payment.efectivo': collected(CASH),
+  'servicios.payment.tpv': collected(TERMINAL),
   'servicios.anularPagoConductor': {
     unless: ({ vehicle }) =>
       vehicle['pagada'] !== 1 ||

@@ -100,6 +100,29 @@ test('nobody undoes what somebody else did in the meantime', async () => {
   assert.equal(saved.prestaciones[0].idProveedor, first.idreg);
 });
 
+test('what is on an invoice keeps its price, is paid with it and stays', async () => {
+  const billed = store
+    .table('prestaciones')
+    .all()
+    .find((one) => one['idDetalleFactura'] && !one['pagada'] && one['estado'] === 8)!;
+  const id = billed['idServicio'];
+  const prestaciones = [{ idreg: billed.idreg, importe: 999 }];
+  for (const [method, path] of [
+    ['PUT', 'servicio'],
+    ['PUT', 'servicios.edit.importe'],
+    ['PUT', 'servicios.payment.efectivo'],
+    ['DELETE', 'servicio'],
+  ])
+    assert.equal((await send('super', method, `${path}?id=${id}`, { prestaciones })).api_code, 409, path);
+  assert.deepEqual(store.table('prestaciones').get(billed.idreg), billed);
+  // All else of the trip can be put right.
+  const noted = {
+    recogidaObservaciones: 'Timbre',
+    prestaciones: [{ ...prestaciones[0], importe: billed['importe'] }],
+  };
+  assert.equal((await send('super', 'PUT', `servicio?id=${id}`, noted)).recogidaObservaciones, 'Timbre');
+});
+
 test('a client of no fleet can order wherever one serves, and a new fleet offers what is asked for', async () => {
   const client = store.table('clientes').add({ idUser: 5 });
   const town = row('poblaciones', (one) => one.locality === 'Tossa de Mar');

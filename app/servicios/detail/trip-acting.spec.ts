@@ -58,7 +58,12 @@ describe('a trip is acted on', () => {
       async () => undefined,
     );
     await acting.prestacionDoAction('servicios.payment.efectivo', shown.prestaciones![0]);
-    expect(facturarServicioAutomaticamente).toHaveBeenCalledWith(paid);
+    expect(facturarServicioAutomaticamente).toHaveBeenLastCalledWith(paid);
+    // By its button it is billed as it is by now: the client's VAT may be another.
+    const now = sampleTrip({ estado: 8, cliente }, { importe: 21 });
+    office.getServicio = async () => now;
+    await acting.serviceDoAction('facturas.facturarServicio');
+    expect(facturarServicioAutomaticamente).toHaveBeenLastCalledWith(now);
   });
 
   it('to correct its kind and its state, with that alone', async () => {

@@ -61,9 +61,11 @@ export class TripActions {
     }
   }
 
-  private async facturarServicio(servicio = this.trip()): Promise<undefined> {
+  private async facturarServicio(newest?: Servicio): Promise<undefined> {
     const { servicios } = this.host;
     if (!servicios.user.canFacturar) return;
+    // The client's VAT and terms may be others than when the trip was opened.
+    const servicio = newest ?? (await servicios.getServicio(Number(this.trip().idreg)));
     const facturas = servicios.injector.get(FacturasService);
     const answer = await facturas.facturarServicioAutomaticamente(servicio);
     if (!answer) return;
