@@ -231,7 +231,6 @@ export class ApiService extends AbstractBaseClass {
 
   private run(request: PendingRequest, options: ApiRequestOptions): void {
     const { method, url, answer } = request;
-    const { timeLimit = AppConfig.requests?.timeLimit ?? ANSWER_WITHIN_S } = options;
     // Signing in changes nothing that could be there twice, and passwords are kept nowhere.
     const isChange = request.idUser !== 'new' && !isQuestion(request);
     const key = isChange ? this.operations.headerOf(request) : {};
@@ -243,28 +242,7 @@ export class ApiService extends AbstractBaseClass {
         // However long somebody looks for a PIN: the server's time begins afterwards.
         switchMap((params) => this.turnOf(this.getUrl(url)).pipe(map(() => params))),
         switchMap((params) => {
-          const send = () =>
-            this.isConnected
-              ? this.http.request(method, this.getUrl(url), {
-                  headers: { ...(options.headers ?? { 'Content-type': 'application/json' }), ...key },
-                  responseType: options.responseType ?? 'json',
-                  withCredentials: options.withCredentials ?? true,
-                  body: options.body,
-                  params,
-                  observe: 'response',
-                })
-              : throwError(() => this.notSent(request));
-          const ask = defer(() => {
-            const { returning } = this.server;
-            return returning ? from(returning).pipe(switchMap(send)) : send();
-          }).pipe(
-            throwIfEmpty(() => new NoAnswerError()),
-            take(1),
-            // What is only read may come from the browser's own store, with the date of then.
-            tap(({ headers }) => method !== 'GET' && serverClock.answered(headers.get('date'))),
-            map(({ body }): unknown => body),
-            timeout(timeLimit * 1_000),
-          );
+          const ask = this.send(request, { ...options, params }, key);
           return Object.keys(key).length ? this.untilKnown(ask) : ask;
         }),
         map((body) => putRight(unwrapAnswer(body))),
@@ -280,6 +258,34 @@ export class ApiService extends AbstractBaseClass {
         },
         error: (failure: unknown) => void this.fail(request, failure),
       });
+  }
+
+  /** The body of the answer; a server that is just coming back is waited for. */
+  private send(request: PendingRequest, options: ApiRequestOptions, key: object): Observable<unknown> {
+    const { method, url } = request;
+    const { timeLimit = AppConfig.requests?.timeLimit ?? ANSWER_WITHIN_S } = options;
+    const send = () =>
+      this.isConnected
+        ? this.http.request(method, this.getUrl(url), {
+            headers: { ...(options.headers ?? { 'Content-type': 'application/json' }), ...key },
+            responseType: options.responseType ?? 'json',
+            withCredentials: options.withCredentials ?? true,
+            body: options.body,
+            params: options.params,
+            observe: 'response',
+          })
+        : throwError(() => this.notSent(request));
+    return defer(() => {
+      const { returning } = this.server;
+      return returning ? from(returning).pipe(switchMap(send)) : send();
+    }).pipe(
+      throwIfEmpty(() => new NoAnswerError()),
+      take(1),
+      // What is only read may come from the browser's own store, with the date of then.
+      tap(({ headers }) => method !== 'GET' && serverClock.answered(headers.get('date'))),
+      map(({ body }): unknown => body),
+      timeout(timeLimit * 1_000),
+    );
   }
 
   /**

@@ -16,7 +16,6 @@ import {
   SERVICIO_CONFIRMADO,
   SERVICIO_EN_CAMINO,
 } from '@core/constants/trips';
-import { firstValueFrom } from 'rxjs';
 import { answered } from '../api/api-error';
 import { AbstractUserService } from '../api/abstract-user.service';
 import { ApiService } from '../api/api.service';
@@ -197,9 +196,7 @@ export abstract class UserIdentity extends AbstractUserService {
         [`isValidRole(idreg, ${this.user.idRole}, 0, 1)`, '=', 1],
       ],
     };
-    return firstValueFrom(this.api.post<RoleRow[]>('search/roles?fields=-permissions', clause), {
-      defaultValue: [],
-    });
+    return answered(this.api.post<RoleRow[]>('search/roles?fields=-permissions', clause));
   }
 
   /** The roles that the signed-in user may give to `record`. */

@@ -62,6 +62,15 @@ describe('the presence of a page', () => {
     expect([leave.mock.calls.length, page.presence.answer]).toEqual([1, 'gone']);
   });
 
+  it('goes once, whoever asks for it again while it slides away', async () => {
+    const page = TestBed.createComponent(Trip).componentInstance;
+    const leave = vi.spyOn(page, 'leaveRoute').mockResolvedValue(true);
+    page.ionViewWillEnter();
+    await page.close('over');
+    await page.close();
+    expect([leave.mock.calls.length, page.presence.answer]).toEqual([1, 'over']);
+  });
+
   it('inside another screen goes with that screen, and answers it', async () => {
     const active = TestBed.inject(ActiveComponentsService);
     const fixture = TestBed.createComponent(Desk);

@@ -54,6 +54,8 @@ export class Presence {
   sideMenu?: SideMenuPlace;
   /** The page wants to go, and the way back belongs to the one that covers it. */
   private leaving?: { answer?: unknown };
+  /** It is on its way out: to leave once more would take the page below along. */
+  private hasLeft = false;
   private below?: ActiveComponent;
   private among?: Front;
   private stopListening?: () => void;
@@ -112,7 +114,7 @@ export class Presence {
   }
 
   willEnter(): void {
-    this.isCovered = false;
+    this.isCovered = this.hasLeft = false;
     const { page, shown } = this;
     const panel = panelAround(page.elementRef.nativeElement);
     if (this.isPart || (shown === 'embedded' && !panel)) return;
@@ -158,9 +160,10 @@ export class Presence {
       page.panelClosed.emit(answer);
     } else if (this.isCovered) {
       this.leaving = { answer };
-    } else {
+    } else if (!this.hasLeft) {
       this.answer = answer;
-      if (!(await page.leaveRoute())) this.answer = undefined;
+      this.hasLeft = !!(await page.leaveRoute());
+      if (!this.hasLeft) this.answer = undefined;
     }
   }
 

@@ -389,15 +389,17 @@ export abstract class ListCore<Row extends EntityRow = EntityRow> extends Abstra
       throw error;
     } finally {
       if (event && event.target) query.infinite = event.target as EntityQuery['infinite'];
-      if (own === this.current) {
-        this.current = undefined;
-        void query.infinite?.complete();
-        this.answered = true;
-        this.rowsChanged();
-        this.updateLoading();
-        this.service.loadingChanged.next(false);
-      }
+      if (own === this.current) this.requestEnded(query);
     }
+  }
+
+  private requestEnded(query: EntityQuery<Row>): void {
+    this.current = undefined;
+    void query.infinite?.complete();
+    this.answered = true;
+    this.rowsChanged();
+    this.updateLoading();
+    this.service.loadingChanged.next(false);
   }
 
   private async resolveSearch(search: unknown): Promise<ApiSearchClause | undefined> {
