@@ -347,6 +347,9 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   get hasSeveralRates(): boolean {
     return ((this.typedTotales ?? this.totales)?.ivas.length ?? 0) > 1;
   }
+  get hasQuantities(): boolean {
+    return this.detallesFactura.some(({ cantidad }) => cantidad !== 1);
+  }
   get conceptos(): string {
     const n = this.detallesFactura.length;
     const count = ['ninguno', 'uno'][n] ?? 'varios';
