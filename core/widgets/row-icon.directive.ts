@@ -18,7 +18,7 @@ export class RowIcon {
   private readonly translate = inject(TranslateService);
 
   @Input({ required: true }) set rowIcon(name: string | null | undefined) {
-    this.element.style.setProperty('--icon', name ? `url("${iconFile(name)}")` : NOTHING);
+    this.element.style.setProperty('--picture', name ? `url("${iconFile(name)}")` : NOTHING);
   }
 
   /** What the icon says where nothing beside it does: a text or its translation key. It is the tooltip too. */

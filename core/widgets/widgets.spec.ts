@@ -108,13 +108,13 @@ describe('widgets', () => {
     const { find, set } = create();
     const icon = find('i');
     const said = () => ['role', 'aria-label', 'title', 'aria-hidden'].map((name) => icon.getAttribute(name));
-    expect(icon.style.getPropertyValue('--icon')).toBe('url("svg/lock-closed.svg")');
+    expect(icon.style.getPropertyValue('--picture')).toBe('url("svg/lock-closed.svg")');
     expect(said()).toEqual([null, null, null, 'true']);
     set({ icon: 'assets/icon/abonado.svg', label: 'Abonado' });
-    expect(icon.style.getPropertyValue('--icon')).toBe('url("assets/icon/abonado.svg")');
+    expect(icon.style.getPropertyValue('--picture')).toBe('url("assets/icon/abonado.svg")');
     expect(said()).toEqual(['img', 'Abonado', 'Abonado', null]);
     set({ icon: undefined, label: '' });
-    expect(icon.style.getPropertyValue('--icon')).not.toContain('url');
+    expect(icon.style.getPropertyValue('--picture')).not.toContain('url');
     expect(said()).toEqual([null, null, null, 'true']);
   });
 });

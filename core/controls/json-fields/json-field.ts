@@ -50,5 +50,5 @@ export const isShown = ({ type, value }: JsonFieldView): boolean =>
 /** The icon's file and size for a style: drawn as a mask, it takes the colour of the text around it. */
 export const iconStyle = ({ icon }: JsonFieldDefinition): string =>
   icon?.name
-    ? `;--icon:url(${JSON.stringify(iconFile(icon.name))});--icon-width:${icon.size.width};--icon-height:${icon.size.height}`
+    ? `;--picture:url(${JSON.stringify(iconFile(icon.name))});--icon-width:${icon.size.width};--icon-height:${icon.size.height}`
     : '';
