@@ -115,6 +115,27 @@ async function watchMap(count: number, rounds: number) {
   return { worked: median(moving), compared: median(standing) };
 }
 
+// So few have names, which make room for each other and for those of the ground.
+await fleetOf(150);
+const named = await openFleet('map');
+const stopNamed = drive(150);
+const pauses: number[] = [];
+for (let round = 0; round < 5; round++) {
+  await browser.startTracing(named, { categories: ['toplevel', '__metadata'] });
+  await named.waitForTimeout(WATCHED_MS);
+  pauses.push(longestWait(await browser.stopTracing()));
+}
+stopNamed();
+report({
+  name: 'The longest wait on the map while 150 vehicles with their names tell where they are each second',
+  yardstick: 'what nobody notices',
+  atMost: 1,
+  worked: median(pauses),
+  compared: 50,
+});
+await named.context().close();
+await backend.forgetAnswers();
+
 const thousand = await watchMap(1_000, 5);
 report({
   name: 'A frame of the map while 1,000 vehicles tell where they are each second',

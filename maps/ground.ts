@@ -11,6 +11,8 @@ import VectorTileSource from 'ol/source/VectorTile';
 import { Fill, Stroke, Style, Text } from 'ol/style';
 import type { Ground as GroundData } from '../sandbox/town/ground.ts';
 import { texture } from './textures';
+import { WORLD } from './values';
+import type { Cover } from './scene';
 import { light, type NameColours, type Palette, readStyles } from './palettes';
 
 type Kind = GroundData['streets'][number]['kind'];
@@ -19,6 +21,19 @@ type Label = GroundData['labels'][number];
 const EQUATOR = 2 * Math.PI * 6_378_137;
 const zoomOf = (resolution: number) => Math.log2(EQUATOR / 256 / resolution);
 
+/** Milliseconds between two looks at what names have to give way to. */
+const GIVES_WAY_EVERY_MS = 1_500;
+const townSize = (size: number) => 11 + size * 2;
+/** Pixels from the middle of a town to its name, the best first; small ones have theirs at hand. */
+const BESIDE = [0, -20, 20, -38, 38, -54, 54, -70, 70];
+const FARTHEST = [0, 40, 70, 70];
+/** Names of streets that a screen fades show from here on. */
+const FADED_FROM = 16;
+const FADED_APART = [44, 60, 44, 60];
+/** Above all names: whatever is set first has the room. */
+const COVER_HEIGHT = 99;
+
+const metresOf = ({ x, y }: Cover['at']) => [(x / WORLD - 0.5) * EQUATOR, (0.5 - y / WORLD) * EQUATOR];
 const toMetres = (lng: number, lat: number) => [
   (lng * EQUATOR) / 360,
   (Math.log(Math.tan(((90 + lat) * Math.PI) / 360)) * EQUATOR) / (2 * Math.PI),
@@ -81,7 +96,9 @@ function read({ bounds, areas, lines, streets, labels }: GroundData) {
   const places = labels.map((label) =>
     feature(new OlPoint(toMetres(Number(label.at.lng), Number(label.at.lat))), label.kind, { label }),
   );
-  return { drawn, named: new VectorSource({ features: [...places, ...ways] }) };
+  // In every view: each map gives it the places that are taken on it.
+  const taken = feature(new Polygon([ringOf(land.line)]), 'taken');
+  return { drawn, named: new VectorSource({ features: [taken, ...places, ...ways] }) };
 }
 
 const FONT = "Inter, system-ui, 'Segoe UI', Roboto, sans-serif";
@@ -101,6 +118,10 @@ export class Ground {
     style: (feature, resolution) => this.name(feature as Feature, zoomOf(resolution)),
   });
   private places: Feature[] = [];
+  private covers: readonly Cover[] = [];
+  private taken: Style[] = [];
+  private looked = -GIVES_WAY_EVERY_MS;
+  private nextLook?: ReturnType<typeof setTimeout>;
   private unnamed?: VectorSource;
   readonly layers = [this.tiles, this.labels];
 
@@ -126,6 +147,23 @@ export class Ground {
   rest(): void {
     this.unnamed ??= this.labels.getSource() ?? undefined;
     this.labels.setSource(null);
+  }
+
+  /** No name is written under another one, or under a pin; those of vehicles are followed now and then. */
+  giveWayTo(covers: readonly Cover[], look: () => void): void {
+    if (covers === this.covers || this.nextLook) return;
+    const wait = this.looked + GIVES_WAY_EVERY_MS - performance.now();
+    if (wait > 0) {
+      this.nextLook = setTimeout(() => {
+        this.nextLook = undefined;
+        look();
+      }, wait);
+      return;
+    }
+    this.looked = performance.now();
+    this.covers = covers;
+    this.taken = covers.map(placeTaken);
+    this.labels.changed();
   }
 
   dress(mapTypeId: string, rules: readonly google.maps.MapTypeStyle[]): Palette {
@@ -159,15 +197,37 @@ export class Ground {
     return isMain || zoom > 15 ? [line(edge, wide + 2, 1), body] : [body];
   }
 
-  private name(feature: Feature, zoom: number): Style | undefined {
+  private name(feature: Feature, zoom: number): Style | Style[] | undefined {
+    if (feature.get('kind') === 'taken') return this.taken;
     const label = feature.get('label') as Label | undefined;
-    return label ? this.nameplace(label, zoom) : this.nameStreet(feature, zoom);
+    if (!label) return this.nameStreet(feature, zoom);
+    // Whoever has written it on the map needs it once.
+    if (this.covers.some(({ text }) => text === label.name)) return undefined;
+    const place = this.nameplace(label, zoom);
+    if (label.kind === 'town') place?.getText()?.setOffsetY(this.besideCovers(feature, label, zoom));
+    return place;
+  }
+
+  /** The name of a town whose middle is covered stands above or below. */
+  private besideCovers(feature: Feature, { name, size }: Label, zoom: number): number {
+    const [x, y] = (feature.getGeometry() as OlPoint).getCoordinates();
+    const pixel = EQUATOR / 256 / 2 ** zoom;
+    const [wide, high] = [name.length * 0.31 * townSize(size) + 4, 0.6 * townSize(size) + 3];
+    const boxes = this.covers.map((cover) => {
+      const [left, top] = metresOf(cover.at);
+      return { ...cover, x: (left - x) / pixel + cover.x, y: (y - top) / pixel + cover.y };
+    });
+    const isFree = (shift: number) =>
+      boxes.every(
+        (box) => Math.abs(box.x) > wide + box.width / 2 || Math.abs(box.y - shift) > high + box.height / 2,
+      );
+    return BESIDE.find((shift) => Math.abs(shift) <= FARTHEST[size] && isFree(shift)) ?? 0;
   }
 
   private nameStreet(feature: Feature, zoom: number): Style | undefined {
     const kind = feature.get('kind') as Kind;
-    if (zoom < STREETS[kind].named) return undefined;
     const own = this.names['road'];
+    if (zoom < Math.max(STREETS[kind].named, own ? FADED_FROM : 0)) return undefined;
     return new Style({
       text: new Text({
         text: feature.get('name') as string,
@@ -183,20 +243,22 @@ export class Ground {
     const { palette, names } = this;
     const isWater = kind === 'sea' || kind === 'bay';
     const isTown = kind === 'town';
-    if (zoom < (isTown ? 11.5 - size * 1.5 : kind === 'sea' ? 6 : kind === 'site' ? 13 : 12))
+    if (zoom < (isTown ? 11.5 - size * 1.5 : kind === 'sea' ? 6 : kind === 'site' ? 16 : 12))
       return undefined;
     const own = isWater
       ? undefined
       : names[isTown ? 'administrative.locality' : 'administrative.neighborhood'];
     const color = isWater ? palette.waterName : kind === 'nature' ? palette.natureName : palette.name;
     const font = isTown
-      ? `650 ${11 + size * 2}px ${FONT}`
+      ? `650 ${townSize(size)}px ${FONT}`
       : `${isWater ? 'italic ' : ''}500 ${kind === 'sea' ? 16 : 12}px ${FONT}`;
     return new Style({
       text: new Text({
         text: name,
         font,
         fill: new Fill({ color: own?.fill ?? color }),
+        // A faded one keeps its distance from those it steps back for.
+        ...(own && { padding: FADED_APART }),
         ...(!isWater && { stroke: new Stroke({ color: own?.halo ?? palette.halo, width: 3 }) }),
       }),
       zIndex: 10 + size,
@@ -227,6 +289,24 @@ const NAME = { height: 9, letter: 6.5 };
 
 const line = (color: string, width: number, zIndex = -1) =>
   new Style({ stroke: new Stroke({ color, width, lineCap: 'round', lineJoin: 'round' }), zIndex });
+
+/** Sets an empty text, which keeps others away. */
+function placeTaken({ at, x, y, width, height }: Cover): Style {
+  const [aside, above] = [width / 2, height / 2];
+  return new Style({
+    geometry: new OlPoint(metresOf(at)),
+    text: new Text({
+      text: '.',
+      font: `1px ${FONT}`,
+      fill: new Fill({ color: 'rgba(0, 0, 0, 0)' }),
+      declutterMode: 'obstacle',
+      offsetX: x,
+      offsetY: y,
+      padding: [above, aside, above, aside],
+    }),
+    zIndex: COVER_HEIGHT,
+  });
+}
 
 /** Features by the tile; each tile paints what crosses it. */
 function tiled(source: VectorSource): VectorTileSource {

@@ -111,6 +111,7 @@ export class MapsMap extends MVCObject implements google.maps.Map {
   /** Tells what has changed, and once everything stands still, that it does. */
   private rendered(): void {
     if (!this.hasSize || !this.view.getCenter()) return;
+    this.ground.giveWayTo(this.scene.covers, () => this.map.render());
     const shown = [this.view.getCenter(), this.view.getResolution(), this.map.getSize()].join();
     if (shown !== this.shown) {
       this.shown = shown;

@@ -1,6 +1,6 @@
 import type { MapsMap } from './map';
 import { withProperties } from './mvc';
-import type { Frame, Met, Scene } from './scene';
+import type { Cover, Frame, Met, Scene } from './scene';
 import { iconSprite, labelSprite, type Sprite } from './sprites';
 import { Point, toLatLng, toWorld } from './values';
 
@@ -40,20 +40,45 @@ export class Marker extends withProperties<google.maps.Marker>(
       this.height = this.getZIndex() ?? 0;
       this.scene?.reorder();
     }
-    if (REDRAWN.has(key)) this.scene?.changed();
+    if (!REDRAWN.has(key)) return;
+    if (this.isFixture || key === 'label') this.scene?.coverAnew();
+    this.scene?.changed();
+  }
+
+  /** Belongs to the map's ground, or has a name to be read. */
+  private get isFixture(): boolean {
+    return !!this.getLabel() || (!this.getClickable() && !this.getDraggable());
   }
 
   private move(): void {
     this.scene?.pins.delete(this);
     this.scene?.reorder();
+    if (this.isFixture) this.scene?.coverAnew();
     this.scene = (this.getMap() as MapsMap | null | undefined)?.scene;
     this.scene?.pins.add(this);
     this.scene?.reorder();
+    if (this.isFixture) this.scene?.coverAnew();
   }
 
   /** The upper left corner of its picture, in pixels of the map. */
   private corner({ left, top, scale }: Frame, { anchor }: Sprite): Point {
     return new Point((this.at!.x - left) * scale - anchor.x, (this.at!.y - top) * scale - anchor.y);
+  }
+
+  /** Where no name of the ground can be read. */
+  get cover(): Cover | undefined {
+    const { at, scene } = this;
+    if (!at || !scene || !this.get('visible') || !this.isFixture) return undefined;
+    const icon = (this.icon ??= iconSprite(this.getIcon(), () => scene.changed()));
+    const text = this.getLabel();
+    const { width, height } = text ? (this.label ??= labelSprite(text, scene.host!)) : icon;
+    const { anchor, labelOrigin } = icon;
+    const middle = text ? labelOrigin : { x: icon.width / 2, y: icon.height / 2 };
+    const said = typeof text === 'string' ? text : text?.text;
+    return {
+      ...{ at, width, height, text: said?.replaceAll('\n', ' ') },
+      ...{ x: middle.x - anchor.x, y: middle.y - anchor.y },
+    };
   }
 
   /** How far above its point the picture reaches. */

@@ -22,6 +22,17 @@ export interface Frame {
 
 export type Drawn = Marker | Shape;
 
+/** What a marker hides of the ground: a box by its size and its middle, in pixels from the marker's point. */
+export interface Cover {
+  at: Point;
+  /** What it says, in one line. */
+  text?: string;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
 /** What was met under the pointer: of an editable shape maybe one of its handles. */
 export interface Met {
   item: Drawn;
@@ -46,6 +57,7 @@ export class Scene extends Layer {
   private readonly context = this.canvas.getContext('2d')!;
   private order?: { shapes: Shape[]; pins: Marker[] };
   private frame?: Frame;
+  private covered?: readonly Cover[];
 
   constructor() {
     super({});
@@ -56,6 +68,14 @@ export class Scene extends Layer {
   reorder(): void {
     this.order = undefined;
     this.changed();
+  }
+
+  /** Names of the ground give way to these; another list than before says that something has changed. */
+  get covers(): readonly Cover[] {
+    return (this.covered ??= [...this.pins].flatMap((pin) => pin.cover ?? []));
+  }
+  coverAnew(): void {
+    this.covered = undefined;
   }
 
   private get ordered() {

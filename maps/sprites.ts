@@ -144,7 +144,8 @@ function symbolSprite(symbol: google.maps.Symbol): Sprite {
   const known = symbols.get(key);
   if (known) return known;
   const { path, scale = 1, strokeWeight, labelOrigin } = symbol;
-  const reach = (path === 0 ? 1 : 32) * (scale ?? 1) + (strokeWeight ?? 1);
+  const aside = path === 0 ? Math.max(Math.abs(symbol.anchor?.x ?? 0), Math.abs(symbol.anchor?.y ?? 0)) : 0;
+  const reach = (path === 0 ? 1 + aside : 32) * (scale ?? 1) + (strokeWeight ?? 1);
   const middle = new Point(reach, reach);
   const stamp = new Stamp(2 * reach, 2 * reach, (context) => {
     context.translate(reach, reach);

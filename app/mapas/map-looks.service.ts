@@ -21,6 +21,8 @@ import { deepMergeOptions } from './shared/marker-handle';
 type Position = google.maps.LatLng | google.maps.LatLngLiteral;
 
 const FIRST_ZOOM = 9;
+/** Closer up one reads in which street somebody is. */
+const STREETS_FROM = 16;
 
 /** How a map looks: its options, its styles, where it begins. */
 export abstract class MapLooksService extends AbstractBaseClass {
@@ -84,19 +86,24 @@ export abstract class MapLooksService extends AbstractBaseClass {
   }
 
   resolveUserFleetMapCenter(): google.maps.LatLng | undefined {
+    return this.userFleetBounds?.getCenter();
+  }
+  /** Where the user's fleet drives. */
+  get userFleetBounds(): google.maps.LatLngBounds | undefined {
     const { user, flotas } = this;
     if (user.isCliente) return undefined;
     const flota = user.isCallCenter
       ? (flotas.flotaPredeterminada ?? flotas.allFlotas[0])
       : user.user?.proveedor?.empresa?.flota;
     const bounds = parseMapBounds(flota?.mapBounds as string | undefined);
-    return toGoogleBounds(toBoundsLiteral(bounds))?.getCenter();
+    return toGoogleBounds(toBoundsLiteral(bounds));
   }
 
-  /** Where the fleet's own zones have names, those of the ground step back. */
-  applyZoneBaseMapStyles(map: MapView, isMuted: boolean): void {
+  /** Where the fleet's own zones have names, those of the ground step back, until one looks for a street. */
+  applyZoneBaseMapStyles(map: MapView, areNamed: boolean): void {
     const mode = this.effectiveMapThemeMode;
-    const styles = isMuted ? this.muted(mode) : undefined;
+    const isFar = (map.googleMap?.getZoom() ?? 0) < STREETS_FROM;
+    const styles = areNamed && isFar ? this.muted(mode) : undefined;
     const isSame = !map.googleMap || styles === this.additionalStyles.get(map.googleMap);
     if (!isSame) this.setAdditionalMapStyles(map, styles ?? [], mode);
   }

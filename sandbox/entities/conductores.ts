@@ -296,11 +296,16 @@ function changeCar(store: Store, { idreg, idVehiculo }: Row): void {
     if (AHEAD.includes(Number(vehicle['estado']))) vehicles.change(vehicle.idreg, { idVehiculo });
 }
 
-/** Most wait at a stand, the others are somewhere in town. */
-function lastSeen({ random, rows }: Seed, idreg: number, fleet: number): Values {
+/** Most of those who are free wait at a stand, the others are somewhere in town. */
+export function lastSeen(
+  { random, rows }: Pick<Seed, 'random' | 'rows'>,
+  idreg: number,
+  fleet: number,
+  isBusy = false,
+): Values {
   const { towns } = FLEETS[fleet - 1] ?? ALONE;
   const { addresses, roads } = theTown();
-  const [stand] = random.chance(0.55) ? standsOf(towns, random) : [];
+  const [stand] = random.chance(0.55) && !isBusy ? standsOf(towns, random) : [];
   const at = stand ?? roads.nearest(addresses.any(random, towns).at).at;
   const ago = (minutes: number) => timestamp(new Date(Date.now() - minutes * 60_000));
   return {

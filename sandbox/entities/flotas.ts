@@ -5,6 +5,8 @@ import { apiError } from '../engine/action.ts';
 import { offerAttributes } from './atributos.ts';
 import { allRows, fleetOf, ownsFleet, seenWith, type Sight, visibleTo } from './own-fleet.ts';
 import { normalizeText } from '../../core/util/text.ts';
+import { toPosition } from '../town/geometry.ts';
+import { theTown } from '../town/town.ts';
 
 /** Fleets and the towns that they serve; the company that owns a fleet has the fleet's own number. */
 export const FLEETS: readonly { name: string; towns: readonly string[] }[] = [
@@ -20,13 +22,14 @@ export const ALONE = { name: 'Taxi Tossa', towns: ['Tossa de Mar'] };
 
 /** What a map must show to hold these towns. */
 function boundsOf(towns: readonly string[]) {
-  const known = TOWNS.filter(({ locality }) => towns.includes(locality));
-  const [lats, lngs] = [known.map(({ lat }) => lat), known.map(({ lng }) => lng)];
+  const known = theTown().land.settlements.filter(({ plan }) => towns.includes(plan.name));
+  const corners = known.flatMap(({ outline }) => outline.map(toPosition));
+  const [lats, lngs] = [corners.map(({ lat }) => lat), corners.map(({ lng }) => lng)];
   return {
-    north: Math.max(...lats) + 0.015,
-    south: Math.min(...lats) - 0.01,
-    east: Math.max(...lngs) + 0.02,
-    west: Math.min(...lngs) - 0.02,
+    north: Math.max(...lats),
+    south: Math.min(...lats),
+    east: Math.max(...lngs),
+    west: Math.min(...lngs),
   };
 }
 

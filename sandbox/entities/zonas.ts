@@ -60,6 +60,18 @@ function around(site: SitePlan & { kind: Kind }): { ring: Point[]; middle: Point
   return { ring, middle };
 }
 
+/** Metres to a stand's pin from the middle of a name that it would hide. */
+const BESIDE = 420;
+
+/** Whoever draws a zone puts its name beside the pins in it. */
+function nameAt(outline: readonly Point[]): Point {
+  const [x, y] = middleOf(outline);
+  const pins = places.filter(({ kind }) => kind === 'stand').map((site) => around(site).middle);
+  const pin = pins.find(([left, foot]) => Math.abs(left - x) < BESIDE && y > foot - 130 && y < foot + 360);
+  const isWide = Math.max(...outline.map(([at]) => at)) - x > BESIDE;
+  return pin && isWide ? [pin[0] + (x < pin[0] ? -BESIDE : BESIDE), y] : [x, y];
+}
+
 const ofFleetAndShared: Sight = (user, store) => {
   const own = fleetOf(store, user);
   return (row) => row['idFlota'] === null || row['idFlota'] === own;
@@ -107,12 +119,20 @@ export const zonas = entity({
     }),
     ...FLEETS.flatMap(({ towns }, fleet) => {
       const settlements = theTown().land.settlements.filter(({ plan }) => towns.includes(plan.name));
-      const quarters = settlements.flatMap((one) => one.quarters);
+      // What two towns of a fleet call the same says in the second one where it is.
+      const [first, ...others] = settlements;
+      const known = new Set(first.quarters.map(({ name }) => name));
+      const quarters = [
+        ...first.quarters,
+        ...others.flatMap(({ plan, quarters: own }) =>
+          own.map((one) => (known.has(one.name) ? { ...one, name: `${plan.name} ${one.name}` } : one)),
+        ),
+      ];
       return quarters.map(({ name, outline }, index) => ({
         idFlota: fleet + 1,
         descripcion: name,
         polygon: polygonText(outline),
-        labelPoint: pointText(middleOf(outline)),
+        labelPoint: pointText(nameAt(outline)),
         color: COLORS[index % COLORS.length],
         zIndex: quarters.length - index,
       }));

@@ -1,7 +1,8 @@
+import type { Row } from '../engine/entity.ts';
 import { FLEETS } from '../entities/flotas.ts';
 import { fleetOfDriver } from '../entities/own-fleet.ts';
 import { standsOf, theTown } from '../town/town.ts';
-import { distance, toPosition } from '../town/geometry.ts';
+import { distance, toPosition, type Point } from '../town/geometry.ts';
 import { pressRedButton } from '../tracking.ts';
 import { minutes, mover, type Life } from './life.ts';
 import { pointOf, Taxi } from './taxi.ts';
@@ -14,8 +15,16 @@ const OFF_DUTY = { fueraServicio: 1, disponible: 0 } as const;
 /** How likely somebody calls it a day while waiting, within the shift and after it. */
 const [LEAVES, LEAVES_LATE] = [0.03, 0.3];
 
-const townsOf = ({ store }: Life, taxi: Taxi) =>
-  FLEETS[Number(fleetOfDriver(store, taxi.driver)) - 1]?.towns ?? ['Tossa de Mar'];
+const townsOf = ({ store }: Life, { driver }: Pick<Taxi, 'driver'>) =>
+  FLEETS[Number(fleetOfDriver(store, driver)) - 1]?.towns ?? ['Tossa de Mar'];
+
+/** Whom nobody has seen yet is somewhere in town, each elsewhere. */
+function firstPlace(life: Life, driver: Row): Point {
+  const { addresses, roads } = theTown();
+  const towns = townsOf(life, { driver });
+  const sites = addresses.sites.filter(({ town }) => towns.includes(town.name));
+  return roads.nearest(sites[driver.idreg % sites.length].at).at;
+}
 
 /** To the nearer of two stands, so that every stand has its queue. */
 function goToStand(life: Life, taxi: Taxi): void {
@@ -88,8 +97,7 @@ export const drivers = mover((life) => {
   for (const driver of store.table('proveedores').all()) {
     const isPerson = Number(driver['idUser']) <= 8;
     if (!driver['esConductor'] || !driver['idVehiculo'] || driver['deleted'] || isPerson) continue;
-    const at = pointOf(trackings.get(driver.idreg)) ?? pointOf(store.table('ubicaciones').get(1));
-    if (!at) continue;
+    const at = pointOf(trackings.get(driver.idreg)) ?? firstPlace(life, driver);
     const taxi = new Taxi(life, driver.idreg, at);
     taxis.set(driver.idreg, taxi);
     // Those who carry somebody go on with it.

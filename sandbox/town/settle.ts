@@ -192,7 +192,12 @@ function outlineOf(land: Land, columns: readonly Column[], from = FRONT, to = BA
     const known = [...column.keys()].find((one) => one >= row) ?? BACK;
     return land.nodes[column.get(known) as number];
   };
-  return [...columns.map((column) => at(column, from)), ...columns.map((column) => at(column, to)).reverse()];
+  const ring = [
+    ...columns.map((column) => at(column, from)),
+    ...columns.map((column) => at(column, to)).reverse(),
+  ];
+  // At a town's end both sides may meet in one corner.
+  return ring.filter((corner, index) => corner !== ring.at(index - 1));
 }
 
 const QUARTERS = {

@@ -1,4 +1,6 @@
 import type { Row, Seed } from '../engine/entity.ts';
+import { Random } from '../engine/random.ts';
+import { lastSeen } from '../entities/conductores.ts';
 import { FLEETS } from '../entities/flotas.ts';
 
 /** Who asks a fleet for a taxi, from where to where, and who drives: for sample trips and those that life brings. */
@@ -68,6 +70,9 @@ export class Drivers {
     const driver = all.find((one) => !one['fueraServicio'] && !this.busy.has(one.idreg));
     if (!driver) return undefined;
     this.busy.add(driver.idreg);
+    const { rows } = this.seed;
+    const random = new Random(`busy ${driver.idreg}`);
+    this.seed.add('trackings', lastSeen({ random, rows }, driver.idreg, fleet, true));
     return this.seed.add('proveedores', { ...driver, disponible: 3 });
   }
 

@@ -192,7 +192,11 @@ export class PickMapPage extends AbstractComponent {
     this.follow(this.theme.changed, () => {
       this.marker!.icon = `assets/icon/${this.theme.mode}/recogida.svg`;
     });
-    if (!this.position) return;
+    if (!this.position) {
+      const town = this.maps.userFleetBounds;
+      if (town) this.map.fitBounds(town);
+      return;
+    }
     this.map.googleMap!.setZoom(STREET_ZOOM);
     this.marker.refresh();
   }
@@ -350,7 +354,7 @@ export class PickMapPage extends AbstractComponent {
     );
     this.clearResults();
     if (this.marker) {
-      if ((this.map.zoom ?? 0) < STREET_ZOOM - 2) this.map.googleMap?.setZoom(STREET_ZOOM);
+      if ((this.map.zoom ?? 0) < STREET_ZOOM - 1) this.map.googleMap?.setZoom(STREET_ZOOM);
       this.marker.position = this.position;
       this.marker.accept();
       this.marker.edit = false;

@@ -200,7 +200,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
   ]);
   private readonly briefColumns = this.columnsOf([
     ...['18px', 'minmax(120px, 1fr)', '104px', '32px'],
-    ...['104px', '48px', 'minmax(90px, 0.6fr)', '48px'],
+    ...['104px', '48px', 'minmax(90px, 0.6fr)', '58px'],
   ]);
 
   /** Fixed, so that nothing moves where a value is missing. */
@@ -221,6 +221,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
       inZone: {
         title: 'situacion-flota.minutosZona',
         icon: 'time-outline',
+        word: 'generic.zona',
         field: 'zonaActual?.horaEntrada',
         serverField: '',
         width: inZone,
@@ -229,6 +230,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
       stand: {
         title: 'zona.tipoParada',
         icon: 'assets/icon/parada-taxi.svg',
+        word: 'situacion-flota.parada',
         field: 'paradaActual?.zona?.descripcion',
         serverField: '',
         width: stand,
@@ -236,6 +238,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
       atStand: {
         title: 'situacion-flota.minutosParada',
         icon: 'time-outline',
+        word: 'situacion-flota.espera',
         field: 'paradaActual?.horaEntrada',
         serverField: '',
         width: atStand,

@@ -54,6 +54,8 @@ const CLOSE_AFTER_MS = 150;
 })
 export class DriverWindow {
   @Input() map?: google.maps.Map;
+  /** Where the vehicle is drawn, from where the driver is. */
+  @Input() shiftOf?: (row: SituacionFlotaRow) => readonly [number, number];
   /** The window was clicked, which closes it. */
   @Output() readonly chosen = new EventEmitter<SituacionFlotaRow>();
   /** Another driver's window is open, or none. */
@@ -135,8 +137,9 @@ export class DriverWindow {
     );
     const { clientWidth: width } = map!.getDiv();
     const scale = width / (ne.x - sw.x);
-    const x = Math.round((at.x - sw.x) * scale);
-    const y = Math.round((at.y - ne.y) * scale);
+    const [aside, above] = this.shiftOf?.(row) ?? [0, 0];
+    const x = Math.round((at.x - sw.x) * scale) + aside;
+    const y = Math.round((at.y - ne.y) * scale) + above;
     element.style.transform = `translate(${x}px, ${y}px)`;
     box.style.maxWidth = `${width - 2 * EDGE}px`;
     const half = box.offsetWidth / 2;

@@ -20,6 +20,7 @@ import { isRefusal } from '@core/api/api-error';
 import { ASK_AGAIN_AFTER_MS } from '@core/api/until-answered';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { focusOn } from '@core/base/page-focus';
+import type { ThemeMode } from '@core/themes/theme-records';
 import { PageHeader } from '@core/pages/header/page-header.component';
 import { RowIcon } from '@core/widgets/row-icon.directive';
 import { IonProgressBar } from '@ionic/angular';
@@ -35,6 +36,8 @@ import { VehicleLayer } from './vehicle-layer';
 
 /** How far beyond the screen zones are drawn, and from which zoom on their names are. */
 const [EXPANSION, LABELS_FROM] = [0.35, 12];
+/** Milliseconds from what vehicles tell until they make room for each other. */
+const ARRANGED_AFTER_MS = 1_000;
 /** Metres to every side of a driver who is looked for. */
 const AROUND = 150;
 
@@ -83,6 +86,7 @@ const AROUND = 150;
         />
         <driver-window
           [map]="started?.googleMap"
+          [shiftOf]="shiftOf"
           (chosen)="callCenter && service.locateOnListSubject.next($event)"
           (rowChange)="vehicles?.mark($event)"
         />
@@ -190,7 +194,7 @@ export class SituacionFlotaMapPage extends AbstractComponent {
         leave: () => driverWindow.leave(),
         click: (row: SituacionFlotaRow) => driverWindow.open(row),
       };
-      this.vehicles = new VehicleLayer(googleMap, this.icons, listener, this.mode, ringColors());
+      this.vehicles = new VehicleLayer(googleMap, this.icons, listener, this.mode, colorsOn(this.mode));
       googleMap.addListener('bounds_changed', () => driverWindow.place());
       googleMap.addListener('click', () => driverWindow.close());
       googleMap.addListener('idle', () => {
@@ -258,6 +262,7 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     if (!this.vehicles || !(await this.icons.load()) || this.destroyed) return;
     const { rows } = this.service;
     this.vehicles.show(rows);
+    this.arrange(true);
     this.followOpen(rows);
     // Whoever isn't of the fleet any more is nowhere.
     const { row } = this.driverWindow;
@@ -267,12 +272,25 @@ export class SituacionFlotaMapPage extends AbstractComponent {
   updateMarkers(rows: readonly SituacionFlotaRow[]): void {
     if (!this.vehicles || !this.icons.isLoaded) return;
     this.vehicles.update(rows);
+    this.zone.runOutsideAngular(() => {
+      this.arranging ??= this.later(ARRANGED_AFTER_MS, () => this.arrange());
+    });
     this.followOpen(rows);
     // Whoever was looked for has been seen.
     const { row } = this.driverWindow;
     if (this.lost && this.lost === row && trackingPosition(row)) this.zone.run(() => this.showAround(row));
   }
   private lost?: SituacionFlotaRow;
+
+  /** Vehicles and their names, so that each can be told from the others. */
+  private arrange(anew = false) {
+    this.arranging = undefined;
+    const { pins = [], names = [] } = this.zoneLayer ?? {};
+    this.vehicles?.arrange(pins, names, anew);
+    this.driverWindow.place();
+  }
+  private arranging?: ReturnType<typeof setTimeout>;
+  readonly shiftOf = (row: SituacionFlotaRow) => this.vehicles?.shiftOf(row) ?? [0, 0];
 
   /** The open window goes with its driver. */
   private followOpen(rows: readonly SituacionFlotaRow[]) {
@@ -360,7 +378,10 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     const visible = filterVisibleZoneOverlays(
       ...([overlays, viewZonas, bounds, zoom, EXPANSION, zoneLabels, LABELS_FROM] as const),
     );
-    this.zone.runOutsideAngular(() => zoneLayer.show(visible.overlays, visible.showLabels));
+    this.zone.runOutsideAngular(() => {
+      zoneLayer.show(visible.overlays, visible.showLabels);
+      this.arrange(true);
+    });
     this.maps.applyZoneBaseMapStyles(started, zoneLayer.hasLabels);
   }
 
@@ -383,7 +404,7 @@ export class SituacionFlotaMapPage extends AbstractComponent {
     // The page's own colours change a moment after the theme.
     this.later(0, () => {
       this.icons.forget();
-      Object.assign(vehicles, { mode: this.mode, colors: ringColors() });
+      Object.assign(vehicles, { mode: this.mode, colors: colorsOn(this.mode) });
       this.zone.runOutsideAngular(() => vehicles.redraw());
     });
   }
@@ -394,8 +415,9 @@ export class SituacionFlotaMapPage extends AbstractComponent {
 }
 
 /** A canvas knows no variables. */
-function ringColors() {
+function colorsOn(mode: ThemeMode) {
   const style = getComputedStyle(document.documentElement);
   const rgb = (name: string) => `rgb(${style.getPropertyValue(`--ion-color-${name}-rgb`).trim()})`;
-  return { alarm: rgb('danger'), open: rgb('tertiary') };
+  const name = style.getPropertyValue(`--map-${mode}-contrast`).trim();
+  return { alarm: rgb('danger'), open: rgb('tertiary'), name };
 }

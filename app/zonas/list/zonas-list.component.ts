@@ -104,6 +104,8 @@ export class ZonasListComponent extends AbstractListComponent<Zona> {
     // Nobody has to look for what is on its way.
     this.requestOnInit ||= this.callCenter;
     super.ngOnInit();
+    // Whoever draws for a fleet begins at its own zones.
+    if (this.callCenter && this.idFlota) this.collapsed = SHARED.map((key) => ({ key, value: true }));
     this.follow(this.toolbar.preferencesChanged, ({ zoneVisibility }) => {
       this.viewZonas = { ...zoneVisibility };
       this.rowsChanged();

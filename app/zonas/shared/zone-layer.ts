@@ -11,6 +11,11 @@ interface Drawn {
   isAhead?: boolean;
 }
 
+export interface ZoneName {
+  label: google.maps.Marker;
+  paths: ZoneOverlay['paths'];
+}
+
 /** What is another one than before: the library draws anew whatever it is given. */
 const changed = <Options extends object>(before: Options, options: Options): Partial<Options> =>
   Object.fromEntries(
@@ -20,10 +25,13 @@ const changed = <Options extends object>(before: Options, options: Options): Par
 /** Pixels of the whole world at zoom 0. */
 const TILE = 256;
 
+/** Around a name in the box of its marker. */
+const PADDING = 16;
+
 /** Whether a zone is wider than its name. */
 function hasRoom({ bounds, labelOptions }: ZoneOverlay, pixels: number): boolean {
   const [, , width = 0] = labelOptions?.shape?.coords ?? [];
-  return (bounds.toSpan().lng() / 360) * pixels > width;
+  return (bounds.toSpan().lng() / 360) * pixels > width - PADDING;
 }
 
 /**
@@ -38,10 +46,16 @@ export class ZoneLayer {
 
   constructor(private readonly map: google.maps.Map) {}
 
-  /** Names show where they have room in their zones, or all of them. */
+  /** Names show where they have room in their zones, once most in sight have it, or all of them. */
   show(overlays: readonly ZoneOverlay[], showLabels: boolean | 'all'): void {
     const pixels = TILE * 2 ** (this.map.getZoom() ?? 0);
-    this.hasLabels = false;
+    const bounds = this.map.getBounds();
+    const inSight = overlays.filter(
+      ({ labelOptions, labelPosition }) => labelOptions && labelPosition && bounds?.contains(labelPosition),
+    );
+    const roomy = inSight.filter((overlay) => hasRoom(overlay, pixels)).length;
+    const areNamed = showLabels && roomy * 2 > inSight.length;
+    this.hasLabels = areNamed || (showLabels === 'all' && inSight.length > 0);
     const keys = new Set(overlays.map(({ row }) => row.idreg));
     for (const key of [...this.drawn.keys()]) if (!keys.has(key)) this.remove(key);
     for (const overlay of overlays) {
@@ -50,10 +64,19 @@ export class ZoneLayer {
       if (!known) this.drawn.set(idreg, this.draw(overlay));
       else if (known.overlay !== overlay || known.isAhead) this.restyle(known, overlay);
       const { label } = this.drawn.get(idreg)!;
-      const isShown = showLabels === 'all' || (showLabels && hasRoom(overlay, pixels));
+      const isShown = showLabels === 'all' || (areNamed && hasRoom(overlay, pixels));
       label?.setVisible(isShown);
-      this.hasLabels ||= !!label && isShown;
     }
+  }
+
+  get pins(): google.maps.Marker[] {
+    return [...this.drawn.values()].flatMap(({ pin }) => pin ?? []);
+  }
+  /** Names that can be seen, and the zones in which they have to stay. */
+  get names(): ZoneName[] {
+    return [...this.drawn.values()].flatMap(({ label, overlay: { paths } }) =>
+      label?.getVisible() ? { label, paths } : [],
+    );
   }
 
   private draw(overlay: ZoneOverlay): Drawn {

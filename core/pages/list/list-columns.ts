@@ -15,6 +15,8 @@ export interface ListColumn<Field extends string = string, Row = unknown> {
   title?: string | (() => string);
   /** Shows in place of the title, which is then its tooltip; an empty one where the cells speak for themselves. */
   icon?: string;
+  /** Beside the icon, where the same one stands over other columns: a translation key. */
+  word?: string;
   /** What a tap on the title orders the rows by. */
   field?: Field;
   /** What the server calls it, where `field` is the screen's own; empty if it knows no such thing. */

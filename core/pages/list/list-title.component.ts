@@ -12,7 +12,7 @@ import type { ListColumn } from './list-columns';
     class: 'list-column',
     '[attr.role]': "column.field ? 'button' : null",
     '[attr.tabindex]': 'column.field ? 0 : null',
-    '[attr.aria-label]': 'isBrief ? text : null',
+    '[attr.aria-label]': 'isBrief ? name : null',
     '[attr.title]': 'isBrief ? text : null',
     '[attr.aria-pressed]': 'column.field ? !!order : null',
     '[attr.data-order]': 'order',
@@ -24,6 +24,7 @@ import type { ListColumn } from './list-columns';
   template: `
     @if (column.icon) {
       <i [rowIcon]="column.icon"></i>
+      {{ word }}
     } @else if (!isBrief) {
       {{ text }}
     }
@@ -42,6 +43,13 @@ export class ListTitle {
     const { title } = this.column;
     const text = typeof title === 'function' ? title() : title;
     return text ? (this.translate.instant(text) as string) : null;
+  }
+  get word(): string {
+    return this.column.word ? (this.translate.instant(this.column.word) as string) : '';
+  }
+  /** Whoever asks for what they see by its name is heard. */
+  get name(): string | null {
+    return this.word ? `${this.word}: ${this.text}` : this.text;
   }
   get order(): 'asc' | 'desc' | null {
     const { column, list } = this;
