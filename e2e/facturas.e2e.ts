@@ -472,6 +472,35 @@ test('two people write on one invoice, and both keep their lines', async ({ page
   await expect.poll(async () => (await invoice(backend, draft.idreg)).importeTotal).toBe(due);
 });
 
+test('two people save one invoice at the same moment, and it comes to the lines of both', async ({
+  page,
+  backend,
+  browser,
+}) => {
+  const draft = await first(backend, 4, DRAFT);
+  const other = await otherConsole(browser, { viewport: { width: 1920, height: 1080 } });
+  for (const desk of [page, other]) {
+    await signIn(desk);
+    await open(desk, draft.idreg);
+    await record(desk).getByRole('button', { name: 'Añadir' }).click();
+    await inLine(desk, 'importeUnitario').fill(desk === page ? '100' : '50');
+    await inLine(desk, 'concepto').fill(desk === page ? 'De una' : 'De otra');
+    await editor(desk).locator('#saveRowButton').click();
+  }
+  // The one is on its way while the other is read, changed and stored.
+  await backend.answer({ method: 'PUT', path: 'factura', delay: 1500, times: 1 });
+  await record(page).locator('#saveRowButton').click();
+  const isSent = async () => (await backend.requests('factura')).some(({ method }) => method === 'PUT');
+  await expect.poll(isSent).toBe(true);
+  for (const desk of [other, page]) {
+    if (desk === other) await record(desk).locator('#saveRowButton').click();
+    await expect(record(desk)).toHaveCount(0);
+  }
+  expect(await linesOf(backend, draft.idreg)).toHaveLength(3);
+  const due = Math.round((draft.importeTotal + 181.5) * 100) / 100;
+  expect((await invoice(backend, draft.idreg)).importeTotal).toBe(due);
+});
+
 test('what goes out while somebody writes on it stays as it went out', async ({ page, backend, browser }) => {
   const draft = await first(backend, 2, DRAFT);
   const other = await otherConsole(browser, { viewport: { width: 1920, height: 1080 } });

@@ -270,9 +270,12 @@ test('an invoice goes out and is printed as it was seen, also where a colleague 
   await expect(question(page)).toContainText('605,00');
   await say(page, 'Aceptar');
   expect(await backend.requests('facturas.emitir')).toEqual([]);
+  // What was stored isn't what the lines come to: the page has said that, and that goes out.
+  await backend.putRows('facturas', { idreg, importeTotal: 1 });
   await issue();
   await expect(question(page)).toContainText('Proceso completado con éxito');
   await say(page, 'Aceptar');
+  expect(await invoice(backend, idreg)).toMatchObject({ estado: ISSUED, importeTotal: 605 });
 
   await change(1000);
   await print();

@@ -24,6 +24,8 @@ import type { ApiSearchClause } from '@core/entity/clauses';
 import { AppEntityService } from '@core/entity/app-entity.service';
 import { EntityModel } from '@core/entity/entity-model';
 import { EntityQuery } from '@core/entity/entity-query';
+import type { EntityRow as Row } from '@core/entity/entity-schema';
+import type { SaveRowOptions } from '@core/entity/model-service-options';
 import { fleetParam, type OfFleet } from '@core/entity/fleet';
 import type { PickRowWishes } from '@core/pages/picker/picker-options';
 import type { PrintSetting } from '@core/pages/settings/list-settings';
@@ -33,9 +35,9 @@ import { LocalizeService } from '@core/localization/localize.service';
 import { escapeHtml } from '@core/util/html';
 import { serverClock } from '@core/util/server-clock';
 import { capitalize } from '@core/util/text';
-import { markTold } from '@core/util/told';
+import { goOnWith, markTold } from '@core/util/told';
 import { now } from '@core/util/wall-clock';
-import { firstValueFrom } from 'rxjs';
+import { catchError, firstValueFrom, type Observable, of, switchMap } from 'rxjs';
 import {
   type Billed,
   type Biller,
@@ -45,7 +47,7 @@ import {
   leftOut,
 } from './calculation/billing';
 import { createDetallesFactura, type LineasOptions } from './calculation/lines';
-import { fleetsOf } from './detail/factura-rules';
+import { addedUp, fleetsOf } from './detail/factura-rules';
 import type { DetalleFactura, Factura, PrestacionFacturada } from './factura.model';
 import { facturasSchema } from './facturas.schema';
 import { type PrestacionPendiente, prestacionesPendientesSchema } from './prestaciones-pendientes.schema';
@@ -249,6 +251,24 @@ export class FacturasService extends AppEntityService {
     options: Omit<LineasOptions, 'now' | 'text'> = {},
   ): DetalleFactura[] {
     return createDetallesFactura(prestaciones, { ...options, now: serverClock.now(), text: this.textOf });
+  }
+
+  /** Stored by two people at the same moment, it comes to the lines of both. */
+  override saveRow<R extends object = Row>(
+    query: EntityQuery<R>,
+    row: R,
+    options?: SaveRowOptions,
+  ): Observable<R | number> {
+    return super.saveRow(query, row, options).pipe(
+      switchMap((stored) => {
+        const again =
+          typeof stored === 'object' && addedUp(row as unknown as Factura, stored as unknown as Factura);
+        if (!again) return of(stored);
+        return super
+          .saveRow(query, again as unknown as R, options)
+          .pipe(catchError((error: unknown) => of(goOnWith(stored)(error))));
+      }),
+    );
   }
 
   // Issuing and printing

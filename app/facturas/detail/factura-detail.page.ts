@@ -33,18 +33,13 @@ import { goOnWith } from '@core/util/told';
 import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { newDetalle, termsOf, withTerms } from '../calculation/lines';
-import {
-  amount,
-  finite,
-  recalcularFactura,
-  totalesMostrados,
-  type TotalesFactura,
-} from '../calculation/totals';
+import { amount, type TotalesFactura } from '../calculation/totals';
 import { calculateVencimiento } from '../calculation/due-date';
 import type { DetalleFactura, Factura } from '../factura.model';
 import { FacturasService, wasIssued } from '../facturas.service';
 import { FacturaConceptoComponent } from './factura-concepto.component';
 import {
+  amountsOf,
   asIssued,
   buildAssociateClauses,
   billedOnce,
@@ -61,10 +56,10 @@ import {
   nextStep,
   reorderNumLines,
   numberPrefix,
-  receptorCliente,
   paidByState,
   stateByPayment,
   toSave,
+  totalesDe,
   isTipoIrpfRequired,
   yearOf,
 } from './factura-rules';
@@ -287,14 +282,12 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       void this.askNumbers({ ...this.row, ...now });
     if (amount(now.tipoIrpf) === amount(before.tipoIrpf)) return consequences(before, now, this.row);
     this.row.detalles = withTerms(this.row.detalles ?? [], termsOf(this.row));
-    return this.amounts((this.totales = this.sumUp()));
+    return amountsOf((this.totales = this.sumUp()));
   }
 
   private sumUp(lines = this.detallesFactura, tipoIrpf = this.tipoIrpf): TotalesFactura {
     const { frm, row } = this;
-    const incluyenIva = receptorCliente(row);
-    const sums = recalcularFactura(lines, incluyenIva, tipoIrpf, amount(frm.value.descuento));
-    const totals = totalesMostrados(sums, lines, incluyenIva, tipoIrpf);
+    const totals = totalesDe({ ...row, descuento: amount(frm.value.descuento) }, lines, tipoIrpf);
     if (!isEmitida(this.pristine ?? row)) return totals;
     // What was issued has come to what it says, however one would add it up today.
     const { importeBase, importeDescuento, baseImponible, tasas, importeIrpf, importeTotal } = row;
@@ -311,14 +304,11 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
   private get tipoIrpf(): number {
     return amount(this.frm.value.tipoIrpf ?? this.row.empresaEmisora?.tipoIrpf);
   }
-  private amounts({ ivas: _rates, ...totals }: TotalesFactura): Partial<Factura> {
-    return finite(totals);
-  }
 
   recalcularFactura(): void {
     if (!this.loaded || this.destroyed) return;
     this.totales = this.sumUp();
-    const totals = this.amounts(this.totales);
+    const totals = amountsOf(this.totales);
     const isOther = Object.entries(totals).some(
       ([name, value]) => name !== 'tasas' && value !== amount(this.row[name as keyof Factura]),
     );
@@ -493,7 +483,7 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       throw { api_code: 409, message: otherTotal };
     }
     const tipoIrpf = isOpen && !isTipoIrpfRequired(this.row) ? 0 : this.tipoIrpf;
-    const totals = isOpen ? { tipoIrpf, ...this.amounts(this.sumUp(undefined, tipoIrpf)) } : {};
+    const totals = isOpen ? { tipoIrpf, ...amountsOf(this.sumUp(undefined, tipoIrpf)) } : {};
     const row = { ...form, ...totals };
     return toSave(
       { ...row, estado: stateByPayment(row, this.pristine) },
@@ -525,6 +515,9 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
       await this.takeNewest();
       if (isFirst && isEmitida(this.row)) return this.showAlert({ message: 'facturas.yaEmitida' });
       if (!(await this.isAsShown(total))) return false;
+      // What the page has added up itself isn't stored yet.
+      if (isFirst && amount(this.pristine?.importeTotal) !== total)
+        await this.saveRow(undefined, { navigateBackOnSave: false });
       const copy = deepClone(this.row);
       const issuing = this.service.emitirFacturas([copy], { watermark, showAlert: false });
       const results = await issuing.catch(async (error: unknown) => {

@@ -1,6 +1,7 @@
 import { fieldStates } from '@core/pages/detail/field-rules';
 import type { Factura } from '../factura.model';
 import {
+  addedUp,
   buildAssociateClauses,
   billsVehicle,
   consequences,
@@ -192,4 +193,18 @@ it.each([
   ['what is owed for a trip without one', 4, null, false],
 ])('knows whose money came in by %s', (_case, idreg, idDetalleFactura, isBilled) => {
   expect(billsVehicle({ ...trip, idreg, prestacion: { idDetalleFactura } } as never)).toBe(isBilled);
+});
+
+it.each([
+  ['adds up what two people have stored at once', 10, { importeTotal: 10 }, 21],
+  ['is left as it is where it comes to its lines', 21, { importeTotal: 21 }, undefined],
+  ['is left to a back-end that adds up itself', 10, { importeTotal: 21 }, undefined],
+  ['is left as it went out', 10, { importeTotal: 10, estado: 2 }, undefined],
+])('%s', (_what, importeTotal, stored, expected) => {
+  const both = factura({ ...stored, empresaEmisora: undefined, detalles: [line, trip] });
+  const again = addedUp(factura({ importeTotal }), both);
+  expect(again?.importeTotal).toBe(expected);
+  expect(again?.detalles?.map(({ prestacion }) => prestacion) ?? []).toEqual(
+    again ? [undefined, undefined] : [],
+  );
 });

@@ -15,7 +15,13 @@ import type { FieldRule } from '@core/pages/detail/field-rules';
 import { shownRows } from '@core/pages/detail/own-rows';
 import { differsFromPristine } from '@core/pages/detail/pristine';
 import { isKept, isRemoved } from '@core/util/rows';
-import { amount } from '../calculation/totals';
+import {
+  amount,
+  finite,
+  recalcularFactura,
+  totalesMostrados,
+  type TotalesFactura,
+} from '../calculation/totals';
 import {
   calculateVencimiento,
   hasCheque,
@@ -223,6 +229,33 @@ export const hasOtherLines = (stored: Factura, { detalles }: Factura): boolean =
 /** Whether its vehicle is billed by this line: a commission's names the trip for which it is owed, and others were paid for that. */
 export const billsVehicle = ({ idreg, prestacion }: DetalleFactura): boolean =>
   !!prestacion && (idreg === NEW || Number(prestacion.idDetalleFactura) === Number(idreg));
+
+/** What its lines come to. */
+export function totalesDe(
+  row: Pick<Factura, 'tipo' | 'descuento' | 'tipoIrpf' | 'detalles'>,
+  lines = shownRows(row.detalles),
+  tipoIrpf = amount(row.tipoIrpf),
+): TotalesFactura {
+  const incluyenIva = receptorCliente(row);
+  const sums = recalcularFactura(lines, incluyenIva, tipoIrpf, amount(row.descuento));
+  return totalesMostrados(sums, lines, incluyenIva, tipoIrpf);
+}
+
+/** What of the totals is stored with the invoice. */
+export const amountsOf = ({ ivas: _rates, ...totals }: TotalesFactura): Partial<Factura> => finite(totals);
+
+/**
+ * The invoice once more, where it doesn't come to its lines: somebody else has stored others at the same moment, and
+ * neither of the two has added up both.
+ */
+export function addedUp(sent: Factura, stored: Factura): Factura | undefined {
+  if (!stored.detalles || isEmitida(stored)) return undefined;
+  const totals = totalesDe(stored);
+  const isRight = [sent, stored].some(({ importeTotal }) => amount(importeTotal) === totals.importeTotal);
+  if (isRight) return undefined;
+  const newest = Object.fromEntries(Object.keys(sent).map((name) => [name, stored[name as keyof Factura]]));
+  return toSave({ ...(newest as unknown as Factura), ...amountsOf(totals) }, stored.detalles);
+}
 
 /** What is sent of an invoice; its lines go without what was joined to be shown. */
 export function toSave(form: Factura, detalles: readonly DetalleFactura[]): Factura {
