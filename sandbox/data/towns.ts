@@ -60,7 +60,7 @@ const FAR: readonly (readonly [string, string, string, number, number])[] = [
 /** A fleet says "GRO" for the town of the airport; most others stand as they are. Five letters at most. */
 const SHORT_NAMES: Readonly<Record<string, string>> = {
   "Vilobí d'Onyar": 'GRO',
-  'El Prat de Llobregat': 'BCN',
+  Barcelona: 'BCN',
   "L'Hospitalet de Llobregat": "L'H",
   'Vilanova i la Geltrú': 'VNG',
 };

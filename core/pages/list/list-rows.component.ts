@@ -47,6 +47,9 @@ const MOVES: Record<string, { from?: false; steps: number }> = {
 /** Whole screens. */
 const PAGES: Record<string, number> = { PageDown: 1, PageUp: -1 };
 
+/** Between cards, and between them and their title. */
+const CARD_GAP = 12;
+
 const REACHABLE = '.list-row, .list-divider';
 
 /** Rows in a group, on average, up to which its title needs no line of its own. */
@@ -376,8 +379,8 @@ export class ListRows implements OnInit, DoCheck, OnDestroy, ListStage {
   /** How much of the first row its title would cover, once the list has scrolled so far. */
   private hiddenAfter(way: number, top: number): number {
     const title = this.rows.nativeElement.querySelector<HTMLElement>('.list-divider');
-    const edge =
-      top + way + (title ? title.offsetHeight + (parseFloat(getComputedStyle(title).top) || 0) : 0);
+    const covered = title ? title.offsetHeight + (parseFloat(getComputedStyle(title).top) || 0) : 0;
+    const edge = top + way + covered + (this.look === 'cards' ? CARD_GAP : 0);
     for (const row of this.views.seen) {
       const { top: start, bottom: end } = row.getBoundingClientRect();
       if (end > edge && row.matches('.list-row')) return Math.max(0, edge - start);
