@@ -43,7 +43,8 @@ export const facturarServicio = action<Billing>('POST facturas.facturarServicio'
     throw apiError(400, 474, 'Un servicio se factura una sola vez.');
   let isMailed = false;
   for (const { detalles = [], idreg: _, ...sent } of body.facturas) {
-    const numero = nextNumber(store, prefixOf(companies.get(sent['idEmpresaEmisora']), sent['emision']));
+    const { idEmpresaEmisora, emision } = sent;
+    const numero = nextNumber(store, prefixOf(companies.get(idEmpresaEmisora), emision), idEmpresaEmisora);
     // What bills itself has no author.
     const idCreador = sent['periodo'] === 0 ? null : user?.idreg;
     const { idreg: idFactura } = invoices.add({ ...sent, numero, idCreador });
@@ -57,12 +58,17 @@ export const facturarServicio = action<Billing>('POST facturas.facturarServicio'
   return { sendMail: isMailed };
 });
 
-export const nextNumero = action<{ field: 'numero' | 'interno'; emision: string; prefix?: string }>(
-  'POST facturas.nextNumero',
-  ({ body, store }) => ({
-    data: nextNumber(store, body.prefix ?? `${body.emision.slice(0, 4)}-R`, body.field),
-  }),
-);
+interface Numbering {
+  field: 'numero' | 'interno';
+  emision: string;
+  idProveedor: number;
+  prefix?: string;
+}
+
+export const nextNumero = action<Numbering>('POST facturas.nextNumero', ({ body, store }) => {
+  const { emision, field, idProveedor, prefix = `${emision.slice(0, 4)}-R` } = body;
+  return { data: nextNumber(store, prefix, field === 'numero' && idProveedor) };
+});
 
 interface Issuing {
   facturas: Values[];

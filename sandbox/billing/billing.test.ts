@@ -100,21 +100,18 @@ test('no number comes twice, a deleted draft leaves no gap, and what is issued s
     send('super', 'PUT', `factura?id=${draft.idreg}&rel=`, { ...whole, ...more });
   assert.match((await save({ numero: twin.numero })).message, /Ya existe/);
 
-  const next = async () => {
+  const next = async (idProveedor = draft.idEmpresaEmisora) => {
     const prefix = draft.numero.slice(0, -5);
-    const body = {
-      tipo: 2,
-      emision: draft.emision,
-      field: 'numero',
-      idProveedor: draft.idEmpresaEmisora,
-      prefix,
-    };
+    const body = { tipo: 2, emision: draft.emision, field: 'numero', idProveedor, prefix };
     return (await send('super', 'POST', 'facturas.nextNumero', body)).data;
   };
   const before = await next();
   await send('super', 'DELETE', `factura?id=${draft.idreg}`);
   assert.notEqual(await next(), before);
   assert.equal(await next(), draft.numero);
+  // Whoever bills with the same letters counts by themselves.
+  const newcomer = store.table('empresas').add({ razonSocial: 'Taxi Nou', tipo: 3 });
+  assert.match(await next(newcomer.idreg), /00001$/);
 
   const options = { showAlert: false, formato: 'pdf', watermark: '' };
   const { results } = await send('super', 'POST', 'facturas.emitir', { facturas: [other], options });

@@ -10,13 +10,16 @@ const DIGITS = 5;
 export const numberOf = (prefix: string, count: number): string =>
   prefix + String(count).padStart(DIGITS, '0');
 
-/** The first number that nobody has: a deleted draft leaves no gap. */
-export function nextNumber(store: Store, prefix: string, field: 'numero' | 'interno' = 'numero'): string {
+/**
+ * The first number that an issuer hasn't given yet: a deleted draft leaves no gap, nor does somebody else who bills
+ * with the same letters. The platform numbers what it receives itself, whoever has issued it.
+ */
+export function nextNumber(store: Store, prefix: string, idEmpresaEmisora?: unknown): string {
+  const invoices = store.table('facturas');
   const taken = new Set(
-    store
-      .table('facturas')
-      .all()
-      .map((row) => row[field]),
+    idEmpresaEmisora
+      ? invoices.by('idEmpresaEmisora', idEmpresaEmisora).map(({ numero }) => numero)
+      : invoices.all().map(({ interno }) => interno),
   );
   let count = 1;
   while (taken.has(numberOf(prefix, count))) count++;

@@ -15,6 +15,7 @@ const RESULTS: Readonly<Record<string, string>> = {
   '/pasarela/pagoerroneo': 'El pago no se ha realizado.',
 };
 const [OPEN, PAID, HELD] = [0, 1, 2];
+const ALREADY_PAID = 'Este servicio ya está pagado.';
 /** Seconds after which a slow gateway answers. */
 const LATE_ANSWER_AFTER_S = 20;
 
@@ -29,15 +30,21 @@ export function answerGateway(sandbox: Sandbox, url: string, response: ServerRes
   const trip = session && store.table('servicios').get(query['id']);
   if (!trip) return show(response, 404, 'No se ha encontrado el pago.');
   const by = store.table('users').get(session['idUser']) ?? null;
-  const owed = (query['idprs'] ?? '').split(';').flatMap((id) => store.table('prestaciones').get(id) ?? []);
+  // The driver may have been paid while this page was open, or the bank took its time.
+  const owed = () =>
+    (query['idprs'] ?? '')
+      .split(';')
+      .flatMap((id) => store.table('prestaciones').get(id) ?? [])
+      .filter(({ pagada }) => pagada !== PAID);
 
   const settle = (values: Values) => {
-    for (const { idreg } of owed) store.table('prestaciones').change(idreg, values);
+    for (const { idreg } of owed()) store.table('prestaciones').change(idreg, values);
     settleTrip(store, trip.idreg, null);
   };
   const tell = (type: number, data: Values) =>
     tellAbout(store, trip, type, by ? [by.idreg] : [], { data, needToSolve: 1 });
   const pay = () => {
+    if (!owed().length) return tell(25, { errorFound: ALREADY_PAID });
     settle({
       propina: tipOf(store, query),
       pagada: PAID,
@@ -50,6 +57,7 @@ export function answerGateway(sandbox: Sandbox, url: string, response: ServerRes
     tell(26, { pendiente: true, brand, ...(idPaymentCliente && { idPaymentCliente }) });
   };
 
+  if (!owed().length) return show(response, 409, ALREADY_PAID);
   if (outcome === 'pay') pay();
   else if (outcome === 'late') clock.after(LATE_ANSWER_AFTER_S, pay);
   else if (outcome === 'refuse') {

@@ -8,9 +8,12 @@ import { type Loose, sandboxWith } from '../testing.ts';
 const WHOLE = `rel=${stringifyRelations(servicioDetailRelations)}`;
 const LIST = `rel=${stringifyRelations(prestacionesListRelations)}&groupBy=prestaciones`;
 
-const { store, send, connect } = await sandboxWith(['operador', 'flota', 'cliente', 'conductor', 'super'], {
-  rows: 200,
-});
+const { store, send, connect, url } = await sandboxWith(
+  ['operador', 'flota', 'cliente', 'conductor', 'super'],
+  {
+    rows: 200,
+  },
+);
 
 const row = (plural: string, fits: (one: Loose) => boolean): Loose => store.table(plural).all().find(fits);
 
@@ -121,6 +124,30 @@ test('what is on an invoice keeps its price, is paid with it and stays', async (
     prestaciones: [{ ...prestaciones[0], importe: billed['importe'] }],
   };
   assert.equal((await send('super', 'PUT', `servicio?id=${id}`, noted)).recogidaObservaciones, 'Timbre');
+});
+
+test('what the driver was paid stays paid, whatever becomes of the page at the bank', async () => {
+  const trip = await book();
+  const [vehicle] = trip.prestaciones;
+  store.table('prestaciones').change(vehicle.idreg, { estado: 8, importe: 20 });
+  const { token } = row('sessions', ({ idUser }) => idUser === 5);
+  const bank = (outcome = '') =>
+    fetch(
+      `${url}/api/servicios.payment.redsys?id=${trip.idreg}&idprs=${vehicle.idreg}&idgc=1&token=${token}&outcome=${outcome}`,
+      { redirect: 'manual' },
+    );
+  const paid = () => {
+    const { pagada, idPayment } = row('prestaciones', ({ idreg }) => idreg === vehicle.idreg);
+    return [pagada, idPayment];
+  };
+  await bank();
+  assert.equal(paid()[0], 2);
+  const cash = { idreg: trip.idreg, prestaciones: [{ idreg: vehicle.idreg }] };
+  await send('flota', 'PUT', `servicios.payment.efectivo?id=${trip.idreg}&forzarPago=1`, cash);
+  for (const outcome of ['refuse', 'pay', '']) {
+    assert.equal((await bank(outcome)).status, 409);
+    assert.deepEqual(paid(), [1, 1], outcome);
+  }
 });
 
 test('a client of no fleet can order wherever one serves, and a new fleet offers what is asked for', async () => {
