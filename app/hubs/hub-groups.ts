@@ -167,7 +167,7 @@ export const configuracionGroups: readonly HubGroup[] = [
       hubEntry('areas', 'areas.listTitle', 'map-outline', { when: (user) => user.isSuper }),
       hubEntry('poblaciones', 'common.poblaciones', 'location', { when: (user) => user.isSuper, ...plain }),
       hubEntry('zonas', 'zonas.listTitle', 'assets/icon/zona.svg'),
-      hubEntry('roles', 'generic.roles', 'person-circle', { ...can('users.changeRole'), ...plain }),
+      hubEntry('roles', 'generic.roles', 'person-circle-outline', { ...can('users.changeRole'), ...plain }),
     ],
   },
   {

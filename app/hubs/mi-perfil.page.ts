@@ -23,7 +23,7 @@ export class MiPerfilPage extends AbstractHubPage {
   get groups(): readonly HubGroup[] {
     const { email, telefono, idreg } = this.user.user ?? {};
     const notes = [email, telefono].filter(Boolean) as string[];
-    const own = hubEntry('detail', fullName(this.user.user), 'person-circle', {
+    const own = hubEntry('detail', fullName(this.user.user), 'person-circle-outline', {
       route: `/mi-perfil/detail/${idreg}`,
       notes,
     });

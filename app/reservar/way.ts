@@ -72,12 +72,17 @@ const found = (direccion: Direccion): Found => ({
 
 /** Where addresses come from besides search and map, in the order of their buttons. */
 const SOURCES = [
-  { id: 'UBICACION_MI_DIRECCION', code: UBICACION_MI_DIRECCION, icon: 'book', text: 'reservar.direcciones' },
+  {
+    id: 'UBICACION_MI_DIRECCION',
+    code: UBICACION_MI_DIRECCION,
+    icon: 'book-outline',
+    text: 'reservar.direcciones',
+  },
   ...SITES,
   {
     id: 'UBICACION_GEOLOCALIZACION',
     code: UBICACION_GEOLOCALIZADA,
-    icon: 'compass',
+    icon: 'compass-outline',
     text: 'reservar.localizarme',
   },
 ];

@@ -3,18 +3,10 @@
  * what is on, chosen or rings.
  */
 export const IN_LINES = [
-  ...['airplane', 'ban', 'business', 'calendar', 'car-sport', 'id-card', 'location', 'lock-open', 'mail'],
-  ...[
-    'megaphone',
-    'navigate-circle',
-    'paper-plane',
-    'pencil',
-    'people',
-    'person',
-    'person-circle',
-    'phone-portrait',
-  ],
-  ...['print', 'send', 'thumbs-down', 'thumbs-up', 'ticket', 'trash', 'wallet'],
+  ...['airplane', 'ban', 'boat', 'business', 'calendar', 'car', 'car-sport', 'id-card'],
+  ...['location', 'lock-open', 'mail', 'megaphone', 'navigate-circle', 'paper-plane', 'pencil', 'people'],
+  ...['person', 'phone-portrait', 'print', 'send', 'thumbs-down', 'thumbs-up', 'ticket', 'time'],
+  ...['train', 'trash', 'wallet'],
 ];
 
 /** Where an icon's picture lies: a name without a path is one of the screen kit's own. */

@@ -358,7 +358,7 @@ export class ConductoresListPage extends AbstractListComponent<ConductorRow> {
     // Nobody gives away more than their own role.
     const own = Number(this.service.user.user?.idAbstractRole);
     const buttons = NEW_ROLES.filter(({ role }) => role >= own).map(({ role, text }) => ({
-      icon: 'person-circle',
+      icon: 'person-circle-outline',
       text: this.translate.instant(text) as string,
       handler: () => role,
     }));

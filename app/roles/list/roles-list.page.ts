@@ -19,7 +19,7 @@ const ORDER = ['abstractRole.idreg', 'idParent', 'idreg'].map(normalizeOrderFiel
   template: `
     <list-frame [list]="this" [showAdd]="false">
       <ng-template [listRow]="this" let-role>
-        <i start rowIcon="person-circle"></i>
+        <i start rowIcon="person-circle-outline"></i>
         <h3 [colorized]="filter">{{ role.name }}</h3>
         <p>
           <b [colorized]="filter">{{ role.abstractRole.name }}</b>
