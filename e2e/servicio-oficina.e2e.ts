@@ -150,6 +150,37 @@ test('a vehicle gets another driver, and one of two is annulled late for a part 
   ]);
 });
 
+test('of two dispatchers none gives both taxis of a trip to one driver, or calls off the last one unasked', async ({
+  page,
+  backend,
+}) => {
+  const id = await twoVehicles(backend, 1, { idProveedor: null, idVehiculo: null });
+  const [one, other] = await vehiclesOf(backend, id);
+  await open(page, id, 'flota');
+  await press(page, 2, 'Asignar');
+  const drivers = page.locator('ion-modal app-conductores-list .list-row');
+  const chosen = Number((await drivers.first().getAttribute('id'))!.split('_')[1]);
+  await backend.putRows('prestaciones', { idreg: one.idreg, idProveedor: chosen, estado: 2 });
+  const sent = page.locator(`ion-modal app-conductores-list [id$="_${chosen}"]`);
+  await sent.click();
+  // Asked again, without whom a colleague has sent to the first one.
+  await expect(page.locator('ion-toast')).toContainText('modificado por otro usuario');
+  await expect(drivers.first()).toBeVisible();
+  await expect(sent).toHaveCount(0);
+  await drivers.first().click();
+  const taken = async () => (await vehiclesOf(backend, id)).map(({ idProveedor }) => idProveedor);
+  await expect.poll(taken).toEqual([chosen, expect.any(Number)]);
+  expect(new Set(await taken()).size).toBe(2);
+
+  await press(page, 2, 'Anular');
+  await expect(page.locator('ion-alert')).toContainText('anular esta prestación');
+  await backend.putRows('prestaciones', { idreg: one.idreg, estado: 9, idProveedor: null });
+  await page.locator('#AlertButtonYes').click();
+  await expect(page.locator('ion-toast').last()).toContainText('modificado por otro usuario');
+  await page.locator('#AlertButtonNo').click();
+  expect((await vehiclesOf(backend, id)).find(({ idreg }) => idreg === other.idreg)!.estado).toBe(2);
+});
+
 test('whose button somebody else has made needless still has the hands on the vehicle', async ({
   page,
   backend,

@@ -7,6 +7,7 @@ import type { Servicio } from '../../app/servicios/servicio.model.ts';
 import { type RoleName, sampleUser } from '../../app/servicios/testing.ts';
 import type { Row, Values } from '../engine/entity.ts';
 import { timestamp } from '../engine/store.ts';
+import { fleetOfDriver } from '../entities/own-fleet.ts';
 import { startSandbox } from '../server.ts';
 import { wholeTrip } from './live.ts';
 import { settleTrip } from './saving.ts';
@@ -49,6 +50,10 @@ async function signIn(role: RoleName, account: string): Promise<{ user: TripUser
 }
 
 const driver = store.table('proveedores').by('idUser', 6)[0];
+const colleague = store
+  .table('proveedores')
+  .all()
+  .find((one) => one['esConductor'] && one !== driver && fleetOfDriver(store, one) === 1)!;
 
 /** The sample client's trip, now, in these vehicles; whoever drives one is the sample driver. */
 function tripWith(states: readonly number[]): Row {
@@ -92,7 +97,9 @@ async function refusalsOf(states: readonly number[], { user, token }: Awaited<Re
   const press = async (name: string, index?: number) => {
     if (PAGES.test(name)) return;
     const trip = make();
-    const all = trip.prestaciones!.map((one) => ({ ...one, idProveedor: one.idProveedor ?? driver.idreg }));
+    const isTaken = trip.prestaciones!.some((one) => one.idProveedor === driver.idreg);
+    const chosen = name.startsWith('servicios.asignar') ? (isTaken ? colleague : driver).idreg : null;
+    const all = trip.prestaciones!.map((one) => ({ ...one, idProveedor: one.idProveedor ?? chosen }));
     const sent = { ...trip, prestaciones: index === undefined ? all : [all[index]] };
     const path = `${name}?id=${trip.idreg}&rel=prestaciones${MORE[name] ?? ''}`;
     const { message } = await send<Values>(token, 'PUT', path, sent);

@@ -72,9 +72,14 @@ const client = ({ store, trip }: Taking) => clientOf(store, trip);
 const driver = ({ store, vehicle }: Taking) => driverOf(store, vehicle);
 const staff = ({ store, trip }: Taking) => staffOf(store, trip);
 
-function assignedDriver({ store, sent }: Taking): Values {
+function assignedDriver({ store, sent, trip, vehicle }: Taking): Values {
   const chosen = store.table('proveedores').get(sent['idProveedor']);
   if (!chosen) throw apiError(400, 474, 'Indique el conductor que realizará el servicio.');
+  const others = vehiclesOf(store, trip).filter(
+    (one) => one.idreg !== vehicle.idreg && Number(one['estado']) < DONE,
+  );
+  if (others.some((one) => one['idProveedor'] === chosen.idreg))
+    throw apiError(409, 409, 'Este conductor ya lleva otro vehículo de este servicio.');
   return { idProveedor: chosen.idreg, idVehiculo: chosen['idVehiculo'] };
 }
 
@@ -281,7 +286,7 @@ export function takeStep(store: Store, name: string, idPrestacion: unknown, more
   const step = STEPS[name];
   if (!step) throw apiError(404, 404, `No existe la acción '${name}'.`);
   const { sent = {}, query = {}, by = null } = more;
-  refuseStale(vehicle, sent, step);
+  refuseStale(vehicle, TAKES_ON.includes(name) ? { ...sent, idProveedor: null } : sent, step);
   const taking = { store, trip, vehicle, sent, query, by };
   if (step.unless?.(taking)) throw apiError(409, 409, TOO_LATE);
   const values: Values = { ...(step.to !== undefined && { estado: step.to }), ...step.changes?.(taking) };
@@ -306,6 +311,8 @@ export function takeStep(store: Store, name: string, idPrestacion: unknown, more
 function refuseStale(vehicle: Row, sent: Values, { from }: Step): void {
   const state = Number(vehicle['estado']);
   const seen = sent['estado'] === undefined ? state : Number(sent['estado']);
+  const isTheirs = !!from && !!sent['idProveedor'] && sent['idProveedor'] !== vehicle['idProveedor'];
+  if (isTheirs) throw apiError(409, 409, TOO_LATE);
   if (seen === state && (!from || from.includes(state))) return;
   throw apiError(409, 409, `No se puede realizar esta acción: la prestación está ${STATES[state]}.`);
 }

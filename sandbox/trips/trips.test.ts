@@ -88,7 +88,7 @@ test('nobody undoes what somebody else did in the meantime', async () => {
     .table('proveedores')
     .all()
     .filter((one) => one['esConductor'] && one['idVehiculo']);
-  await act('flota', 'servicios.asignar', trip, { idProveedor: first.idreg });
+  const given = await act('flota', 'servicios.asignar', trip, { idProveedor: first.idreg });
   const late = await act('super', 'servicios.asignar', trip, { idProveedor: second.idreg });
   assert.deepEqual(
     [late.http_code, late.message],
@@ -101,6 +101,11 @@ test('nobody undoes what somebody else did in the meantime', async () => {
   });
   assert.deepEqual([...states(saved), saved.recogidaObservaciones], [2, 2, 'Timbre']);
   assert.equal(saved.prestaciones[0].idProveedor, first.idreg);
+  // Whoever still sees the first driver there neither takes the next one off nor accepts for them.
+  const other = await act('flota', 'servicios.asignar', given, { idProveedor: second.idreg });
+  assert.equal(other.prestaciones[0].idProveedor, second.idreg);
+  for (const name of ['servicios.desasignar', 'servicios.aceptar'])
+    assert.equal((await act('super', name, given)).http_code, 409);
 });
 
 test('what is on an invoice keeps its price, is paid with it and stays', async () => {

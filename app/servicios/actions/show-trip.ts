@@ -39,7 +39,8 @@ export async function askOnNewest<Run extends TripRun>(
       await servicios.showAlert({ header: 'common.Atencion', message: 'servicio.yaNoEsPosible' });
       return false;
     }
-    const isOther = basis && isDifferent(basis({ ...run, ...before }), basis({ ...run, ...newest }));
+    const isOther =
+      basis && isDifferent(basis({ ...run, ...before }, run), basis({ ...run, ...newest }, run));
     if (!isOther && !clashes(subject.servicio, before.servicio, newest.servicio)) {
       if (!clashes(subject.prestacion, before.prestacion, newest.prestacion)) {
         subject.servicio = rebase(subject.servicio, before.servicio, newest.servicio, joiningOfTrips);

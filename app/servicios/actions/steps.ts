@@ -40,8 +40,8 @@ export interface Step<Run> {
    * false when the user thinks better of it.
    */
   ask?(run: Run): MaybeAsync<boolean | string>;
-  /** What the question depends on besides what it changes. */
-  basis?(run: Run): unknown;
+  /** What the question depends on besides what it changes, or what its answer does. */
+  basis?(run: Run, answered: Run): unknown;
   /** Whether the trip shows that it was done, should the answer get lost: then what follows from it follows. */
   isDone?(run: Run, now: Servicio): boolean;
   /** In place of the request. */

@@ -5,6 +5,7 @@ import type { ApiSearchClause } from '@core/entity/clauses';
 import { serverClock } from '@core/util/server-clock';
 import { hasPrice, isAnnulled } from '../reglas/payments';
 import { cancelsInTime } from '../reglas/times';
+import type { Prestacion } from '../servicio.model';
 import { tryDestino } from './destination';
 import {
   askImporte,
@@ -63,12 +64,17 @@ const assignable = (taken: readonly number[]): ApiSearchClause => ({
   ],
 });
 
+/** The other vehicles that come. */
+const othersOf = ({ servicio, prestacion }: VehicleRun): Prestacion[] =>
+  (servicio.prestaciones ?? []).filter((one) => one.idreg !== prestacion.idreg && !isAnnulled(one));
+const driversOf = (vehicles: readonly Prestacion[]) =>
+  vehicles.flatMap(({ idProveedor }) => idProveedor ?? []);
+
 async function chooseConductor(run: VehicleRun): Promise<boolean> {
   const { servicios, servicio, prestacion } = run;
   // A fleet of one has nobody to choose among.
   if (servicios.user.flota?.singular) return assignMyself(run);
-  const others = (servicio.prestaciones ?? []).filter(({ idreg }) => idreg !== prestacion.idreg);
-  const taken = others.flatMap((one) => (isAnnulled(one) ? [] : (one.idProveedor ?? [])));
+  const taken = driversOf(othersOf(run));
   const required = await servicios.defaultRequisitos();
   const chosen = await servicios.pickRow<{ idreg: number }>({
     route: 'conductores',
@@ -131,14 +137,20 @@ async function askAnular(run: VehicleRun): Promise<boolean> {
 export const VEHICLE_STEPS: Readonly<Record<string, Step<VehicleRun>>> = {
   'servicios.derivar': { ask: chooseFlotas },
   'servicios.liberar': { ask: askLiberar },
-  'servicios.asignar': { ask: chooseConductor },
+  'servicios.asignar': {
+    ask: chooseConductor,
+    // Somebody may have given them another vehicle of this trip meanwhile: one taxi would come for two.
+    basis: (run, { prestacion }) => driversOf(othersOf(run)).includes(Number(prestacion.idProveedor)),
+  },
   'servicios.asignarDisponible': { ask: assignMyself },
   'servicios.desasignar': { ask: ({ prestacion }) => delete prestacion.proveedor },
   'servicios.anular': {
     ask: askAnular,
-    basis: ({ servicios, servicio, prestacion }) => [
-      cancelsInTime(servicios.context(), servicio),
-      prestacion.importe,
+    basis: (run) => [
+      cancelsInTime(run.servicios.context(), run.servicio),
+      run.prestacion.importe,
+      // Without another one nobody comes.
+      othersOf(run).length > 0,
     ],
   },
   'servicios.iniciar': { ask: askIniciar },
