@@ -16,7 +16,6 @@ import type { RowGroup } from '@core/pages/list/row-groups';
 import { compare } from '@core/util/compare';
 import { serverClock } from '@core/util/server-clock';
 import { TranslatePipe } from '@ngx-translate/core';
-import { FleetFailure } from '../fleet-failure.component';
 import {
   type EntradaZona,
   isAlarmed,
@@ -43,7 +42,7 @@ const LAST_WITHOUT_VALUE = new Set([
 /** The fleet as a departures board: who is free, where, and for how long. */
 @Component({
   selector: 'app-situacion-flota-list',
-  imports: [...ListParts, AtributosChipsComponent, FleetFailure, TranslatePipe],
+  imports: [...ListParts, AtributosChipsComponent, TranslatePipe],
   encapsulation: ViewEncapsulation.None,
   styleUrl: '../situacion-flota.css',
   templateUrl: './situacion-flota-list.page.html',
@@ -81,6 +80,7 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
     this.follow(service.loadingChanged, (loading) => (this.loading = !!loading));
     this.follow(service.situacionFlotaInitializedSubject, () => {
       this.answered = true;
+      this.failure = service.failure;
       this.rowsChanged();
       void this.resolveAtributosDefinitions(this.rows);
     });
@@ -93,6 +93,10 @@ export class SituacionFlotaListPage extends AbstractListComponent<SituacionFlota
     this.answered = !!service.rows.length;
     void this.resolveAtributosDefinitions(this.rows);
     this.keepTime();
+  }
+
+  override retry(): void {
+    void this.service.load();
   }
 
   private keepTime() {

@@ -4,6 +4,7 @@ import { UserService } from '@core/auth/user.service';
 import { AbstractComponent } from '@core/base/abstract-component';
 import { ZONA_CUSTOM } from '@core/constants/places';
 import { type RowAction, RowActionChannel, rowActionsOf } from '@core/realtime/row-actions';
+import { ServerPresence } from '@core/api/server-presence';
 import { ASK_AGAIN_AFTER_MS, untilAnswered } from '@core/api/until-answered';
 import { escapeHtml } from '@core/util/html';
 import { Latest } from '@core/util/latest';
@@ -58,6 +59,7 @@ export abstract class ZoneRecords extends AbstractComponent {
   override ngOnInit(): void {
     super.ngOnInit();
     void this.reloadZones();
+    this.follow(this.injector.get(ServerPresence).returned, () => this.failure && this.retry());
     this.follow(rowActionsOf(this.injector.get(RowActionChannel), 'zonas'), (action) => {
       this.news.push(action);
       this.takeNews();
