@@ -621,9 +621,12 @@ test('a hotel’s rides are all chosen at once, and whoever bills them reads whi
   await backend.putRows('prestaciones', [
     { idreg: rides[0], pagada: 0 },
     { idreg: rides[1], idVehiculo: null },
+    { idreg: rides[2], importe: 30 },
   ]);
   await page.locator('app-prestaciones-pendientes #acceptMultiSelect').click();
   const told = page.getByRole('alertdialog');
+  await expect(told).toContainText(/ha cambiado estos importes.*18,10.*→ 30,00/);
+  await press(page, 'Si');
   await expect(told).toContainText('Se han facturado 118 de 120 servicios');
   await expect(told).toContainText(/no está pagado.*no tiene vehículo|no tiene vehículo.*no está pagado/);
 });

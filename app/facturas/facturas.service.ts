@@ -404,11 +404,31 @@ export class FacturasService extends AppEntityService {
     const tell = (error: unknown) => this.tellFailure(error);
     const prestaciones = (await this.stillPending(chosen).catch(tell)) ?? [];
     const cliente = prestaciones[0]?.servicio.cliente;
-    if (!cliente) return false;
+    if (!cliente || !(await this.agreesToTotals(chosen, prestaciones))) return false;
     const answer =
       (await this.facturarPrestacionesPendientes({ cliente, prestaciones }).catch(tell)) ?? false;
     if (answer) void this.tellBilled(answer);
     return answer;
+  }
+
+  /** Whoever has read other amounts than they come to by now is asked. */
+  private async agreesToTotals(
+    read: readonly PrestacionPendiente[],
+    now: readonly PrestacionPendiente[],
+  ): Promise<boolean> {
+    const lines = now.flatMap(({ idreg, idServicio, total }) => {
+      const before = read.find((one) => Number(one.idreg) === Number(idreg))?.total;
+      return before === total ? [] : this.otherTotal(idServicio, before, total);
+    });
+    if (!lines.length) return true;
+    const question = this.textOf('facturas.otrosImportes');
+    const message = [question, ...lines].join('<br>');
+    return this.showAlert({ header: 'common.Atencion', message, YesNo: true });
+  }
+  /** One line for something that comes to another amount than somebody has read. */
+  otherTotal(name: unknown, before: number | undefined, now: number | undefined): string {
+    const [antes, ahora] = [before, now].map((total) => this.localize.currency(total));
+    return `${escapeHtml(name)}: ${antes} → ${ahora}`;
   }
 
   /** What was chosen, as it is now: somebody else may bill the same trips. */

@@ -11,7 +11,6 @@ import type { GroupTitle } from '@core/pages/list/list-view';
 import type { RowGroup } from '@core/pages/list/row-groups';
 import { datedClauses } from '@core/pages/search/dated-search';
 import type { PrintSetting } from '@core/pages/settings/list-settings';
-import { escapeHtml } from '@core/util/html';
 import { round } from '@core/util/number';
 import { IonProgressBar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -238,10 +237,9 @@ export class FacturasListPage extends AbstractListComponent<FacturaRow> {
     });
     const changed = open.filter(({ before, now }) => before.importeTotal !== now.importeTotal);
     if (open.length && !changed.length) return open.map(({ now }) => now);
-    const lines = changed.map(({ before, now }) => {
-      const [antes, ahora] = [before, now].map(({ importeTotal }) => this.localize.currency(importeTotal));
-      return `${escapeHtml(now.numero)}: ${antes} → ${ahora}`;
-    });
+    const lines = changed.map(({ before, now }) =>
+      this.service.otherTotal(now.numero, before.importeTotal, now.importeTotal),
+    );
     const message = `facturas.${changed.length ? 'otrosTotales' : 'noHayPendientesDeEmitir'}`;
     await this.showAlert({
       header: 'common.Atencion',
