@@ -60,6 +60,8 @@ function* sampleUsers({ random, count, drivers, isDense, at }: Seed): Iterable<V
     if (idRole === PRIVATE) privates++;
     const isClient = ABSTRACT[idRole] === CLIENT;
     const age = random.int(0, 900);
+    // Who drives is there every day.
+    const lately = ABSTRACT[idRole] === DRIVER ? 2 : 60;
     const isBanned = random.chance(0.03);
     return {
       ...common,
@@ -76,7 +78,9 @@ function* sampleUsers({ random, count, drivers, isDense, at }: Seed): Iterable<V
         : null,
       deleted: random.chance(0.02) ? at(-random.int(0, age), 600) : null,
       created: at(-age, random.int(420, 1300)),
-      lastLogin: random.chance(0.85) ? at(-random.int(0, Math.min(age, 60)), random.int(360, 1380)) : null,
+      lastLogin: random.chance(0.85)
+        ? at(-random.int(Math.min(age, 1), Math.min(age, lately)), random.int(360, 1380))
+        : null,
     };
   };
   // One of the accounts above drives as well.

@@ -88,7 +88,7 @@ const atWorkFirst = (a: ConductorRow, b: ConductorRow) =>
       }
       .marks[rest] {
         grid-area: 2 / end;
-        max-width: 55cqi;
+        max-width: 42cqi;
       }
       .about small {
         display: none;
