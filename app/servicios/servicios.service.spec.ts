@@ -219,6 +219,23 @@ describe('the trips service', () => {
       expect(await paid).toMatchObject({ numGrupo: 1 });
     });
 
+    it('shows a trip that it finds changed as old as its reading is: what was heard since then counts', async () => {
+      signIn('admin');
+      const trip = sampleTrip({ estado: 8 }, { importe: 20 });
+      const ages: unknown[] = [];
+      servicios.modified.subscribe(({ row }) => ages.push(servicios.askedAt.get(row)));
+      const paid = runVehicleAction(
+        { servicios, dialogs },
+        'servicios.payment.efectivo',
+        trip,
+        trip.prestaciones![0],
+      );
+      await answerAlert('AlertButtonYes');
+      (await asked('servicio?id=70')).flush(sampleTrip({ estado: 8 }, { importe: 20, pagada: 1 }));
+      await answerAlert('AlertButtonAceptar');
+      expect([await paid, ages]).toEqual([undefined, [expect.any(Number)]]);
+    });
+
     it('shows the trip as it is once its quote is sent', async () => {
       signIn('admin');
       const trip = sampleTrip({}, { importe: 20, detallePresupuesto: { idPresupuesto: 4 } });

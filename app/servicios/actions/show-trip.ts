@@ -81,7 +81,11 @@ async function read(run: TripRun): Promise<Subject | undefined> {
 
 /** The screens show it, too. */
 export function showTrip({ servicios }: TripRun, row: Servicio, isWhole = true) {
-  servicios.modified.next({ entity: servicios.schema, row: servicios.clone(row), isWhole });
+  const shown = servicios.clone(row);
+  const at = servicios.askedAt.get(row);
+  // The channel may have told more since it was asked for.
+  if (at !== undefined) servicios.askedAt.set(shown, at);
+  servicios.modified.next({ entity: servicios.schema, row: shown, isWhole });
 }
 
 /** Somebody has given another value to the same field; what isn't carried here is no answer to it. */
