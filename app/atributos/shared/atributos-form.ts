@@ -1,7 +1,9 @@
 import type { FormGroup } from '@angular/forms';
 import type { JsonFieldDefinition } from '@core/controls/json-fields/json-field';
-import type { FlotaAtributo } from '../atributo.model';
+import type { AbstractComponent } from '@core/base/abstract-component';
 import { deepClone } from '@core/util/deep';
+import { goOnWith } from '@core/util/told';
+import type { FlotaAtributo } from '../atributo.model';
 import { AtributosService } from '../atributos.service';
 import type { BloqueAtributos } from '../bloque-atributos.model';
 
@@ -63,6 +65,17 @@ export class AtributosForm {
   /** The fields that can be filled in. */
   offeredOf(bloque: BloqueAtributos): Definitions {
     return this.offered.get(bloque) ?? NONE;
+  }
+
+  /** Where fields have changed, and can't be read, those of before hold. */
+  keep(page: Pick<AbstractComponent, 'follow'>, resolve: () => Promise<void>): void {
+    page.follow(this.service.cacheCleared, () => void resolve().catch(goOnWith()));
+  }
+
+  /** Gives a row that was read its values, once its fields are here. One that is being stored isn't refused for them. */
+  async complete(row: object, fields: Promise<void>, { isSaving }: { isSaving: boolean }): Promise<void> {
+    await (isSaving ? fields.catch(goOnWith()) : fields);
+    this.hydrate(row);
   }
 
   /** Gives the row a value for every field; a block without fields loses its values at the next save. */

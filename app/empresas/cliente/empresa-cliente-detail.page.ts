@@ -80,11 +80,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.follow(this.injector.get(AtributosService).cacheCleared, () => {
-      this.resolveAtributosDefinitions(this.row).catch((error: unknown) =>
-        console.warn('EmpresaClienteDetailPage: the attributes stay as they were =>', error),
-      );
-    });
+    this.atributos.keep(this, () => this.resolveAtributosDefinitions(this.row));
     void this.followPayments();
   }
 
@@ -171,10 +167,7 @@ export class EmpresaClienteDetailPage extends EmpresaDetailComponent<EmpresaForm
 
   override async mapping(row: EmpresaForm): Promise<EmpresaForm> {
     const form = toForm(row);
-    const definitions = this.resolveAtributosDefinitions(form);
-    // A record that has just been stored isn't refused for them: those of before still hold.
-    await (this.isSaving ? definitions.catch(goOnWith()) : definitions);
-    this.atributos.hydrate(form);
+    await this.atributos.complete(form, this.resolveAtributosDefinitions(form), this);
     return form;
   }
 

@@ -41,11 +41,8 @@ export class PersonaDetailPage extends AbstractDetailComponent<Persona> {
   override ngOnInit(): void {
     super.ngOnInit();
     this.frm.controls['telefono'].addValidators(() => (this.phone.isTaken ? { repetido: true } : null));
-    this.follow(this.injector.get(AtributosService).cacheCleared, () => {
-      if (!this.loaded) return;
-      this.resolveAtributosDefinitions(this.row).catch((error: unknown) =>
-        console.warn('PersonaDetailPage: the attributes stay as they were =>', error),
-      );
+    this.atributos.keep(this, async () => {
+      if (this.loaded) await this.resolveAtributosDefinitions(this.row);
     });
   }
 
@@ -74,10 +71,7 @@ export class PersonaDetailPage extends AbstractDetailComponent<Persona> {
   }
 
   override async mapping(row: Persona): Promise<Persona> {
-    const definitions = this.resolveAtributosDefinitions(row);
-    // A record that has just been stored isn't refused for them: those of before still hold.
-    await (this.isSaving ? definitions.catch(goOnWith()) : definitions);
-    this.atributos.hydrate(row);
+    await this.atributos.complete(row, this.resolveAtributosDefinitions(row), this);
     return row;
   }
 

@@ -87,11 +87,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.follow(this.injector.get(AtributosService).cacheCleared, () => {
-      this.resolveAtributosDefinitions(this.row).catch((error: unknown) =>
-        console.warn('UsuarioDetailPage: the attributes stay as they were =>', error),
-      );
-    });
+    this.atributos.keep(this, () => this.resolveAtributosDefinitions(this.row));
   }
 
   // Whose record it is
@@ -132,12 +128,7 @@ export class UsuarioDetailPage extends AbstractDetailComponent<UsuarioForm> {
 
   override async mapping(row: UsuarioForm): Promise<UsuarioForm> {
     const form = toForm(row, AppConfig);
-    if (isCliente(form)) {
-      const definitions = this.resolveAtributosDefinitions(form);
-      // A record that has just been stored isn't refused for them: those of before still hold.
-      await (this.isSaving ? definitions.catch(goOnWith()) : definitions);
-      this.atributos.hydrate(form);
-    }
+    if (isCliente(form)) await this.atributos.complete(form, this.resolveAtributosDefinitions(form), this);
     return form;
   }
 

@@ -8,7 +8,6 @@ import { AbstractDetailComponent } from '@core/pages/detail/abstract-detail.comp
 import { RecordParts } from '@core/pages/detail/record-parts';
 import { RecordRules } from '@core/pages/detail/record-rules';
 import { withAccessoryBar } from '@core/plugins/keyboard.plugin';
-import { goOnWith } from '@core/util/told';
 import { flotaOf, VEHICULO_BLOQUES, type Vehiculo } from '../vehiculo.model';
 import { VehiculosService } from '../vehiculos.service';
 
@@ -54,20 +53,13 @@ export class VehiculoDetailPage extends AbstractDetailComponent<Vehiculo> {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.follow(this.injector.get(AtributosService).cacheCleared, () => {
-      this.resolveFlotaAtributos(this.row).catch((error: unknown) =>
-        console.warn('VehiculoDetailPage: the attributes stay as they were =>', error),
-      );
-    });
+    this.atributos.keep(this, () => this.resolveFlotaAtributos(this.row));
   }
 
   // Attributes
 
   override async mapping(row: Vehiculo): Promise<Vehiculo> {
-    const definitions = this.resolveFlotaAtributos(row);
-    // A record that has just been stored isn't refused for them: those of before still hold.
-    await (this.isSaving ? definitions.catch(goOnWith()) : definitions);
-    this.atributos.hydrate(row);
+    await this.atributos.complete(row, this.resolveFlotaAtributos(row), this);
     return row;
   }
 
