@@ -30,7 +30,7 @@ import { createPreferences, type SituacionFlotaPanelsLayout } from '../reglas/la
     /* Low panels need each line for drivers. */
     @container panel (width >= 60rem) and (height < 40rem) {
       .beside-title {
-        margin: calc(-1 * var(--panel-bar)) 48px 0 9rem;
+        margin: calc(-1 * var(--panel-bar)) 48px 0 11rem;
         min-height: var(--panel-bar);
         position: relative;
         z-index: 11;
