@@ -65,14 +65,6 @@ export async function resolveReservarInitialization(
     isNeighbour ? undefined : session?.idUser,
     ...[caller?.idUser, caller?.user?.idreg, caller?.user?.idUser],
   );
-  const known = first(
-    persona?.telefono,
-    (caller?.user?.clientes?.[0] as TripCliente | undefined)?.user?.telefono,
-    session?.user?.telefono,
-    session?.empresa?.telefono,
-    caller?.empresa?.telefono,
-    caller?.user?.telefono,
-  );
   let cliente: TripCliente | null | undefined;
   try {
     const isSomebody = session ?? caller;
@@ -81,7 +73,11 @@ export async function resolveReservarInitialization(
     lookUps.failed(error);
   }
   if (idUser && cliente === undefined) return undefined;
-  const telefono = known || numberOf(session) || normalizePhoneNumber(request.telefono) || undefined;
+  const telefono =
+    knownNumberOf(persona, caller, session) ||
+    numberOf(session) ||
+    normalizePhoneNumber(request.telefono) ||
+    undefined;
   const isStranger = !persona && !cliente && telefono;
   return {
     tipo,
@@ -90,6 +86,17 @@ export async function resolveReservarInitialization(
     persona: isStranger ? asPassenger(session?.user ?? caller?.user, telefono) : persona,
   };
 }
+
+/** The number in the records of whoever travels, asks or pays. */
+const knownNumberOf = (persona: Pasajero | undefined, caller: Caller, session?: InteractionSession | null) =>
+  first(
+    persona?.telefono,
+    (caller?.user?.clientes?.[0] as TripCliente | undefined)?.user?.telefono,
+    session?.user?.telefono,
+    session?.empresa?.telefono,
+    caller?.empresa?.telefono,
+    caller?.user?.telefono,
+  );
 
 /** Drivers and colleagues travel under their name; of whoever has none, the booking knows the number. */
 const asPassenger = (user: Known | null | undefined, telefono: string): Pasajero | undefined =>

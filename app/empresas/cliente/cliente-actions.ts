@@ -82,7 +82,7 @@ export function clienteActions(page: EmpresaClienteDetailPage): Record<string, (
       return goTo('/servicios', { idCliente, empresa: page.row.razonSocial });
     },
     navigateFacturasCliente: () =>
-      goTo('/facturas-pago', { idCliente: links()[0].idreg, idEmpresa: page.row.idreg }),
+      goTo('/facturas-pago', { idCliente: links().at(0)?.idreg, idEmpresa: page.row.idreg }),
     navigatePresupuestosCliente: async () => {
       const link = await selectLink('clientes.select_cliente');
       if (link) await goTo('/presupuestos', { idCliente: link.idreg });
