@@ -270,12 +270,20 @@ test('an invoice goes out and is printed as it was seen, also where a colleague 
   await expect(question(page)).toContainText('605,00');
   await say(page, 'Aceptar');
   expect(await backend.requests('facturas.emitir')).toEqual([]);
+  // A colleague stores another price while it is on its way.
+  await backend.answer({ method: 'POST', path: 'facturas.emitir', delay: 800, times: 1 });
+  await issue();
+  await expect.poll(() => backend.requests('facturas.emitir')).toHaveLength(1);
+  await change(400);
+  await expect(question(page)).toContainText('Descartadas: 1');
+  await say(page, 'Aceptar');
+  await expect(record(page).locator('sum-step.total')).toContainText('484,00');
   // What was stored isn't what the lines come to: the page has said that, and that goes out.
   await backend.putRows('facturas', { idreg, importeTotal: 1 });
   await issue();
   await expect(question(page)).toContainText('Proceso completado con éxito');
   await say(page, 'Aceptar');
-  expect(await invoice(backend, idreg)).toMatchObject({ estado: ISSUED, importeTotal: 605 });
+  expect(await invoice(backend, idreg)).toMatchObject({ estado: ISSUED, importeTotal: 484 });
 
   await change(1000);
   await print();

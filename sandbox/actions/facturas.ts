@@ -74,16 +74,21 @@ interface Issuing {
   facturas: Values[];
 }
 
-/** Sends invoices to whoever pays them, drafts for the first time; those that say nothing yet, and drafts of others, are left out. */
+/**
+ * Sends invoices to whoever pays them, drafts for the first time. Those that say nothing yet, drafts of others and those
+ * that come to another amount than whoever sends them has read are left out.
+ */
 export const emitir = action<Issuing>('POST facturas.emitir', (call) => {
   const { body, store } = call;
   const results = { emitidas: [] as number[], reemitidas: [] as number[], descartadas: [] as number[] };
-  for (const { idreg } of body.facturas) {
+  for (const { idreg, importeTotal } of body.facturas) {
     const invoice = ownRow(call, 'facturas', idreg);
+    const isOther = importeTotal !== undefined && Number(importeTotal) !== Number(invoice['importeTotal']);
     const receiver = store.table('empresas').get(invoice['idEmpresaReceptora']);
     const isDraft = invoice['estado'] === DRAFT;
     const isIncomplete = !linesOf(store, invoice).length || !receiver?.['nif'];
-    if (isIncomplete || (isDraft && !isIssuer(call, invoice))) results.descartadas.push(invoice.idreg);
+    if (isIncomplete || (isDraft && (isOther || !isIssuer(call, invoice))))
+      results.descartadas.push(invoice.idreg);
     else if (!isDraft) results.reemitidas.push(invoice.idreg);
     else {
       store.table('facturas').change(invoice.idreg, { estado: ISSUED });

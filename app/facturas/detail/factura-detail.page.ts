@@ -526,6 +526,8 @@ export class FacturaDetailPage extends AbstractDetailComponent<Factura> {
         throw error;
       });
       if (results && isFirst && wasIssued(results, copy)) this.showIssued();
+      // Somebody may have changed it at the last moment.
+      else if (isFirst) await this.readAgain();
       return results;
     };
     try {
