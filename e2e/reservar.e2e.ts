@@ -386,6 +386,29 @@ test('a taxi that is given to a booking while somebody moves it comes where and 
   await isAsTold(unheard);
 });
 
+test('a way back that a colleague has booked meanwhile is booked no second time unasked', async ({
+  page,
+  backend,
+}) => {
+  await signIn(page);
+  const all = await bookings(backend);
+  const isOneWay = (one: Row) => one['tipo'] === 1 && one['estado'] === 1 && one['destinoIdUbicacion'];
+  const there = all.find(
+    (one) => isOneWay(one) && !one['idServicioSiguiente'] && !one['idServicioAnterior'],
+  )!;
+  const theirs = all.find((one) => isOneWay(one) && one !== there)!;
+  await goTo(page, `/reservar/${there.idreg}?programarVuelta=true`);
+  await button(page, 'nextSlideToRecorrido').click();
+  await button(page, 'nextSlideToConfirmar').click();
+  await expect(button(page, 'saveRowButton')).toBeEnabled();
+  await backend.putRows('servicios', { idreg: there.idreg, idServicioSiguiente: theirs.idreg });
+  await button(page, 'saveRowButton').click();
+  await expect(page.locator('ion-alert')).toContainText(`servicio nº ${theirs.idreg}`);
+  await page.locator('#AlertButtonNo').click();
+  await expect(button(page, 'saveRowButton')).toBeEnabled();
+  expect(await bookings(backend)).toHaveLength(all.length);
+});
+
 test('whoever plans a way back hears at once that no taxi picks up there', async ({ page, backend }) => {
   const message = 'La flota no recoge en esta población.';
   const refused = { method: 'POST', path: 'servicios.validateDireccion', status: 400, times: 1 };

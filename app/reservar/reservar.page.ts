@@ -28,7 +28,11 @@ import { mayTakeFocus } from '@core/base/panel-window';
 import { expectKeys, keepKeysUntil, takeKeys } from '@core/base/type-ahead';
 import { FIELDS, Typing } from '@core/base/typing';
 import { NEW } from '@core/entity/entity-schema';
-import { AbstractDetailComponent, type SaveRowOptions } from '@core/pages/detail/abstract-detail.component';
+import {
+  AbstractDetailComponent,
+  KeptBack,
+  type SaveRowOptions,
+} from '@core/pages/detail/abstract-detail.component';
 import type { RowPatchOptions } from '@core/pages/detail/detail-form';
 import type { LoadRowOptions } from '@core/pages/detail/detail-row';
 import { PageHeader } from '@core/pages/header/page-header.component';
@@ -525,6 +529,7 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
       throw new RowGoneError(PICKUP_FIXED);
     }
     // A trip names its passengers: who travels for the first time comes before it.
+    if (!(await this.isOnlyWayBack(row))) throw new KeptBack();
     const passengers = this.injector.get(MiPerfilService);
     for (const link of newcomers(row.prestaciones)) {
       const { telefono } = link.persona!;
@@ -535,6 +540,23 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     // What was offered last is what the price stands for, unless it was agreed before.
     const { precioCerradoData = row.precioCerradoData } = this.price;
     return this.trip.savingTrazabilidad(this.service.savingReserva({ ...row, precioCerradoData }));
+  }
+
+  /** Two may plan the way back of one trip at once: then two taxis would come. */
+  private async isOnlyWayBack({ idServicioAnterior }: Servicio): Promise<boolean> {
+    // What was sent without an answer may be that other one.
+    if (!this.isNew || !idServicioAnterior || this.uncertain) return true;
+    const there = await this.service.getServicio(idServicioAnterior).catch(goOnWith(undefined));
+    const other = there?.servicioSiguiente;
+    if (!other || isCancelled(other)) return true;
+    const { idreg, recogida } = other;
+    return this.showAlert({
+      header: 'common.Atencion',
+      message: 'reservar.vueltaYaProgramada',
+      interpolateMessage: { idreg, recogida: this.localize.mediumDateHour(recogida) },
+      YesNo: true,
+      isRisky: true,
+    });
   }
 
   override async saveRow(row?: Servicio | null, options: SaveRowOptions = {}): Promise<Servicio | number> {

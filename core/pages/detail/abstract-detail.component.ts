@@ -29,7 +29,7 @@ export interface SaveRowOptions extends Omit<ServiceSaveOptions, 'host'> {
 }
 
 /** The user has gone back to the form: nothing was sent, and nothing is left to be said. */
-class KeptBack extends Error {
+export class KeptBack extends Error {
   override readonly name = 'KeptBack';
 
   constructor() {
@@ -54,7 +54,7 @@ export abstract class AbstractDetailComponent<Row extends EntityRow = EntityRow>
   pickRowTimestamp?: string;
 
   /** A new row whose creation got no answer: it may exist. */
-  private uncertain?: Row;
+  protected uncertain?: Row;
   /** The last save or delete, which may still be on its way. */
   saveInProgress?: Promise<unknown>;
 
