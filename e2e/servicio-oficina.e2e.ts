@@ -327,6 +327,34 @@ test('a driver takes what is free, drives it and is rated; a collaborator sees n
   await expect.poll(async () => (await first(backend, id))['valoracionConductor']).toBe(4);
 });
 
+test('a finished ride whose destination is filled in later costs what it did, and its driver stays free', async ({
+  page,
+  backend,
+}) => {
+  const id = await twoVehicles(backend, 8);
+  const drivers = await backend.rows<Row>('proveedores');
+  const { idreg: idProveedor } = drivers.find(({ idUser }) => idUser === 6)!;
+  const [{ idreg }] = await vehiclesOf(backend, id);
+  await backend.putRows('prestaciones', { idreg, idProveedor });
+  await backend.putRows('servicios', { idreg: id, tipo: 4, destinoIdUbicacion: null });
+  const isFree = { disponible: 1, fueraServicio: 0 };
+  await backend.putRows('proveedores', { idreg: idProveedor, ...isFree });
+  await signIn(page, 'conductor');
+  await goTo(page, `/servicio/${id}`);
+  await trip(page).getByText('Indique la dirección').click();
+  const booking = page.locator('app-reservar');
+  await booking.locator('app-search-address input').fill('Carrer Major');
+  await expect(booking.locator('place-list button').first()).toContainText('Major');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await booking.locator('#iniciar').click();
+  await expect(booking).toHaveCount(0);
+  await expect(trip(page)).toContainText('Carrer Major');
+  expect((await vehiclesOf(backend, id)).map(({ importe }) => importe)).toEqual([20, 20]);
+  const driver = (await backend.rows<Row>('proveedores')).find((one) => one.idreg === idProveedor);
+  expect(driver).toMatchObject(isFree);
+});
+
 test('a street ride that the office ends has gone to where its taxi is', async ({ page, backend }) => {
   const id = await twoVehicles(backend, 7);
   await backend.putRows('servicios', { idreg: id, tipo: 4, destinoIdUbicacion: null });

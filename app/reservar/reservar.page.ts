@@ -691,10 +691,11 @@ export class ReservarPage extends AbstractDetailComponent<Servicio> {
     setTimeout(() => this.isSessionOver() || void open(), PAGE_GONE_AFTER_MS);
   }
 
-  /** A driver sets off: his own state says so too. */
+  /** A driver sets off: his own state says so too. Whoever puts a ride right that was begun before stays as they are. */
   async iniciar(): Promise<void> {
+    const { isNew } = this;
     // Otherwise the driver has read why, and is still free.
-    if (!(await this.saveRow().catch(goOnWith()))) return;
+    if (!(await this.saveRow().catch(goOnWith())) || !isNew) return;
     await this.trip.user.updateProveedor({ disponible: CONDUCTOR_OCUPADO, fueraServicio: false });
   }
 
