@@ -24,6 +24,9 @@ const UNSENT =
 /** What the server told with its last sign of life may have happened a little earlier. */
 const AUDIT_MARGIN_MS = 5_000;
 
+/** A line that opens within this time after the sign-in finds what the first screens have asked for meanwhile. */
+const ASKED_JUST_NOW_MS = 5_000;
+
 const keyOf = (entity: string, { idreg }: ChannelRow) => `${entity} ${Math.abs(idreg)}`;
 
 /**
@@ -81,8 +84,8 @@ export class AuditoriaService {
     const { ws, user, buffer, gaps, lastAuditTime } = this;
     const { idreg } = user;
     const { isListening } = ws;
-    const { isOpening } = this;
     const now = Date.now();
+    const isOpening = this.isOpening && now - this.complete < ASKED_JUST_NOW_MS;
     // Those of another driver at this device wait for them.
     const own = buffer.data.filter(({ idProveedor }) => idProveedor === user.proveedor?.idreg);
     const tracking = user.trackingAllowed ? own : [];
